@@ -1,0 +1,96 @@
+/** What the host expects of a desktop shell. Adapters live beside this file; only `host/main` picks one. */
+export interface Desktop {
+  readonly appVersion: string;
+  readonly packaged: boolean;
+  readonly prefersDark: boolean;
+  readonly secrets: SecretCipher;
+  setName(name: string): void; // before dataDir() is read
+  dataDir(): string;
+  claimSingleInstance(): Promise<boolean>; // false: arguments handed to the first instance
+  claimUrlScheme(scheme: string, command: string[]): void;
+  on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void;
+  openWindow(options: WindowOptions, rules: WindowRules): AppWindow;
+  createTray(options: TrayOptions): Tray; // throws without a tray
+  setDockIcon(file: string): void;
+  notify(title: string, body: string, onClick: () => void): boolean;
+  pickFiles(over: AppWindow, filters: FileFilter[]): Promise<string[]>;
+  pickFolder(over: AppWindow, title?: string, confirm?: string): Promise<string | null>;
+  pickSaveTarget(over: AppWindow, startAt: string, filters: FileFilter[]): Promise<string | null>;
+  openAddress(address: string): Promise<void>;
+  openPath(file: string): Promise<void>;
+  reveal(file: string): Promise<void>;
+  quit(): void;
+}
+export interface DesktopEvents {
+  ready(): void;
+  activate(): void;
+  resume(): void;
+  allWindowsClosed(): void;
+  secondLaunch(args: string[]): void;
+  openUrl(url: string): void;
+  beforeQuit(): void; // synchronous work only
+}
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+export interface SecretCipher {
+  open(): Promise<boolean>; // asks the key store; false: none answers, ask again later
+  encrypt(text: string): Uint8Array; // both throw until open() has said yes;
+  decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in call order
+}
+export interface WindowOptions {
+  title: string;
+  icon: string;
+  background: string;
+  insetButtons: boolean;
+  devTools: boolean;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  startPage: string; // local file; its folder is all the page can load
+  headers: Record<string, string>; // added to every response
+  bridge: string; // script source, called with a PageLink
+}
+export interface WindowRules {
+  firstPaint(): void;
+  loaded(): void;
+  closed(): void;
+  mayNavigate(address: string): boolean; // own pages appear as file:// addresses
+  popupRefused(address: string): void;
+  mayClose(): boolean; // false: stays; the host hides it
+  pageGone(reason: string, exitCode: number): void;
+  request(from: AppWindow, kind: string, argument: unknown): Promise<unknown>;
+  message(from: AppWindow, kind: string, argument: unknown): void;
+}
+export interface AppWindow {
+  readonly address: string;
+  readonly destroyed: boolean;
+  readonly minimized: boolean;
+  readonly focused: boolean;
+  show(): void;
+  hide(): void;
+  restore(): void;
+  focus(): void;
+  close(): void;
+  reload(): void;
+  loadDocument(html: string): void; // fatal page, without bridge
+  push(kind: string, payload: unknown): Promise<boolean>; // true once a listener of the page took it
+}
+export interface PageLink {
+  request(kind: string, argument?: unknown): Promise<unknown>;
+  message(kind: string, argument?: unknown): void;
+  onPush(listener: (kind: string, payload: unknown) => void): void;
+}
+export type TrayEntry = 'separator' | { label: string; choose(): void };
+export interface TrayOptions {
+  icon: string;
+  tooltip: string;
+  onClick(): void;
+  menu: TrayEntry[];
+}
+export interface Tray {
+  setMenu(menu: TrayEntry[]): void;
+  destroy(): void;
+}

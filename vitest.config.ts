@@ -1,0 +1,28 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+import tsconfig from './tsconfig.base.json' with { type: 'json' };
+import { deploymentDefines } from './scripts/deployment.mjs';
+
+const alias = Object.fromEntries(
+  Object.entries(tsconfig.compilerOptions.paths).map(([name, [file]]) => [
+    name,
+    fileURLToPath(new URL(file ?? '', import.meta.url)),
+  ]),
+);
+
+// Everything that runs without a page; components and stores are tested by `ng test`.
+export default defineConfig({
+  resolve: { alias },
+  define: deploymentDefines('test'),
+  test: {
+    environment: 'node',
+    include: [
+      'host/**/*.spec.ts',
+      'platform/**/*.spec.ts',
+      'scripts/**/*.spec.ts',
+      'e2e/contract/**/*.spec.ts',
+      'libs/{core,workflow,history,settings,onboarding,assistant}/utils/**/*.spec.ts',
+    ],
+    testTimeout: 20_000,
+  },
+});
