@@ -7,18 +7,42 @@ const areas = '(core|bridge|workflow|history|settings|onboarding|assistant)';
 
 /** Who may import whom; the folders of `libs/` build on each other from `utils` upwards. */
 const rooms = [
-  { type: 'host', pattern: 'host', mode: 'folder' },
-  { type: 'app', pattern: 'apps/orvend-wizard', mode: 'folder' },
-  { type: 'shared-ui', pattern: 'libs/shared/ui', mode: 'folder' },
-  { type: 'shared-utils', pattern: 'libs/shared/utils', mode: 'folder' },
-  { type: 'feature', pattern: `libs/${areas}/feature`, mode: 'folder' },
-  { type: 'ui', pattern: `libs/${areas}/ui`, mode: 'folder' },
-  { type: 'data-access', pattern: `libs/${areas}/data-access`, mode: 'folder' },
-  { type: 'utils', pattern: `libs/${areas}/utils`, mode: 'folder' },
-  { type: 'desktop-adapter', pattern: 'platform/desktop/chromium', mode: 'folder' },
-  { type: 'desktop', pattern: 'platform/desktop', mode: 'folder' },
-  { type: 'paxlin', pattern: 'platform/paxlin', mode: 'folder' },
-  { type: 'cloud', pattern: 'platform/cloud', mode: 'folder' },
+  { type: 'host', pattern: 'host' },
+  { type: 'app', pattern: 'apps/orvend-wizard' },
+  { type: 'shared-ui', pattern: 'libs/shared/ui' },
+  { type: 'shared-utils', pattern: 'libs/shared/utils' },
+  { type: 'feature', pattern: `libs/${areas}/feature` },
+  { type: 'ui', pattern: `libs/${areas}/ui` },
+  { type: 'data-access', pattern: `libs/${areas}/data-access` },
+  { type: 'utils', pattern: `libs/${areas}/utils` },
+  { type: 'desktop-adapter', pattern: 'platform/desktop/chromium' },
+  { type: 'desktop', pattern: 'platform/desktop' },
+  { type: 'paxlin', pattern: 'platform/paxlin' },
+  { type: 'cloud', pattern: 'platform/cloud' },
+];
+
+/** @param {string} from @param {string[]} to */
+const allow = (from, to) => ({
+  from: { element: { type: from } },
+  allow: to.map((type) => ({ to: { element: { type } } })),
+});
+const imports = [
+  allow('host', ['host', 'desktop']),
+  {
+    from: { element: { type: 'host', fileInternalPath: 'main.ts' } },
+    allow: [{ to: { element: { type: 'desktop-adapter' } } }],
+  },
+  allow('app', ['app', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
+  allow('feature', ['feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
+  allow('ui', ['ui', 'utils', 'shared-ui', 'shared-utils']),
+  allow('data-access', ['data-access', 'utils', 'shared-utils']),
+  allow('shared-ui', ['shared-ui', 'utils', 'shared-utils']),
+  allow('shared-utils', ['shared-utils', 'utils']),
+  allow('utils', ['utils']),
+  allow('desktop-adapter', ['desktop-adapter', 'desktop']),
+  allow('desktop', ['desktop']),
+  allow('paxlin', ['paxlin']),
+  allow('cloud', ['cloud', 'paxlin']),
 ];
 
 export default tseslint.config(
@@ -90,35 +114,7 @@ export default tseslint.config(
       'import/resolver': { typescript: { project: './tsconfig.base.json' } },
     },
     rules: {
-      'boundaries/element-types': [
-        'error',
-        {
-          default: 'disallow',
-          rules: [
-            { from: 'host', allow: ['host', 'desktop'] },
-            { from: 'app', allow: ['app', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils'] },
-            { from: 'feature', allow: ['feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils'] },
-            { from: 'ui', allow: ['ui', 'utils', 'shared-ui', 'shared-utils'] },
-            { from: 'data-access', allow: ['data-access', 'utils', 'shared-utils'] },
-            { from: 'shared-ui', allow: ['shared-ui', 'utils', 'shared-utils'] },
-            { from: 'shared-utils', allow: ['shared-utils', 'utils'] },
-            { from: 'utils', allow: ['utils'] },
-            { from: 'desktop-adapter', allow: ['desktop-adapter', 'desktop'] },
-            { from: 'desktop', allow: ['desktop'] },
-            { from: 'paxlin', allow: ['paxlin'] },
-            { from: 'cloud', allow: ['cloud', 'paxlin'] },
-          ],
-        },
-      ],
-    },
-  },
-  {
-    files: ['host/main.ts'],
-    rules: {
-      'boundaries/element-types': [
-        'error',
-        { default: 'disallow', rules: [{ from: 'host', allow: ['host', 'desktop', 'desktop-adapter'] }] },
-      ],
+      'boundaries/dependencies': ['error', { default: 'disallow', policies: imports }],
     },
   },
 );

@@ -1,0 +1,174 @@
+import { retryLabel } from './retry-labels';
+import type { RunFixAction } from './run-fix-action';
+
+/** In catalogue order. The ids are stored with every run, so they never change. */
+export const RUN_REASON_IDS = [
+  'password-protected',
+  'wrong-password',
+  'damaged-file',
+  'format-not-supported',
+  'nothing-to-redact',
+  'unresolved-variable',
+  'file-too-large',
+  'ostrel-timeout',
+  'ostrel-failed',
+  'disk-full',
+  'folder-not-writable',
+  'file-in-use',
+  'file-missing',
+] as const;
+
+/** Why one document failed or was skipped. */
+export type RunReasonId = (typeof RUN_REASON_IDS)[number];
+
+export const FALLBACK_REASON: RunReasonId = 'ostrel-failed';
+
+/** What is known of the run when a reason is put into words. */
+export interface RunReasonFacts {
+  /** Counts from 1. */
+  readonly stepNumber?: number;
+  readonly stepName?: string;
+  /** The declined format as people say it: "Word", "image". */
+  readonly formatLabel?: string;
+  /** Display name of the step that would convert that format. */
+  readonly converterName?: string;
+  /** Counts from 1. */
+  readonly rowNumber?: number;
+  /** Without its braces. */
+  readonly variableName?: string;
+  readonly dataFileName?: string;
+  readonly outputFolderName?: string;
+  readonly sourceFolderName?: string;
+  /** How many files share the reason. */
+  readonly fileCount?: number;
+}
+
+export interface RunReasonView {
+  readonly id: RunReasonId;
+  readonly title: string;
+  readonly explanation: string;
+  /** What to do next, where there is something to suggest. */
+  readonly then?: string;
+  readonly fix?: RunFixAction;
+  /** The document was not processed, rather than tried and failed. */
+  readonly skip: boolean;
+  /** No problem at all; must never colour a banner as an error. */
+  readonly informational: boolean;
+}
+
+type ReasonWords = Omit<RunReasonView, 'id' | 'skip' | 'informational'>;
+
+const INFORMATIONAL_REASONS: readonly string[] = ['nothing-to-redact'] satisfies RunReasonId[];
+const SKIP_REASONS: readonly string[] = ['format-not-supported', 'nothing-to-redact'] satisfies RunReasonId[];
+
+function stepLabel(facts: RunReasonFacts): string {
+  return facts.stepNumber ? `step ${facts.stepNumber}` : 'this step';
+}
+
+function stepLabelAtStart(facts: RunReasonFacts): string {
+  return facts.stepNumber ? `Step ${facts.stepNumber}` : 'This step';
+}
+
+const outputFolder = (facts: RunReasonFacts) => facts.outputFolderName ?? 'Processed';
+const sourceFolder = (facts: RunReasonFacts) => facts.sourceFolderName ?? 'Incoming';
+
+const retry = (facts: RunReasonFacts): RunFixAction => ({ kind: 'run-the-rest', label: retryLabel(facts.fileCount) });
+const SHOW_IN_FOLDER: RunFixAction = { kind: 'show-in-folder', label: 'Show in folder' };
+
+function addStep(label: string, blockName: string, { stepNumber }: RunReasonFacts): RunFixAction {
+  return { kind: 'add-step', label, blockName, ...(stepNumber && { beforeStepNumber: stepNumber }) };
+}
+
+function openSetting(label: string, { stepNumber }: RunReasonFacts, field?: string): RunFixAction {
+  return { kind: 'open-setting', label, ...(stepNumber && { stepNumber }), ...(field && { field }) };
+}
+
+const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWords>> = {
+  'password-protected': (facts) => ({
+    title: 'Files are password protected',
+    explanation: `${stepLabelAtStart(facts)} can't change protected files.`,
+    then: 'Add Unprotect PDF first, with their password.',
+    fix: addStep('Add Unprotect PDF', 'Unprotect PDF', facts),
+  }),
+  'wrong-password': (facts) => ({
+    title: 'Wrong password',
+    explanation: "The password in Unprotect PDF didn't open this file.",
+    fix: openSetting('Change the password', facts, 'password'),
+  }),
+  'damaged-file': () => ({
+    title: 'Damaged or not a real PDF',
+    explanation: "The file couldn't be opened. It may be corrupted or saved with the wrong extension.",
+    fix: SHOW_IN_FOLDER,
+  }),
+  'format-not-supported': (facts) => ({
+    title: `Skipped: ${stepLabel(facts)} can't open ${facts.formatLabel ? `${facts.formatLabel} files` : 'this type of file'}`,
+    explanation: "It wasn't processed or saved.",
+    ...(facts.converterName
+      ? {
+          then: `Add "${facts.converterName}" first to include them.`,
+          fix: addStep(`Add "${facts.converterName}" first`, facts.converterName, facts),
+        }
+      : { fix: SHOW_IN_FOLDER }),
+  }),
+  'nothing-to-redact': (facts) => ({
+    title: 'Nothing to redact',
+    explanation: `${stepLabelAtStart(facts)} found none of the selected information, so it was saved unchanged.`,
+    fix: openSetting(`Check what ${stepLabel(facts)} looks for`, facts),
+  }),
+  'unresolved-variable': (facts) => ({
+    title:
+      facts.rowNumber && facts.variableName
+        ? `Row ${facts.rowNumber} has no value for {{${facts.variableName}}}`
+        : 'A row has no value for one of the variables',
+    explanation: "The file for that row wasn't made.",
+    fix: { kind: 'choose-file', label: `Open ${facts.dataFileName || 'the data file'}`, purpose: 'data-source' },
+  }),
+  'file-too-large': () => ({
+    title: 'Larger than 100 MB',
+    explanation: "Ostrel can't process files this big. Split it into smaller files.",
+    fix: SHOW_IN_FOLDER,
+  }),
+  'ostrel-timeout': (facts) => ({
+    title: "Ostrel didn't respond in time",
+    explanation: 'This is usually temporary.',
+    fix: retry(facts),
+  }),
+  'ostrel-failed': (facts) => ({
+    title: "Ostrel couldn't process this file",
+    explanation: "Something went wrong on Ostrel's side. This is usually temporary.",
+    fix: retry(facts),
+  }),
+  'disk-full': (facts) => ({
+    title: 'Not enough space on the disk',
+    explanation: `The result couldn't be saved to ${outputFolder(facts)}.`,
+    fix: retry(facts),
+  }),
+  'folder-not-writable': (facts) => ({
+    title: `Not allowed to save in ${outputFolder(facts)}`,
+    explanation: "Ostrel Orvend doesn't have permission to write there.",
+    fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
+  }),
+  'file-in-use': (facts) => ({
+    title: 'Open in another app',
+    explanation: 'The file is in use. Close it, then try again.',
+    fix: retry(facts),
+  }),
+  'file-missing': (facts) => ({
+    title: 'Moved or deleted during the run',
+    explanation: `It was no longer in ${sourceFolder(facts)} when its turn came.`,
+  }),
+};
+
+/** Puts a reason into words. An id that a newer version stored reads as the fallback reason. */
+export function describeRunReason(id: RunReasonId, facts: RunReasonFacts = {}): RunReasonView {
+  const words = Object.hasOwn(REASONS, id) ? REASONS[id] : REASONS[FALLBACK_REASON];
+  return { id, ...words(facts), skip: isSkipReason(id), informational: isInformationalReason(id) };
+}
+
+export function isSkipReason(id: RunReasonId): boolean {
+  return SKIP_REASONS.includes(id);
+}
+
+export function isInformationalReason(id: RunReasonId): boolean {
+  return INFORMATIONAL_REASONS.includes(id);
+}

@@ -1,0 +1,75 @@
+import { choice, defineBlocks, parameter } from './define';
+
+export const PROTECT_BLOCKS = defineBlocks('protect', [
+  {
+    id: 'protect-pdf',
+    name: 'Protect PDF',
+    method: 'protect',
+    family: 'transformations',
+    outputType: 'file',
+    parameters: [
+      parameter('password', 'userPassword', 'User Password (open)'),
+      parameter('password', 'ownerPassword', 'Owner Password (permissions)'),
+      choice('checkboxList', 'permissions', 'Allowed Permissions', 'print', [
+        ['print', 'Print'],
+        ['modify', 'Modify'],
+        ['copy', 'Copy text / graphics'],
+        ['annotate', 'Add annotations'],
+        ['form', 'Fill forms / sign'],
+        ['assemble', 'Assemble (reorder pages)'],
+        ['print-hq', 'Print high quality'],
+      ]),
+    ],
+    description: 'Apply password protection and permission restrictions to a PDF.',
+    inputTypes: 'PDF',
+    outputLabel: 'Protected PDF',
+    useCases: ['Restrict document access', 'Prevent unauthorized printing', 'Secure sensitive files'],
+    creditCostMode: 'perDocument',
+  },
+  {
+    id: 'unprotect-pdf',
+    name: 'Unprotect PDF',
+    method: 'unprotect',
+    family: 'transformations',
+    outputType: 'file',
+    parameters: [parameter('password', 'password', 'Password')],
+    description: 'Remove password protection from a PDF using the known password.',
+    inputTypes: 'PDF',
+    outputLabel: 'Unprotected PDF',
+    useCases: [
+      'Unlock secured PDFs for editing',
+      'Remove restrictions for batch processing',
+      'Prepare PDFs for merging',
+    ],
+    creditCostMode: 'perDocument',
+  },
+  {
+    id: 'watermark-pdf',
+    name: 'Watermark PDF',
+    method: 'watermark',
+    family: 'transformations',
+    outputType: 'file',
+    requiresSecondFile: true,
+    parameters: [
+      parameter('filePicker', 'secondFilePath', 'Watermark Image (PNG, JPG, SVG, TIFF, GIF)', {
+        fileFilters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'svg', 'tif', 'tiff', 'gif'] }],
+      }),
+      parameter('text', 'boundingBox', 'Bounding Box (in PDF points)', {
+        defaultValue: '210,10,290,60',
+        placeholder: 'x0, y0, x1, y1',
+      }),
+      parameter('text', 'opacity', 'Opacity', { defaultValue: '1.0', placeholder: '0.0 to 1.0' }),
+      choice('dropdown', 'contentDepth', 'Placement', 'above_existing', [
+        ['above_existing', 'Above existing content'],
+        ['below_existing', 'Below existing content'],
+      ]),
+      parameter('text', 'pageIndices', 'Page Indices (blank for all)', { placeholder: 'e.g. 0, 1, 3' }),
+    ],
+    description: 'Stamp an image watermark onto pages of a PDF.',
+    inputTypes: 'PDF',
+    outputLabel: 'Watermarked PDF',
+    useCases: ['Brand documents with a logo', 'Mark drafts as confidential', 'Add company watermark'],
+    creditCostMode: 'perDocument',
+    preferAsync: true,
+  },
+]);

@@ -1,0 +1,75 @@
+import type { ParameterValues, PersistedStep } from '@orvend/core-utils';
+import { getBlockByMethod } from '@orvend/core-utils';
+import { describe, expect, it } from 'vitest';
+import { buildWorkflowDocument, fromPersistedSteps, toPersistedSteps } from './workflow-document';
+
+const stored = (blockMethod: string, blockName: string, parameterValues: ParameterValues = {}): PersistedStep => ({
+  blockMethod,
+  blockName,
+  parameterValues,
+});
+const load = (...steps: PersistedStep[]) => fromPersistedSteps(steps, getBlockByMethod);
+
+describe('a stored step', () => {
+  it.each<[PersistedStep, ParameterValues]>([
+    [stored('optimize', 'Optimize PDF'), { profile: 'web' }],
+    [stored('optimize', 'Optimize PDF', { profile: 'print', extra: '1' }), { profile: 'print', extra: '1' }],
+    [stored('protect', 'Protect PDF'), { permissions: 'print' }],
+    [stored('rotate', 'Rotate pages', { page_index: '' }), { page_index: '', amount: '90' }],
+    [stored('rotate', 'Rotate PDF', { amount: '270' }), { page_index: '0', amount: '270' }],
+    [stored('rotate', 'Rotate pages', { page_index: '-1' }), { page_index: '-1', amount: '90' }],
+    [stored('compress', 'Compress PDF', { level: '1' }), { profile: 'minimal-file-size' }],
+    [stored('extract-expense-data', 'Extract Invoice'), {}],
+  ])('%j opens with %j', (step, values) => {
+    expect(load(step)).toMatchObject([{ pauseForReview: false, reviewMergeOrder: false }]);
+    expect(load(step)[0]?.parameterValues).toEqual(values);
+  });
+
+  it('is dropped when its block is not there, never guessed', () => {
+    expect(load(stored('convert', 'Never A Step'), stored('merge', ''), stored('flatten', 'Flatten PDF'))).toHaveLength(
+      1,
+    );
+  });
+
+  it('gets an id of its own on every load', () => {
+    const step = stored('flatten', 'Flatten PDF');
+    const ids = [...load(step, step), ...load(step)].map((loaded) => loaded.id);
+    expect(new Set(ids).size).toBe(3);
+  });
+
+  it('comes back as it was, under its present name and with only the flags that are set', () => {
+    const steps = load(
+      { ...stored('compress', 'Compress PDF'), pauseForReview: true },
+      stored('convert', 'PDF to Image', { to: 'jpeg' }),
+    );
+    expect(toPersistedSteps(steps)).toEqual([
+      { ...stored('optimize', 'Optimize PDF', { profile: 'minimal-file-size' }), pauseForReview: true },
+      stored('convert', 'PDF to images', { to: 'jpeg' }),
+    ]);
+    expect(Object.keys(toPersistedSteps(steps)[1] ?? {})).toEqual(['blockMethod', 'blockName', 'parameterValues']);
+  });
+});
+
+describe('buildWorkflowDocument', () => {
+  it('keeps the time of creation and the template’s group from save to save', () => {
+    const first = buildWorkflowDocument({ id: 'w', name: ' W ', steps: [], category: 'Legal' }, new Date(0));
+    const { updatedAt, ...previous } = first;
+    expect(updatedAt).toBe('1970-01-01T00:00:00.000Z');
+    expect(buildWorkflowDocument({ ...previous, steps: [] }, new Date(1000))).toEqual({
+      ...first,
+      updatedAt: '1970-01-01T00:00:01.000Z',
+    });
+  });
+
+  it('writes no key for what a workflow does not have', () => {
+    expect(Object.keys(buildWorkflowDocument({ id: 'w', name: 'W', steps: [] })).sort()).toEqual([
+      'createdAt',
+      'description',
+      'id',
+      'name',
+      'schemaVersion',
+      'steps',
+      'updatedAt',
+    ]);
+  });
+});

@@ -1,0 +1,71 @@
+import type { ApiBlock, ParameterValues, PersistedStep, WorkflowDocument, WorkflowStep } from '@orvend/core-utils';
+import { CURRENT_SCHEMA_VERSION } from '@orvend/core-utils';
+import { migratePersistedStep } from './migrate-step';
+
+/** What the builder hands over to store the open workflow. */
+export interface WorkflowDocumentInput {
+  readonly id: string;
+  readonly name: string;
+  readonly steps: readonly WorkflowStep[];
+  readonly description?: string;
+  readonly category?: string;
+  readonly namingTemplate?: string;
+  /** That of the stored document, which every save keeps. */
+  readonly createdAt?: string;
+  readonly updatedAt?: string;
+}
+
+/** Finds a block by the method and the name that a step was stored with. */
+export type BlockResolver = (blockMethod: string, blockName: string) => ApiBlock | undefined;
+
+export function buildWorkflowDocument(input: WorkflowDocumentInput, now = new Date()): WorkflowDocument {
+  return {
+    id: input.id,
+    name: input.name,
+    description: input.description ?? '',
+    ...(input.category !== undefined && { category: input.category }),
+    steps: toPersistedSteps(input.steps),
+    ...(input.namingTemplate !== undefined && { namingTemplate: input.namingTemplate }),
+    schemaVersion: CURRENT_SCHEMA_VERSION,
+    createdAt: input.createdAt ?? now.toISOString(),
+    updatedAt: input.updatedAt ?? now.toISOString(),
+  };
+}
+
+export function toPersistedSteps(steps: readonly WorkflowStep[]): PersistedStep[] {
+  return steps.map((step) => ({
+    blockMethod: step.block.method,
+    blockName: step.block.name,
+    parameterValues: { ...step.parameterValues },
+    ...(step.pauseForReview && { pauseForReview: true }),
+    ...(step.reviewMergeOrder && { reviewMergeOrder: true }),
+  }));
+}
+
+/** A step whose block no longer exists is dropped; every other one gets a new id and the defaults it lacks. */
+export function fromPersistedSteps(
+  steps: readonly PersistedStep[],
+  resolveBlock: BlockResolver,
+  newId: () => string = () => crypto.randomUUID(),
+): WorkflowStep[] {
+  return steps.map(migratePersistedStep).flatMap((step) => {
+    const block = resolveBlock(step.blockMethod, step.blockName);
+    if (!block) return [];
+    return {
+      id: newId(),
+      block,
+      parameterValues: { ...buildDefaultParams(block), ...step.parameterValues },
+      pauseForReview: step.pauseForReview ?? false,
+      reviewMergeOrder: step.reviewMergeOrder ?? false,
+    };
+  });
+}
+
+/** What a new step of this block starts with. An empty default is no value at all. */
+export function buildDefaultParams(block: Pick<ApiBlock, 'parameters'>): ParameterValues {
+  return Object.fromEntries(
+    block.parameters
+      .filter((parameter) => parameter.defaultValue !== '')
+      .map((parameter) => [parameter.name, parameter.defaultValue]),
+  );
+}
