@@ -1,0 +1,107 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { arch, platform, release } from 'node:os';
+import { dependencies, version } from '../package.json';
+import { errorMessage } from './error-message';
+import { logger } from './logger';
+import { redact, redactHome } from './redact';
+import { isRecord } from './requests/shapes';
+
+interface SettingsReader {
+  getAll(): Readonly<Record<string, unknown>>;
+}
+
+export function defaultDiagnosticsFileName(now = new Date()): string {
+  return `ostrel-orvend-diagnostics-${now.toISOString().replace(/[:.]/g, '-')}.txt`;
+}
+
+/** The path, or null when nothing was written; the log says why. */
+export async function writeDiagnostics(
+  settings: SettingsReader,
+  targetPath: string,
+  engine: object | null,
+): Promise<string | null> {
+  try {
+    await writeFile(targetPath, await collectDiagnostics(settings, engine));
+    return targetPath;
+  } catch (error) {
+    logger.error('diagnostics export failed', { error: redact(errorMessage(error)) });
+    return null;
+  }
+}
+
+export async function collectDiagnostics(settings: SettingsReader, engine: object | null): Promise<string> {
+  const logPath = logger.getLogPath();
+  const [log, olderLog] = await Promise.all([readLogFile(logPath), readLogFile(`${logPath}.old`)]);
+  const stored = settings.getAll();
+  return [
+    '=== Ostrel Orvend — Diagnostics ===',
+    '',
+    '--- Environment ---',
+    toText(describeEnvironment()),
+    '',
+    '--- Settings summary (secrets excluded) ---',
+    toText(summarizeSettings(stored)),
+    '',
+    '--- Local execution engine ---',
+    toText({
+      executionMode: executionModeOf(stored),
+      sdkPackageVersion: dependencies['@orvend/paxlin'],
+      engine: engine ?? '(engine not initialised)',
+    }),
+    '',
+    `--- Log (${redactHome(logPath)}) ---`,
+    log,
+    '',
+    '--- Previous log (.old) ---',
+    olderLog,
+    '',
+  ].join('\n');
+}
+
+const toText = (record: object): string => JSON.stringify(record, null, 2);
+
+const readLogFile = (path: string): Promise<string> => readFile(path, 'utf8').then(redact, () => '(none)');
+
+const describeEnvironment = (): object => ({
+  appVersion: version,
+  platform: platform(),
+  arch: arch(),
+  osRelease: release(),
+  // The desktop layer names neither its own version nor its browser's.
+  desktopShell: '(n/a)',
+  node: process.versions.node,
+  pageEngine: '(n/a)',
+  generatedAt: new Date().toISOString(),
+  logLevel: logger.getMinLevel(),
+});
+
+function summarizeSettings(stored: Readonly<Record<string, unknown>>): object {
+  const folder = (value: unknown): string => (typeof value === 'string' ? redactHome(value) : '');
+  const count = (value: unknown): number => (Array.isArray(value) ? value.length : 0);
+  const { schemaVersion, apiBaseUrl, onboardingCompleted, sourceFolder, destFolder, assistant } = stored;
+  return {
+    schemaVersion,
+    apiBaseUrl: typeof apiBaseUrl === 'string' ? redactUrlUserinfo(apiBaseUrl) : '',
+    onboardingCompleted,
+    executionMode: executionModeOf(stored),
+    sourceFolder: folder(sourceFolder),
+    destFolder: folder(destFolder),
+    // Earlier versions kept one.
+    assistantModel: isRecord(assistant) ? (assistant['model'] ?? null) : null,
+    counts: {
+      savedWorkflows: count(stored['savedWorkflows']),
+      runHistory: count(stored['runHistory']),
+      assistantConversations: count(stored['assistantConversations']),
+    },
+  };
+}
+
+const executionModeOf = (stored: Readonly<Record<string, unknown>>): unknown => stored['executionMode'] ?? 'hybrid';
+
+function redactUrlUserinfo(text: string): string {
+  const url = URL.canParse(text) ? new URL(text) : null;
+  if (!url || !(url.username || url.password)) return text;
+  url.username = '';
+  url.password = '';
+  return url.href;
+}

@@ -1,0 +1,85 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { buildErrorContext, redact, redactHome, scrubSecrets } from './redact';
+
+const home = vi.hoisted(() => ({ folder: '/home/user' }));
+vi.mock('node:os', () => ({ homedir: () => home.folder }));
+afterEach(() => void (home.folder = '/home/user'));
+
+describe('redactHome', () => {
+  it.each([
+    ['/home/user', 'reading /home/user/Documents/file.pdf', 'reading ~/Documents/file.pdf'],
+    ['/home/user', '/home/user/a and /HOME/USER/b, not /opt/app', '~/a and ~/b, not /opt/app'],
+    ['/home/a.b+c', '/home/a.b+c/x /home/aXb+c/x', '~/x /home/aXb+c/x'],
+    ['C:\\Users\\me', 'open C:\\Users\\me\\x', 'open ~\\x'],
+    ['C:\\Users\\me', JSON.stringify({ path: 'C:\\Users\\me\\x' }), '{"path":"~\\\\x"}'],
+    ['C:\\Users\\me', JSON.stringify(JSON.stringify('C:\\Users\\me')), JSON.stringify('"~"')],
+    ['', 'as it is', 'as it is'],
+    ['/', '/opt/app', '/opt/app'],
+  ])('with the home folder %s: %s', (folder, text, expected) => {
+    home.folder = folder;
+    expect(redactHome(text)).toBe(expected);
+  });
+});
+
+describe('scrubSecrets', () => {
+  it.each([
+    ['Authorization: bearer   abc.DEF-1_2 next', 'Authorization: Bearer [REDACTED] next'],
+    ['Bearer ab+c/d== next', 'Bearer [REDACTED] next'],
+    ['at https://me:pw@host.example/path', 'at https://[REDACTED]@host.example/path'],
+    ['key sk-abc_DEF-123 used', 'key [REDACTED] used'],
+    ['got eyJhbGci.eyJzdWIi.c2ln today', 'got [REDACTED] today'],
+    ['eyJhbGci.eyJzdWIi.', '[REDACTED]'],
+    ['{"apiKey":"abc","next":1}', '{"apiKey":"[REDACTED]","next":1}'],
+    ['{"id_token":"eyJhbGci.abc"}', '{"id_token":"[REDACTED]"}'],
+    [
+      'token=abc&x=1; client-secret: def, PASSWORD : ghi',
+      'token=[REDACTED]&x=1; client-secret: [REDACTED], PASSWORD : [REDACTED]',
+    ],
+    ['back?code=abc&state=def&x=1', 'back?code=[REDACTED]&state=[REDACTED]&x=1'],
+    ['f?X-Amz-Signature=abc&X-Amz-Credential=d/e', 'f?X-Amz-Signature=[REDACTED]&X-Amz-Credential=[REDACTED]'],
+    // A quoted secret ends where its quotes do.
+    ['{"password":"two words, \\"and\\" more}","next":1}', '{"password":"[REDACTED]","next":1}'],
+    ["userPassword: 'two words; more' next", "userPassword: '[REDACTED]' next"],
+    [
+      JSON.stringify({ message: JSON.stringify({ password: 'two "w", more', next: 1 }) }),
+      JSON.stringify({ message: JSON.stringify({ password: '[REDACTED]', next: 1 }) }),
+    ],
+    ['cut off: "token":"two wor', 'cut off: "token":"[REDACTED]'],
+  ])('%s', (text, expected) => {
+    expect(scrubSecrets(text)).toBe(expected);
+  });
+
+  it.each([
+    '',
+    '{"message":"Local engine worker exited unexpectedly","data":{"code":1}}',
+    'state: running, exitCode=137',
+    'processed 12 files in folder; the code path handles this',
+    'https://host.example/path?x=1',
+    '{"password":"","reason":"wrong-password"}',
+    JSON.stringify('{"password":"","next":1}'),
+  ])('leaves alone: %s', (text) => {
+    expect(scrubSecrets(text)).toBe(text);
+  });
+
+  it('takes a whole log in its stride', () => {
+    const line = `${JSON.stringify({ level: 'info', data: { token: 'a b', url: 'https://host.example/a?b=c', path: '/home/user/x' } })}\n`;
+    const started = performance.now();
+    redact(line.repeat((5 * 1024 * 1024) / line.length));
+    expect(performance.now() - started).toBeLessThan(3000);
+  });
+});
+
+describe('buildErrorContext', () => {
+  const meta = { source: 'main:uncaughtException', version: '1.0.0', platform: 'linux' };
+
+  it('redacts message and stack', () => {
+    const context = buildErrorContext(new Error('open /home/user/x with token=abc'), meta);
+    expect(context).toEqual({ ...meta, message: 'open ~/x with token=[REDACTED]', stack: expect.any(String) });
+    expect(context.stack).toContain('token=[REDACTED]');
+    expect(context.stack).not.toContain('/home/user');
+  });
+
+  it('takes a thrown text as its message', () => {
+    expect(buildErrorContext('plain', meta)).toStrictEqual({ ...meta, message: 'plain' });
+  });
+});

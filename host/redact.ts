@@ -1,0 +1,81 @@
+import { homedir } from 'node:os';
+import { errorMessage } from './error-message';
+
+const REDACTED = '[REDACTED]';
+
+export interface ErrorContextMeta {
+  /** The category of the failure, such as "main:uncaughtException". */
+  source: string;
+  version: string;
+  platform: string;
+}
+
+export interface StructuredErrorContext extends ErrorContextMeta {
+  message: string;
+  stack?: string;
+}
+
+/** What free text goes through before it is logged or exported. */
+export const redact = (text: string): string => scrubSecrets(redactHome(text));
+
+export function redactHome(text: string): string {
+  const home = homeFolder();
+  if (!home) return text;
+  // JSON doubles a backslash each time a text is put into it.
+  const pattern = home.split('\\').map(escapePattern).join('\\\\+');
+  return text.replace(new RegExp(pattern, 'gi'), '~');
+}
+
+const escapePattern = (text: string): string => text.replace(/[.*+?^${}()|[\]]/g, '\\$&');
+
+const SECRET_NAMES = [
+  'secret',
+  'token',
+  'passwd',
+  '(?:user|owner)?password',
+  'api[_-]?key',
+  'client[_-]?secret',
+  '(?:access|refresh|id)[_-]?token',
+  'code[_-]?verifier',
+].join('|');
+
+/** A quote may stand escaped, in JSON that was put into a text. */
+const QUOTE = `\\\\*["']`;
+
+const RULES: [RegExp, string][] = [
+  // User name and password in an address.
+  [/\/\/[^/@\s]+@/g, `//${REDACTED}@`],
+  [/Bearer\s+[\w.~+/-]+=*/gi, `Bearer ${REDACTED}`],
+  // Keys of language-model providers.
+  [/\bsk-[\w-]{6,}/g, REDACTED],
+  // Signed web tokens.
+  [/\beyJ[\w-]+\.[\w-]+\.[\w-]*/g, REDACTED],
+  // A quoted value ends at its closing quote (or with the line, when it was cut), any other at a separator.
+  [
+    new RegExp(
+      `(\\b(?:${SECRET_NAMES})\\b(?:${QUOTE})?\\s*[:=]\\s*)(?:(${QUOTE})(?:(?!(?<!\\\\)\\2).)+|(?!${QUOTE})[^"\\s,;}&]+)`,
+      'gi',
+    ),
+    `$1$2${REDACTED}`,
+  ],
+  [/([?&](?:code|state|signature|x-amz-(?:signature|credential|security-token)|sig)=)[^&\s"]+/gi, `$1${REDACTED}`],
+];
+
+export function scrubSecrets(text: string): string {
+  return RULES.reduce((scrubbed, [pattern, replacement]) => scrubbed.replace(pattern, replacement), text);
+}
+
+export function buildErrorContext(error: unknown, meta: ErrorContextMeta): StructuredErrorContext {
+  const { source, version, platform } = meta;
+  const context = { source, version, platform, message: redact(errorMessage(error)) };
+  return error instanceof Error && error.stack ? { ...context, stack: redact(error.stack) } : context;
+}
+
+function homeFolder(): string | null {
+  try {
+    const home = homedir();
+    return home === '/' ? null : home; // an account without a home of its own
+  } catch {
+    return null;
+  }
+}

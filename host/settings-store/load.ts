@@ -1,0 +1,144 @@
+import { readFile, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import { isRecord } from '../requests/shapes';
+import {
+  CURRENT_SETTINGS_SCHEMA_VERSION,
+  SETTINGS_MIGRATIONS,
+  getSettingsFileVersion,
+  runSettingsMigrations,
+} from '../settings-migrations';
+import type { SettingsContent, SettingsMigration } from '../settings-migrations';
+import { overDefaults } from './schema';
+import type { AppSettings } from './schema';
+
+/** "reset_to_defaults" is the one outcome that lost the user's settings. */
+export type SettingsLoadOutcome = { kind: 'normal' } | { kind: 'reset_to_defaults'; quarantineOk: boolean };
+
+export interface LoadedSettings {
+  settings: AppSettings;
+  /** Sentences for the user, in the order in which they arose. */
+  warnings: string[];
+  outcome: SettingsLoadOutcome;
+  /** The file doesn't hold these settings yet. */
+  writeBack: boolean;
+  /** A damaged file still stands in the place of the settings; copied to the backup it would destroy the good one. */
+  damagedInPlace: boolean;
+}
+
+type StoredFile =
+  { kind: 'missing' } | { kind: 'readable'; content: SettingsContent } | { kind: 'unreadable'; error: string };
+
+const READ_ATTEMPTS = 3;
+const READ_BACKOFF_MS = 100;
+
+export async function loadSettings(
+  file: string,
+  migrations: readonly SettingsMigration[] = SETTINGS_MIGRATIONS,
+): Promise<LoadedSettings> {
+  const stored = await readStored(file);
+  const normal = { outcome: { kind: 'normal' }, damagedInPlace: false } as const;
+  if (stored.kind === 'readable') return { ...normal, ...applySchemaVersioning(stored.content, migrations) };
+  if (stored.kind === 'unreadable') {
+    logger.warn('settings.json unreadable — attempting backup recovery', { error: stored.error });
+  }
+
+  const backup = await readStored(`${file}.bak`);
+  if (backup.kind === 'readable') {
+    const restored = applySchemaVersioning(backup.content, migrations);
+    const [setAside, sentence] =
+      stored.kind === 'missing'
+        ? [true, 'Your settings file was missing, so your settings were restored from a backup.']
+        : [await quarantine(file), "Your settings couldn't be read, so they were restored from a backup."];
+    return {
+      ...normal,
+      settings: restored.settings,
+      warnings: [sentence, ...restored.warnings],
+      writeBack: true,
+      damagedInPlace: !setAside,
+    };
+  }
+  if (backup.kind === 'unreadable') logger.warn('settings.json.bak also unreadable', { error: backup.error });
+
+  const defaults = { ...normal, settings: overDefaults(), warnings: [], writeBack: false };
+  if (stored.kind === 'missing') return defaults;
+  const quarantineOk = await quarantine(file);
+  const sentence = "Your settings couldn't be read and there was no backup, so they were reset to the defaults.";
+  return {
+    ...defaults,
+    warnings: quarantineOk ? [sentence, 'The old file was kept for support.'] : [sentence],
+    outcome: { kind: 'reset_to_defaults', quarantineOk },
+  };
+}
+
+async function readStored(path: string): Promise<StoredFile> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return parseStored(await readFile(path, 'utf8'));
+    } catch (error) {
+      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return { kind: 'missing' };
+      // Another program may hold the file for a moment; that doesn't make it damaged.
+      if (attempt === READ_ATTEMPTS) return { kind: 'unreadable', error: redact(errorMessage(error)) };
+      await wait(READ_BACKOFF_MS);
+    }
+  }
+}
+
+function parseStored(text: string): StoredFile {
+  let content: unknown;
+  try {
+    content = JSON.parse(text);
+  } catch {
+    // The parser's own message quotes the file, and with it perhaps a password.
+    return { kind: 'unreadable', error: 'The file holds no valid JSON' };
+  }
+  return isRecord(content)
+    ? { kind: 'readable', content }
+    : { kind: 'unreadable', error: 'The file holds no settings object' };
+}
+
+async function quarantine(file: string): Promise<boolean> {
+  try {
+    await rename(file, join(dirname(file), `settings.corrupt-${Date.now()}.json`));
+    return true;
+  } catch (error) {
+    logger.warn('Failed to quarantine corrupt settings file', { error: redact(errorMessage(error)) });
+    return false;
+  }
+}
+
+function applySchemaVersioning(
+  content: SettingsContent,
+  migrations: readonly SettingsMigration[],
+): Pick<LoadedSettings, 'settings' | 'warnings' | 'writeBack'> {
+  const version = getSettingsFileVersion(content);
+  const asRead = { settings: overDefaults(content), writeBack: false };
+  if (version > CURRENT_SETTINGS_SCHEMA_VERSION) {
+    const versions = `schema ${version}, this version supports ${CURRENT_SETTINGS_SCHEMA_VERSION}`;
+    return {
+      ...asRead,
+      warnings: [
+        `settings.json was written by a newer version of this app (${versions}); it was loaded as-is without migration.`,
+      ],
+    };
+  }
+  try {
+    const { content: current, migrated } = runSettingsMigrations(content, migrations);
+    if (migrated) {
+      logger.info('settings.json migrated', { from: version, to: CURRENT_SETTINGS_SCHEMA_VERSION });
+    }
+    return { settings: overDefaults(current), warnings: [], writeBack: migrated };
+  } catch (error) {
+    const reason = errorMessage(error);
+    logger.warn('settings migration failed — loading settings at their original schema version', {
+      error: redact(reason),
+    });
+    return {
+      ...asRead,
+      warnings: [`Settings could not be upgraded to the current schema version and were loaded as-is (${reason}).`],
+    };
+  }
+}
