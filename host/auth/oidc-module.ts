@@ -1,0 +1,156 @@
+import * as client from 'openid-client';
+import { LOCAL_SERVICES } from '../deployment';
+import { exactIdentifiers } from './identity-claims';
+import { ProviderError } from './provider-error';
+import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';
+
+export interface TokenResponse {
+  accessToken: string;
+  refreshToken: string | undefined;
+  /** Seconds. */
+  expiresIn: number | undefined;
+  /** Of the ID token, whose signature has been checked. */
+  claims: Record<string, unknown> | undefined;
+}
+
+/** One sign-in: the page to open, and the exchange of what comes back. Its secrets never leave it. */
+export interface AuthorizationRequest {
+  url: string;
+  exchange(callbackUrl: string): Promise<TokenResponse>;
+}
+
+/** A discovered identity provider. OAuth errors that it answers are thrown as `ProviderError`. */
+export interface OidcConfig {
+  authorizationRequest(redirectUri: string, prompt?: string): Promise<AuthorizationRequest>;
+  /**
+   * `onRenewed` hears of a new refresh token as soon as it arrives: the old one is spent from then on, even when the
+   * rest of the answer turns out to be unusable.
+   */
+  refreshTokenGrant(refreshToken: string, onRenewed: (refreshToken: string) => void): Promise<TokenResponse>;
+  tokenRevocation(refreshToken: string): Promise<void>;
+}
+
+export interface OidcModule {
+  discovery(): Promise<OidcConfig>;
+}
+
+export class OpenIdModule implements OidcModule {
+  /** `httpOrigin` is the one address that may be spoken to without a certificate, in a local build. */
+  constructor(
+    private readonly issuerUrl = ISSUER_URL,
+    private readonly clientId = CLIENT_ID,
+    private readonly httpOrigin: string | null = LOCAL_SERVICES?.identityOrigin ?? null,
+  ) {}
+
+  async discovery(): Promise<OidcConfig> {
+    const execute = [client.enableNonRepudiationChecks];
+    // eslint-disable-next-line @typescript-eslint/no-deprecated -- marked only to stand out; `fetchFrom` narrows it down
+    if (this.httpOrigin) execute.push(client.allowInsecureRequests);
+    const send = fetchFrom(this.httpOrigin);
+    const options = { execute, [client.customFetch]: send };
+    const config = await client.discovery(new URL(this.issuerUrl), this.clientId, undefined, client.None(), options);
+    return new OpenIdConfig(config, send);
+  }
+}
+
+class OpenIdConfig implements OidcConfig {
+  /** Set while a refresh is under way; there is never more than one. */
+  private onRenewed: ((refreshToken: string) => void) | null = null;
+
+  constructor(
+    private readonly config: client.Configuration,
+    send: client.CustomFetch,
+  ) {
+    config[client.customFetch] = async (url, options) => {
+      const response = await send(url, options);
+      const renewed = this.onRenewed && (await textIn(response.clone(), 'refresh_token'));
+      if (renewed) this.onRenewed?.(renewed);
+      return response;
+    };
+  }
+
+  async authorizationRequest(redirectUri: string, prompt?: string): Promise<AuthorizationRequest> {
+    const verifier = client.randomPKCECodeVerifier();
+    const checks = {
+      pkceCodeVerifier: verifier,
+      expectedState: client.randomState(),
+      expectedNonce: client.randomNonce(),
+    };
+    const url = client.buildAuthorizationUrl(this.config, {
+      redirect_uri: redirectUri,
+      scope: OAUTH_SCOPES,
+      code_challenge: await client.calculatePKCECodeChallenge(verifier),
+      code_challenge_method: 'S256',
+      state: checks.expectedState,
+      nonce: checks.expectedNonce,
+      ...(prompt && { prompt }),
+    });
+    return {
+      url: url.href,
+      exchange: (callbackUrl) => tokensOf(client.authorizationCodeGrant(this.config, new URL(callbackUrl), checks)),
+    };
+  }
+
+  async refreshTokenGrant(refreshToken: string, onRenewed: (refreshToken: string) => void): Promise<TokenResponse> {
+    this.onRenewed = onRenewed;
+    try {
+      return await tokensOf(client.refreshTokenGrant(this.config, refreshToken));
+    } finally {
+      this.onRenewed = null;
+    }
+  }
+
+  async tokenRevocation(refreshToken: string): Promise<void> {
+    await client.tokenRevocation(this.config, refreshToken, { token_type_hint: 'refresh_token' });
+  }
+}
+
+/** Sends over https, and over http to the one given origin. */
+function fetchFrom(httpOrigin: string | null): client.CustomFetch {
+  return async (url, { body, ...options }) => {
+    const form = body instanceof URLSearchParams ? body : null; // it never sends anything else
+    if (!url.startsWith('https://') && !(httpOrigin && url.startsWith(`${httpOrigin}/`))) {
+      throw new TypeError('The sign-in service gave an address that is not secure.');
+    }
+    try {
+      return await fetch(url, { ...options, body: form });
+    } catch (error) {
+      // What `fetch` says of a missing network is no help to a person; time limits keep their own error.
+      if (!(error instanceof TypeError)) throw error;
+      throw new TypeError('The sign-in service could not be reached. Check your connection.', { cause: error });
+    }
+  };
+}
+
+async function tokensOf(
+  grant: Promise<client.TokenEndpointResponse & client.TokenEndpointResponseHelpers>,
+): Promise<TokenResponse> {
+  const response = await grant.catch(async (error: unknown) => {
+    throw (await providerErrorIn(error)) ?? error;
+  });
+  const claims = response.claims();
+  return {
+    accessToken: response.access_token,
+    refreshToken: response.refresh_token,
+    expiresIn: response.expires_in,
+    claims: claims && { ...claims, ...exactIdentifiers(response.id_token ?? '') },
+  };
+}
+
+async function providerErrorIn(error: unknown): Promise<ProviderError | null> {
+  if (error instanceof client.AuthorizationResponseError) return new ProviderError(error.error, null);
+  if (error instanceof client.ResponseBodyError) return new ProviderError(error.error, error.status);
+  if (error instanceof client.WWWAuthenticateChallengeError) {
+    // The client library stops at the header of such an answer; the OAuth error stands in the body.
+    const code = await textIn(error.response, 'error');
+    if (code) return new ProviderError(code, error.status);
+  }
+  return null;
+}
+
+/** One member of a JSON answer; null when it is missing or the answer is none. */
+async function textIn(response: Response, member: string): Promise<string | null> {
+  const body: unknown = await response.json().catch(() => null);
+  const value: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, member) : null;
+  return typeof value === 'string' ? value : null;
+}

@@ -1,0 +1,26 @@
+/** The identity provider answered, and its answer was an OAuth error. */
+export class ProviderError extends Error {
+  constructor(
+    readonly code: string,
+    /** Null when the browser's redirect carried the error. */
+    readonly status: number | null,
+  ) {
+    super(`The identity provider answered "${code}"`);
+  }
+}
+
+/** True when repeating the same refresh can never succeed. */
+export function isDefinitiveGrantFailure(error: unknown): boolean {
+  if (!(error instanceof ProviderError) || error.status === null) return false;
+  const { status } = error;
+  return status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
+/** What a failed sign-in tells the person. */
+export function loginErrorMessage(error: unknown): string {
+  if (error instanceof ProviderError) {
+    const declined = error.status === null && error.code === 'access_denied';
+    return declined ? 'Sign-in was declined.' : `Sign-in failed (${error.code}). Please try again.`;
+  }
+  return (error instanceof Error && error.message) || 'Sign-in failed. Please try again.';
+}

@@ -1,0 +1,73 @@
+import type { SecretStore } from '../secret-store';
+
+const REFRESH_TOKEN_KEY = 'dkynr-falkfbd-wvzug';
+
+export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has'>;
+
+/**
+ * The refresh token, the only thing of a session that is stored. Writes and deletions happen strictly one after the
+ * other, and each asks at its turn whether its operation still counts, so that none can hit a newer session's token.
+ */
+export class RefreshTokenStore {
+  /** Not on disk yet; the provider may refuse the older one that is. */
+  private unsaved: string | null = null;
+  private lastChange: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly secrets: SecretFiles) {}
+
+  /** The newest token; one that can't be read counts as none. */
+  async read(): Promise<string | null> {
+    return this.unsaved ?? (await this.readFile());
+  }
+
+  /** Every token that a sign-out has to revoke. */
+  async readAll(): Promise<string[]> {
+    const unsaved = this.unsaved;
+    return [unsaved, await this.readFile()].filter((token) => token !== null);
+  }
+
+  /** Keeps a token in memory until `save` has written it. */
+  hold(token: string): void {
+    this.unsaved = token;
+  }
+
+  /**
+   * Writes the held token, if there is one; a failure leaves it held. Answers false when `isCurrent` no longer holds:
+   * then nothing of it is left.
+   */
+  save(isCurrent: () => boolean): Promise<boolean> {
+    const token = this.unsaved;
+    return this.inTurn(async () => {
+      const wanted = isCurrent();
+      if (wanted && token !== null) await this.secrets.set(REFRESH_TOKEN_KEY, token);
+      if (this.unsaved === token) this.unsaved = null;
+      if (isCurrent()) return true;
+      if (wanted) await this.secrets.delete(REFRESH_TOKEN_KEY);
+      return false;
+    });
+  }
+
+  /** Answers false when the token is still on disk, as with a file that another program holds open. */
+  erase(isCurrent: () => boolean): Promise<boolean> {
+    return this.inTurn(async () => {
+      if (!isCurrent()) return true;
+      this.unsaved = null;
+      try {
+        await this.secrets.delete(REFRESH_TOKEN_KEY);
+        return !(await this.secrets.has(REFRESH_TOKEN_KEY));
+      } catch {
+        return false;
+      }
+    });
+  }
+
+  private readFile(): Promise<string | null> {
+    return this.secrets.get(REFRESH_TOKEN_KEY).catch(() => null);
+  }
+
+  private inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const turn = this.lastChange.then(change);
+    this.lastChange = turn.catch(() => undefined);
+    return turn;
+  }
+}

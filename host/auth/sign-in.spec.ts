@@ -1,0 +1,277 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { SecretCipher } from '@orvend/platform-desktop';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { logger } from '../logger';
+import { SecretStore } from '../secret-store';
+import { SettingsStore } from '../settings-store';
+import { AuthManager } from './auth-manager';
+import type { AuthStatus } from './auth-status';
+import { deepLinkRouter } from './deep-link-router';
+import { OpenIdModule } from './oidc-module';
+import { IdentityProvider } from './testing/identity-provider';
+
+const TOKEN_KEY = 'dkynr-falkfbd-wvzug';
+const ADA = {
+  userId: '-9007199254740993123',
+  accountId: '9007199254740993',
+  email: 'ada@example.com',
+  name: 'Ada Moss',
+};
+const SIGNED_IN = { state: 'signedIn', user: ADA, error: null, reason: null };
+const SIGNED_OUT = { state: 'signedOut', user: null, error: null, reason: null };
+
+const key = randomBytes(32);
+const cipher: SecretCipher = {
+  open: () => Promise.resolve(true),
+  encrypt: (text) => {
+    const iv = randomBytes(12);
+    const seal = createCipheriv('aes-256-gcm', key, iv);
+    return Buffer.concat([iv, seal.update(text), seal.final(), seal.getAuthTag()]);
+  },
+  decrypt: (bytes) => {
+    const seal = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12)).setAuthTag(bytes.subarray(-16));
+    return Buffer.concat([seal.update(bytes.subarray(12, -16)), seal.final()]).toString();
+  },
+};
+
+let provider: IdentityProvider;
+let folder: string;
+let secrets: SecretStore;
+let running: AuthManager[];
+let openPage: (address: string) => Promise<void>;
+
+beforeAll(async () => {
+  provider = await IdentityProvider.start();
+  return () => provider.disconnect();
+});
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'sign-in-'));
+  logger.open(folder);
+  secrets = new SecretStore(folder, cipher);
+  running = [];
+  provider.intercept = () => false;
+  provider.refusal = null;
+  openPage = async (address) => {
+    deepLinkRouter.dispatch(await provider.browse(address));
+  };
+});
+
+afterEach(() => {
+  for (const manager of running) manager.dispose();
+  rmSync(folder, { recursive: true });
+});
+
+/** A launch of the application on the same data folder. */
+async function launch(): Promise<AuthManager> {
+  const settings = new SettingsStore(folder, cipher);
+  await settings.init();
+  await settings.set('theme', 'dark');
+  const manager = new AuthManager(secrets, settings, {
+    openExternal: (address) => openPage(address),
+    oidcModule: new OpenIdModule(provider.issuer, undefined, provider.issuer),
+  });
+  running.push(manager);
+  return manager;
+}
+
+async function signedIn(): Promise<AuthManager> {
+  const manager = await launch();
+  expect(await manager.login()).toEqual(SIGNED_IN);
+  return manager;
+}
+
+const storedToken = async (): Promise<string> => (await secrets.get(TOKEN_KEY)) ?? '';
+
+describe('signing in at a real identity provider', () => {
+  it('signs in, survives restarts, and leaves no token readable on disk', async () => {
+    const first = await launch();
+    const seen: AuthStatus[] = [];
+    let onDiskWhenPublished = false;
+    first.onStatusChange((status) => {
+      seen.push(status);
+      if (status.state === 'signedIn') onDiskWhenPublished = readdirSync(join(folder, 'secure-store')).length === 1;
+    });
+    expect(await first.login()).toEqual(SIGNED_IN);
+    expect(onDiskWhenPublished).toBe(true);
+    const tokens = [await first.getAccessToken(), await storedToken()];
+    first.dispose();
+
+    const second = await launch();
+    await second.initialize();
+    expect(second.getStatus()).toEqual(SIGNED_IN);
+    tokens.push(await second.getAccessToken(), await storedToken());
+    expect(new Set(tokens).size).toBe(4);
+    provider.failOnce('/token');
+    await second.getAccessToken(true);
+
+    await logger.flush();
+    const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+    const onDisk = files.map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1')).join('\n');
+    expect(onDisk).toContain('Token refresh failed (transient)');
+    expect(onDisk).toContain('"theme": "dark"');
+    for (const token of tokens) {
+      expect(onDisk).not.toContain(token);
+      expect(JSON.stringify(seen)).not.toContain(token);
+    }
+  });
+
+  it('asks again who signs in after a sign-out, and only then', async () => {
+    const manager = await signedIn();
+    const before = provider.signIns;
+    await manager.login();
+    expect(provider.signIns).toBe(before);
+
+    const token = await storedToken();
+    expect(await manager.logout()).toEqual(SIGNED_OUT);
+    expect(await provider.accepts(token)).toBe(false);
+    expect(await secrets.has(TOKEN_KEY)).toBe(false);
+    expect(await manager.getAccessToken()).toBeNull();
+
+    expect(await manager.login()).toEqual(SIGNED_IN);
+    expect(provider.signIns).toBe(before + 1);
+    await manager.login();
+    expect(provider.signIns).toBe(before + 1);
+  });
+
+  it('ends with the reason when the person declines, and can be tried again', async () => {
+    const manager = await signedIn();
+    const token = await storedToken();
+    await manager.logout();
+    provider.refusal = 'access_denied';
+    const failed = { ...SIGNED_OUT, reason: 'signin-failed' };
+    expect(await manager.login()).toEqual({ ...failed, error: 'Sign-in was declined.' });
+    provider.refusal = 'temporarily_unavailable';
+    const error = 'Sign-in failed (temporarily_unavailable). Please try again.';
+    expect(await manager.login()).toEqual({ ...failed, error });
+    provider.refusal = null;
+    expect(await manager.login()).toEqual(SIGNED_IN);
+    expect(await storedToken()).not.toBe(token);
+  });
+
+  it('refuses an ID token that the provider has not signed', async () => {
+    provider.replaceKeys();
+    const manager = await launch();
+    expect(await manager.login()).toMatchObject({ state: 'signedOut', user: null, reason: 'signin-failed' });
+    expect(await secrets.has(TOKEN_KEY)).toBe(false);
+    expect(await manager.getAccessToken()).toBeNull();
+  });
+
+  it('shares one refresh among all callers', async () => {
+    const manager = await signedIn();
+    provider.requests.length = 0;
+    const tokens = await Promise.all(Array.from({ length: 8 }, () => manager.getAccessToken(true)));
+    expect(new Set(tokens).size).toBe(1);
+    expect(tokens[0]).toEqual(expect.any(String));
+    expect(provider.requests.filter((path) => path === '/token')).toHaveLength(1);
+  });
+
+  it('ends the session when a refresh token is used twice', async () => {
+    const manager = await signedIn();
+    cpSync(join(folder, 'secure-store'), join(folder, 'copy'), { recursive: true });
+    await manager.getAccessToken(true);
+    cpSync(join(folder, 'copy'), join(folder, 'secure-store'), { recursive: true });
+
+    const restarted = await launch();
+    await restarted.initialize();
+    const error = 'Your session expired. Please sign in again.';
+    expect(restarted.getStatus()).toEqual({ ...SIGNED_OUT, error, reason: 'expired' });
+    expect(await secrets.has(TOKEN_KEY)).toBe(false);
+  });
+
+  it('waits for the network and then restores the session', async () => {
+    (await signedIn()).dispose();
+    const token = await storedToken();
+    await provider.disconnect();
+    const manager = await launch();
+    await manager.initialize();
+    const offline = 'Could not restore your session — check your connection. Retrying shortly.';
+    expect(manager.getStatus()).toEqual({ ...SIGNED_OUT, error: offline, reason: 'offline' });
+    expect(await storedToken()).toBe(token);
+
+    await provider.reconnect();
+    expect(await manager.getAccessToken()).toEqual(expect.any(String));
+    expect(manager.getStatus()).toEqual(SIGNED_IN);
+  });
+
+  const challenge = { 'www-authenticate': 'Basic realm="x"' };
+  it.each([
+    ['expired', 400, {}, '{"error":"invalid_grant"}'],
+    ['expired', 401, challenge, '{"error":"invalid_client"}'],
+    ['kept', 401, challenge, '<h1>Proxy</h1>'],
+    ['kept', 403, {}, '<h1>Hotel</h1>'],
+    ['kept', 302, { location: 'https://hotel.test/' }, ''],
+    ['kept', 200, {}, '<h1>Welcome</h1>'],
+    ['kept', 200, {}, '{"access_token":'],
+    ['kept', 429, {}, '{"error":"slow_down"}'],
+    ['kept', 503, {}, ''],
+    ['kept', 0, {}, 'cut'],
+  ])('the session is %s when a refresh is answered with %i %j %s', async (outcome, status, headers, body) => {
+    const manager = await signedIn();
+    provider.intercept = (request, response) => {
+      if (request.url !== '/token') return false;
+      if (status === 0) request.destroy();
+      else response.writeHead(status, { 'content-type': 'application/json', ...headers }).end(body);
+      return true;
+    };
+    expect(await manager.getAccessToken(true)).toBeNull();
+    provider.intercept = () => false;
+    expect(manager.getStatus().reason).toBe(outcome === 'expired' ? 'expired' : null);
+    expect((await manager.getAccessToken(true)) !== null).toBe(outcome === 'kept');
+  });
+
+  // Each leaves the provider with a new token and the disk with the spent one.
+  it.each([
+    ['can not be written', () => void vi.spyOn(secrets, 'set').mockRejectedValueOnce(new Error('Disk full'))],
+    ['comes with an ID token that can not be checked', () => provider.failOnce('/jwks')],
+  ])('keeps a renewed refresh token that %s', async (_what, breakSomething) => {
+    (await signedIn()).dispose();
+    const spent = await storedToken();
+    const manager = await launch();
+    breakSomething();
+    await manager.initialize();
+    expect(manager.getStatus()).toMatchObject({ state: 'signedOut', reason: 'offline' });
+    expect(await storedToken()).toBe(spent);
+
+    expect(await manager.getAccessToken(true)).toEqual(expect.any(String));
+    expect(manager.getStatus()).toEqual(SIGNED_IN);
+    const restarted = await launch();
+    await restarted.initialize();
+    expect(restarted.getStatus()).toEqual(SIGNED_IN);
+  });
+
+  it('revokes a renewed refresh token that was never written', async () => {
+    const manager = await signedIn();
+    const write = vi.spyOn(secrets, 'set').mockRejectedValue(new Error('Disk full'));
+    expect(await manager.getAccessToken(true)).toBeNull();
+    expect(manager.getStatus()).toEqual(SIGNED_IN);
+    const unwritten = write.mock.lastCall?.[1] ?? '';
+    expect(await provider.accepts(unwritten)).toBe(true);
+    await manager.logout();
+    expect(await provider.accepts(unwritten)).toBe(false);
+    expect(await manager.getAccessToken()).toBeNull();
+  });
+
+  it('lets the newer of two sign-ins win, and a cancel end both', async () => {
+    const manager = await launch();
+    const finishInBrowser = openPage;
+    const opened = new Promise<void>((resolve) => {
+      openPage = async () => resolve();
+    });
+    const first = manager.login();
+    await opened;
+    openPage = finishInBrowser;
+    const second = manager.login();
+    expect(await second).toEqual(SIGNED_IN);
+    expect(await first).toMatchObject({ state: 'signingIn', error: null });
+
+    openPage = () => Promise.resolve();
+    const third = manager.login();
+    manager.cancelLogin();
+    expect(await third).toEqual(SIGNED_OUT);
+    await vi.waitFor(async () => expect(await secrets.has(TOKEN_KEY)).toBe(false));
+  });
+});
