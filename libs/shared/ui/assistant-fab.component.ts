@@ -1,0 +1,33 @@
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { MatFabButton } from '@angular/material/button';
+import { MatTooltip } from '@angular/material/tooltip';
+import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
+import { IconComponent } from './icon.component';
+
+/** Opens the assistant's panel. The two are never on screen together; the host sees to that. */
+@Component({
+  selector: 'orvend-assistant-fab',
+  template: `
+    <button
+      matFab
+      type="button"
+      aria-label="Ostrel Assistant"
+      matTooltip="Ostrel Assistant"
+      matTooltipPosition="left"
+      [class.working]="working()"
+      (click)="pressed.emit()"
+    >
+      <orvend-icon [icon]="icon" [size]="20" />
+    </button>
+  `,
+  styleUrl: './assistant-fab.component.scss',
+  imports: [IconComponent, MatFabButton, MatTooltip],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class AssistantFabComponent {
+  /** The assistant is in the middle of a turn on the open workflow. */
+  readonly working = input(false);
+  readonly pressed = output();
+
+  protected readonly icon = smartDocumentAssistantIcon;
+}

@@ -1,0 +1,60 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { MatButton } from '@angular/material/button';
+import { MatDialogActions, MatDialogContent, MatDialogRef } from '@angular/material/dialog';
+import { DialogHeaderComponent } from '../dialog-header.component';
+
+export interface ConfirmDialogConfig {
+  readonly mode: 'confirm' | 'prompt';
+  readonly title: string;
+  readonly message?: string | undefined;
+  readonly confirmLabel: string;
+  readonly cancelLabel: string;
+  readonly destructive: boolean;
+  readonly initialValue?: string | undefined;
+  readonly placeholder?: string | undefined;
+}
+
+/** How an accepted prompt closes, so that an empty text is told from a dialog that was dismissed. */
+export interface PromptAcceptedResult {
+  readonly promptValue: string;
+}
+
+@Component({
+  selector: 'orvend-confirm-dialog',
+  templateUrl: './confirm-dialog.component.html',
+  styleUrl: './confirm-dialog.component.scss',
+  imports: [DialogHeaderComponent, MatButton, MatDialogActions, MatDialogContent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ConfirmDialogComponent {
+  private readonly dialog = inject<MatDialogRef<ConfirmDialogComponent, true | PromptAcceptedResult>>(MatDialogRef);
+
+  protected readonly config = signal<ConfirmDialogConfig>({
+    mode: 'confirm',
+    title: '',
+    confirmLabel: 'Confirm',
+    cancelLabel: 'Cancel',
+    destructive: false,
+  });
+  protected readonly text = signal('');
+
+  init(config: ConfirmDialogConfig): void {
+    this.config.set(config);
+    this.text.set(config.initialValue ?? '');
+  }
+
+  protected cancel(): void {
+    this.dialog.close();
+  }
+
+  protected onKeyDown(event: KeyboardEvent): void {
+    // While a word is being composed, Enter ends the word.
+    if (event.key === 'Enter' && !event.isComposing) {
+      this.accept();
+    }
+  }
+
+  protected accept(): void {
+    this.dialog.close(this.config().mode === 'prompt' ? { promptValue: this.text() } : true);
+  }
+}

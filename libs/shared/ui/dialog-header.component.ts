@@ -1,0 +1,22 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { MatIconButton } from '@angular/material/button';
+import { MatDialogClose, MatDialogTitle } from '@angular/material/dialog';
+import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
+import { IconComponent } from './icon.component';
+
+/** The title bar of every dialog; its content names the dialog, its button closes it without a value. */
+@Component({
+  selector: 'orvend-dialog-header',
+  template: `
+    <h2 mat-dialog-title><ng-content /></h2>
+    <button type="button" matIconButton mat-dialog-close aria-label="Close">
+      <orvend-icon [icon]="closeIcon | faToSvgIcon" [size]="14" />
+    </button>
+  `,
+  styleUrl: './dialog-header.component.scss',
+  imports: [FaToSvgIconPipe, IconComponent, MatDialogClose, MatDialogTitle, MatIconButton],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class DialogHeaderComponent {
+  protected readonly closeIcon = faXmark;
+}

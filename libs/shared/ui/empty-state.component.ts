@@ -1,0 +1,27 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { FaToSvgIconPipe } from '@orvend/shared-utils';
+import type { IconDefinition } from '@orvend/shared-utils';
+import { IconComponent } from './icon.component';
+
+/** What a list shows while it has nothing to show. Content: usually the buttons that lead on. */
+@Component({
+  selector: 'orvend-empty-state',
+  template: `
+    @if (icon(); as icon) {
+      <div class="tile"><orvend-icon [icon]="icon | faToSvgIcon" [size]="28" /></div>
+    }
+    <h3>{{ title() }}</h3>
+    @if (message()) {
+      <p>{{ message() }}</p>
+    }
+    <ng-content />
+  `,
+  styleUrl: './empty-state.component.scss',
+  imports: [FaToSvgIconPipe, IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class EmptyStateComponent {
+  readonly icon = input<IconDefinition | undefined>();
+  readonly title = input('');
+  readonly message = input('');
+}

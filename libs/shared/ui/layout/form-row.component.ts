@@ -1,0 +1,26 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+
+/**
+ * One line of a card: what it is on the left, its control at the end. Slots: `rowLeading` (an avatar or an icon before
+ * the words), `rowDetail` (more lines under the hint) and the control.
+ */
+@Component({
+  selector: 'orvend-form-row',
+  template: `
+    <ng-content select="[rowLeading]" />
+    <div class="words">
+      <div class="label">{{ label() }}</div>
+      @if (hint()) {
+        <div class="hint">{{ hint() }}</div>
+      }
+      <ng-content select="[rowDetail]" />
+    </div>
+    <div class="control"><ng-content /></div>
+  `,
+  styleUrl: './form-row.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FormRowComponent {
+  readonly label = input.required<string>();
+  readonly hint = input('');
+}

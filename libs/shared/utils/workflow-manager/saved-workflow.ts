@@ -1,0 +1,72 @@
+import { isWatchStopReason } from '@orvend/core-utils';
+import type { WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
+
+/** What the person wants, not whether the folder is watched right now. */
+export type WorkflowMode = 'manual' | 'auto';
+
+/** One row of the stored list of workflows. */
+export interface SavedWorkflowEntry {
+  /** Also the id of its document. */
+  readonly id: string;
+  /** Also the name in its document. */
+  readonly name: string;
+  readonly stepCount: number;
+  /** ISO 8601 UTC; automatic saves leave it alone. */
+  readonly lastSavedAt: string;
+  /** The workflow file that an entry of an older version is opened from. */
+  readonly filePath?: string | null;
+  readonly sourceFolder?: string;
+  readonly destFolder?: string;
+  /** Absent until the first save. */
+  readonly document?: WorkflowDocument;
+  readonly mode?: WorkflowMode;
+  /** False on an automatic workflow means paused. */
+  readonly watchEnabled?: boolean;
+  /** Lower-cased documents folders on which a manual run already went well. */
+  readonly manualRunFolders?: readonly string[];
+  /** Set when the application, not the person, switched watching off. */
+  readonly watchStopped?: WatchStopReason;
+}
+
+/** Older entries have no mode; they were automatic exactly while they were watching. */
+export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>): WorkflowMode {
+  // A stored mode may be any text.
+  return entry.mode === 'auto' || entry.mode === 'manual'
+    ? entry.mode
+    : entry.watchEnabled === true
+      ? 'auto'
+      : 'manual';
+}
+
+/** Brings a stored entry up to date; the list has no other migration. */
+export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWorkflowEntry {
+  const { watchStopped, ...rest } = entry;
+  return {
+    ...rest,
+    filePath: entry.filePath ?? null,
+    mode: workflowModeOf(entry),
+    ...(isWatchStopReason(watchStopped) && { watchStopped }),
+  };
+}
+
+/** The usable entries of a stored list, newest first. */
+export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEntry[] {
+  return stored
+    .filter(isSavedWorkflowEntry)
+    .map(normalizeSavedWorkflowEntry)
+    .sort((a, b) => compareText(timeOf(b), timeOf(a)));
+}
+
+function isSavedWorkflowEntry(value: unknown): value is SavedWorkflowEntry {
+  if (typeof value !== 'object' || value === null) {
+    return false;
+  }
+  const { id, name } = value as Partial<Record<keyof SavedWorkflowEntry, unknown>>;
+  return typeof id === 'string' && id !== '' && typeof name === 'string' && name !== '';
+}
+
+/** An entry without a time stands last. */
+const timeOf = ({ lastSavedAt }: { readonly lastSavedAt: unknown }) =>
+  typeof lastSavedAt === 'string' ? lastSavedAt : '';
+
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
