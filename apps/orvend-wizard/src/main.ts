@@ -1,5 +1,19 @@
 import { bootstrapApplication } from '@angular/platform-browser';
-import { provideZonelessChangeDetection } from '@angular/core';
+import { PAGE_LOG_TAG } from '@orvend/core-data-access';
 import { AppComponent } from './app/app.component';
+import { appConfig } from './app/app.config';
 
-void bootstrapApplication(AppComponent, { providers: [provideZonelessChangeDetection()] });
+bootstrapApplication(AppComponent, appConfig).then(
+  () => {
+    const line = {
+      level: 'info',
+      message: `${PAGE_LOG_TAG}Bootstrapped`,
+      data: { sincePageLoadMs: Math.round(performance.now()) },
+    };
+    window.orvendAPI?.invoke('log:line', line).catch(() => {
+      // A missing line in the log harms nobody.
+    });
+  },
+  // The error handler has it already, unless the failure came before there was one.
+  (error: unknown) => console.error(error),
+);

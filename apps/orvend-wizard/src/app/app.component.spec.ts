@@ -1,10 +1,164 @@
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { NotificationStore } from '@orvend/core-data-access';
+import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
+import type { AuthStatus } from '@orvend/core-utils';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  EXPIRED,
+  MainProcess,
+  SIGNED_IN,
+  SIGNED_OUT,
+} from '../../../../libs/settings/data-access/testing/main-process';
 import { AppComponent } from './app.component';
+import { appConfig } from './app.config';
+
+const stored = (settings: object) => (key: unknown) =>
+  key === undefined ? { ...DEFAULT_APP_SETTINGS, onboardingCompleted: true, ...settings } : null;
 
 describe('AppComponent', () => {
-  it('shows', () => {
-    const f = TestBed.createComponent(AppComponent);
-    f.detectChanges();
-    expect(f.nativeElement.textContent).toContain('Ostrel');
+  let main: MainProcess;
+  let frame: HTMLElement;
+
+  beforeEach(() => {
+    main = new MainProcess({
+      'settings:get': stored({}),
+      'auth:status': SIGNED_IN,
+      'auth:verify-connection': { success: true, error: null },
+    });
+    TestBed.configureTestingModule({ providers: appConfig.providers });
+  });
+
+  /** Opens the window and waits until its start is through. */
+  const open = async () => {
+    const fixture = TestBed.createComponent(AppComponent);
+    frame = fixture.nativeElement as HTMLElement;
+    await vi.waitFor(() => expect(main.sent('auth:status')).toHaveLength(1));
+    await settled();
+  };
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
+  const banner = () => frame.querySelector('orvend-app-banner .title')?.textContent;
+  const toasts = () => TestBed.inject(NotificationStore).notifications();
+  const push = async (status: AuthStatus) => {
+    main.push('auth:status-changed', status);
+    await settled();
+  };
+
+  it('reads settings, then both lists, and only then asks for the sign-in', async () => {
+    await open();
+    const order = main.received.filter(({ kind }) => /settings:get|is-paused|auth:status/.test(kind));
+    expect(order.map(({ kind, argument }) => argument ?? kind)).toEqual([
+      'loadWarning',
+      'settings:get',
+      'savedWorkflows',
+      'runHistory',
+      'watch:is-paused',
+      'auth:status',
+    ]);
+    expect(banner()).toBeUndefined();
+  });
+
+  it('goes on with the defaults when the settings cannot be read, and says so', async () => {
+    main.answer('settings:get', new Error('EIO'));
+    await open();
+    expect(toasts()).toMatchObject([
+      {
+        kind: 'error',
+        sticky: true,
+        message: "Your settings couldn't be read, so Ostrel Orvend started with the defaults.",
+      },
+    ]);
+    expect(main.sent('log:line')).toContainEqual({
+      level: 'error',
+      message: 'Failed to load settings',
+      data: { error: 'EIO' },
+    });
+    expect(main.sent('settings:set')).toEqual([]);
+  });
+
+  it('shows a load warning as it came, until it is closed', async () => {
+    main.answer('settings:get', (key: unknown) => (key === 'loadWarning' ? 'Restored.' : stored({})(key)));
+    await open();
+    expect(toasts()).toMatchObject([{ kind: 'warning', message: 'Restored.', sticky: true }]);
+  });
+
+  describe('a lost session', () => {
+    const shown = () => main.events().filter((event) => JSON.stringify(event).includes('ReauthPromptShown'));
+
+    it('is told by the banner and counted once, however many report it', async () => {
+      main.answer('auth:status', EXPIRED);
+      await open();
+      await push(EXPIRED);
+      expect(banner()).toBe("You've been signed out.");
+      expect(shown()).toHaveLength(1);
+
+      await push(SIGNED_IN);
+      expect(banner()).toBeUndefined();
+      await push(EXPIRED);
+      expect(shown()).toHaveLength(2);
+    });
+
+    it.each<[string, AuthStatus, string | undefined]>([
+      ['a refresh', { ...SIGNED_IN, state: 'refreshing' }, undefined],
+      ['a refresh that is tried again', { ...SIGNED_IN, error: 'Offline.', reason: 'offline' }, undefined],
+      ['a sign-out', SIGNED_OUT, "You've been signed out."],
+    ])('is not %s', async (_, status, title) => {
+      await open();
+      await push(status);
+      expect(banner()).toBe(title);
+      expect(shown()).toEqual([]);
+    });
+
+    it('leads to one sign-in, however often its button is pressed', async () => {
+      main.answer('auth:status', EXPIRED);
+      main.answer('auth:login', () => new Promise(() => undefined));
+      await open();
+      expect(main.sent('auth:login')).toEqual([]);
+      const button = frame.querySelector<HTMLElement>('orvend-app-banner button');
+      button?.click();
+      button?.click();
+      expect(main.sent('auth:login')).toHaveLength(1);
+      expect(main.events()).toContainEqual({ name: 'ReauthPromptClicked', properties: { seconds_shown: 0 } });
+    });
+  });
+
+  it('offers to resume paused workflows', async () => {
+    await open();
+    main.push('watch:pause-changed', true);
+    await settled();
+    expect(banner()).toBe('All automatic workflows are paused.');
+    main.answer('watch:resume-all', new Error('gone'));
+    frame.querySelector<HTMLElement>('orvend-app-banner button')?.click();
+    await settled();
+    expect(banner()).toBeUndefined();
+  });
+
+  describe('during setup', () => {
+    beforeEach(() => main.answer('settings:get', stored({ onboardingCompleted: false })));
+
+    it('says nothing about the sign-in and offers no way out', async () => {
+      main.answer('auth:status', SIGNED_OUT);
+      await open();
+      expect(banner()).toBeUndefined();
+      expect(frame.querySelector('nav')).toBeNull();
+    });
+
+    it.each(['/', '/home', '/history/run-1', '/settings'])('leads from %s to setup', async (url) => {
+      const router = TestBed.inject(Router);
+      await router.navigateByUrl(url);
+      expect([router.url, document.title]).toEqual(['/onboarding', 'Setup — Ostrel Orvend']);
+      expect(main.sent('settings:get')).toHaveLength(1);
+    });
+  });
+
+  it.each([
+    ['/', '/home', 'Home'],
+    ['/workflows?tab=templates', '/workflows?tab=templates', 'Workflows'],
+    ['/build', '/build', 'Build'],
+    ['/settings', '/settings', 'Settings'],
+  ])('opens %s and names the window after it', async (url, opened, title) => {
+    const router = TestBed.inject(Router);
+    await router.navigateByUrl(url);
+    expect([router.url, document.title]).toEqual([opened, `${title} — Ostrel Orvend`]);
   });
 });

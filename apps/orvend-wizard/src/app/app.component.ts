@@ -1,6 +1,52 @@
-import { Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
+import { RouterOutlet } from '@angular/router';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { NotificationStore, ThemeService } from '@orvend/core-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { SettingsStore } from '@orvend/settings-data-access';
+import { AppBannerComponent, NotificationOutletComponent, SidebarComponent } from '@orvend/shared-ui';
+import type { WorkflowCreatedDetail } from '@orvend/shared-ui';
+import { WORKFLOW_IMPORT_HANDLER } from '@orvend/shared-utils';
+import { SessionService } from './session.service';
+import { StartUpService } from './start-up.service';
+import { TopBannerService } from './top-banner/top-banner.service';
 
-@Component({ selector: 'orvend-root', template: '<h1>{{ title }}</h1>' })
+/** The whole window: the frame around every page, and the start of everything that lives as long as it. */
+@Component({
+  selector: 'orvend-root',
+  templateUrl: './app.component.html',
+  styleUrl: './app.component.scss',
+  imports: [AppBannerComponent, NotificationOutletComponent, RouterOutlet, SidebarComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
 export class AppComponent {
-  protected readonly title = 'Ostrel Orvend';
+  private readonly analytics = inject(AnalyticsService);
+  private readonly session = inject(SessionService);
+  private readonly importWorkflow = inject(WORKFLOW_IMPORT_HANDLER, { optional: true });
+
+  protected readonly settings = inject(SettingsStore).settings;
+  protected readonly navigationEnabled = computed(() => this.settings().onboardingCompleted);
+  protected readonly topBanner = inject(TopBannerService);
+  protected readonly notifications = inject(NotificationStore);
+
+  constructor() {
+    inject(ThemeService);
+    void inject(StartUpService).run();
+  }
+
+  protected onTopBannerAction(action: string): void {
+    void this.topBanner.act(action, () => void this.session.signIn());
+  }
+
+  protected onImportRequested(): void {
+    void this.importWorkflow?.();
+  }
+
+  protected onWorkflowCreated({ workflowId, librarySizeAfter, inheritedFolders }: WorkflowCreatedDetail): void {
+    this.analytics.track(AnalyticsEventName.WorkflowCreated, {
+      workflow_id: workflowId,
+      library_size_after: librarySizeAfter,
+      inherited_folders: inheritedFolders,
+    });
+  }
 }

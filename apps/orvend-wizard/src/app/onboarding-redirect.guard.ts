@@ -1,0 +1,28 @@
+import { inject } from '@angular/core';
+import { RedirectCommand, Router } from '@angular/router';
+import type { CanActivateFn } from '@angular/router';
+import { SettingsService, SettingsStore } from '@orvend/settings-data-access';
+
+/** Keeps a first-time user in setup. */
+export const onboardingRedirectGuard: CanActivateFn = async () => {
+  const settings = inject(SettingsStore);
+  const service = inject(SettingsService);
+  const router = inject(Router);
+
+  // The first navigation doesn't wait for the window's own loading.
+  if (!settings.settingsLoaded()) {
+    try {
+      const stored = await service.load();
+      if (stored) {
+        settings.loadSettings(stored);
+      }
+    } catch {
+      // The window's own loading reports it; the store keeps what it holds.
+    }
+  }
+  // Setup tells by `info` that the person was sent there.
+  return (
+    settings.settings().onboardingCompleted ||
+    new RedirectCommand(router.createUrlTree(['/onboarding']), { info: 'guard_redirect' })
+  );
+};

@@ -1,0 +1,68 @@
+import { TestBed } from '@angular/core/testing';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { MainProcess } from '../../../../../libs/settings/data-access/testing/main-process';
+import { ConnectivityWatchService } from './connectivity-watch.service';
+
+describe('ConnectivityWatchService', () => {
+  let main: MainProcess;
+  let connectivity: ConnectivityStore;
+  let watch: ConnectivityWatchService;
+
+  const probes = () => main.sent('auth:verify-connection').length;
+  const goOffline = () => {
+    connectivity.reportUnreachable();
+    connectivity.reportUnreachable();
+    TestBed.tick();
+  };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    main = new MainProcess({ 'auth:verify-connection': new Error('ENOTFOUND') });
+    connectivity = TestBed.inject(ConnectivityStore);
+    watch = TestBed.inject(ConnectivityWatchService);
+    TestBed.tick();
+  });
+  afterEach(() => vi.useRealTimers());
+
+  it('asks ever more rarely while nothing answers, and starts afresh with the next outage', async () => {
+    goOffline();
+    for (const seconds of [15, 30, 60, 120, 240, 300, 300]) {
+      const before = probes();
+      await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
+      expect(probes()).toBe(before);
+      await vi.advanceTimersByTimeAsync(1);
+      expect(probes()).toBe(before + 1);
+    }
+    connectivity.reportReachable();
+    TestBed.tick();
+    expect(vi.getTimerCount()).toBe(0);
+    goOffline();
+    const before = probes();
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(probes()).toBe(before + 1);
+  });
+
+  it('takes a refusal as an answer', async () => {
+    goOffline();
+    main.answer('auth:verify-connection', { success: false, error: 'not authorized' });
+    expect(await watch.probeNow()).toBe(true);
+    expect(connectivity.isOnline()).toBe(true);
+  });
+
+  it('asks once for two who want to know', async () => {
+    goOffline();
+    expect(await Promise.all([watch.probeNow(), watch.probeNow()])).toEqual([false, false]);
+    expect(probes()).toBe(1);
+  });
+
+  it("follows up the system's report of a network only while offline", () => {
+    watch.start();
+    watch.start();
+    window.dispatchEvent(new Event('online'));
+    expect(probes()).toBe(0);
+    goOffline();
+    window.dispatchEvent(new Event('online'));
+    expect(probes()).toBe(1);
+  });
+});

@@ -1,0 +1,73 @@
+import { DestroyRef, Injectable, effect, inject, untracked } from '@angular/core';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import { AuthService } from '@orvend/settings-data-access';
+
+const FIRST_RETRY_MS = 15_000;
+const MAX_RETRY_MS = 300_000;
+
+/** While the cloud can't be reached, nothing else makes requests that could prove it is back; so this asks. */
+@Injectable({ providedIn: 'root' })
+export class ConnectivityWatchService {
+  private readonly connectivity = inject(ConnectivityStore);
+  private readonly auth = inject(AuthService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private wait = FIRST_RETRY_MS;
+  private readonly onNetworkUp = () => {
+    if (this.connectivity.isOffline()) {
+      void this.probeNow();
+    }
+  };
+
+  constructor() {
+    effect(() => {
+      const offline = this.connectivity.isOffline();
+      untracked(() => (offline ? this.schedule() : this.rest()));
+    });
+    this.destroyRef.onDestroy(() => this.rest());
+  }
+
+  /** The system's report of a network is a hint that asking is worthwhile, never the answer. */
+  start(): void {
+    window.addEventListener('online', this.onNetworkUp);
+    this.destroyRef.onDestroy(() => window.removeEventListener('online', this.onNetworkUp));
+  }
+
+  /** Whether the cloud was reached; while another probe is under way, whether it is believed to be reachable. */
+  async probeNow(): Promise<boolean> {
+    if (!this.connectivity.beginProbe()) {
+      return this.connectivity.isOnline();
+    }
+    try {
+      // A refusal is an answer as well: the session's trouble isn't the connection's.
+      await this.auth.verify();
+      this.connectivity.reportReachable();
+      return true;
+    } catch {
+      this.connectivity.reportUnreachable();
+      return false;
+    } finally {
+      this.connectivity.endProbe();
+    }
+  }
+
+  private schedule(): void {
+    this.timer ??= setTimeout(() => void this.retry(), this.wait);
+  }
+
+  private async retry(): Promise<void> {
+    this.timer = undefined;
+    this.wait = Math.min(this.wait * 2, MAX_RETRY_MS);
+    await this.probeNow();
+    if (this.connectivity.isOffline()) {
+      this.schedule();
+    }
+  }
+
+  private rest(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.wait = FIRST_RETRY_MS;
+  }
+}

@@ -1,0 +1,1 @@
+export { HistoryStore } from './history-store';

@@ -1,0 +1,2 @@
+export { HistoryPageComponent } from './history-page.component';
+export { RunDetailComponent } from './run-detail.component';

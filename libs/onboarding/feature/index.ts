@@ -1,0 +1,1 @@
+export { OnboardingWizardComponent } from './onboarding-wizard.component';

@@ -1,0 +1,42 @@
+import { ChangeDetectionStrategy, Component, inject, output, signal } from '@angular/core';
+import { MatButton } from '@angular/material/button';
+import { AuthService, AuthStore } from '@orvend/settings-data-access';
+import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faCircleCheck, faIdCardOutline } from '@orvend/shared-utils';
+import { FocusWhenShownDirective } from '../focus-when-shown.directive';
+
+@Component({
+  selector: 'orvend-sign-in-step',
+  templateUrl: './sign-in-step.component.html',
+  styleUrls: ['./step.scss', './sign-in-step.component.scss'],
+  imports: [FaToSvgIconPipe, FocusWhenShownDirective, IconComponent, MatButton, SpinnerComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SignInStepComponent {
+  readonly next = output();
+  readonly back = output();
+
+  private readonly service = inject(AuthService);
+  protected readonly auth = inject(AuthStore);
+  protected readonly icon = faIdCardOutline;
+  protected readonly signedInIcon = faCircleCheck;
+
+  /** The sign-in that this step started. */
+  protected readonly signingIn = signal(false);
+
+  protected async signIn(): Promise<void> {
+    this.signingIn.set(true);
+    try {
+      this.auth.setStatus(await this.service.login());
+      void this.auth.verifyNewSession();
+    } catch {
+      // Without an answer the step offers the sign-in again.
+    } finally {
+      this.signingIn.set(false);
+    }
+  }
+
+  protected cancel(): void {
+    void this.service.cancelLogin();
+  }
+}

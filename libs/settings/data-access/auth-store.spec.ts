@@ -1,0 +1,54 @@
+import { TestBed } from '@angular/core/testing';
+import type { AuthState } from '@orvend/core-utils';
+import { describe, expect, it } from 'vitest';
+import { AuthStore } from './auth-store';
+import { MainProcess, SIGNED_IN, SIGNED_OUT } from './testing/main-process';
+
+describe('AuthStore', () => {
+  it.each<{ states: AuthState[]; signedIn: boolean; verify: string }>([
+    { states: ['refreshing'], signedIn: false, verify: 'unverified' },
+    { states: ['signedIn', 'refreshing'], signedIn: true, verify: 'ok' },
+    { states: ['signedIn', 'refreshing', 'signedIn'], signedIn: true, verify: 'ok' },
+    { states: ['signedIn', 'signingIn'], signedIn: false, verify: 'unverified' },
+    { states: ['signedIn', 'signedOut'], signedIn: false, verify: 'unverified' },
+  ])('after $states: signed in $signedIn, connection $verify', ({ states, signedIn, verify }) => {
+    const store = TestBed.inject(AuthStore);
+    for (const state of states) {
+      // Without a user, whose absence says nothing about the session.
+      store.setStatus({ ...SIGNED_OUT, state });
+      if (state === 'signedIn') {
+        store.setVerifyResult(true);
+      }
+    }
+    expect([store.isSignedIn(), store.verify()]).toEqual([signedIn, verify]);
+  });
+
+  it.each([
+    [{ userId: '7', name: 'Mara', email: 'mara@example.com' }, 'Mara'],
+    [{ userId: '7', name: '', email: 'mara@example.com' }, 'mara@example.com'],
+    [{ userId: '7' }, 'Signed in'],
+    [null, 'Signed in'],
+  ])('calls %j "%s"', (user, name) => {
+    const store = TestBed.inject(AuthStore);
+    store.setStatus({ ...SIGNED_IN, user });
+    expect(store.displayName()).toBe(name);
+  });
+
+  it('checks a new session once, whoever hears of it', async () => {
+    const main = new MainProcess({ 'auth:verify-connection': { success: false, error: 'not authorized' } });
+    const store = TestBed.inject(AuthStore);
+    await store.verifyNewSession();
+    store.setStatus(SIGNED_IN);
+    await Promise.all([store.verifyNewSession(), store.verifyNewSession()]);
+    expect(main.sent('auth:verify-connection')).toHaveLength(1);
+    expect([store.verify(), store.verifyError()]).toEqual(['failed', 'not authorized']);
+  });
+
+  it('words a request that could not be made', async () => {
+    new MainProcess({ 'auth:verify-connection': new Error('ENOTFOUND') });
+    const store = TestBed.inject(AuthStore);
+    store.setStatus(SIGNED_IN);
+    await store.verifyNewSession();
+    expect([store.verify(), store.verifyError()]).toEqual(['failed', 'Connection check failed.']);
+  });
+});

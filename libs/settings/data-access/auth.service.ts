@@ -1,0 +1,42 @@
+import { Injectable, inject } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
+import type { AuthStatus } from '@orvend/core-utils';
+
+/** What an authenticated request to the API proved. */
+export interface VerifyResult {
+  readonly success: boolean;
+  readonly error: string | null;
+}
+
+/** Asks the main process, which holds the session; no token ever comes here. */
+@Injectable({ providedIn: 'root' })
+export class AuthService {
+  private readonly bridge = inject(BridgeService);
+
+  status(): Promise<AuthStatus> {
+    return this.bridge.invoke('auth:status');
+  }
+
+  /** Opens the system's browser. A failed sign-in is an answer too: a status with an error. */
+  login(): Promise<AuthStatus> {
+    return this.bridge.invoke('auth:login');
+  }
+
+  cancelLogin(): Promise<void> {
+    return this.bridge.invoke('auth:cancel-login');
+  }
+
+  logout(): Promise<AuthStatus> {
+    return this.bridge.invoke('auth:logout');
+  }
+
+  /** Fails only when the request could not be made at all. */
+  verify(): Promise<VerifyResult> {
+    return this.bridge.invoke('auth:verify-connection');
+  }
+
+  /** Returns the function that ends the subscription. */
+  subscribe(listener: (status: AuthStatus) => void): () => void {
+    return this.bridge.on('auth:status-changed', listener);
+  }
+}

@@ -1,0 +1,103 @@
+import { computed, inject } from '@angular/core';
+import { patchState, signalStore, withComputed, withMethods, withState } from '@ngrx/signals';
+import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
+import type { AppSettings, ExecutionMode, ThemePreference, WatchFolderConfig } from '@orvend/core-utils';
+import { readableError } from './error-text';
+import { SettingsService } from './settings.service';
+import type { PreferenceKey } from './settings.service';
+
+interface SettingsState {
+  readonly settings: AppSettings;
+  readonly isLoading: boolean;
+  /** Until then `onboardingCompleted` says nothing. */
+  readonly settingsLoaded: boolean;
+  readonly isSaving: boolean;
+  readonly saveError: string | null;
+  /** The name of that failure, which may be reported; its text may not. */
+  readonly saveErrorName: string | null;
+}
+
+const INITIAL_STATE: SettingsState = {
+  settings: DEFAULT_APP_SETTINGS,
+  isLoading: false,
+  settingsLoaded: false,
+  isSaving: false,
+  saveError: null,
+  saveErrorName: null,
+};
+
+/** The page's mirror of the preferences. A setter changes memory only; `persistSettings` stores what it changed. */
+export const SettingsStore = signalStore(
+  { providedIn: 'root' },
+  withState(INITIAL_STATE),
+  withComputed(({ settings }) => ({
+    /** "" when no address is configured. */
+    apiBaseUrl: computed(() => settings().apiBaseUrl.trim()),
+  })),
+  withMethods((store, service = inject(SettingsService)) => {
+    const change = (changes: Partial<AppSettings>) =>
+      patchState(store, ({ settings }) => ({ settings: { ...settings, ...changes } }));
+
+    return {
+      setLoading: (isLoading: boolean) => patchState(store, { isLoading }),
+
+      loadSettings(stored: AppSettings): void {
+        patchState(store, { settings: preferencesOf(stored), isLoading: false, settingsLoaded: true });
+      },
+
+      setOnboardingCompleted: (onboardingCompleted: boolean) => change({ onboardingCompleted }),
+      setBackgroundMode: (backgroundMode: boolean) => change({ backgroundMode }),
+      setNotifyOnAutomaticRuns: (notifyOnAutomaticRuns: boolean) => change({ notifyOnAutomaticRuns }),
+      setTheme: (theme: ThemePreference) => change({ theme }),
+      setExecutionMode: (executionMode: ExecutionMode) => change({ executionMode }),
+      setWatchFolders: (watchFolders: readonly WatchFolderConfig[]) => change({ watchFolders }),
+
+      updateFolders({ sourceFolder, destFolder }: { sourceFolder?: string; destFolder?: string }): void {
+        change({
+          ...(sourceFolder !== undefined && { sourceFolder }),
+          ...(destFolder !== undefined && { destFolder }),
+        });
+      },
+
+      /**
+       * Stores one preference alone: after a failed load the others are defaults, which must not replace what is
+       * stored. The change stays in memory when this fails.
+       */
+      async persistSettings(key: PreferenceKey): Promise<boolean> {
+        patchState(store, { isSaving: true, saveError: null, saveErrorName: null });
+        try {
+          await service.save({ [key]: store.settings()[key] });
+          patchState(store, { isSaving: false });
+          return true;
+        } catch (error) {
+          patchState(store, {
+            isSaving: false,
+            saveError: `Settings could not be saved: ${readableError(error)}`,
+            saveErrorName: error instanceof Error ? error.name : typeof error,
+          });
+          return false;
+        }
+      },
+
+      clearSaveError: () => patchState(store, { saveError: null, saveErrorName: null }),
+    };
+  }),
+);
+
+export type SettingsStore = InstanceType<typeof SettingsStore>;
+
+/** The stored record also holds lists that belong to other stores. */
+function preferencesOf(stored: AppSettings): AppSettings {
+  return {
+    schemaVersion: stored.schemaVersion,
+    sourceFolder: stored.sourceFolder,
+    destFolder: stored.destFolder,
+    apiBaseUrl: stored.apiBaseUrl,
+    onboardingCompleted: stored.onboardingCompleted,
+    watchFolders: stored.watchFolders,
+    backgroundMode: stored.backgroundMode,
+    notifyOnAutomaticRuns: stored.notifyOnAutomaticRuns,
+    theme: stored.theme,
+    executionMode: stored.executionMode,
+  };
+}

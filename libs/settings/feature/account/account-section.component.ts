@@ -1,0 +1,97 @@
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { MatButton } from '@angular/material/button';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { AuthService, AuthStore, readableError } from '@orvend/settings-data-access';
+import { FormRowComponent, SectionComponent, SpinnerComponent, StatusBadgeComponent } from '@orvend/shared-ui';
+import { accountInitials } from './account-initials';
+
+type AccountState = 'signed-in' | 'signing-in' | 'restoring' | 'signed-out';
+
+@Component({
+  selector: 'orvend-account-section',
+  templateUrl: './account-section.component.html',
+  styleUrl: './account-section.component.scss',
+  imports: [FormRowComponent, MatButton, SectionComponent, SpinnerComponent, StatusBadgeComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class AccountSectionComponent {
+  private readonly service = inject(AuthService);
+  private readonly analytics = inject(AnalyticsService);
+  protected readonly auth = inject(AuthStore);
+
+  /** The sign-in that this page started; another one may be under way as well. */
+  private readonly signingIn = signal(false);
+  private signingOut = false;
+
+  protected readonly state = computed((): AccountState => {
+    if (this.auth.isSignedIn()) return 'signed-in';
+    if (this.auth.isSigningIn() || this.signingIn()) return 'signing-in';
+    return this.auth.isBusy() ? 'restoring' : 'signed-out';
+  });
+
+  protected readonly row = computed((): { readonly label: string; readonly hint: string } => {
+    switch (this.state()) {
+      case 'signed-in': {
+        const email = this.auth.user()?.email;
+        const maker = 'Signed in with Ostrel';
+        return { label: this.auth.displayName(), hint: email ? `${email} · ${maker}` : maker };
+      }
+      case 'signing-in':
+        return { label: 'Signing in…', hint: 'Finish signing in in your browser.' };
+      case 'restoring':
+        return { label: 'Restoring your session…', hint: '' };
+      case 'signed-out':
+        return {
+          label: 'You are not signed in',
+          hint: 'Sign in with Ostrel to run workflows that use the Ostrel cloud and the assistant.',
+        };
+    }
+  });
+
+  protected readonly initials = computed(() => accountInitials(this.auth.user()));
+
+  constructor() {
+    effect(() => {
+      const error = this.auth.authError();
+      untracked(() => error && this.reportSignInError());
+    });
+  }
+
+  protected async onSignIn(): Promise<void> {
+    this.signingIn.set(true);
+    try {
+      this.auth.setStatus(await this.service.login());
+      await this.auth.verifyNewSession(readableError);
+    } catch {
+      // Without an answer the row returns to what it was.
+    } finally {
+      this.signingIn.set(false);
+    }
+  }
+
+  protected onCancelSignIn(): void {
+    void this.service.cancelLogin();
+  }
+
+  protected async onSignOut(): Promise<void> {
+    // The answer of an older request could arrive last and show the account as signed in again.
+    if (this.signingOut) {
+      return;
+    }
+    this.signingOut = true;
+    try {
+      this.auth.setStatus(await this.service.logout());
+    } finally {
+      this.signingOut = false;
+    }
+  }
+
+  /** The reason only: the text may say more than usage events should know. */
+  private reportSignInError(): void {
+    this.analytics.track(AnalyticsEventName.ErrorStateShown, {
+      surface: 'auth_error_inline',
+      error_code: this.auth.status().reason ?? 'unknown',
+    });
+  }
+}

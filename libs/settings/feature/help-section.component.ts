@@ -1,0 +1,58 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { MatButton } from '@angular/material/button';
+import { BridgeService } from '@orvend/bridge-data-access';
+import { readableError } from '@orvend/settings-data-access';
+import { FormRowComponent, SectionComponent } from '@orvend/shared-ui';
+
+const PLATFORM_LABELS: Readonly<Record<string, string>> = { darwin: 'macOS', win32: 'Windows', linux: 'Linux' };
+
+@Component({
+  selector: 'orvend-help-section',
+  template: `
+    <orvend-section heading="Help">
+      <div class="card">
+        <orvend-form-row
+          label="Export diagnostics for support"
+          hint="Saves a file with the app’s logs to send to Ostrel support."
+        >
+          <p rowDetail role="status">{{ diagnosticsMessage() }}</p>
+          <button type="button" matButton="outlined" (click)="onExportDiagnostics()">Export…</button>
+        </orvend-form-row>
+        <orvend-form-row label="Version" [hint]="version()" />
+      </div>
+    </orvend-section>
+  `,
+  styles: `
+    p {
+      font-size: var(--text-sm);
+    }
+    p:not(:empty) {
+      margin-top: var(--space-1);
+    }
+  `,
+  imports: [FormRowComponent, MatButton, SectionComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class HelpSectionComponent {
+  private readonly bridge = inject(BridgeService);
+
+  protected readonly diagnosticsMessage = signal('');
+  protected readonly version = computed(() => {
+    const platform = PLATFORM_LABELS[this.bridge.platform] ?? this.bridge.platform;
+    return `Ostrel Orvend ${this.bridge.version()} · ${platform}`;
+  });
+
+  protected async onExportDiagnostics(): Promise<void> {
+    this.diagnosticsMessage.set('');
+    this.diagnosticsMessage.set(await this.exportDiagnostics());
+  }
+
+  private async exportDiagnostics(): Promise<string> {
+    try {
+      const path = await this.bridge.invoke<string | null>('diagnostics:export');
+      return path ? `Diagnostics saved to ${path}` : 'Diagnostics export was cancelled.';
+    } catch (error) {
+      return `Could not export diagnostics: ${readableError(error)}`;
+    }
+  }
+}

@@ -1,0 +1,1 @@
+export { SettingsPageComponent } from './settings-page.component';
