@@ -3,19 +3,19 @@ import type {
   AppWindow,
   Desktop,
   DesktopEvents,
-  SecretCipher,
   Tray,
   TrayOptions,
   WindowOptions,
   WindowRules,
 } from '@orvend/platform-desktop';
+import { FakeKeyStore } from './fake-key-store';
 
 /** A desktop shell without a screen: it writes down what it is asked for, and tests play the person. */
 export class FakeDesktop implements Desktop {
   readonly appVersion = '4.2.0';
   readonly packaged: boolean = false;
   readonly prefersDark: boolean = false;
-  readonly secrets = new PlainCipher();
+  readonly secrets = new FakeKeyStore();
   /** Every call that changes something, in order. */
   readonly calls: string[] = [];
   readonly windows: FakeWindow[] = [];
@@ -113,11 +113,4 @@ export class FakeWindow implements AppWindow {
     this.pushes.push([kind, payload]);
     return Promise.resolve(true);
   }
-}
-
-/** A key store that answers at once and hides nothing. */
-class PlainCipher implements SecretCipher {
-  open = (): Promise<boolean> => Promise.resolve(true);
-  encrypt = (text: string): Uint8Array => Buffer.from(text, 'utf8');
-  decrypt = (bytes: Uint8Array): string => Buffer.from(bytes).toString('utf8');
 }

@@ -51,7 +51,7 @@ export interface WindowOptions {
   minHeight: number;
   startPage: string; // local file; its folder is all the page can load
   headers: Record<string, string>; // added to every response
-  bridge: string; // script source, called with a PageLink
+  bridge: string; // source of a function, called with a PageLink before the page's own scripts
 }
 export interface WindowRules {
   firstPaint(): void;
@@ -81,7 +81,7 @@ export interface AppWindow {
 export interface PageLink {
   request(kind: string, argument?: unknown): Promise<unknown>;
   message(kind: string, argument?: unknown): void;
-  onPush(listener: (kind: string, payload: unknown) => void): void;
+  onPush(listener: (kind: string, payload: unknown) => boolean): void; // says whether anyone on the page took it
 }
 export type TrayEntry = 'separator' | { label: string; choose(): void };
 export interface TrayOptions {

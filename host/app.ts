@@ -1,0 +1,185 @@
+import { join } from 'node:path';
+import type { Desktop } from '@orvend/platform-desktop';
+import {
+  AnalyticsEventName,
+  analytics,
+  forwardAuthTransition,
+  reportOnboardingAbandoned,
+  reportableSettingKeys,
+  toAnalyticsPrincipal,
+} from './pending/analytics';
+import { AuthManager } from './auth';
+import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
+import { FolderWatcherService } from './folder-watcher';
+import { IpcHandler } from './ipc-handler';
+import { LocalPdfEngine } from './pending/local-engine';
+import { openExternalSafely } from './open-external';
+import { PathGuard } from './path-guard';
+import { SecretStore } from './secret-store';
+import { SettingsStore } from './settings-store';
+import { TrayManager } from './tray-manager';
+import { applyVersionReset } from './version-reset';
+import { WindowManager } from './window-manager';
+
+/** The page has a flag of the same name, but the first window's colour is needed before there is a page. */
+export const DARK_MODE_ENABLED: boolean = false;
+
+/** Builds every service once and owns the order in which they start and stop. */
+export class OrvendApp {
+  readonly #secrets: SecretStore;
+  readonly #settings: SettingsStore;
+  readonly #guard: PathGuard;
+  readonly #auth: AuthManager;
+  readonly #api: ApiProxy;
+  readonly #llm: LlmClient;
+  readonly #windows: WindowManager;
+  readonly #watcher: FolderWatcherService;
+  readonly #tray: TrayManager;
+  readonly #engine: LocalPdfEngine;
+  readonly #ipc: IpcHandler;
+  /** False until the ready sequence has ended, well or badly; only then may somebody else make a window. */
+  #started = false;
+  #calledWhileStarting = false;
+
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly codeFolder: string,
+    private readonly platform: NodeJS.Platform = process.platform,
+  ) {
+    const dataFolder = desktop.dataDir();
+    this.#secrets = new SecretStore(dataFolder, desktop.secrets);
+    this.#settings = new SettingsStore(dataFolder, desktop.secrets);
+    this.#guard = new PathGuard(this.#settings, dataFolder);
+    this.#auth = new AuthManager(this.#secrets, this.#settings, {
+      openExternal: (address) => openExternalSafely(desktop, address),
+    });
+    this.#api = new ApiProxy(this.#auth, this.#guard);
+    this.#llm = new LlmClient(new OstrelProvider(desktop.appVersion, this.#auth, undefined, !desktop.packaged));
+    this.#windows = new WindowManager(desktop, codeFolder, { platform });
+    this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard);
+    this.#tray = new TrayManager(desktop, this.#windows, this.#watcher, codeFolder, platform);
+    this.#engine = new LocalPdfEngine(this.#guard);
+    this.#ipc = new IpcHandler(
+      this.#settings,
+      this.#api,
+      this.#auth,
+      this.#llm,
+      this.#windows,
+      this.#guard,
+      this.#watcher,
+      this.#engine,
+      desktop,
+    );
+  }
+
+  async onReady(): Promise<void> {
+    try {
+      await this.#start();
+    } finally {
+      this.#started = true;
+      if (this.#calledWhileStarting) this.focusMainWindow();
+    }
+  }
+
+  shouldQuitOnAllWindowsClosed(): boolean {
+    return this.platform !== 'darwin' && !this.#backgroundMode();
+  }
+
+  /** Nothing here may wait: the process ends when this returns. */
+  onBeforeQuit(): void {
+    reportOnboardingAbandoned(
+      this.#settings.get('onboardingCompleted') === true,
+      this.#ipc.lastOnboardingStepIndex,
+      analytics(),
+    );
+    this.#windows.markQuitting();
+    this.#tray.destroy();
+    this.#auth.dispose();
+    void this.#engine.dispose();
+  }
+
+  /** Finishes a settings write that is still queued or under way. */
+  flushSettings(): void {
+    this.#settings.flushSync();
+  }
+
+  /** The application was activated, which happens on macOS alone. */
+  onActivate(): void {
+    const window = this.#windows.getMainWindow();
+    if (!window) {
+      this.focusMainWindow();
+      return;
+    }
+    window.show();
+    window.focus();
+  }
+
+  focusMainWindow(): void {
+    if (this.#started) this.#windows.showMainWindow();
+    else this.#calledWhileStarting = true;
+  }
+
+  /** Others rely on this order: settings, then handlers, then the window, then the watches that push to it. */
+  async #start(): Promise<void> {
+    if (this.platform === 'darwin' && !this.desktop.packaged) {
+      this.desktop.setDockIcon(join(this.codeFolder, 'assets/icon.png'));
+    }
+    await this.#settings.init();
+    this.#trackSettingsLoadOutcome();
+    await applyVersionReset({
+      currentVersion: this.desktop.appVersion,
+      settingsStore: this.#settings,
+      authManager: this.#auth,
+    });
+    this.#ipc.registerHandlers();
+    this.#followSignInWithAnalytics();
+
+    void this.#auth.initialize();
+    // Secrets of earlier versions that no screen can delete any more.
+    void this.#secrets.deleteByPrefix('profile-secret-');
+    void this.#secrets.delete('assistant-api-key');
+
+    this.#windows.setHideOnClose(() => this.#backgroundMode());
+    if (this.#backgroundMode()) this.#tray.create();
+    this.#settings.onDidChange((keys) => this.#settingsChanged(keys));
+
+    this.#windows.createMainWindow({ backgroundColor: this.#windowBackgroundColor() });
+    this.#watcher.startAll();
+    this.desktop.on('resume', () => this.#watcher.rescanAll());
+  }
+
+  #trackSettingsLoadOutcome(): void {
+    const outcome = this.#settings.loadOutcome;
+    if (outcome.kind !== 'reset_to_defaults') return;
+    void analytics().track(AnalyticsEventName.SettingsResetToDefaults, { quarantine_ok: outcome.quarantineOk });
+  }
+
+  /** Subscribed before the stored sign-in is restored, so that this transition counts as well. */
+  #followSignInWithAnalytics(): void {
+    let previous = this.#auth.getStatus();
+    analytics().setPrincipal(toAnalyticsPrincipal(previous));
+    this.#auth.onStatusChange((status) => {
+      forwardAuthTransition(previous, status, analytics());
+      previous = status;
+    });
+  }
+
+  #settingsChanged(keys: readonly string[]): void {
+    for (const key of reportableSettingKeys(keys)) {
+      void analytics().track(AnalyticsEventName.SettingChanged, { key });
+    }
+    if (!keys.includes('backgroundMode')) return;
+    if (this.#backgroundMode()) this.#tray.create();
+    else this.#tray.destroy();
+  }
+
+  #backgroundMode(): boolean {
+    return this.#settings.get('backgroundMode') === true;
+  }
+
+  #windowBackgroundColor(): string {
+    const theme = this.#settings.get('theme');
+    const dark = theme === 'dark' || (theme === 'system' && this.desktop.prefersDark);
+    return DARK_MODE_ENABLED && dark ? '#17182b' : '#ffffff';
+  }
+}

@@ -1,0 +1,101 @@
+import type { AppWindow, Desktop } from '@orvend/platform-desktop';
+import type { AuthManager } from './auth';
+import type { MessageKind, PushKind, RequestKind } from './bridge-channels';
+import type { ApiProxy, LlmClient } from './cloud';
+import type { FolderWatcherService } from './folder-watcher';
+import type { LocalPdfEngine } from './pending/local-engine';
+import type { PathGuard } from './path-guard';
+import { pushTo } from './push';
+import type { RequestRegistry } from './request-registry';
+import { registerAnalyticsHandlers } from './requests/analytics-requests';
+import { registerAppHandlers } from './requests/app-requests';
+import { registerLlmHandlers } from './requests/assistant-requests';
+import { registerAuthHandlers } from './requests/auth-requests';
+import { registerApiHandlers } from './requests/cloud-requests';
+import { registerDiagnosticsHandlers } from './requests/diagnostics-requests';
+import { registerDialogHandlers } from './requests/dialog-requests';
+import { registerFileHandlers } from './requests/file-requests';
+import { registerLocalEngineHandlers } from './requests/local-engine-requests';
+import { registerLogHandlers } from './requests/log-requests';
+import { registerNotificationHandlers } from './requests/notification-requests';
+import { registerSettingsHandlers } from './requests/settings-requests';
+import { registerShellHandlers } from './requests/shell-requests';
+import { registerWatchHandlers } from './requests/watch-requests';
+import type { SettingsStore } from './settings-store';
+import type { PageTraffic, WindowManager } from './window-manager';
+
+type RequestHandler = Parameters<RequestRegistry['handle']>[1];
+type MessageHandler = Parameters<RequestRegistry['on']>[1];
+
+/** Answers the main window's page, and nobody else. */
+export class IpcHandler implements RequestRegistry, PageTraffic {
+  readonly #requests = new Map<string, RequestHandler>();
+  readonly #messages = new Map<string, MessageHandler>();
+  #lastOnboardingStepIndex: number | null = null;
+
+  constructor(
+    private readonly settings: SettingsStore,
+    private readonly api: ApiProxy,
+    private readonly auth: AuthManager,
+    private readonly llm: LlmClient,
+    private readonly windows: WindowManager,
+    private readonly guard: PathGuard,
+    private readonly watcher: FolderWatcherService,
+    private readonly engine: LocalPdfEngine,
+    private readonly desktop: Desktop,
+  ) {}
+
+  /** The setup wizard's step that the page showed last in this launch. */
+  get lastOnboardingStepIndex(): number | null {
+    return this.#lastOnboardingStepIndex;
+  }
+
+  /** Called once, before the window exists. */
+  registerHandlers(): void {
+    const dataFolder = this.desktop.dataDir();
+    const push = (kind: PushKind, payload: unknown): void => pushTo(this.windows.getMainWindow(), kind, payload);
+
+    registerSettingsHandlers(this, this.settings, this.api);
+    registerApiHandlers(this, this.api);
+    // Subscribes to sign-in changes, so that the page learns of each before anybody else.
+    registerAuthHandlers(this, this.auth, this.api, push);
+    registerLlmHandlers(this, this.llm);
+    registerDialogHandlers(this, this.desktop, this.guard);
+    registerFileHandlers(this, this.guard, dataFolder);
+    registerShellHandlers(this, this.desktop, this.guard);
+    registerLogHandlers(this, dataFolder);
+    registerAnalyticsHandlers(this, (stepIndex) => {
+      this.#lastOnboardingStepIndex = stepIndex;
+    });
+    registerDiagnosticsHandlers(this, this.desktop, this.settings, this.engine);
+    registerAppHandlers(this, this.desktop.appVersion);
+    registerWatchHandlers(this, this.settings, this.watcher, this.guard);
+    registerNotificationHandlers(this, this.desktop, this.windows, this.settings);
+    registerLocalEngineHandlers(this, this.engine, push);
+    this.windows.setTraffic(this);
+  }
+
+  handle(kind: RequestKind, handler: RequestHandler): void {
+    this.#requests.set(kind, handler);
+  }
+
+  on(kind: MessageKind, handler: MessageHandler): void {
+    this.#messages.set(kind, handler);
+  }
+
+  async request(from: AppWindow, kind: string, argument: unknown): Promise<unknown> {
+    if (!this.#isTrustedSender(from)) throw new Error('Untrusted IPC sender');
+    const handler = this.#requests.get(kind);
+    if (!handler) throw new Error(`Invalid invoke channel: ${kind}`);
+    return await handler(argument, from);
+  }
+
+  message(from: AppWindow, kind: string, argument: unknown): void {
+    if (this.#isTrustedSender(from)) this.#messages.get(kind)?.(argument, from);
+  }
+
+  /** The window may show something else by now, so its address counts as well. */
+  #isTrustedSender(from: AppWindow): boolean {
+    return from === this.windows.getMainWindow() && !from.destroyed && this.windows.isOwnPage(from.address);
+  }
+}

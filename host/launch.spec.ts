@@ -1,0 +1,274 @@
+import { EventEmitter } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AuthManager, DEEP_LINK_SCHEME, deepLinkRouter } from './auth';
+import { IpcHandler } from './ipc-handler';
+import type { HostProcess } from './launch';
+import { launch } from './launch';
+import { logger } from './logger';
+import { AnalyticsEventName, analytics } from './pending/analytics';
+import { FolderWatcherService } from './folder-watcher';
+import { LocalPdfEngine } from './pending/local-engine';
+import { SecretStore } from './secret-store';
+import { SettingsStore } from './settings-store';
+import { FakeDesktop } from './testing/fake-desktop';
+import { TrayManager } from './tray-manager';
+import { WindowManager } from './window-manager';
+
+let dataFolder: string;
+let desktop: FakeDesktop;
+/** What happened, in order. */
+let steps: string[];
+
+/** Writes every call down and lets it through. */
+function record(owner: object, ...names: string[]): void {
+  const methods = owner as Record<string, (...given: unknown[]) => unknown>;
+  for (const name of names) {
+    const original = methods[name]!;
+    const label = owner.constructor === Object ? name : `${owner.constructor.name}.${name}`;
+    vi.spyOn(methods, name).mockImplementation(function (this: unknown, ...given) {
+      steps.push(label);
+      return original.apply(this, given);
+    });
+  }
+}
+
+function fakeProcess(given: Partial<HostProcess> = {}) {
+  const events = new EventEmitter();
+  const host = {
+    on: events.on.bind(events),
+    exit: vi.fn(),
+    argv: ['/usr/bin/node'],
+    execPath: '/usr/bin/orvend',
+    platform: 'linux',
+    env: {},
+    ...given,
+  } as unknown as HostProcess;
+  return { host, events };
+}
+
+const start = async (given?: Partial<HostProcess>) => {
+  const running = fakeProcess(given);
+  await launch(desktop, '/app/dist/host', running.host);
+  return running;
+};
+const isReady = async (): Promise<void> => {
+  await vi.waitFor(() => expect(logger.info).toHaveBeenCalledWith('App ready', expect.anything()));
+};
+const becomeReady = (): Promise<void> => {
+  desktop.emit('ready');
+  return isReady();
+};
+const storeSettings = (values: object): void =>
+  writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify({ schemaVersion: 12, ...values }));
+
+beforeEach(() => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'orvend-launch-'));
+  desktop = new FakeDesktop(dataFolder);
+  steps = [];
+  vi.spyOn(logger, 'info');
+  vi.spyOn(logger, 'error');
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(dataFolder, { recursive: true, force: true });
+});
+
+describe('launch', () => {
+  it('ends at once when another instance runs', async () => {
+    desktop.firstInstance = false;
+    const { host, events } = await start();
+    expect(host.exit).toHaveBeenCalledExactlyOnceWith(0);
+    expect(desktop.calls).toEqual(['quit']);
+    expect(events.eventNames()).toEqual([]);
+    expect(logger.info).not.toHaveBeenCalled();
+  });
+
+  it('starts the services in their order', async () => {
+    storeSettings({ lastAppVersion: '1.0.0' });
+    record(SettingsStore.prototype, 'init', 'onDidChange');
+    record(AuthManager.prototype, 'forgetStoredSession', 'onStatusChange', 'initialize');
+    record(SecretStore.prototype, 'deleteByPrefix', 'delete');
+    record(IpcHandler.prototype, 'registerHandlers');
+    record(WindowManager.prototype, 'setHideOnClose', 'createMainWindow');
+    record(TrayManager.prototype, 'create');
+    record(FolderWatcherService.prototype, 'startAll', 'rescanAll');
+    record(analytics(), 'appLaunched', 'setPrincipal');
+    await start();
+    await becomeReady();
+    desktop.emit('resume');
+    expect(steps).toEqual([
+      'appLaunched',
+      'SettingsStore.init',
+      'AuthManager.forgetStoredSession',
+      'SecretStore.delete',
+      'IpcHandler.registerHandlers',
+      'AuthManager.onStatusChange',
+      'setPrincipal',
+      'AuthManager.onStatusChange',
+      'AuthManager.initialize',
+      'SecretStore.deleteByPrefix',
+      'SecretStore.delete',
+      'WindowManager.setHideOnClose',
+      'TrayManager.create',
+      'SettingsStore.onDidChange',
+      'WindowManager.createMainWindow',
+      'FolderWatcherService.startAll',
+      'FolderWatcherService.rescanAll',
+    ]);
+  });
+
+  it('quits in order, with a save under way on disk at the end', async () => {
+    await start();
+    await becomeReady();
+    const page = desktop.windows[0]!;
+    record(WindowManager.prototype, 'markQuitting');
+    record(TrayManager.prototype, 'destroy');
+    record(AuthManager.prototype, 'dispose');
+    record(LocalPdfEngine.prototype, 'dispose');
+    record(SettingsStore.prototype, 'flushSync');
+    record(logger, 'flushSync');
+    const track = vi.spyOn(analytics(), 'track');
+
+    const saving = page.rules.request(page, 'settings:set', { sourceFolder: '/last/choice' });
+    desktop.emit('beforeQuit');
+    expect(JSON.parse(readFileSync(join(dataFolder, 'settings.json'), 'utf8'))).toMatchObject({
+      sourceFolder: '/last/choice',
+    });
+    expect(steps).toEqual([
+      'WindowManager.markQuitting',
+      'TrayManager.destroy',
+      'AuthManager.dispose',
+      'LocalPdfEngine.dispose',
+      'SettingsStore.flushSync',
+      'Log.flushSync',
+    ]);
+    expect(track).toHaveBeenLastCalledWith(AnalyticsEventName.ApplicationQuit, {
+      session_duration_ms: expect.any(Number),
+    });
+    expect(page.rules.mayClose()).toBe(true);
+    await saving;
+  });
+
+  it('serves a second launch that came too early once there is a window, and makes no second one', async () => {
+    await start();
+    desktop.emit('secondLaunch', []);
+    desktop.emit('ready');
+    desktop.emit('activate');
+    desktop.emit('secondLaunch', []);
+    expect(desktop.windows).toEqual([]);
+    await isReady();
+    expect(desktop.windows).toHaveLength(1);
+    expect(desktop.windows[0]!.calls).toEqual(['show', 'focus']);
+  });
+
+  it('brings the window forward for a second launch, whatever becomes of its link', async () => {
+    await start();
+    await becomeReady();
+    const page = desktop.windows[0]!;
+    page.minimized = true;
+    const dispatch = vi.spyOn(deepLinkRouter, 'dispatch').mockReturnValue(false);
+    const link = `${DEEP_LINK_SCHEME}:/callback?code=1`;
+    desktop.emit('secondLaunch', ['--flag', link]);
+    expect(dispatch).toHaveBeenCalledExactlyOnceWith(link);
+    expect(page.calls).toEqual(['restore', 'show', 'focus']);
+
+    desktop.emit('openUrl', link);
+    expect(page.calls).toHaveLength(3);
+    dispatch.mockReturnValue(true);
+    desktop.emit('openUrl', link);
+    expect(page.calls).toHaveLength(6);
+  });
+
+  it('keeps running after an error that nobody handled', async () => {
+    const track = vi.spyOn(analytics(), 'track');
+    const { host, events } = await start();
+    const unnamed = new Error('token=abc');
+    unnamed.name = '';
+    events.emit('uncaughtException', unnamed);
+    events.emit('unhandledRejection', 'plain text');
+    expect(logger.error).toHaveBeenCalledWith(
+      'Uncaught exception',
+      expect.objectContaining({ source: 'main:uncaughtException', version: '4.2.0', message: 'token=[REDACTED]' }),
+    );
+    expect(track.mock.calls).toEqual([
+      [AnalyticsEventName.MainProcessErrored, { source: 'main:uncaughtException', error_type: 'Error' }],
+      [AnalyticsEventName.MainProcessErrored, { source: 'main:unhandledRejection', error_type: 'string' }],
+    ]);
+    expect(host.exit).not.toHaveBeenCalled();
+  });
+
+  it('stays up after a failed start, and the next launch gets its window', async () => {
+    vi.spyOn(SettingsStore.prototype, 'init').mockRejectedValue(new Error('broken'));
+    await start();
+    desktop.emit('ready');
+    await vi.waitFor(() =>
+      expect(logger.error).toHaveBeenCalledWith('App failed to initialize on ready', expect.anything()),
+    );
+    expect(desktop.windows).toEqual([]);
+    desktop.emit('secondLaunch', []);
+    expect(desktop.windows).toHaveLength(1);
+  });
+
+  it('lets background mode decide over tray, closing and the end', async () => {
+    await start();
+    await becomeReady();
+    const page = desktop.windows[0]!;
+    expect(desktop.tray).not.toBeNull();
+    page.close();
+    desktop.emit('allWindowsClosed');
+    expect(page.calls).toEqual(['hide']);
+    expect(desktop.calls).not.toContain('quit');
+
+    await page.rules.request(page, 'settings:set', { backgroundMode: false });
+    expect(desktop.tray).toBeNull();
+    page.close();
+    desktop.emit('allWindowsClosed');
+    expect(desktop.calls.at(-1)).toBe('quit');
+  });
+
+  it('stays open without a window on macOS until it is activated', async () => {
+    storeSettings({ backgroundMode: false });
+    await start({ platform: 'darwin' });
+    await becomeReady();
+    desktop.windows[0]!.close();
+    desktop.emit('allWindowsClosed');
+    expect(desktop.calls).not.toContain('quit');
+    desktop.emit('activate');
+    expect(desktop.windows).toHaveLength(2);
+  });
+
+  it('counts settings that had to be reset, and starts afresh', async () => {
+    writeFileSync(join(dataFolder, 'settings.json'), 'no settings');
+    const track = vi.spyOn(analytics(), 'track');
+    await start();
+    await becomeReady();
+    expect(track).toHaveBeenCalledWith(AnalyticsEventName.SettingsResetToDefaults, { quarantine_ok: true });
+    expect(logger.info).toHaveBeenCalledWith('App version changed — starting a fresh session', {
+      from: '(none)',
+      to: '4.2.0',
+    });
+  });
+
+  it('claims the sign-in link for whatever started this process', async () => {
+    const codeFolder = join(dataFolder, 'code');
+    const script = join(codeFolder, 'main.js');
+    mkdirSync(codeFolder);
+    writeFileSync(script, '');
+    const claims = async (given: Partial<HostProcess>): Promise<string[]> => {
+      desktop.calls.length = 0;
+      await launch(desktop, codeFolder, fakeProcess(given).host);
+      return desktop.calls.filter((call) => call.startsWith('claimUrlScheme'));
+    };
+    const started = ['/usr/bin/orvend', script];
+    const withScript = [`claimUrlScheme ${DEEP_LINK_SCHEME} /usr/bin/orvend ${script}`];
+    expect(await claims({})).toEqual([`claimUrlScheme ${DEEP_LINK_SCHEME} /usr/bin/orvend`]);
+    expect(await claims({ argv: started })).toEqual(withScript);
+    expect(await claims({ argv: started, platform: 'darwin' })).toEqual([]);
+    expect(await claims({ argv: started, platform: 'darwin', env: { OSTREL_CLAIM_DEEP_LINK: 'true' } })).toEqual(
+      withScript,
+    );
+  });
+});

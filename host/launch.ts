@@ -1,0 +1,86 @@
+import { existsSync, realpathSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import type { Desktop } from '@orvend/platform-desktop';
+import { AnalyticsEventName, analytics, drainAnalyticsSpool, flushAnalyticsToDisk } from './pending/analytics';
+import { OrvendApp } from './app';
+import { DEEP_LINK_SCHEME, deepLinkRouter, findDeepLinkArg } from './auth';
+import { logger } from './logger';
+import { reportMainError } from './main-error';
+import { sinceLaunchMs } from './uptime';
+
+export type HostProcess = Pick<NodeJS.Process, 'on' | 'exit' | 'argv' | 'execPath' | 'platform' | 'env'>;
+
+/** Runs the application in this process, unless another one runs already and takes the launch over. */
+export async function launch(desktop: Desktop, codeFolder: string, host: HostProcess = process): Promise<void> {
+  if (!(await desktop.claimSingleInstance())) {
+    desktop.quit();
+    host.exit(0);
+    return;
+  }
+
+  const report = (source: string, error: unknown, headline: string): void =>
+    reportMainError(source, error, headline, desktop.appVersion);
+  // The page's work is worth more than a clean end: this process logs what nobody handled and keeps running.
+  host.on('uncaughtException', (error) => report('main:uncaughtException', error, 'Uncaught exception'));
+  host.on('unhandledRejection', (reason) => report('main:unhandledRejection', reason, 'Unhandled rejection'));
+
+  // Before any service derives a path from the data folder.
+  desktop.setName('Ostrel Orvend');
+  logger.open(desktop.dataDir());
+  registerDeepLinkScheme(desktop, codeFolder, host);
+
+  const startedAfterMs = sinceLaunchMs();
+  logger.info('App starting', {
+    version: desktop.appVersion,
+    platform: host.platform,
+    sinceLaunchMs: startedAfterMs,
+  });
+  void analytics().appLaunched(startedAfterMs);
+  const launchedAt = Date.now();
+
+  const app = new OrvendApp(desktop, codeFolder, host.platform);
+
+  desktop.on('ready', () => {
+    drainAnalyticsSpool();
+    app.onReady().then(
+      () => logger.info('App ready', { sinceLaunchMs: sinceLaunchMs() }),
+      (error: unknown) => report('main:onReady', error, 'App failed to initialize on ready'),
+    );
+  });
+  desktop.on('allWindowsClosed', () => {
+    if (app.shouldQuitOnAllWindowsClosed()) desktop.quit();
+  });
+  desktop.on('beforeQuit', () => {
+    try {
+      app.onBeforeQuit();
+      void analytics().track(AnalyticsEventName.ApplicationQuit, { session_duration_ms: Date.now() - launchedAt });
+      flushAnalyticsToDisk();
+    } finally {
+      // Whatever went wrong above, nothing that was saved or logged gets lost.
+      app.flushSettings();
+      logger.flushSync();
+    }
+  });
+  desktop.on('openUrl', (url) => {
+    if (deepLinkRouter.dispatch(url)) app.focusMainWindow();
+  });
+  desktop.on('secondLaunch', (args) => {
+    const link = findDeepLinkArg(args);
+    if (link) deepLinkRouter.dispatch(link);
+    app.focusMainWindow();
+  });
+  desktop.on('activate', () => app.onActivate());
+}
+
+/** Claimed at every launch, so that the link follows the application to wherever an update installs it. */
+function registerDeepLinkScheme(desktop: Desktop, codeFolder: string, host: HostProcess): void {
+  const script = host.argv[1];
+  const startedByPath = script !== undefined && existsSync(script) && dirname(realpathSync(script)) === codeFolder;
+  if (!startedByPath) {
+    desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath]);
+    return;
+  }
+  // macOS binds a scheme to a bundle, and a development run would take it from the installed application.
+  if (host.platform === 'darwin' && host.env.OSTREL_CLAIM_DEEP_LINK !== 'true') return;
+  desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath, resolve(script)]);
+}

@@ -1,0 +1,20 @@
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { openDesktop } from '@orvend/platform-desktop-chromium';
+import { version } from '../package.json';
+import { LOCAL_SERVICES } from './deployment';
+import { handleInstallerEvent } from './installer-event';
+import { launch } from './launch';
+import { logger } from './logger';
+
+const { platform, argv, execPath } = process;
+if (handleInstallerEvent({ platform, args: argv.slice(1), executable: execPath })) process.exit(0);
+
+const desktop = openDesktop({
+  name: 'Ostrel Orvend',
+  version,
+  // Only a build for the services on this machine listens to the variables of developers and tests.
+  packaged: LOCAL_SERVICES === null,
+  warn: (message, data) => logger.warn(message, data),
+});
+await launch(desktop, dirname(fileURLToPath(import.meta.url)));

@@ -1,0 +1,26 @@
+import type { Desktop } from '@orvend/platform-desktop';
+import type { LocalServices } from './deployment';
+import { LOCAL_SERVICES } from './deployment';
+import { logger } from './logger';
+import { errorMessage } from './error-message';
+
+/** Opens a web address in the system's browser when it is https; never fails, so callers needn't wait. */
+export async function openExternalSafely(
+  desktop: Pick<Desktop, 'openAddress'>,
+  address: unknown,
+  services: Pick<LocalServices, 'identityOrigin'> | null = LOCAL_SERVICES,
+): Promise<void> {
+  if (typeof address !== 'string' || !(address.startsWith('https://') || isLocalSignIn(address, services))) {
+    logger.warn('openExternalSafely blocked non-https url');
+    return;
+  }
+  try {
+    await desktop.openAddress(address);
+  } catch (error) {
+    logger.warn('openExternalSafely failed', { error: errorMessage(error) });
+  }
+}
+
+/** The identity provider of a local build runs on this machine without a certificate. */
+const isLocalSignIn = (address: string, services: Pick<LocalServices, 'identityOrigin'> | null): boolean =>
+  services !== null && address.startsWith(`${services.identityOrigin}/`);

@@ -1,0 +1,18 @@
+import type { AuthManager } from '../auth';
+import type { ApiProxy } from '../cloud';
+import type { RequestRegistry } from '../request-registry';
+
+/** Of a session only its status crosses to the page, never a token. */
+export function registerAuthHandlers(
+  registry: RequestRegistry,
+  auth: Pick<AuthManager, 'getStatus' | 'login' | 'cancelLogin' | 'logout' | 'onStatusChange'>,
+  api: Pick<ApiProxy, 'verifyConnection'>,
+  pushToMainWindow: (kind: 'auth:status-changed', status: unknown) => void,
+): void {
+  registry.handle('auth:status', () => auth.getStatus());
+  registry.handle('auth:login', () => auth.login());
+  registry.handle('auth:cancel-login', () => auth.cancelLogin());
+  registry.handle('auth:logout', () => auth.logout());
+  registry.handle('auth:verify-connection', () => api.verifyConnection());
+  auth.onStatusChange((status) => pushToMainWindow('auth:status-changed', status));
+}

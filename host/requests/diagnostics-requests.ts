@@ -1,0 +1,37 @@
+import type { Desktop } from '@orvend/platform-desktop';
+import { defaultDiagnosticsFileName, writeDiagnostics } from '../diagnostics';
+import { errorMessage } from '../error-message';
+import type { LocalPdfEngine } from '../pending/local-engine';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import type { RequestRegistry } from '../request-registry';
+import type { SettingsStore } from '../settings-store';
+
+const FILTERS = [
+  { name: 'Text Files', extensions: ['txt'] },
+  { name: 'All Files', extensions: ['*'] },
+];
+
+/** Null means cancelled, so an export that fails has to fail the request. */
+export function registerDiagnosticsHandlers(
+  registry: RequestRegistry,
+  desktop: Pick<Desktop, 'pickSaveTarget'>,
+  settings: SettingsStore,
+  engine: Pick<LocalPdfEngine, 'status' | 'diagnostics'>,
+): void {
+  registry.handle('diagnostics:export', async (_, page) => {
+    let saved: string | null;
+    try {
+      const target = await desktop.pickSaveTarget(page, defaultDiagnosticsFileName(), FILTERS);
+      if (!target) return null;
+      // Starts an engine that hasn't run yet, so that the report knows its version and health.
+      await engine.status().catch(() => undefined);
+      saved = await writeDiagnostics(settings, target, engine.diagnostics());
+    } catch (error) {
+      logger.error('diagnostics:export failed', { error: redact(errorMessage(error)) });
+      throw error;
+    }
+    if (!saved) throw new Error('The file could not be written.');
+    return saved;
+  });
+}

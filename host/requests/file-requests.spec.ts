@@ -1,0 +1,296 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { RequestKind } from '../bridge-channels';
+import { logger } from '../logger';
+import { PathGuard } from '../path-guard';
+import { FakeDesktop } from '../testing/fake-desktop';
+import type { FakeWindow } from '../testing/fake-desktop';
+import { useTempFolder } from '../testing/temp-folder';
+import { registerDialogHandlers } from './dialog-requests';
+import { registerFileHandlers } from './file-requests';
+import { registerShellHandlers } from './shell-requests';
+
+const at = useTempFolder();
+type Handler = (argument: unknown, from: FakeWindow) => unknown;
+const handlers = new Map<string, Handler>();
+const add = (kind: string, handler: Handler): void => void handlers.set(kind, handler);
+const registry = { handle: add, on: add } as unknown as Parameters<typeof registerFileHandlers>[0];
+
+const window = {} as FakeWindow;
+let desktop: FakeDesktop;
+let guard: PathGuard;
+const ask = async (kind: RequestKind | 'shell:open-file', argument?: unknown): Promise<unknown> =>
+  handlers.get(kind)?.(argument, window);
+
+/** `in` is open to the page, `private` is not. */
+const inside = (...names: string[]): string => at('in', ...names);
+const outside = (...names: string[]): string => at('private', ...names);
+const REFUSED = 'EACCES: Path not allowed';
+
+beforeEach(() => {
+  for (const folder of ['in', 'private', 'data/run-logs']) mkdirSync(at(folder), { recursive: true });
+  writeFileSync(outside('secret.txt'), 'secret');
+  guard = new PathGuard({ get: () => undefined }, at('data'));
+  guard.grantDir(inside());
+  desktop = new FakeDesktop(at('data'));
+  registerDialogHandlers(registry, desktop, guard);
+  registerFileHandlers(registry, guard, at('data'), { read: async (file) => [{ width: file.length, height: 1 }] });
+  registerShellHandlers(registry, desktop, guard);
+});
+afterEach(() => void vi.restoreAllMocks());
+
+describe('a refused path', () => {
+  const given = (path: string): [RequestKind, unknown, unknown][] => [
+    ['file:write-text', { filePath: path, content: 'x' }, REFUSED],
+    ['file:write-bytes', { filePath: path, base64: 'eA==' }, REFUSED],
+    ['file:read-text', path, REFUSED],
+    ['file:read-bytes', { filePath: path }, REFUSED],
+    ['file:delete', path, REFUSED],
+    ['file:move', { sourcePath: path, destPath: inside('b') }, REFUSED],
+    ['file:move', { sourcePath: inside('a.pdf'), destPath: path }, REFUSED],
+    ['file:copy', { sourcePath: path, destPath: inside('b') }, REFUSED],
+    ['file:size', path, 0],
+    ['file:page-sizes', path, []],
+    ['folder:exists', path, false],
+    ['folder:scan', path, { exists: false, supported: 0, unsupported: 0 }],
+    ['folder:list-supported', path, []],
+    ['folder:list-tree', path, []],
+    [
+      'folder:create-results',
+      { parent: path, name: 'x' },
+      { error: 'That folder is not one Ostrel Orvend may write to.' },
+    ],
+    ['shell:show-in-folder', { folder: path }, { ok: false, reason: 'not-allowed' }],
+  ];
+
+  it('is answered as each caller expects it, and nothing happens', async () => {
+    writeFileSync(inside('a.pdf'), 'a');
+    symlinkSync(outside('new.txt'), inside('dangling'));
+    for (const path of [outside('secret.txt'), inside('dangling'), '']) {
+      for (const [kind, argument, expected] of given(path)) {
+        const answer = await ask(kind, argument).catch((error: unknown) => (error as Error).message);
+        expect(answer, `${kind} ${path}`).toEqual(expected);
+      }
+    }
+    expect([readdirSync(outside()), readFileSync(outside('secret.txt'), 'utf8')]).toEqual([['secret.txt'], 'secret']);
+    expect(existsSync(inside('a.pdf')) && !existsSync(inside('b'))).toBe(true);
+  });
+
+  it('reads as one finding in the check of both folders', async () => {
+    writeFileSync(inside('a.pdf'), 'a');
+    const source = { exists: true, supported: 1, unsupported: 0 };
+    const check = { source, destExists: false, destReadable: true, sameFolder: false };
+    expect(await ask('folder:check-run', { sourceFolder: inside(), destFolder: outside() })).toEqual(check);
+    expect(await ask('folder:check-run', { sourceFolder: inside() })).toEqual({ ...check, destExists: true });
+    expect(await ask('folder:check-run', { sourceFolder: outside(), destFolder: outside() })).toEqual({
+      ...check,
+      source: { exists: false, supported: 0, unsupported: 0 },
+    });
+  });
+});
+
+describe('file contents', () => {
+  it('are written with their folders and read back', async () => {
+    await ask('file:write-text', { filePath: inside('new', 'a.txt'), content: 'grün' });
+    expect(await ask('file:read-text', inside('new', 'a.txt'))).toBe('grün');
+    expect(await ask('file:read-bytes', { filePath: inside('new', 'a.txt') })).toBe('Z3LDvG4=');
+    await ask('file:write-bytes', { filePath: inside('b.bin'), base64: 'AP8Q\ngA==' });
+    expect([...readFileSync(inside('b.bin'))]).toEqual([0, 255, 16, 128]);
+    expect(await ask('file:size', inside('b.bin'))).toBe(4);
+    expect(await ask('file:page-sizes', inside('b.bin'))).toEqual([{ width: inside('b.bin').length, height: 1 }]);
+    for (const path of [inside('gone'), inside()]) {
+      expect([await ask('file:read-text', path), await ask('file:read-bytes', path)]).toEqual([null, null]);
+      expect([await ask('file:size', path), await ask('file:page-sizes', path)]).toEqual([0, []]);
+    }
+    await expect(ask('file:write-text', { filePath: inside('b.bin', 'x'), content: '' })).rejects.toThrow(
+      /^Failed to write file: E(NOTDIR|EXIST)/,
+    );
+  });
+
+  it('of run logs can be read as text alone', async () => {
+    writeFileSync(at('data', 'run-logs', 'run-1.log'), 'hello');
+    expect(await ask('file:read-text', at('data', 'run-logs', 'run-1.log'))).toBe('hello');
+    await expect(ask('file:read-bytes', at('data', 'run-logs', 'run-1.log'))).rejects.toThrow(REFUSED);
+    await expect(ask('file:read-text', at('data', 'run-logs', '..', 'path-grants.json'))).rejects.toThrow(REFUSED);
+  });
+
+  it('that no text can hold are answered, not crashed on', async () => {
+    const file = inside('large.txt');
+    writeFileSync(file, '');
+    truncateSync(file, 512 * 1024 * 1024 + 1);
+    for (const kind of ['file:read-text', 'file:read-bytes'] as const) {
+      await expect(ask(kind, file)).rejects.toThrow(/^File too large$/);
+    }
+    expect(await ask('file:page-sizes', file)).toEqual([]);
+    truncateSync(file, 512 * 1024 * 1024);
+    expect(await ask('file:read-bytes', file)).toBeNull();
+  });
+});
+
+describe('moving and copying', () => {
+  it('puts the file where nothing stood', async () => {
+    writeFileSync(inside('a.pdf'), 'a');
+    await ask('file:copy', { sourcePath: inside('a.pdf'), destPath: inside('new', 'copy.pdf') });
+    await ask('file:move', { sourcePath: inside('a.pdf'), destPath: inside('newer', 'b.pdf') });
+    expect(readFileSync(inside('newer', 'b.pdf'), 'utf8') + readFileSync(inside('new', 'copy.pdf'), 'utf8')).toBe('aa');
+    expect(existsSync(inside('a.pdf'))).toBe(false);
+  });
+
+  it('moves what a link leads to, not the link', async () => {
+    mkdirSync(inside('store'));
+    writeFileSync(inside('store', 'a.pdf'), 'a');
+    symlinkSync('store/a.pdf', inside('link.pdf'));
+    await ask('file:move', { sourcePath: inside('link.pdf'), destPath: inside('out', 'b.pdf') });
+    expect(lstatSync(inside('out', 'b.pdf')).isFile() && existsSync(inside('store', 'a.pdf'))).toBe(true);
+    expect(existsSync(inside('link.pdf'))).toBe(false);
+  });
+
+  it('never replaces a file, also not one that a race put there', async () => {
+    const names = Array.from({ length: 20 }, (_, index) => `${index}.pdf`);
+    for (const name of names) writeFileSync(inside(name), name);
+    const results = await Promise.allSettled(
+      names.map((name) => ask('file:move', { sourcePath: inside(name), destPath: inside('target.pdf') })),
+    );
+    const failures = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []));
+    expect(failures).toHaveLength(19);
+    expect(failures.filter((text) => !text.endsWith('Destination already exists'))).toEqual([]);
+    const winner = readFileSync(inside('target.pdf'), 'utf8');
+    expect(names.filter((name) => !existsSync(inside(name)))).toEqual([winner]);
+
+    await expect(ask('file:move', { sourcePath: inside('gone'), destPath: inside('x') })).rejects.toThrow(
+      /^ENOENT: Source file not found$/,
+    );
+    await expect(ask('file:copy', { sourcePath: inside('gone'), destPath: inside('x') })).rejects.toThrow(
+      /^Failed to copy file: ENOENT/,
+    );
+    await expect(
+      ask('file:copy', { sourcePath: inside('target.pdf'), destPath: outside('secret.txt') }),
+    ).rejects.toThrow(REFUSED);
+  });
+
+  it('deletes files alone', async () => {
+    writeFileSync(inside('a.pdf'), 'a');
+    mkdirSync(inside('folder'));
+    for (const name of ['a.pdf', 'folder', 'gone']) await ask('file:delete', inside(name));
+    expect(readdirSync(inside())).toEqual(['folder']);
+  });
+});
+
+describe('folders', () => {
+  it('are listed as they are counted', async () => {
+    for (const name of ['a.pdf', 'b.docx', 'c.zip', '.hidden.pdf']) writeFileSync(inside(name), 'x');
+    mkdirSync(inside('d.pdf'));
+    const listed = (await ask('folder:list-supported', inside())) as string[];
+    expect(listed.sort()).toEqual([inside('a.pdf'), inside('b.docx')]);
+    expect(await ask('folder:scan', inside())).toEqual({ exists: true, supported: listed.length, unsupported: 1 });
+    expect(await ask('folder:list-supported', inside('c.zip'))).toEqual([inside('c.zip')]);
+    expect(await ask('folder:list-supported', inside('gone'))).toEqual([]);
+  });
+
+  it('for results are made beside the documents, under a plain name', async () => {
+    const create = (name: unknown, parent = inside()): Promise<unknown> =>
+      ask('folder:create-results', { parent, name });
+    for (const _ of [1, 2]) expect(await create(' Processed ')).toEqual({ path: inside('Processed') });
+    const names = ['..', '.', '../x', 'a/b', 'a\\b', '/abs', '.hidden', '', '  ', 'bad:name', 'x'.repeat(65), 7];
+    for (const name of names) expect(await create(name)).toEqual({ error: 'That is not a usable folder name.' });
+    expect(await create('x', inside('gone'))).toEqual({ error: 'The documents folder no longer exists.' });
+    symlinkSync(outside(), inside('trap'));
+    expect(await create('trap')).toHaveProperty('error');
+    expect(guard.allows(outside('secret.txt'))).toBe(false);
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    writeFileSync(inside('taken'), '');
+    expect(await create('taken')).toEqual({ error: 'The folder could not be created.' });
+    expect(readdirSync(inside()).sort()).toEqual(['Processed', 'taken', 'trap']);
+  });
+
+  it('for temporary files are the only ones that are removed whole', async () => {
+    const folder = String(await ask('temp:create'));
+    expect(folder).toMatch(/ostrel-orvend.run-\w{6}$/);
+    await ask('file:write-text', { filePath: join(folder, 'deep', 'a.txt'), content: 'x' });
+    await ask('temp:remove', folder);
+    expect(existsSync(folder)).toBe(false);
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    for (const other of [inside(), guard.tempRoot(), join(guard.tempRoot(), 'x', '..', '..'), '']) {
+      await ask('temp:remove', other);
+    }
+    expect(existsSync(inside()) && existsSync(guard.tempRoot())).toBe(true);
+  });
+});
+
+describe('dialogs', () => {
+  it('open what was picked, and nothing when cancelled or broken', async () => {
+    const pickFiles = vi.spyOn(desktop, 'pickFiles').mockResolvedValue([outside('secret.txt')]);
+    expect(await ask('dialog:open-files')).toEqual([outside('secret.txt')]);
+    expect(pickFiles).toHaveBeenCalledWith(window, [
+      { name: 'PDF Files', extensions: ['pdf'] },
+      { name: 'All Files', extensions: ['*'] },
+    ]);
+    expect([guard.allows(outside('secret.txt')), guard.allows(outside('other'))]).toEqual([true, false]);
+
+    const pickFolder = vi.spyOn(desktop, 'pickFolder').mockResolvedValue(null);
+    expect(await ask('dialog:open-folder', { title: ` ${'x'.repeat(500)}`, buttonLabel: 7 })).toBeNull();
+    expect(pickFolder).toHaveBeenCalledWith(window, 'x'.repeat(120), undefined);
+    pickFolder.mockResolvedValue(outside('folder'));
+    expect(await ask('dialog:open-folder')).toBe(outside('folder'));
+    expect(guard.allows(outside('folder', 'x'))).toBe(true);
+
+    const filters = [{ name: 'Text', extensions: ['txt'] }];
+    const pickTarget = vi.spyOn(desktop, 'pickSaveTarget').mockResolvedValue(outside('new.json'));
+    expect(await ask('dialog:save-file', { defaultPath: 'a.json', filters })).toBe(outside('new.json'));
+    expect(pickTarget).toHaveBeenCalledWith(window, 'a.json', filters);
+    expect(guard.allows(outside('new.json'))).toBe(true);
+
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    for (const picker of [pickFiles, pickFolder, pickTarget]) picker.mockRejectedValue(new Error('no picker'));
+    expect([await ask('dialog:open-files'), await ask('dialog:open-folder'), await ask('dialog:save-file')]).toEqual([
+      [],
+      null,
+      null,
+    ]);
+  });
+});
+
+describe('the shell', () => {
+  it('opens documents, and no programs under any spelling', async () => {
+    const openPath = vi.spyOn(desktop, 'openPath');
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    const programs = ['a.exe', 'a.BAT', 'a.sh', 'a.command', 'a.app', 'a.app/', 'a.ps1', 'a.js', 'a.exe.', 'a.exe. . '];
+    for (const name of programs) await ask('shell:open-file', `${inside()}/${name}`);
+    for (const path of [outside('secret.txt'), 7, undefined]) await ask('shell:open-file', path);
+    expect(openPath).not.toHaveBeenCalled();
+    await ask('shell:open-file', inside('a.pdf'));
+    expect(openPath.mock.calls).toEqual([[inside('a.pdf')]]);
+  });
+
+  it('shows a file in its folder, or the folder when the file has gone', async () => {
+    const openPath = vi.spyOn(desktop, 'openPath');
+    const reveal = vi.spyOn(desktop, 'reveal');
+    writeFileSync(inside('a.pdf'), '');
+    mkdirSync(inside('Tool.app'));
+    const show = (folder: string, fileName?: unknown): Promise<unknown> =>
+      ask('shell:show-in-folder', { folder, fileName });
+    expect(await show(inside(), 'a.pdf')).toEqual({ ok: true });
+    expect(await show(inside('Tool.app'))).toEqual({ ok: true });
+    expect(reveal.mock.calls).toEqual([[inside('a.pdf')], [inside('Tool.app')]]);
+    expect(openPath).not.toHaveBeenCalled();
+
+    expect([await show(inside(), 'gone.pdf'), await show(inside())]).toEqual([{ ok: true }, { ok: true }]);
+    expect(openPath.mock.calls).toEqual([[inside()], [inside()]]);
+    expect(await show(inside('gone'))).toEqual({ ok: false, reason: 'not-found' });
+    for (const name of ['../x.pdf', 'a/b', 7])
+      expect(await show(inside(), name)).toMatchObject({ reason: 'not-allowed' });
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    openPath.mockRejectedValue(new Error('no file manager'));
+    expect(await show(inside())).toEqual({ ok: false, reason: 'not-found' });
+  });
+});

@@ -1,0 +1,70 @@
+import { join } from 'node:path';
+import type { Desktop, Tray, TrayEntry } from '@orvend/platform-desktop';
+import { errorMessage } from './error-message';
+import type { FolderWatcherService } from './folder-watcher';
+import { logger } from './logger';
+
+/** Keeps the application reachable while its window is hidden. */
+export class TrayManager {
+  readonly #icon: string;
+  #tray: Tray | null = null;
+
+  constructor(
+    private readonly desktop: Pick<Desktop, 'createTray' | 'quit'>,
+    private readonly windows: { showMainWindow(): void },
+    private readonly watcher: Pick<FolderWatcherService, 'isPaused' | 'pauseAll' | 'resumeAll' | 'onPauseChanged'>,
+    codeFolder: string,
+    private readonly platform: NodeJS.Platform = process.platform,
+  ) {
+    this.#icon = join(codeFolder, 'assets/icon.png');
+    // The page can resume watching as well.
+    watcher.onPauseChanged(() => this.refreshMenu());
+  }
+
+  isActive(): boolean {
+    return this.#tray !== null;
+  }
+
+  create(): void {
+    if (this.#tray) return;
+    try {
+      this.#tray = this.desktop.createTray({
+        icon: this.#icon,
+        tooltip: 'Ostrel Orvend',
+        menu: this.#menu(),
+        onClick: () => {
+          // On macOS a click opens the menu.
+          if (this.platform !== 'darwin') this.windows.showMainWindow();
+        },
+      });
+      logger.info('Tray created');
+    } catch (error) {
+      logger.error('Failed to create tray', { error: errorMessage(error) });
+    }
+  }
+
+  destroy(): void {
+    this.#tray?.destroy();
+    this.#tray = null;
+  }
+
+  refreshMenu(): void {
+    this.#tray?.setMenu(this.#menu());
+  }
+
+  #menu(): TrayEntry[] {
+    return [
+      { label: 'Open Ostrel Orvend', choose: () => this.windows.showMainWindow() },
+      'separator',
+      {
+        label: this.watcher.isPaused() ? 'Resume folder watching' : 'Pause folder watching',
+        choose: () => {
+          if (this.watcher.isPaused()) this.watcher.resumeAll();
+          else this.watcher.pauseAll();
+        },
+      },
+      'separator',
+      { label: 'Quit Ostrel Orvend', choose: () => this.desktop.quit() },
+    ];
+  }
+}

@@ -1,0 +1,33 @@
+import { errorMessage } from './error-message';
+import { logger } from './logger';
+import { redact } from './redact';
+
+export interface VersionResetDeps {
+  currentVersion: string;
+  settingsStore: {
+    get(key: 'lastAppVersion'): unknown;
+    set(key: 'lastAppVersion' | 'onboardingCompleted', value: unknown): Promise<void>;
+  };
+  authManager: { forgetStoredSession(): Promise<void> };
+}
+
+/** Another version starts with a fresh sign-in and the setup wizard; everything else that was stored stays. */
+export async function applyVersionReset({
+  currentVersion,
+  settingsStore,
+  authManager,
+}: VersionResetDeps): Promise<boolean> {
+  const lastVersion = settingsStore.get('lastAppVersion');
+  if (lastVersion === currentVersion) return false;
+  logger.info('App version changed — starting a fresh session', { from: lastVersion || '(none)', to: currentVersion });
+  try {
+    await authManager.forgetStoredSession();
+    await settingsStore.set('onboardingCompleted', false);
+    // Stamped last: whatever fails above runs again at the next launch.
+    await settingsStore.set('lastAppVersion', currentVersion);
+    return true;
+  } catch (error) {
+    logger.error('Version-change reset failed — will retry next launch', { error: redact(errorMessage(error)) });
+    return false;
+  }
+}

@@ -1,0 +1,48 @@
+export interface FlagOptions {
+  headless: boolean;
+  /** Opens a debugging port on this machine, for tests only. */
+  debuggingPort: boolean;
+}
+
+const ALWAYS = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  // Otherwise Chromium asks for the password of the key store.
+  '--password-store=basic',
+  // A hidden page runs the workflows: without these its timers fall to one a minute.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=IntensiveWakeUpThrottling,CalculateNativeWinOcclusion,Translate',
+  // The browser itself has no business on the network.
+  '--host-resolver-rules=MAP * ~NOTFOUND',
+  '--no-proxy-server',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-breakpad',
+  '--hide-crash-restore-bubble',
+  '--deny-permission-prompts',
+];
+
+/** @param windowClass by which the desktop finds the entry that belongs to the window */
+export function windowFlags(windowClass: string, { headless, debuggingPort }: FlagOptions): string[] {
+  return [
+    ...ALWAYS,
+    `--class=${windowClass}`,
+    ...rootFlags(),
+    ...(headless ? ['--headless=new'] : displayFlags()),
+    ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
+  ];
+}
+
+/** Chromium refuses to run as root unless its sandbox is off. */
+export function rootFlags(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+}
+
+/** Only under X can a minimised window be brought back by its own program. */
+function displayFlags(): string[] {
+  return process.env['DISPLAY'] ? ['--ozone-platform=x11'] : [];
+}

@@ -1,0 +1,115 @@
+import type { ChildProcess } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { mkdir, readFile, readlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { executable } from '../system/commands';
+import { ProtocolPipe } from './protocol-pipe';
+
+const START_LIMIT_MS = 20_000;
+const END_LIMIT_MS = 2_000;
+
+export interface BrowserOptions {
+  /** Folder that no other browser uses; made when missing. */
+  profile: string;
+  flags: string[];
+}
+
+export interface BrowserExit {
+  code: number | null;
+  signal: NodeJS.Signals | null;
+}
+
+/** One running Chromium, driven over a pipe: it opens no port, and ends when this process ends. */
+export class BrowserProcess {
+  private constructor(
+    readonly pipe: ProtocolPipe,
+    readonly exited: Promise<BrowserExit>,
+    readonly pid: number,
+  ) {}
+
+  static async start(options: BrowserOptions): Promise<BrowserProcess> {
+    await mkdir(options.profile, { recursive: true, mode: 0o700 });
+    await endLeftover(options.profile);
+    const command = await executable('chromium', 'chromium-browser');
+    if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
+
+    // A group of its own: Ctrl+C in a terminal reaches only this process, which then ends the browser in order.
+    const child = spawn(command, ['--remote-debugging-pipe', `--user-data-dir=${options.profile}`, ...options.flags], {
+      detached: true,
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    });
+    const lastWords = collectLastWords(child);
+    const exited = new Promise<BrowserExit>((resolve) => {
+      child.once('exit', (code, signal) => resolve({ code, signal }));
+      child.once('error', () => resolve({ code: null, signal: null }));
+    });
+    const [, , , commands, answers] = child.stdio;
+    if (!child.pid || !commands || !('write' in commands) || !answers || !('read' in answers)) {
+      throw new Error(`${command} could not be started`);
+    }
+    const browser = new BrowserProcess(new ProtocolPipe(commands, answers), exited, child.pid);
+    try {
+      const limit = delay(START_LIMIT_MS, undefined, { ref: false }).then(() => {
+        throw new Error(`no answer within ${START_LIMIT_MS / 1000} seconds`);
+      });
+      await Promise.race([browser.pipe.send('Browser.getVersion'), limit]);
+    } catch (error) {
+      browser.#kill();
+      throw new Error(startFailure(lastWords()), { cause: error });
+    }
+    return browser;
+  }
+
+  /** Ends the browser with everything that it started. */
+  async end(): Promise<void> {
+    // An error means that it is ending already.
+    this.pipe.send('Browser.close').catch(() => undefined);
+    await Promise.race([this.exited, delay(END_LIMIT_MS, undefined, { ref: false })]);
+    this.#kill();
+    await this.exited;
+  }
+
+  #kill(): void {
+    killGroup(this.pid);
+  }
+}
+
+function killGroup(leader: number): void {
+  try {
+    process.kill(-leader, 'SIGKILL');
+  } catch {
+    // Nothing of the group is left.
+  }
+}
+
+/** Chromium hands a launch over to a browser that still holds the profile, for instance after this process was killed. */
+async function endLeftover(profile: string): Promise<void> {
+  const holder = await readlink(join(profile, 'SingletonLock')).catch(() => '');
+  const pid = Number(/-(\d+)$/.exec(holder)?.[1]);
+  if (!pid) return;
+  const commandLine = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
+  if (!commandLine.split('\0').includes(`--user-data-dir=${profile}`)) return;
+  killGroup(pid);
+  while (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')) await delay(10);
+}
+
+/** What a failed browser said last on its error output. */
+function collectLastWords(child: ChildProcess): () => string {
+  let text = '';
+  child.stderr?.on('data', (chunk: Buffer) => {
+    text = (text + chunk.toString('utf8')).slice(-2_000);
+  });
+  return () => text;
+}
+
+function startFailure(lastWords: string): string {
+  if (/missing x server|\$DISPLAY|ozone_platform/i.test(lastWords)) {
+    return 'Chromium found no display to open its window on.';
+  }
+  return (
+    'Chromium started but could not be reached. If this computer is managed, its policies ' +
+    '"DeveloperToolsAvailability" and "RemoteDebuggingAllowed" must allow remote debugging. ' +
+    `Its last words were: ${lastWords.trim() || '(none)'}`
+  );
+}

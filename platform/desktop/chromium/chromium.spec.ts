@@ -1,0 +1,244 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Browser, Page } from 'playwright-core';
+import { chromium } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { AppWindow, PageLink, WindowRules } from '../index';
+import { openDesktop } from './index';
+import { bundleScript } from './testing/bundle-script';
+import { fixtureWindow } from './testing/fixture-window';
+
+// What the fixture page holds, for the functions that run in it.
+declare const bridge: PageLink;
+declare const pushes: string[];
+declare const ticks: number;
+
+const root = mkdtempSync(join(tmpdir(), 'chromium-desktop-'));
+const start = pathToFileURL(join(root, 'site', 'index.html')).href;
+const until = { timeout: 5_000, interval: 10 };
+
+afterAll(() => rmSync(root, { recursive: true, force: true }));
+
+/** Every process that was started for this folder, whoever its parent is now. */
+function processes(folder: string): string[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((pid) => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder);
+      } catch {
+        return false; // It has just ended.
+      }
+    });
+}
+
+describe('a window', () => {
+  let window: AppWindow;
+  let browser: Browser;
+  let page: Page;
+  let hideOnClose = true;
+  const allClosed = vi.fn();
+  const rules = {
+    firstPaint: vi.fn(),
+    loaded: vi.fn(),
+    closed: vi.fn(),
+    mayNavigate: vi.fn((address: string) => address.startsWith(start)),
+    popupRefused: vi.fn(),
+    mayClose: vi.fn(() => {
+      if (hideOnClose) window.hide();
+      return !hideOnClose;
+    }),
+    pageGone: vi.fn(() => window.reload()),
+    message: vi.fn(),
+    request: vi.fn(async (_from: AppWindow, kind: string, argument: unknown) => {
+      if (kind === 'fail') throw new Error('ENOENT: no such file');
+      return kind === 'large' ? 'ä'.repeat(Number(argument)) : argument;
+    }),
+  } satisfies WindowRules;
+
+  /** A test's connection does not survive a crash of the page. */
+  async function connect(): Promise<void> {
+    const port = readFileSync(join(root, 'Window test', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')[0];
+    browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    page = browser.contexts()[0]!.pages()[0]!;
+    page.on('dialog', () => undefined); // Only the window answers the question whether to leave.
+  }
+
+  beforeAll(async () => {
+    vi.stubEnv('XDG_CONFIG_HOME', root);
+    vi.stubEnv('ORVEND_HEADLESS', '1');
+    vi.stubEnv('ORVEND_DEBUGGING_PORT', '1');
+    const desktop = openDesktop({ name: 'Window test', version: '1.2.3', packaged: false });
+    desktop.on('allWindowsClosed', allClosed);
+    window = desktop.openWindow(fixtureWindow(root), rules);
+    await vi.waitFor(() => expect(rules.firstPaint).toHaveBeenCalled(), until);
+    await connect();
+  });
+  beforeEach(() => vi.clearAllMocks());
+  afterAll(async () => {
+    await browser.close();
+    vi.unstubAllEnvs();
+  });
+
+  it('shows the page under its policy and gives it nothing but the bridge', async () => {
+    window.reload();
+    await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalled(), until);
+    expect(rules.message).toHaveBeenCalledWith(window, 'hello', []);
+    expect(window.address).toBe(start);
+    const response = await page.reload();
+    expect(response?.headers()['content-security-policy']).toBe("default-src 'self'");
+  });
+
+  it('carries requests, failures and pushes of any size', async () => {
+    const ask = (kind: string, argument?: unknown) =>
+      page.evaluate(
+        ([kind, argument]) =>
+          bridge.request(kind, argument).then(
+            (value: unknown) => (typeof value === 'string' ? `${value.length} ${value.slice(0, 3)}` : value),
+            (error: Error) => `failed: ${error.message}`,
+          ),
+        [kind, argument] as const,
+      );
+    expect(await ask('echo', { list: [1, null, 'ö'], deep: { yes: true } })).toEqual({
+      list: [1, null, 'ö'],
+      deep: { yes: true },
+    });
+    expect(await ask('echo')).toBeUndefined();
+    expect(await ask('large', 5_000_000)).toBe('5000000 äää');
+    expect(await ask('fail')).toBe('failed: ENOENT: no such file');
+
+    const large = 'x'.repeat(1_000_000);
+    const taken = await Promise.all([large, 'second', 'third'].map((payload) => window.push('known', payload)));
+    expect(taken).toEqual([true, true, true]);
+    expect(await page.evaluate(() => pushes.map((text) => text.length))).toEqual([1_000_000, 6, 5]);
+    expect(await window.push('unknown', 1)).toBe(false);
+
+    const time = await page.evaluate(async () => {
+      const start = performance.now();
+      for (let i = 0; i < 100; i++) await bridge.request('echo', i);
+      return (performance.now() - start) / 100;
+    });
+    expect(time).toBeLessThan(20);
+  });
+
+  it('keeps the page where it is: no other address, window or connection', async () => {
+    // Playwright's own click would wait for the navigation.
+    const click = (id: string, keys: MouseEventInit = {}) =>
+      page.evaluate(
+        ([id, keys]) => {
+          const event = new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, ...keys });
+          document.getElementById(id)?.dispatchEvent(event);
+        },
+        [id, keys] as const,
+      );
+    const refused = ['https://example.com/x', 'mailto:someone@example.com', '/page.js', 'data:text/html,x'];
+    for (const address of refused) {
+      await page.evaluate((address) => void (location.href = address), address).catch(() => undefined);
+    }
+    await click('out');
+    await vi.waitFor(() => expect(rules.mayNavigate).toHaveBeenCalledWith('https://example.com/out'), until);
+    expect(rules.mayNavigate).toHaveBeenCalledWith('https://example.com/x');
+    expect(rules.mayNavigate).toHaveBeenCalledWith(start.replace('index.html', 'page.js'));
+
+    expect(await page.evaluate(() => open('https://example.com/opened'))).toBeNull();
+    await click('new');
+    await click('out', { ctrlKey: true });
+    await vi.waitFor(() => expect(rules.popupRefused).toHaveBeenCalledTimes(3), until);
+    expect(rules.popupRefused.mock.calls.flat()).toEqual(
+      ['opened', 'new', 'out'].map((name) => `https://example.com/${name}`),
+    );
+    expect(await page.evaluate(() => fetch('https://example.com').catch(() => 'refused'))).toBe('refused');
+    expect(browser.contexts()[0]!.pages()).toHaveLength(1);
+    expect(page.url()).toBe('https://app.invalid/');
+    expect(rules.mayClose).not.toHaveBeenCalled();
+  });
+
+  it('hides instead of closing, works on while hidden, and comes back', async () => {
+    await page.close({ runBeforeUnload: true });
+    await vi.waitFor(() => expect(rules.mayClose).toHaveBeenCalledTimes(1), until);
+    await page.waitForFunction(() => document.hidden);
+    expect([window.minimized, window.focused, window.destroyed]).toEqual([true, false, false]);
+    const countTicks = () => page.evaluate(() => ticks);
+    const before = await countTicks();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    expect((await countTicks()) - before).toBeGreaterThan(15);
+
+    window.restore();
+    window.show();
+    window.focus();
+    await page.waitForFunction(() => !document.hidden);
+    expect(window.minimized).toBe(false);
+    await vi.waitFor(() => expect(window.focused).toBe(true), until);
+  });
+
+  it('reports a crash of the page and of the whole browser, and loads again after either', async () => {
+    const crash = await page.context().newCDPSession(page);
+    void crash.send('Page.crash').catch(() => undefined);
+    await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalledTimes(1), until);
+    expect(rules.pageGone).toHaveBeenCalledWith('crashed', expect.any(Number));
+
+    const main = processes(root)
+      .map(Number)
+      .sort((a, b) => a - b)[0]!;
+    process.kill(main, 'SIGKILL');
+    await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalledTimes(2), until);
+    expect(rules.pageGone).toHaveBeenLastCalledWith('killed', 9);
+    expect(await window.push('known', 1)).toBe(true);
+    await connect();
+  });
+
+  it('shows a document without the bridge, which still hides when it is closed', async () => {
+    window.loadDocument('<!doctype html><title>Fatal</title><h1>It kept crashing</h1>');
+    await page.waitForFunction(() => document.title === 'Fatal');
+    expect(await page.evaluate(() => 'bridge' in globalThis)).toBe(false);
+    expect(window.address).toMatch(/^data:text\/html/);
+    expect(await window.push('known', 1)).toBe(false);
+    window.close();
+    await vi.waitFor(() => expect(window.minimized).toBe(true), until);
+  });
+
+  it('really closes when the host agrees, and leaves no process', async () => {
+    hideOnClose = false;
+    window.close();
+    await vi.waitFor(() => expect(allClosed).toHaveBeenCalledTimes(1), until);
+    expect(rules.closed).toHaveBeenCalledTimes(1);
+    expect(window.destroyed).toBe(true);
+    expect(await window.push('known', 1)).toBe(false);
+    expect(processes(root)).toEqual([]);
+  });
+});
+
+describe('quitting', () => {
+  it.each(['SIGTERM', 'SIGKILL'] as const)('leaves no process after %s', async (signal) => {
+    const home = join(root, signal);
+    const script = await bundleScript(
+      `import { openDesktop } from './index';
+      import { fixtureWindow } from './testing/fixture-window';
+      const desktop = openDesktop({ name: 'Quit test', version: '1', packaged: false });
+      await desktop.claimSingleInstance();
+      desktop.on('beforeQuit', () => console.log('before quit'));
+      const no = () => false;
+      desktop.openWindow(fixtureWindow(${JSON.stringify(home)}), { firstPaint: () => console.log('painted'), loaded: no,
+        closed: no, mayNavigate: no, popupRefused: no, mayClose: no, pageGone: no, message: no, request: async () => 0 });`,
+      `quit-${signal}`,
+    );
+    const env = { ...process.env, XDG_CONFIG_HOME: home, ORVEND_HEADLESS: '1' };
+    const child = spawn(process.execPath, [script], { env, stdio: ['ignore', 'pipe', 'inherit'] });
+    let output = '';
+    child.stdout.on('data', (chunk) => (output += String(chunk)));
+    await vi.waitFor(() => expect(output).toContain('painted'), until);
+    expect(processes(home).length).toBeGreaterThan(2);
+    child.kill(signal);
+    const [code] = await once(child, 'exit');
+    if (signal === 'SIGTERM') {
+      expect([code, output]).toEqual([0, 'painted\nbefore quit\n']);
+      expect(processes(home)).toEqual([]);
+    }
+    await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
+    rmSync(script);
+  });
+});

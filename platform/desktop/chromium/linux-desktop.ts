@@ -1,0 +1,221 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type {
+  AppWindow,
+  Desktop,
+  DesktopEvents,
+  FileFilter,
+  SecretCipher,
+  Tray,
+  TrayOptions,
+  WindowOptions,
+  WindowRules,
+} from '../index';
+import type { FlagOptions } from './browser/browser-flags';
+import { windowFlags } from './browser/browser-flags';
+import type { DesktopOptions } from './index';
+import { run } from './system/commands';
+import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
+import { Notifications } from './system/notifications';
+import { SystemOpener } from './system/open-with-system';
+import { Pickers } from './system/pickers';
+import { SessionBus } from './system/session-bus';
+import { SingleInstance } from './system/single-instance';
+import { watchSleep } from './system/sleep-watch';
+import { createTray } from './system/tray';
+import { claimUrlScheme } from './system/url-scheme';
+import { ChromiumWindow } from './window/chromium-window';
+
+/** Puts the parts of this folder together; each part knows nothing of the others. */
+export class LinuxDesktop implements Desktop {
+  readonly secrets: SecretCipher;
+  readonly #listeners: { [K in keyof DesktopEvents]: DesktopEvents[K][] } = {
+    ready: [],
+    activate: [],
+    resume: [],
+    allWindowsClosed: [],
+    secondLaunch: [],
+    openUrl: [],
+    beforeQuit: [],
+  };
+  readonly #bus = new SessionBus();
+  readonly #notifications = new Notifications(this.#bus);
+  readonly #pickers = new Pickers();
+  readonly #opener = new SystemOpener(this.#bus, () => join(this.dataDir(), 'web-browser'));
+  readonly #windows = new Set<ChromiumWindow>();
+  readonly #warn: NonNullable<DesktopOptions['warn']>;
+  #name: string;
+  #icon = '';
+  #instance: SingleInstance | null = null;
+  /** Arguments of other launches that came before the host listened. */
+  #launches: string[][] = [];
+  #quitting = false;
+  #starting = false;
+
+  constructor(private readonly options: DesktopOptions) {
+    this.#name = options.name;
+    this.#warn = options.warn ?? ((message, data) => console.warn(message, data ?? ''));
+    this.secrets = new KeyStoreCipher(() => systemKeyPlace(options.name));
+  }
+
+  get appVersion(): string {
+    return this.options.version;
+  }
+
+  get packaged(): boolean {
+    return this.options.packaged;
+  }
+
+  get prefersDark(): boolean {
+    return this.#bus.prefersDark;
+  }
+
+  setName(name: string): void {
+    this.#name = name;
+  }
+
+  dataDir(): string {
+    return join(process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config'), this.#name);
+  }
+
+  async claimSingleInstance(): Promise<boolean> {
+    this.#instance = new SingleInstance(join(this.dataDir(), 'instances'), (args) => {
+      this.#launches.push(args);
+      this.#passLaunches();
+    });
+    if (!(await this.#instance.claim(process.argv.slice(1)))) return false;
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
+    return true;
+  }
+
+  claimUrlScheme(scheme: string, command: string[]): void {
+    claimUrlScheme({ scheme, command, id: this.#id, name: this.#name }).catch(this.#trouble('No link scheme'));
+  }
+
+  on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void {
+    this.#listeners[event].push(listener);
+    if (event === 'ready' && !this.#starting) {
+      this.#starting = true;
+      void this.#becomeReady();
+    }
+    // In the next turn, so that listeners registered together are all in place.
+    if (event === 'secondLaunch') setImmediate(() => this.#passLaunches());
+  }
+
+  openWindow(options: WindowOptions, rules: WindowRules): AppWindow {
+    this.#icon = options.icon;
+    const window: ChromiumWindow = new ChromiumWindow(options, rules, {
+      browser: { profile: join(this.dataDir(), 'browser'), flags: windowFlags(this.#id, this.#testOptions()) },
+      ended: () => {
+        this.#windows.delete(window);
+        if (this.#windows.size === 0 && !this.#quitting) this.#emit('allWindowsClosed');
+      },
+      failed: (problem) => this.#showProblem(problem),
+    });
+    this.#windows.add(window);
+    return window;
+  }
+
+  createTray(options: TrayOptions): Tray {
+    return createTray(this.#bus, this.#id, options, this.#trouble('The tray icon was not shown'));
+  }
+
+  setDockIcon(): void {
+    // There is no dock here; the window brings its icon along.
+  }
+
+  notify(title: string, body: string, onClick: () => void): boolean {
+    if (!this.#notifications.supported) return false;
+    const notice = { title, body, icon: this.#icon, application: this.#name, entry: this.#id };
+    this.#notifications.show(notice, onClick).catch(this.#trouble('A notification was not shown'));
+    return true;
+  }
+
+  async pickFiles(over: AppWindow, filters: FileFilter[]): Promise<string[]> {
+    return this.#pickers.files(await this.#processOf(over), filters);
+  }
+
+  /** The dialog's button keeps its own label: zenity has no way to change it. */
+  async pickFolder(over: AppWindow, title?: string): Promise<string | null> {
+    return this.#pickers.folder(await this.#processOf(over), title);
+  }
+
+  async pickSaveTarget(over: AppWindow, startAt: string, filters: FileFilter[]): Promise<string | null> {
+    return this.#pickers.saveTarget(await this.#processOf(over), startAt, filters);
+  }
+
+  openAddress(address: string): Promise<void> {
+    return this.#opener.address(address);
+  }
+
+  openPath(file: string): Promise<void> {
+    return this.#opener.path(file);
+  }
+
+  reveal(file: string): Promise<void> {
+    return this.#opener.reveal(file);
+  }
+
+  quit(): void {
+    if (this.#quitting) return;
+    this.#quitting = true;
+    this.#instance?.stopAccepting();
+    try {
+      this.#emit('beforeQuit');
+    } finally {
+      void this.#end();
+    }
+  }
+
+  /** Ends every process that was started here, then this one. */
+  async #end(): Promise<never> {
+    this.#opener.end();
+    await Promise.allSettled([...this.#windows].map((window) => window.end()));
+    this.#bus.disconnect();
+    process.exit();
+  }
+
+  /** How the desktop knows the application: the name of its entry, its tray icon and its windows. */
+  get #id(): string {
+    return this.#name.toLowerCase().replace(/[^a-z\d]+/g, '-');
+  }
+
+  #passLaunches(): void {
+    if (this.#listeners.secondLaunch.length === 0) return;
+    for (const args of this.#launches.splice(0)) {
+      for (const listener of this.#listeners.secondLaunch) listener(args);
+    }
+  }
+
+  #emit(event: 'ready' | 'resume' | 'allWindowsClosed' | 'beforeQuit'): void {
+    for (const listener of this.#listeners[event]) listener();
+  }
+
+  /** The desktop's services come first: whether there is a tray must be known when the host asks for one. */
+  async #becomeReady(): Promise<void> {
+    await this.#bus.connect().catch(this.#trouble('The desktop services are out of reach'));
+    watchSleep(() => this.#emit('resume'));
+    this.#emit('ready');
+  }
+
+  #testOptions(): FlagOptions {
+    const isSet = (name: string): boolean => !this.options.packaged && process.env[name] === '1';
+    return { headless: isSet('ORVEND_HEADLESS'), debuggingPort: isSet('ORVEND_DEBUGGING_PORT') };
+  }
+
+  async #processOf(window: AppWindow): Promise<number | null> {
+    return window instanceof ChromiumWindow ? window.browserProcess() : null;
+  }
+
+  /** The only way left to tell the person: without a window, nobody looks into the log. */
+  #showProblem(problem: string): void {
+    process.exitCode = 1;
+    console.error(`${this.#name} could not open its window. ${problem}`);
+    // Without a display the line above has to do.
+    run('zenity', ['--error', '--no-markup', `--title=${this.#name}`, `--text=${problem}`]).catch(() => undefined);
+  }
+
+  #trouble(message: string): (error: unknown) => void {
+    return (error) => this.#warn(message, { error: error instanceof Error ? error.message : String(error) });
+  }
+}

@@ -1,0 +1,53 @@
+import type { ChildProcess } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { access, constants } from 'node:fs/promises';
+import { delimiter, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+
+const STARTED_AFTER_MS = 3_000;
+
+export interface CommandResult {
+  code: number;
+  output: string;
+}
+
+/** Runs a program to its end; fails only when it could not be started. */
+export function run(command: string, args: string[]): Promise<CommandResult> {
+  return new Promise((resolve, reject) => {
+    execFile(command, args, { encoding: 'utf8', maxBuffer: 16 * 1024 * 1024 }, (error, output) => {
+      if (!error) resolve({ code: 0, output });
+      else if (typeof error.code === 'number') resolve({ code: error.code, output });
+      else reject(new Error(`${command}: ${error.message}`, { cause: error }));
+    });
+  });
+}
+
+/** Starts a program that lives on by itself. One that still runs after a moment counts as started well. */
+export async function launch(command: string, args: string[]): Promise<ChildProcess> {
+  const child = spawn(command, args, { detached: true, stdio: 'ignore' });
+  child.unref();
+  const ended = new Promise<void>((resolve, reject) => {
+    child.once('error', reject);
+    child.once('exit', (code) => {
+      if (code === 0) resolve();
+      else reject(new Error(`${command} ended with code ${code ?? 'none'}`));
+    });
+  });
+  await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })]);
+  return child;
+}
+
+/** The full path of the first of these programs that is installed. */
+export async function executable(...names: string[]): Promise<string | null> {
+  for (const name of names) {
+    for (const folder of (process.env['PATH'] ?? '').split(delimiter)) {
+      const file = join(folder, name);
+      const found = await access(file, constants.X_OK).then(
+        () => true,
+        () => false,
+      );
+      if (found) return file;
+    }
+  }
+  return null;
+}

@@ -1,0 +1,93 @@
+import { execFile } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { ensureSessionServices } from '../../../../scripts/session-services.mjs';
+import { bundleScript } from '../testing/bundle-script';
+import type { KeyPlace } from './key-store';
+import { KeyStoreCipher } from './key-store';
+
+function memory(): KeyPlace & { key: Uint8Array | null } {
+  return {
+    key: null,
+    getSecret() {
+      return Promise.resolve(this.key);
+    },
+    setSecret(key) {
+      this.key = key;
+      return Promise.resolve();
+    },
+  };
+}
+
+describe('KeyStoreCipher', () => {
+  afterEach(() => vi.unstubAllEnvs());
+
+  it('opens in a later start what an earlier one sealed, and notices changed bytes', async () => {
+    const place = memory();
+    const first = new KeyStoreCipher(() => place);
+    expect(() => first.encrypt('x')).toThrow('not open');
+    expect(await first.open()).toBe(true);
+    const sealed = first.encrypt('Paßwort');
+    expect(Buffer.from(sealed).includes('Pa')).toBe(false);
+    expect(first.encrypt('Paßwort')).not.toEqual(sealed);
+
+    const later = new KeyStoreCipher(() => place);
+    expect(await later.open()).toBe(true);
+    expect(later.decrypt(sealed)).toBe('Paßwort');
+    for (const place of [0, 12, sealed.length - 1]) {
+      const changed = Uint8Array.from(sealed);
+      changed[place] = (changed[place] ?? 0) ^ 1;
+      expect(() => later.decrypt(changed)).toThrow();
+    }
+    expect(() => later.decrypt(new Uint8Array(3))).toThrow();
+  });
+
+  it('does not wait for a locked key store, asks it only once, and opens when it does', async () => {
+    let unlock = (): void => undefined;
+    const getSecret = vi.fn(() => new Promise<null>((resolve) => (unlock = () => resolve(null))));
+    const cipher = new KeyStoreCipher(() => ({ ...memory(), getSecret }), 20);
+    expect(await cipher.open()).toBe(false);
+    expect(await cipher.open()).toBe(false);
+    expect(getSecret).toHaveBeenCalledTimes(1);
+    unlock();
+    expect(await cipher.open()).toBe(true);
+  });
+
+  it('works with a real key store that is restarted, and says no when there is none', async () => {
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+    vi.stubEnv('XDG_RUNTIME_DIR', '');
+    vi.stubEnv('XDG_DATA_HOME', '/nonexistent');
+    const home = mkdtempSync(join(tmpdir(), 'key-store-'));
+    const script = await bundleScript(
+      `import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
+      const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'));
+      const [text, sealed] = process.argv.slice(2);
+      if (!(await cipher.open())) console.log('closed');
+      else if (sealed) console.log(cipher.decrypt(Buffer.from(sealed, 'base64')));
+      else console.log(Buffer.from(cipher.encrypt(text)).toString('base64'));`,
+      'key-store',
+    );
+    const run = async (env: Record<string, string>, ...args: string[]) => {
+      const { stdout } = await promisify(execFile)(process.execPath, [script, ...args], {
+        env: { ...process.env, ...env },
+      });
+      return stdout.trim();
+    };
+    try {
+      const first = await ensureSessionServices(home);
+      const sealed = await run(first.env, 'token');
+      await first.stop();
+      expect(await run(first.env, 'token')).toBe('closed');
+
+      const second = await ensureSessionServices(home);
+      expect(await run(second.env, '', sealed)).toBe('token');
+      await second.stop();
+    } finally {
+      rmSync(home, { recursive: true });
+      rmSync(script);
+    }
+  });
+});

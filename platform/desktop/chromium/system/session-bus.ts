@@ -1,0 +1,122 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import * as dbus from 'dbus-next';
+
+const CONNECT_LIMIT_MS = 1_000;
+const BUS = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
+const PORTAL = 'org.freedesktop.portal.Desktop';
+
+export interface BusCall {
+  destination: string;
+  path: string;
+  interface: string;
+  member: string;
+  signature?: string;
+  body?: unknown[];
+}
+
+/** The desktop's services: tray, notifications, file manager. Without a bus there simply are none. */
+export class SessionBus {
+  #bus: dbus.MessageBus | null = null;
+  readonly #running = new Set<string>();
+  #startable: ReadonlySet<unknown> = new Set();
+  #prefersDark = false;
+
+  /** Done when it is known which services there are, or that there is no bus. */
+  async connect(): Promise<void> {
+    const busAddress = address();
+    if (!busAddress || this.#bus) return;
+    const bus = dbus.sessionBus({ busAddress });
+    const connected = new Promise<boolean>((resolve) => {
+      bus.on('connect', () => resolve(true));
+      // Also after a disconnect: from then on the calls fail, and their callers say so.
+      bus.on('error', () => {
+        this.#bus = null;
+        resolve(false);
+      });
+    });
+    if (!(await Promise.race([connected, delay(CONNECT_LIMIT_MS, false, { ref: false })]))) return;
+    this.#bus = bus;
+    this.onSignal(BUS.interface, 'NameOwnerChanged', ([name, , owner]) => {
+      if (typeof name !== 'string') return;
+      if (owner) this.#running.add(name);
+      else this.#running.delete(name);
+    });
+    const [running, startable] = await Promise.all([
+      this.call({ ...BUS, member: 'ListNames' }),
+      this.call({ ...BUS, member: 'ListActivatableNames' }),
+    ]);
+    for (const name of listOf(running)) if (typeof name === 'string') this.#running.add(name);
+    this.#startable = new Set(listOf(startable));
+    if (this.isRunning(PORTAL)) this.#prefersDark = await this.#readColorScheme();
+  }
+
+  get prefersDark(): boolean {
+    return this.#prefersDark;
+  }
+
+  isRunning(service: string): boolean {
+    return this.#bus !== null && this.#running.has(service);
+  }
+
+  /** Running, or started by the bus as soon as somebody calls it. */
+  isAvailable(service: string): boolean {
+    return this.isRunning(service) || (this.#bus !== null && this.#startable.has(service));
+  }
+
+  async call({ signature = '', body = [], ...target }: BusCall): Promise<unknown[]> {
+    if (!this.#bus) throw new Error('There is no session bus');
+    const reply = await this.#bus.call(new dbus.Message({ ...target, signature, body }));
+    const answer: unknown[] = reply?.body ?? [];
+    return answer;
+  }
+
+  onSignal(interfaceName: string, member: string, listener: (body: unknown[]) => void): void {
+    this.#bus?.on('message', (message) => {
+      if (message.interface === interfaceName && message.member === member) listener(message.body);
+    });
+    const rule = `type='signal',interface='${interfaceName}',member='${member}'`;
+    // A bus that refuses the rule has gone.
+    this.call({ ...BUS, member: 'AddMatch', signature: 's', body: [rule] }).catch(() => undefined);
+  }
+
+  /** Offers objects to others under a name of their own; returns how to take them back. */
+  async offer(name: string, objects: Record<string, dbus.interface.Interface>): Promise<() => void> {
+    const bus = this.#bus;
+    if (!bus) throw new Error('There is no session bus');
+    for (const [path, object] of Object.entries(objects)) bus.export(path, object);
+    await bus.requestName(name, 0);
+    return () => {
+      for (const [path, object] of Object.entries(objects)) bus.unexport(path, object);
+      bus.releaseName(name).catch(() => undefined);
+    };
+  }
+
+  disconnect(): void {
+    this.#bus?.disconnect();
+    this.#bus = null;
+  }
+
+  async #readColorScheme(): Promise<boolean> {
+    const answer = await this.call({
+      destination: PORTAL,
+      path: '/org/freedesktop/portal/desktop',
+      interface: 'org.freedesktop.portal.Settings',
+      member: 'Read',
+      signature: 'ss',
+      body: ['org.freedesktop.appearance', 'color-scheme'],
+    }).catch(() => []);
+    let value = answer[0];
+    while (value instanceof dbus.Variant) value = value.value as unknown;
+    return value === 1;
+  }
+}
+
+const listOf = ([first]: unknown[]): unknown[] => (Array.isArray(first) ? first : []);
+
+function address(): string | null {
+  const runtimeFolder = process.env['XDG_RUNTIME_DIR'];
+  const usual = runtimeFolder ? join(runtimeFolder, 'bus') : null;
+  return process.env['DBUS_SESSION_BUS_ADDRESS'] ?? (usual && existsSync(usual) ? `unix:path=${usual}` : null);
+}

@@ -1,0 +1,70 @@
+import type { ChildProcess } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { bundleScript } from '../testing/bundle-script';
+
+const root = mkdtempSync(join(tmpdir(), 'single-instance-'));
+let script = '';
+// Longer than a socket's address may be.
+const claims = join(root, 'a folder with a long name '.repeat(5).trim(), 'claims');
+const running: ChildProcess[] = [];
+
+beforeAll(async () => {
+  script = await bundleScript(
+    `import { SingleInstance } from './system/single-instance';
+    const instance = new SingleInstance(process.argv[2], (args) => console.log('got ' + args.join(' ')));
+    const first = await instance.claim(process.argv.slice(3));
+    console.log(first ? 'first' : 'handed over');
+    process.on('SIGTERM', () => { instance.stopAccepting(); setTimeout(() => process.exit(), 300); });
+    if (!first) process.exit();`,
+    'single-instance',
+  );
+});
+afterAll(() => {
+  for (const child of running) child.kill('SIGKILL');
+  rmSync(root, { recursive: true });
+  rmSync(script);
+});
+
+function launch(name: string) {
+  const child = spawn(process.execPath, [script, claims, name], { stdio: ['ignore', 'pipe', 'inherit'] });
+  running.push(child);
+  let output = '';
+  const decided = new Promise<boolean>((resolve) => {
+    child.stdout.on('data', (chunk) => {
+      output += String(chunk);
+      const decision = /^(first|handed over)$/m.exec(output);
+      if (decision) resolve(decision[1] === 'first');
+    });
+  });
+  return { child, decided, output: () => output };
+}
+
+describe('SingleInstance', () => {
+  it('has one winner among many launches at once, also after the last one was killed', async () => {
+    for (let round = 0; round < 4; round++) {
+      const launches = Array.from({ length: 12 }, (_, index) => launch(`launch-${round}-${index}`));
+      const results = await Promise.all(launches.map(({ decided }) => decided));
+      expect(results.filter(Boolean), `round ${round}`).toHaveLength(1);
+      const winner = launches[results.indexOf(true)]!;
+      await expect.poll(() => winner.output().match(/got launch/g)).toHaveLength(launches.length - 1);
+      winner.child.kill('SIGKILL');
+      await once(winner.child, 'exit');
+    }
+  });
+
+  it('lets a launch wait for an instance that is quitting, and then take its place', async () => {
+    const first = launch('one');
+    expect(await first.decided).toBe(true);
+    first.child.kill('SIGTERM');
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const next = launch('two');
+    expect(await next.decided).toBe(true);
+    expect(first.child.exitCode).toBe(0);
+    expect(first.output()).not.toContain('two');
+  });
+});

@@ -1,0 +1,94 @@
+import { basename, dirname, extname } from 'node:path';
+import * as dbus from 'dbus-next';
+import type { Tray, TrayEntry, TrayOptions } from '../../index';
+import type { SessionBus } from './session-bus';
+import { TrayMenu } from './tray-menu';
+
+const WATCHER = 'org.kde.StatusNotifierWatcher';
+const MENU_PATH = '/MenuBar';
+
+/** The icon as the desktop's panel reads it; members are named by the panel's protocol. */
+class TrayItem extends dbus.interface.Interface {
+  readonly Category = 'ApplicationStatus';
+  readonly Status = 'Active';
+  readonly ItemIsMenu = false;
+  readonly Menu = MENU_PATH;
+  readonly Id: string;
+  readonly Title: string;
+  readonly IconName: string;
+  readonly IconThemePath: string;
+  readonly ToolTip: [string, never[], string, string];
+
+  constructor(
+    id: string,
+    private readonly options: TrayOptions,
+  ) {
+    super('org.kde.StatusNotifierItem');
+    this.Id = id;
+    this.Title = options.tooltip;
+    this.IconName = basename(options.icon, extname(options.icon));
+    this.IconThemePath = dirname(options.icon);
+    this.ToolTip = ['', [], options.tooltip, ''];
+  }
+
+  Activate(): void {
+    // After the answer: the host may quit, and the bus can't be left from inside of a call.
+    setImmediate(() => this.options.onClick());
+  }
+
+  SecondaryActivate(): void {
+    this.Activate();
+  }
+}
+TrayItem.configureMembers({
+  properties: {
+    Category: { signature: 's', access: 'read' },
+    Status: { signature: 's', access: 'read' },
+    ItemIsMenu: { signature: 'b', access: 'read' },
+    Menu: { signature: 'o', access: 'read' },
+    Id: { signature: 's', access: 'read' },
+    Title: { signature: 's', access: 'read' },
+    IconName: { signature: 's', access: 'read' },
+    IconThemePath: { signature: 's', access: 'read' },
+    ToolTip: { signature: '(sa(iiay)ss)', access: 'read' },
+  },
+  methods: {
+    Activate: { inSignature: 'ii' },
+    SecondaryActivate: { inSignature: 'ii' },
+  },
+});
+
+let lastNumber = 0;
+
+/** Shows an icon in the panel. Throws when the desktop has no place for one. */
+export function createTray(bus: SessionBus, id: string, options: TrayOptions, warn: (error: unknown) => void): Tray {
+  if (!bus.isRunning(WATCHER)) throw new Error('This desktop shows no tray icons');
+  const name = `org.kde.StatusNotifierItem-${process.pid}-${++lastNumber}`;
+  const menu = new TrayMenu(options.menu);
+  const register = async (): Promise<void> => {
+    await bus.call({
+      destination: WATCHER,
+      path: '/StatusNotifierWatcher',
+      interface: WATCHER,
+      member: 'RegisterStatusNotifierItem',
+      signature: 's',
+      body: [name],
+    });
+  };
+  const offered = bus.offer(name, { '/StatusNotifierItem': new TrayItem(id, options), [MENU_PATH]: menu });
+  offered.then(register).catch(warn);
+
+  let destroyed = false;
+  // A panel that was restarted knows nothing of the icon.
+  bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service, , owner]) => {
+    if (service === WATCHER && owner && !destroyed) register().catch(warn);
+  });
+  return {
+    setMenu: (entries: TrayEntry[]) => menu.replace(entries),
+    destroy: () => {
+      destroyed = true;
+      // Whatever was never offered needs no taking back.
+      offered.then((takeBack) => takeBack()).catch(() => undefined);
+    },
+  };
+}

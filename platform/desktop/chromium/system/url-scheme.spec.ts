@@ -1,0 +1,34 @@
+import { execFile } from 'node:child_process';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import { claimUrlScheme, desktopEntry } from './url-scheme';
+
+const root = mkdtempSync(join(tmpdir(), 'url-scheme-'));
+afterEach(() => vi.unstubAllEnvs());
+afterAll(() => {
+  rmSync(root, { recursive: true });
+});
+
+it('makes the system start the command with the address that was opened', async () => {
+  vi.stubEnv('XDG_DATA_HOME', join(root, 'data'));
+  vi.stubEnv('XDG_CONFIG_HOME', join(root, 'config'));
+  vi.stubEnv('XDG_CURRENT_DESKTOP', '');
+  // The system hands links on only where it believes in a display.
+  vi.stubEnv('DISPLAY', ':0');
+  const program = join(root, 'program');
+  writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > '${root}/opened'\n`);
+  chmodSync(program, 0o755);
+
+  await claimUrlScheme({ scheme: 'orvend-test', command: [program, '/main.js'], id: 'orvend-test', name: 'Test' });
+  const address = 'orvend-test://auth/callback?code=a%20b&state=$(id)';
+  await promisify(execFile)('xdg-open', [address]);
+  expect(readFileSync(join(root, 'opened'), 'utf8')).toBe(`/main.js|${address}|`);
+});
+
+it('quotes what a desktop entry would read in another way', () => {
+  const entry = desktopEntry({ scheme: 's', command: ['/opt/My "50%" $App\\x', 'plain'], id: 'i', name: 'n' });
+  expect(entry).toContain('Exec="/opt/My \\\\"50%%\\\\" \\\\$App\\\\\\\\x" plain %u\n');
+});

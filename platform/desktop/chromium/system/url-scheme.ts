@@ -1,0 +1,50 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { run } from './commands';
+
+export interface SchemeClaim {
+  scheme: string;
+  /** Program and arguments; the address that was opened follows them. */
+  command: string[];
+  /** Name of the desktop entry's file, without its ending. */
+  id: string;
+  name: string;
+}
+
+/** Makes addresses of this scheme start the command, for this person only. */
+export async function claimUrlScheme(claim: SchemeClaim): Promise<void> {
+  const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications');
+  const file = join(folder, `${claim.id}.desktop`);
+  const entry = desktopEntry(claim);
+  if ((await readFile(file, 'utf8').catch(() => '')) !== entry) {
+    await mkdir(folder, { recursive: true });
+    await writeFile(file, entry);
+  }
+  const { code } = await run('xdg-mime', ['default', `${claim.id}.desktop`, `x-scheme-handler/${claim.scheme}`]);
+  if (code !== 0) throw new Error(`xdg-mime ended with code ${code}`);
+}
+
+export function desktopEntry({ scheme, command, id, name }: SchemeClaim): string {
+  return [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${name}`,
+    `Exec=${command.map(quoted).join(' ')} %u`,
+    `StartupWMClass=${id}`,
+    `MimeType=x-scheme-handler/${scheme};`,
+    'NoDisplay=true',
+    'Terminal=false',
+    '',
+  ].join('\n');
+}
+
+/** Quoted only where it must be: outside of the large desktops, `xdg-open` takes the quotes for part of the name. */
+function quoted(argument: string): string {
+  if (/^[\w+,./:=@-]+$/.test(argument)) return argument;
+  // A string value inside of which an argument is quoted once more.
+  return `"${argument
+    .replace(/["`$\\]/g, '\\$&')
+    .replace(/\\/g, '\\\\')
+    .replace(/%/g, '%%')}"`;
+}

@@ -1,0 +1,197 @@
+import { constants } from 'node:os';
+import type { AppWindow, WindowOptions, WindowRules } from '../../index';
+import type { BrowserExit, BrowserOptions } from '../browser/browser-process';
+import type { PageEvents } from './live-page';
+import { LivePage } from './live-page';
+import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
+
+export interface WindowSetup {
+  browser: BrowserOptions;
+  /** Called after the window's own rules have heard of its end. */
+  ended(): void;
+  /** Told when no window could be opened; its text is for the person. */
+  failed(problem: string): void;
+}
+
+/** One application window. Its browser starts at once; what is asked of it before that waits, in order. */
+export class ChromiumWindow implements AppWindow {
+  readonly #files: PageFiles;
+  #page: Promise<LivePage>;
+  #commands: Promise<void> = Promise.resolve();
+  #browserAddress = `${PAGE_ORIGIN}/`;
+  #ownAddress = this.#browserAddress;
+  #destroyed = false;
+  /** From the moment on that nothing can keep the window open any more. */
+  #closing = false;
+  #browserEnded = false;
+  #minimized = false;
+  #focused = false;
+  #refusedSize = '';
+
+  constructor(
+    private readonly options: WindowOptions,
+    private readonly rules: WindowRules,
+    private readonly setup: WindowSetup,
+  ) {
+    this.#files = new PageFiles(options);
+    this.#page = this.#open(this.#ownAddress);
+  }
+
+  get address(): string {
+    return this.#files.localAddress(this.#browserAddress);
+  }
+
+  get destroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  get minimized(): boolean {
+    return this.#minimized;
+  }
+
+  get focused(): boolean {
+    return this.#focused && !this.#minimized;
+  }
+
+  show(): void {
+    if (!this.#minimized) return;
+    this.#minimized = false;
+    this.#command(async (page) => {
+      // Brings a maximised window back maximised.
+      await page.setWindowBounds({ windowState: 'normal' });
+      await page.bringToFront();
+    });
+  }
+
+  /** As far as it goes here: a hidden window stays in the task bar. */
+  hide(): void {
+    if (this.#minimized) return;
+    this.#minimized = true;
+    this.#command((page) => page.setWindowBounds({ windowState: 'minimized' }));
+  }
+
+  restore(): void {
+    this.show();
+  }
+
+  focus(): void {
+    this.#command((page) => page.bringToFront());
+  }
+
+  close(): void {
+    this.#command((page) => page.close());
+  }
+
+  reload(): void {
+    this.#load(this.#ownAddress);
+  }
+
+  loadDocument(html: string): void {
+    this.#load(`data:text/html;charset=utf-8,${encodeURIComponent(html)}`);
+  }
+
+  async push(kind: string, payload: unknown): Promise<boolean> {
+    return !this.#destroyed && (await this.#page).push(kind, payload);
+  }
+
+  testPage() {
+    return this.#page;
+  }
+  async browserProcess(): Promise<number> {
+    return (await this.#page).browserProcess;
+  }
+
+  /** Ends the window without asking anybody; done when nothing of its browser runs any more. */
+  async end(): Promise<void> {
+    this.#closing = true;
+    const page = await this.#page.catch(() => null);
+    await page?.end();
+    this.#closed();
+  }
+
+  #load(address: string): void {
+    if (this.#destroyed) return;
+    if (this.#browserEnded) this.#page = this.#open(address);
+    else this.#command((page) => page.navigate(address));
+  }
+
+  /** Shows the address in a new browser. Whoever waits for the page learns of a failure; the person does too. */
+  #open(address: string): Promise<LivePage> {
+    this.#browserEnded = false;
+    const opened = LivePage.open(this.setup.browser, this.options, this.#files, this.#events()).then(async (page) => {
+      void page.exited.then((exit) => this.#afterBrowser(exit));
+      if (this.#minimized) await page.setWindowBounds({ windowState: 'minimized' });
+      await page.navigate(address);
+      return page;
+    });
+    opened.catch((error: unknown) => {
+      if (this.#closing) return;
+      this.setup.failed(error instanceof Error ? error.message : String(error));
+      this.#closed();
+    });
+    return opened;
+  }
+
+  #events(): PageEvents {
+    const { rules } = this;
+    return {
+      firstPaint: () => rules.firstPaint(),
+      loaded: () => rules.loaded(),
+      arrived: (address) => {
+        this.#browserAddress = address;
+        if (isOwn(address)) this.#ownAddress = address;
+      },
+      focusChanged: (focused) => {
+        this.#focused = focused;
+      },
+      visibilityChanged: (visible) => {
+        this.#minimized = !visible;
+      },
+      resized: () => this.#command((page) => this.#keepMinimumSize(page)),
+      mayNavigate: (address) => rules.mayNavigate(address),
+      mayClose: () => {
+        this.#closing ||= rules.mayClose();
+        return this.#closing;
+      },
+      popupRefused: (address) => rules.popupRefused(address),
+      crashed: (reason, exitCode) => rules.pageGone(reason, exitCode),
+      closed: () => void this.end(),
+      request: (kind, argument) => rules.request(this, kind, argument),
+      message: (kind, argument) => rules.message(this, kind, argument),
+    };
+  }
+
+  /** A browser that ended by itself takes the page along; `reload` starts another one. */
+  #afterBrowser({ code, signal }: BrowserExit): void {
+    if (this.#closing) {
+      this.#closed();
+      return;
+    }
+    this.#browserEnded = true;
+    this.#focused = false;
+    this.rules.pageGone(signal ? 'killed' : 'crashed', code ?? (signal ? constants.signals[signal] : 0));
+  }
+
+  #closed(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.rules.closed();
+    this.setup.ended();
+  }
+
+  async #keepMinimumSize(page: LivePage): Promise<void> {
+    const { width, height, state } = await page.windowBounds();
+    const { minWidth, minHeight } = this.options;
+    const size = `${width}x${height}`;
+    // The same size again means that the screen has no room for more.
+    if (state !== 'normal' || size === this.#refusedSize || (width >= minWidth && height >= minHeight)) return;
+    this.#refusedSize = size;
+    await page.setWindowBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
+
+  #command(action: (page: LivePage) => Promise<void>): void {
+    const done = this.#commands.then(async () => action(await this.#page));
+    // A page that ended in the meantime has nothing left to command; its end is reported by itself.
+    this.#commands = done.catch(() => undefined);
+  }
+}

@@ -1,0 +1,296 @@
+import type { BrowserExit, BrowserOptions } from '../browser/browser-process';
+import { BrowserProcess } from '../browser/browser-process';
+import type { Fields } from '../browser/fields';
+import type { ProtocolSession } from '../browser/protocol-pipe';
+import type { WindowOptions } from '../../index';
+import type { PageFiles } from './page-files';
+import { PAGE_ORIGIN, isOwn } from './page-files';
+import type { PageCalls } from './page-link';
+import { DocumentLink, readMessage } from './page-link';
+import { connectPage, guardPage } from './page-scripts';
+
+const GUARD_WORLD = 'orvend-guard';
+const CALL = { name: '__orvendCall' };
+const GUARD_CALL = { name: '__orvendGuard', executionContextName: GUARD_WORLD };
+const RECEIVER = '__orvendReceive';
+/** The question comes within a few milliseconds; this leaves room for a busy machine. */
+const DEPARTURE_MS = 1_000;
+
+/** What happens to a page, told to the window that it is shown in. */
+export interface PageEvents extends PageCalls {
+  firstPaint(): void;
+  loaded(): void;
+  arrived(address: string): void;
+  focusChanged(focused: boolean): void;
+  visibilityChanged(visible: boolean): void;
+  resized(): void;
+  mayNavigate(address: string): boolean;
+  mayClose(): boolean;
+  popupRefused(address: string): void;
+  crashed(reason: string, exitCode: number): void;
+  closed(): void;
+}
+
+/** The application's page in a browser of its own. Everything that it loads comes from `files`. */
+export class LivePage {
+  #link: DocumentLink | null = null;
+  #frame = '';
+  #showsOwnPage = false;
+  /** True while a navigation that the main process started is under way. */
+  #navigating = false;
+  /** Where the page is about to go; a leave question that follows at once is about this, not about closing. */
+  #departure = { address: '', time: -Infinity };
+
+  private constructor(
+    private readonly browser: BrowserProcess,
+    private readonly session: ProtocolSession,
+    private readonly target: string,
+    private readonly files: PageFiles,
+    private readonly events: PageEvents,
+  ) {}
+
+  static async open(
+    browserOptions: BrowserOptions,
+    options: WindowOptions,
+    files: PageFiles,
+    events: PageEvents,
+  ): Promise<LivePage> {
+    const { title, background, width, height } = options;
+    const browser = await BrowserProcess.start({
+      ...browserOptions,
+      flags: [...browserOptions.flags, `--window-size=${width},${height}`, `--app=${emptyPage(title, background)}`],
+    });
+    try {
+      const target = await firstPage(browser.pipe);
+      const attached = await browser.pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+      const session = browser.pipe.session(attached.text('sessionId'));
+      const page = new LivePage(browser, session, target, files, events);
+      await page.#prepare(options);
+      return page;
+    } catch (error) {
+      await browser.end();
+      throw error;
+    }
+  }
+
+  get browserProcess(): number {
+    return this.browser.pid;
+  }
+
+  get exited(): Promise<BrowserExit> {
+    return this.browser.exited;
+  }
+
+  /** Goes to an address whatever the page thinks of leaving. */
+  async navigate(address: string): Promise<void> {
+    this.#navigating = true;
+    try {
+      await this.session.send('Page.navigate', { url: address });
+    } finally {
+      this.#navigating = false;
+    }
+  }
+
+  async windowBounds(): Promise<{ width: number; height: number; state: string }> {
+    const bounds = (await this.browser.pipe.send('Browser.getWindowForTarget', { targetId: this.target })).fields(
+      'bounds',
+    );
+    return {
+      width: bounds.number('width') ?? 0,
+      height: bounds.number('height') ?? 0,
+      state: bounds.text('windowState'),
+    };
+  }
+
+  async setWindowBounds(bounds: { width: number; height: number } | { windowState: string }): Promise<void> {
+    const window = await this.browser.pipe.send('Browser.getWindowForTarget', { targetId: this.target });
+    await this.browser.pipe.send('Browser.setWindowBounds', { windowId: window.number('windowId'), bounds });
+  }
+
+  async bringToFront(): Promise<void> {
+    await this.session.send('Page.bringToFront');
+  }
+
+  /** Asks the page like a person who closes the window. */
+  async close(): Promise<void> {
+    await this.session.send('Page.close');
+  }
+
+  async push(kind: string, payload: unknown): Promise<boolean> {
+    return (await this.#link?.push(kind, payload)) ?? false;
+  }
+
+  end(): Promise<void> {
+    return this.browser.end();
+  }
+
+  async #prepare({ background, bridge, devTools }: WindowOptions): Promise<void> {
+    const { pipe } = this.browser;
+    this.#frame = this.target;
+    this.#follow();
+    const connect = `(${connectPage.toString()})(${JSON.stringify({ origin: PAGE_ORIGIN, call: CALL.name, receiver: RECEIVER })}, ${bridge})`;
+    const guard = `(${guardPage.toString()})(${JSON.stringify(GUARD_CALL.name)})`;
+    // The browser works its commands off in order; only the last answer matters for going on.
+    await Promise.all([
+      pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+      pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      this.session.send('Page.enable'),
+      this.session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.session.send('Runtime.enable'),
+      this.session.send('Runtime.addBinding', CALL),
+      this.session.send('Runtime.addBinding', GUARD_CALL),
+      this.session.send('Page.addScriptToEvaluateOnNewDocument', { source: connect }),
+      this.session.send('Page.addScriptToEvaluateOnNewDocument', { source: guard, worldName: GUARD_WORLD }),
+      this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: toColor(background) }),
+    ]);
+    if (devTools) await pipe.send('Target.openDevTools', { targetId: this.target });
+  }
+
+  #follow(): void {
+    const { pipe } = this.browser;
+    pipe.on('Fetch.requestPaused', (event) => void this.#serve(event).catch(ignoreGone));
+    pipe.on('Target.targetCreated', (event) => this.#refuseWindow(event.fields('targetInfo')));
+    pipe.on('Target.targetDestroyed', (event) => {
+      if (event.text('targetId') === this.target) this.events.closed();
+    });
+    pipe.on('Target.targetCrashed', (event) => {
+      if (event.text('targetId') !== this.target) return;
+      this.#link = null;
+      this.events.crashed(crashReason(event.text('status')), event.number('errorCode') ?? 0);
+    });
+
+    const { session } = this;
+    let context: number | null = null;
+    session.on('Runtime.executionContextCreated', (event) => {
+      const created = event.fields('context');
+      const facts = created.fields('auxData');
+      if (facts.text('frameId') !== this.#frame || !facts.flag('isDefault')) return;
+      context = created.text('origin') === PAGE_ORIGIN ? created.number('id') : null;
+      this.#link = null;
+      // Chromium asks nobody before it closes a page that a person has never touched.
+      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreGone);
+    });
+    session.on('Runtime.bindingCalled', (event) => {
+      const message = readMessage(event.text('payload'));
+      if (event.text('name') === GUARD_CALL.name) this.#hearGuard(message);
+      else if (event.number('executionContextId') === context && context !== null) this.#hearPage(message, context);
+    });
+    session.on('Page.windowOpen', (event) => this.events.popupRefused(event.text('url')));
+    // The page asks for the first kind, the person's keys and the browser's menus cause the second.
+    for (const departure of ['Page.frameRequestedNavigation', 'Page.frameStartedNavigating']) {
+      session.on(departure, (event) => {
+        if (event.text('frameId') !== this.#frame || event.text('navigationType').endsWith('ameDocument')) return;
+        this.#departure = { address: event.text('url'), time: performance.now() };
+      });
+    }
+    session.on('Page.frameNavigated', (event) => {
+      const frame = event.fields('frame');
+      if (frame.text('id') !== this.#frame) return;
+      this.#departure.time = -Infinity;
+      this.#showsOwnPage = isOwn(frame.text('url'));
+      this.events.arrived(frame.text('url') + frame.text('urlFragment'));
+    });
+    session.on('Page.navigatedWithinDocument', (event) => {
+      if (event.text('frameId') === this.#frame) this.events.arrived(event.text('url'));
+    });
+    session.on('Page.lifecycleEvent', (event) => {
+      if (event.text('frameId') !== this.#frame || !this.#showsOwnPage) return;
+      if (event.text('name') === 'firstPaint') this.events.firstPaint();
+      if (event.text('name') !== 'load') return;
+      this.events.loaded();
+      // Otherwise "back" would lead to the empty page that the browser was started with.
+      session.send('Page.resetNavigationHistory').catch(ignoreGone);
+    });
+    session.on('Page.frameResized', () => this.events.resized());
+    session.on('Page.javascriptDialogOpening', (event) => {
+      if (event.text('type') !== 'beforeunload') return;
+      // At once: after some 0.4 s the browser's own question would show.
+      session.send('Page.handleJavaScriptDialog', { accept: this.#mayLeave() }).catch(ignoreGone);
+    });
+  }
+
+  #mayLeave(): boolean {
+    if (this.#navigating) return true;
+    const { address, time } = this.#departure;
+    this.#departure.time = -Infinity;
+    return performance.now() - time < DEPARTURE_MS ? this.#mayNavigate(address) : this.events.mayClose();
+  }
+
+  #mayNavigate(address: string): boolean {
+    // The host hears of every attempt, but only the page's own folder can be loaded.
+    return this.events.mayNavigate(this.files.localAddress(address)) && isOwn(address);
+  }
+
+  async #serve(event: Fields): Promise<void> {
+    const address = event.fields('request').text('url');
+    const requestId = event.text('requestId');
+    const isDocument = event.text('resourceType') === 'Document';
+    const leaves = isDocument && event.text('frameId') === this.#frame && !this.#navigating;
+    if (leaves ? !this.#mayNavigate(address) : !isOwn(address)) {
+      // Any other reason would replace the page by an error page.
+      await this.browser.pipe.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return;
+    }
+    const { status, headers, body } = await this.files.answer(address, isDocument);
+    await this.browser.pipe.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+      body: body.toString('base64'),
+    });
+  }
+
+  /** The guard in the page refuses new windows before they open; this closes what slipped past it. */
+  #refuseWindow(created: Fields): void {
+    const isOther = created.text('type') === 'page' && created.text('targetId') !== this.target;
+    if (!isOther || created.text('url').startsWith('devtools:')) return;
+    this.browser.pipe.send('Target.closeTarget', { targetId: created.text('targetId') }).catch(ignoreGone);
+  }
+
+  #hearPage(message: Fields, context: number): void {
+    if (message.text('type') === 'popup') this.events.popupRefused(message.text('address'));
+    else if (message.text('type') === 'start')
+      this.#link = new DocumentLink(this.session, context, RECEIVER, this.events);
+    else this.#link?.handle(message);
+  }
+
+  #hearGuard(message: Fields): void {
+    if (message.text('type') === 'popup') this.events.popupRefused(message.text('address'));
+    if (message.text('type') === 'focus') this.events.focusChanged(message.flag('focused'));
+    if (message.text('type') === 'visibility') this.events.visibilityChanged(message.flag('visible'));
+  }
+}
+
+/** For commands whose page or browser may end before they arrive; its end is reported elsewhere. */
+const ignoreGone = (): void => undefined;
+
+/** An ordinary address would open an ordinary browser window, and a missing colour would flash. */
+function emptyPage(title: string, background: string): string {
+  const html = `<!doctype html><title>${title}</title><body style="background:${background}">`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+}
+
+function firstPage(pipe: ProtocolSession): Promise<string> {
+  return new Promise((resolve, reject) => {
+    pipe.on('Target.targetCreated', (event) => {
+      const created = event.fields('targetInfo');
+      if (created.text('type') === 'page') resolve(created.text('targetId'));
+    });
+    pipe.send('Target.setDiscoverTargets', { discover: true }).catch(reject);
+  });
+}
+
+function toColor(background: string): Record<string, number> {
+  const [r = 255, g = 255, b = 255] = (background.match(/[\da-f]{2}/gi) ?? []).map((part) => parseInt(part, 16));
+  return { r, g, b, a: 1 };
+}
+
+/** The words that the host knows; Chromium's own differ in three cases. */
+function crashReason(status: string): string {
+  const names: Record<string, string> = {
+    normal: 'clean-exit',
+    abnormal: 'abnormal-exit',
+    'failed to launch': 'launch-failed',
+  };
+  return names[status] ?? status;
+}

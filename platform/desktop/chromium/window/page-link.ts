@@ -1,0 +1,123 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Fields } from '../browser/fields';
+import { fieldsOf } from '../browser/fields';
+import type { ProtocolSession } from '../browser/protocol-pipe';
+import type { PageReceiver } from './page-scripts';
+import { receiveFile } from './page-scripts';
+
+/** From this size on a file is faster than the pipe, and a message of 100 MiB would end the browser. */
+const FILE_FROM_CHARACTERS = 300_000;
+
+type MessageType = Parameters<PageReceiver>[0];
+
+export interface PageCalls {
+  request(kind: string, argument: unknown): Promise<unknown>;
+  message(kind: string, argument: unknown): void;
+}
+
+/** The main process's end of the bridge to one loaded document. */
+export class DocumentLink {
+  readonly #receiver: Promise<string>;
+  /** A large push may not be overtaken by a small one behind it. */
+  #pushes: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly page: ProtocolSession,
+    context: number,
+    receiverName: string,
+    private readonly calls: PageCalls,
+  ) {
+    this.#receiver = takeReceiver(page, context, receiverName);
+    // Whoever needs it learns of the failure.
+    this.#receiver.catch(() => undefined);
+  }
+
+  /** Handles one message of the page; its text is whatever the page made of it. */
+  handle(message: Fields): void {
+    const kind = message.text('kind');
+    if (message.text('type') === 'message') this.calls.message(kind, message.value('argument'));
+    if (message.text('type') === 'request')
+      void this.#answer(message.number('id') ?? 0, kind, message.value('argument'));
+  }
+
+  async push(kind: string, payload: unknown): Promise<boolean> {
+    const text = toText(payload);
+    const sent = this.#pushes.then(() => this.#send('push', kind, text));
+    if (text.length >= FILE_FROM_CHARACTERS) this.#pushes = sent.catch(() => undefined);
+    return sent;
+  }
+
+  async #answer(id: number, kind: string, argument: unknown): Promise<void> {
+    const [type, text] = await this.calls
+      .request(kind, argument)
+      .then((value) => ['answer', toText(value)] as const)
+      .catch((error: unknown) => ['failure', toText(error instanceof Error ? error.message : String(error))] as const);
+    // A page that has gone in the meantime needs no answer.
+    await this.#send(type, id, text).catch(() => undefined);
+  }
+
+  async #send(type: MessageType, key: string | number, text: string): Promise<boolean> {
+    const receiver = await this.#receiver;
+    if (text.length >= FILE_FROM_CHARACTERS) return this.#sendAsFile(receiver, type, key, text);
+    return this.#call(receiver, 'function (type, key, text) { return this(type, key, text); }', [
+      { value: type },
+      { value: key },
+      { value: text },
+    ]);
+  }
+
+  async #sendAsFile(receiver: string, type: MessageType, key: string | number, text: string): Promise<boolean> {
+    const folder = await mkdtemp(join(tmpdir(), 'orvend-answer-'));
+    try {
+      const file = join(folder, 'answer.json');
+      await writeFile(file, text, { mode: 0o600 });
+      const created = await this.page.send('Runtime.callFunctionOn', {
+        objectId: receiver,
+        functionDeclaration: `() => Object.assign(document.createElement('input'), { type: 'file' })`,
+      });
+      const input = created.fields('result').text('objectId');
+      await this.page.send('DOM.setFileInputFiles', { files: [file], objectId: input });
+      return await this.#call(
+        receiver,
+        `function (...message) { return (${receiveFile.toString()})(this, ...message); }`,
+        [{ value: type }, { value: key }, { objectId: input }],
+      );
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  }
+
+  async #call(receiver: string, functionDeclaration: string, args: object[]): Promise<boolean> {
+    const answer = await this.page.send('Runtime.callFunctionOn', {
+      objectId: receiver,
+      functionDeclaration,
+      arguments: args,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (answer.has('exceptionDetails')) {
+      const thrown = answer.fields('exceptionDetails').fields('exception').text('description');
+      throw new Error(`The page failed to take a message: ${thrown}`);
+    }
+    return answer.fields('result').flag('value');
+  }
+}
+
+/** What JSON can't carry, such as a missing value, arrives as missing. */
+const toText = (value: unknown): string => (value === undefined ? '' : JSON.stringify(value));
+
+async function takeReceiver(page: ProtocolSession, context: number, name: string): Promise<string> {
+  const taken = await page.send('Runtime.evaluate', {
+    contextId: context,
+    expression: `(() => { const taken = globalThis[${JSON.stringify(name)}]; delete globalThis[${JSON.stringify(name)}]; return taken; })()`,
+  });
+  const receiver = taken.fields('result').text('objectId');
+  if (!receiver) throw new Error('The page has gone');
+  return receiver;
+}
+
+export function readMessage(text: string): Fields {
+  return fieldsOf(JSON.parse(text));
+}

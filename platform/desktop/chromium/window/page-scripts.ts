@@ -1,0 +1,126 @@
+import type { PageLink } from '../../index';
+
+// These functions run in the page, from their source texts: they can use nothing that stands outside of them.
+
+export interface ConnectNames {
+  origin: string;
+  /** Global function by which the browser lets this script call the main process. */
+  call: string;
+  /** Global under which the main process finds the receiver of its answers; it removes it at once. */
+  receiver: string;
+}
+
+/** Takes what the main process sends: the answer or failure of a request by its number, or a push by its kind. */
+export type PageReceiver = (type: 'answer' | 'failure' | 'push', key: string | number, text: string) => boolean;
+
+/** Builds the page's link to the main process, hands it to the bridge, and leaves no other trace of it. */
+export function connectPage(names: ConnectNames, openBridge: (link: PageLink) => void): void {
+  const call: unknown = Reflect.get(globalThis, names.call);
+  Reflect.deleteProperty(globalThis, names.call);
+  if (typeof call !== 'function' || window !== window.top || location.origin !== names.origin) return;
+
+  const tell = (message: Record<string, unknown>): void => {
+    Reflect.apply(call, undefined, [JSON.stringify(message)]);
+  };
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(reason: Error): void }>();
+  const listeners: Parameters<PageLink['onPush']>[0][] = [];
+  let lastId = 0;
+
+  const receive: PageReceiver = (type, key, text) => {
+    const value: unknown = text === '' ? undefined : JSON.parse(text);
+    if (type === 'push') return listeners.map((listener) => listener(String(key), value)).includes(true);
+    const request = waiting.get(Number(key));
+    waiting.delete(Number(key));
+    if (type === 'failure') request?.reject(new Error(String(value)));
+    else request?.resolve(value);
+    return request !== undefined;
+  };
+  Object.defineProperty(globalThis, names.receiver, { value: receive, configurable: true });
+
+  window.open = (address) => {
+    if (address) tell({ type: 'popup', address: new URL(address, document.baseURI).href });
+    return null;
+  };
+
+  tell({ type: 'start' });
+  openBridge({
+    request: (kind, argument) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        tell({ type: 'request', id, kind, argument });
+        waiting.set(id, { resolve, reject });
+      }),
+    message: (kind, argument) => tell({ type: 'message', kind, argument }),
+    onPush: (listener) => {
+      listeners.push(listener);
+    },
+  });
+}
+
+/** Reads what is too large for the browser's pipe from a file that the main process put into the input. */
+export async function receiveFile(
+  receive: PageReceiver,
+  type: Parameters<PageReceiver>[0],
+  key: string | number,
+  input: HTMLInputElement,
+): Promise<boolean> {
+  return receive(type, key, (await input.files?.[0]?.text()) ?? '');
+}
+
+/** Keeps the browser's own habits away from the page, and reports what the main process can't see otherwise. */
+export function guardPage(callName: string): void {
+  const call: unknown = Reflect.get(globalThis, callName);
+  if (typeof call !== 'function') return;
+  const tell = (message: Record<string, unknown>): void => {
+    Reflect.apply(call, undefined, [JSON.stringify(message)]);
+  };
+
+  // Keys that open browser windows, dialogs or tools, or that would throw a running page away.
+  const plain = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12']);
+  const withControl = new Set('defghjklnoprstu'.split(''));
+  const withControlAndShift = new Set(['a', 'b', 'c', 'd', 'g', 'i', 'j', 'm', 'n', 'o', 'p', 'r', 't', 'delete']);
+  const isBrowserShortcut = (event: KeyboardEvent): boolean => {
+    if (plain.has(event.key)) return true;
+    if (!event.ctrlKey || event.altKey) return false;
+    return (event.shiftKey ? withControlAndShift : withControl).has(event.key.toLowerCase());
+  };
+  const onKey = (event: KeyboardEvent): void => {
+    if (isBrowserShortcut(event)) event.preventDefault();
+  };
+  window.addEventListener('keydown', onKey, true);
+
+  // A dropped file would replace the page; places that take files have said so before the event gets here.
+  window.addEventListener('dragover', (event) => {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+  });
+  window.addEventListener('drop', (event) => event.preventDefault());
+
+  // The browser's menu offers its own pages; text fields keep it for cut, copy and paste.
+  window.addEventListener('contextmenu', (event) => {
+    const target = event.target;
+    const isText = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+    if (!isText) event.preventDefault();
+  });
+
+  const onLink = (event: MouseEvent): void => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (event.defaultPrevented || !link?.href || event.button > 1) return;
+    const opensWindow =
+      event.button === 1 || event.ctrlKey || event.shiftKey || !['', '_self', '_top', '_parent'].includes(link.target);
+    if (!opensWindow) return;
+    event.preventDefault();
+    tell({ type: 'popup', address: link.href });
+  };
+  window.addEventListener('click', onLink);
+  window.addEventListener('auxclick', onLink);
+
+  if (window !== window.top) return;
+  // Closing the window asks the page first; the main process hears the question and answers it.
+  window.addEventListener('beforeunload', (event) => event.preventDefault());
+  window.addEventListener('focus', () => tell({ type: 'focus', focused: true }));
+  window.addEventListener('blur', () => tell({ type: 'focus', focused: false }));
+  document.addEventListener('visibilitychange', () => tell({ type: 'visibility', visible: !document.hidden }));
+  tell({ type: 'focus', focused: document.hasFocus() });
+}

@@ -1,0 +1,137 @@
+import { createHash } from 'node:crypto';
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { deploymentDefines, readDeployment } from './deployment.mjs';
+import { ensurePackages, root, run, runScript } from './setup.mjs';
+
+/** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string) => Promise<void> | void }} BuildStep */
+
+const common = [
+  'package-lock.json',
+  'tsconfig.base.json',
+  'scripts/build.mjs',
+  'scripts/deployment.mjs',
+  'deployments',
+];
+
+/** @type {BuildStep[]} */
+const steps = [
+  {
+    name: 'PDF library',
+    sources: ['platform/paxlin'],
+    result: 'platform/paxlin/dist/paxlin.es.js',
+    build: () => run('node', ['platform/paxlin/build.mjs']),
+  },
+  {
+    name: 'application page',
+    sources: ['apps', 'libs', 'angular.json', 'tsconfig.page.json', 'tsconfig.app.json'],
+    result: 'dist/apps/orvend-wizard/browser/index.html',
+    build: (deployment) => {
+      const address = deploymentDefines(deployment).__API_BASE_URL__;
+      run('npx', ['ng', 'build', '--no-progress', '--define', `__API_BASE_URL__=${address}`]);
+    },
+  },
+  {
+    name: 'main process',
+    sources: ['host', 'platform/desktop', '.local/cloud/authority.pem'],
+    result: 'dist/host/main.js',
+    build: async (deployment) => {
+      await bundle(['host/main.ts', ...workers()], 'dist/host', deploymentDefines(deployment));
+      cpSync(join(root, 'host/assets'), join(root, 'dist/host/assets'), { recursive: true });
+    },
+  },
+  {
+    name: 'local services',
+    sources: ['platform/cloud', 'static'],
+    result: 'dist/cloud/main.js',
+    build: async (deployment) => {
+      await bundle(['platform/cloud/main.ts'], 'dist/cloud', {});
+      const scheme = readDeployment(deployment).linkScheme;
+      const page = readFileSync(join(root, 'static/orvend/login-complete.html'), 'utf8');
+      mkdirSync(join(root, 'dist/static/orvend'), { recursive: true });
+      writeFileSync(join(root, 'dist/static/orvend/login-complete.html'), page.replaceAll('__LINK_SCHEME__', scheme));
+    },
+  },
+];
+
+/** Code that runs in threads of its own is bundled beside the main process. */
+function workers() {
+  return files(['host']).filter((file) => file.endsWith('.worker.ts'));
+}
+
+/**
+ * @param {string[]} entryPoints
+ * @param {string} outdir
+ * @param {Record<string, string>} define
+ */
+async function bundle(entryPoints, outdir, define) {
+  const { build } = await import('esbuild');
+  await build({
+    absWorkingDir: root,
+    entryPoints,
+    outdir,
+    define,
+    entryNames: '[name]',
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    target: 'node20',
+    packages: 'external',
+    tsconfig: 'tsconfig.node.json',
+    sourcemap: true,
+    logLevel: 'warning',
+  });
+}
+
+/**
+ * @param {string[]} places
+ * @returns {string[]} every file below them, without build results
+ */
+function files(places) {
+  return places.flatMap((place) => {
+    const path = join(root, place);
+    if (!existsSync(path)) return [];
+    if (statSync(path).isFile()) return [place];
+    return readdirSync(path, { withFileTypes: true })
+      .filter((entry) => entry.name !== 'dist' && entry.name !== 'node_modules' && !entry.name.includes('.spec.'))
+      .flatMap((entry) => (entry.isDirectory() ? files([join(place, entry.name)]) : [join(place, entry.name)]));
+  });
+}
+
+/** @param {BuildStep} step @param {string} deployment */
+function fingerprint(step, deployment) {
+  const hash = createHash('sha256').update(deployment);
+  for (const file of files([...common, ...step.sources])) {
+    const { mtimeMs, size } = statSync(join(root, file));
+    hash.update(`${file} ${mtimeMs} ${size}\n`);
+  }
+  return hash.digest('hex');
+}
+
+/**
+ * Builds what has changed since the last build for the same deployment.
+ * @param {string} deployment a file name in `deployments/`
+ */
+export async function buildAll(deployment) {
+  if (readDeployment(deployment).localServices) {
+    const { ensureAuthority } = await import(pathToFileURL(join(root, 'scripts/authority.mjs')).href);
+    await ensureAuthority();
+  }
+  for (const step of steps) {
+    const stamp = join(root, 'dist/.stamps', step.name.replaceAll(' ', '-'));
+    const current = fingerprint(step, deployment);
+    if (existsSync(join(root, step.result)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current) continue;
+    console.log(`Building the ${step.name} …`);
+    await step.build(deployment);
+    mkdirSync(dirname(stamp), { recursive: true });
+    writeFileSync(stamp, current);
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await runScript(() => {
+    ensurePackages();
+    return buildAll(process.argv[2] ?? 'local');
+  });
+}

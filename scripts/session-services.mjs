@@ -1,0 +1,210 @@
+import { execFile, spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createConnection } from 'node:net';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+
+/** What the application's desktop layer calls: Debian package and the program of it that we need. */
+export const runPackages = [
+  { name: 'chromium', command: 'chromium' },
+  { name: 'zenity', command: 'zenity' },
+  { name: 'xdg-utils', command: 'xdg-open' },
+  { name: 'x11-utils', command: 'xprop' },
+  { name: 'dbus', command: 'dbus-daemon' },
+  { name: 'gnome-keyring', command: 'gnome-keyring-daemon' },
+  { name: 'fonts-dejavu-core', file: '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf' },
+];
+
+/** What the tests of the desktop layer use on top: a display, a window manager, and hands to work them. */
+export const testPackages = [
+  { name: 'xvfb', command: 'Xvfb' },
+  { name: 'openbox', command: 'openbox' },
+  { name: 'wmctrl', command: 'wmctrl' },
+  { name: 'xdotool', command: 'xdotool' },
+];
+
+const LIMIT_MS = 5_000;
+const KEY_STORE = 'org.freedesktop.secrets';
+
+/**
+ * @typedef {{ env: Record<string, string>, stop: () => Promise<void> }} SessionServices
+ * @typedef {{ address: string, folder: string, processes: number[] }} OwnServices
+ */
+
+/**
+ * Sees to a session bus and a key store, which a container lacks. Where the person has both, nothing is started.
+ * What was started is shared by everything that runs from this folder, and ends with the last that uses it. Its key
+ * ring stays in `home`, so that a person is still signed in after a restart.
+ * @param {string} [home]
+ * @returns {Promise<SessionServices>}
+ */
+export async function ensureSessionServices(home = fileURLToPath(new URL('../.local/session/', import.meta.url))) {
+  const session = await sessionBus();
+  if (session && (await hasKeyStore(session))) return { env: {}, stop: async () => {} };
+
+  const users = join(home, 'users');
+  const record = join(home, 'services.json');
+  mkdirSync(users, { recursive: true, mode: 0o700 });
+  const user = join(users, String(process.pid));
+  writeFileSync(user, '');
+  let services = readServices(record);
+  if (!services || !(await answers(services.address))) {
+    if (services) await end(services);
+    services = await start(session, home);
+    writeFileSync(record, JSON.stringify(services));
+  }
+  const { address } = services;
+  return {
+    env: { DBUS_SESSION_BUS_ADDRESS: address },
+    stop: async () => {
+      rmSync(user, { force: true });
+      if (readdirSync(users).some((pid) => isRunning(Number(pid)))) return;
+      const last = readServices(record);
+      rmSync(record, { force: true });
+      if (last) await end(last);
+    },
+  };
+}
+
+/** @returns {Promise<string | null>} the address of the person's own bus */
+async function sessionBus() {
+  const { DBUS_SESSION_BUS_ADDRESS: given, XDG_RUNTIME_DIR: runtimeFolder } = process.env;
+  const address = given ?? (runtimeFolder && `unix:path=${join(runtimeFolder, 'bus')}`);
+  return address && (await answers(address)) ? address : null;
+}
+
+/** @param {string} address */
+function answers(address) {
+  const path = /^unix:path=([^,;]+)/.exec(address)?.[1];
+  // Other kinds of address are only ever set by a running session.
+  if (!path) return Promise.resolve(true);
+  return new Promise((resolve) => {
+    const socket = createConnection(path, () => resolve(true));
+    socket.on('connect', () => socket.destroy());
+    socket.on('error', () => resolve(false));
+  });
+}
+
+/**
+ * A key ring that the person has is used even if it must be unlocked first.
+ * @param {string} address
+ */
+async function hasKeyStore(address) {
+  const keyrings = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'keyrings');
+  const hasKeyring = existsSync(keyrings) && readdirSync(keyrings).some((name) => name.endsWith('.keyring'));
+  return hasKeyring || (await isOwned(address, KEY_STORE));
+}
+
+/** @param {string} address @param {string} name */
+function isOwned(address, name) {
+  const question = ['--print-reply', '--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.NameHasOwner'];
+  return new Promise((resolve) => {
+    execFile('dbus-send', [`--bus=${address}`, ...question, `string:${name}`], (error, answer) => {
+      resolve(!error && answer.includes('boolean true'));
+    });
+  });
+}
+
+/**
+ * @param {string | null} session
+ * @param {string} home
+ * @returns {Promise<OwnServices>}
+ */
+async function start(session, home) {
+  // Sockets need a short path, which the project's folder may not have.
+  const folder = mkdtempSync(join(tmpdir(), 'orvend-session-'));
+  const address = session ?? `unix:path=${join(folder, 'bus')}`;
+  const processes = [];
+  if (!session) {
+    const config = join(folder, 'bus.conf');
+    writeFileSync(config, busConfig(address));
+    processes.push(startProcess('dbus-daemon', ['--nofork', '--nosyslog', `--config-file=${config}`], {}));
+    await until(() => answers(address), 'dbus-daemon');
+  }
+  processes.push(startKeyring(address, folder, home));
+  await until(() => isOwned(address, KEY_STORE), 'gnome-keyring-daemon');
+  return { address, folder, processes };
+}
+
+/**
+ * The password lies beside the key ring, readable by this person alone: there is nobody who could type one.
+ * @param {string} address @param {string} folder @param {string} home
+ */
+function startKeyring(address, folder, home) {
+  const passwordFile = join(home, 'keyring-password');
+  if (!existsSync(passwordFile)) writeFileSync(passwordFile, randomBytes(24).toString('hex'), { mode: 0o600 });
+  const args = ['--foreground', '--unlock', '--components=secrets', `--control-directory=${join(folder, 'keyring')}`];
+  const env = { DBUS_SESSION_BUS_ADDRESS: address, XDG_DATA_HOME: join(home, 'data') };
+  return startProcess('gnome-keyring-daemon', args, env, readFileSync(passwordFile, 'utf8'));
+}
+
+/**
+ * @param {string} command @param {string[]} args @param {Record<string, string>} env @param {string} [input]
+ * @returns {number} its process id
+ */
+function startProcess(command, args, env, input = '') {
+  const child = spawn(command, args, {
+    env: { ...process.env, ...env },
+    detached: true,
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
+  child.on('error', () => {}); // Its missing answer is reported instead.
+  child.stdin.on('error', () => {});
+  child.stdin.end(input);
+  child.unref();
+  return child.pid ?? 0;
+}
+
+/** @param {() => Promise<unknown>} condition @param {string} name */
+async function until(condition, name) {
+  const limit = Date.now() + LIMIT_MS;
+  while (!(await condition())) {
+    if (Date.now() > limit) throw new Error(`${name}: nothing happened within ${LIMIT_MS / 1000} seconds`);
+    await delay(10);
+  }
+}
+
+/** A bus that starts no services by itself, so that none outlives it. @param {string} address */
+function busConfig(address) {
+  return `<!DOCTYPE busconfig PUBLIC "-//freedesktop//DTD D-Bus Bus Configuration 1.0//EN"
+ "http://www.freedesktop.org/standards/dbus/1.0/busconfig.dtd">
+<busconfig>
+  <type>session</type>
+  <listen>${address}</listen>
+  <auth>EXTERNAL</auth>
+  <policy context="default">
+    <allow send_destination="*" eavesdrop="true"/>
+    <allow eavesdrop="true"/>
+    <allow own="*"/>
+  </policy>
+</busconfig>
+`;
+}
+
+/** @param {string} file @returns {OwnServices | null} */
+function readServices(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null;
+}
+
+/**
+ * Ended processes that nobody has collected yet still have an id; a container's first process may never collect them.
+ * @param {number} pid
+ */
+function isRunning(pid) {
+  try {
+    return !/\) [ZX] /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'));
+  } catch {
+    return false;
+  }
+}
+
+/** @param {OwnServices} services */
+async function end({ processes, folder }) {
+  const running = processes.filter(isRunning);
+  for (const pid of running) process.kill(pid);
+  await until(async () => !running.some(isRunning), 'end of the session services');
+  rmSync(folder, { recursive: true, force: true });
+}

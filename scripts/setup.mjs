@@ -1,0 +1,97 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** A problem that the person can solve; shown without a stack. */
+export class SetupError extends Error {}
+
+/** Brings `node_modules` in line with the lock file; does nothing when it is. */
+export function ensurePackages() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    throw new SetupError(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`);
+  }
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  const stamp = join(root, 'node_modules', '.installed-lock');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('Installing packages …');
+  // "install" only adds what has changed, "ci" starts from nothing.
+  run('npm', [
+    existsSync(join(root, 'node_modules')) ? 'install' : 'ci',
+    '--no-fund',
+    '--no-audit',
+    '--loglevel=error',
+  ]);
+  writeFileSync(stamp, wanted);
+}
+
+/**
+ * @typedef {{ name: string, command?: string, file?: string }} SystemPackage a Debian package and what proves it is there
+ * @param {SystemPackage[]} packages
+ */
+export function ensureSystemPackages(packages) {
+  const missing = packages.filter((entry) => !isPresent(entry)).map((entry) => entry.name);
+  if (missing.length === 0) return;
+  const install = ['apt-get', 'install', '-y', '--no-install-recommends', ...missing];
+  const byHand = `sudo apt-get update && sudo ${install.join(' ')}`;
+  if (!findCommand('apt-get')) {
+    throw new SetupError(`These programs are missing: ${missing.join(', ')}. Install them with your package manager.`);
+  }
+  if (process.getuid?.() !== 0) throw new SetupError(`Some programs are missing. Install them with:\n\n  ${byHand}\n`);
+  console.log(`Installing ${missing.join(', ')} …`);
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], env);
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], env);
+}
+
+/** @param {SystemPackage} entry */
+function isPresent(entry) {
+  return (!entry.command || findCommand(entry.command) !== null) && (!entry.file || existsSync(entry.file));
+}
+
+/** @param {string} name */
+export function findCommand(name) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    if (folder && existsSync(join(folder, name))) return join(folder, name);
+  }
+  return null;
+}
+
+/**
+ * Runs a program in the project's folder and fails when it does.
+ * @param {string} command
+ * @param {string[]} args
+ * @param {NodeJS.ProcessEnv} [env]
+ */
+export function run(command, args, env = process.env) {
+  const result = spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], env });
+  if (result.error) throw new SetupError(`${command} could not be started: ${result.error.message}`);
+  if (result.status !== 0)
+    throw new SetupError(`${[command, ...args.slice(0, 3)].join(' ')} ended with ${result.status}.`);
+}
+
+/** @param {string} folder below the project's own data folder, which git ignores */
+export function localFolder(folder) {
+  const path = join(root, '.local', folder);
+  mkdirSync(path, { recursive: true });
+  return path;
+}
+
+/**
+ * Runs a script's main function; problems that the person can solve are shown as plain text.
+ * @param {() => Promise<number | void> | number | void} main
+ */
+export async function runScript(main) {
+  try {
+    process.exitCode = (await main()) ?? 0;
+  } catch (error) {
+    console.error(error instanceof SetupError ? error.message : error);
+    process.exitCode = 1;
+  }
+}

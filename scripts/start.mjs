@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { buildAll } from './build.mjs';
+import { localServiceArguments } from './local-services.mjs';
+import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
+import { ensureSessionServices, runPackages } from './session-services.mjs';
+
+const noDisplay = `The application needs a display, and this session has none (neither DISPLAY nor WAYLAND_DISPLAY is set).
+Start it from a desktop session, or give it a virtual display:
+
+  sudo apt-get install -y xvfb openbox
+  xvfb-run -s "-screen 0 1440x900x24" sh -c 'openbox & npm start'
+`;
+
+await runScript(async () => {
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVEND_HEADLESS) {
+    throw new SetupError(noDisplay);
+  }
+  ensurePackages();
+  ensureSystemPackages(runPackages);
+  const [session] = await Promise.all([ensureSessionServices(), buildAll('local')]);
+  const env = { ...process.env, ...session.env };
+
+  // A second start finds the services running: its own copy ends at once and the first goes on.
+  const services = spawn(process.execPath, localServiceArguments(), { cwd: root, env, stdio: 'inherit' });
+  const application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
+    cwd: root,
+    env,
+    stdio: 'inherit',
+  });
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, () => application.kill(signal));
+  }
+  const code = await new Promise((resolve) => {
+    application.on('error', () => resolve(1));
+    application.on('exit', (status) => resolve(status ?? 1));
+  });
+  services.kill();
+  await session.stop();
+  return code;
+});

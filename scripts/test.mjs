@@ -1,0 +1,27 @@
+import { buildAll } from './build.mjs';
+import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mjs';
+import { ensureSessionServices, runPackages, testPackages } from './session-services.mjs';
+
+/** What `npm test` proves, in the order in which a fault is cheapest to find. */
+const checks = [
+  ['Code style', 'npm', ['run', '-s', 'lint']],
+  ['Types', 'npm', ['run', '-s', 'typecheck']],
+  ['Main process, services and rules', 'npx', ['vitest', 'run']],
+  ['Page', 'npx', ['ng', 'test', '--no-progress']],
+  ['Application', 'npx', ['vitest', 'run', '--config', 'e2e/vitest.config.ts']],
+];
+
+await runScript(async () => {
+  ensurePackages();
+  ensureSystemPackages([...runPackages, ...testPackages]);
+  const session = await ensureSessionServices();
+  try {
+    await buildAll('local');
+    for (const [title, command, args] of /** @type {[string, string, string[]][]} */ (checks)) {
+      console.log(`\n── ${title}`);
+      run(command, args, { ...process.env, ...session.env });
+    }
+  } finally {
+    await session.stop();
+  }
+});
