@@ -46,7 +46,7 @@ const steps = [
     sources: ['platform/cloud', 'static'],
     result: 'dist/cloud/main.js',
     build: async (deployment) => {
-      await bundle(['platform/cloud/main.ts'], 'dist/cloud', {});
+      await bundle(['platform/cloud/main.ts', 'platform/cloud/documents/engine-worker.js'], 'dist/cloud', {});
       const scheme = readDeployment(deployment).linkScheme;
       const page = readFileSync(join(root, 'static/orvend/login-complete.html'), 'utf8');
       mkdirSync(join(root, 'dist/static/orvend'), { recursive: true });

@@ -1,0 +1,124 @@
+import type { Account } from '../identity/accounts';
+import { bearerToken, sendJson } from '../http';
+import type { Visit } from '../http';
+import { Engine } from './engine';
+import type { EngineTask, OutputFile } from './engine';
+import { notFound, refusal } from './errors';
+import { Jobs, snapshotOf } from './jobs';
+import type { Job } from './jobs';
+import { OPERATION_PATHS, readOperation } from './operations';
+import { receiveUpload } from './upload';
+import { WorkFolders } from './work-folders';
+
+export interface DocumentsOptions {
+  people: { personOf(accessToken: string): Promise<Account | undefined> };
+  /** Address that the operations stand under. */
+  baseUrl: string;
+  folder: string;
+}
+
+export class DocumentsService {
+  private readonly engine = new Engine();
+  private readonly jobs = new Jobs();
+  private readonly folders: WorkFolders;
+
+  constructor(private readonly options: DocumentsOptions) {
+    this.folders = new WorkFolders(options.folder, `${options.baseUrl}/downloads`);
+  }
+
+  async handle(visit: Visit): Promise<void> {
+    const { request, response, url } = visit;
+    const base = new URL(this.options.baseUrl).pathname;
+    const [area = '', id = '', more] = url.pathname.startsWith(`${base}/`)
+      ? url.pathname.slice(base.length + 1).split('/')
+      : [url.pathname];
+    if (request.method === 'GET' && area === 'downloads') {
+      await this.folders.download(visit);
+      return;
+    }
+
+    const person = await this.signedIn(visit);
+    if (request.method === 'GET' && area === '/health') sendJson(response, 200, { status: 'ok' });
+    else if (request.method === 'POST' && OPERATION_PATHS.includes(area)) await this.submit(visit, area, person);
+    else if (request.method === 'GET' && area === 'jobs' && more === 'result')
+      this.result(visit, this.jobs.find(id, person.id));
+    else if (request.method === 'GET' && area === 'jobs') this.status(visit, this.jobs.find(id, person.id));
+    else throw notFound();
+  }
+
+  async close(): Promise<void> {
+    await this.engine.close();
+    await this.folders.close();
+  }
+
+  private async signedIn({ request }: Visit): Promise<Account> {
+    const token = bearerToken(request);
+    const person = token && (await this.options.people.personOf(token));
+    if (!person) throw refusal(401, 'Unauthorized', 'Not signed in', 'The access token is missing or no longer good.');
+    return person;
+  }
+
+  private async submit(
+    { request, response, log, job: behaviour }: Visit,
+    path: string,
+    person: Account,
+  ): Promise<void> {
+    const folder = await this.folders.create();
+    let work: () => Promise<object>;
+    try {
+      const upload = await receiveUpload(request, folder);
+      const files = upload.files.map(({ name, size }) => ({ name, size }));
+      log.body = { method: upload.method, params: upload.params, files };
+      const operation = readOperation(path, upload);
+      work = () => this.perform({ operation, files: upload.files, folder });
+    } catch (error) {
+      await this.folders.remove(folder);
+      throw error;
+    }
+
+    const wantsJob = String(request.headers.prefer).includes('respond-async') && !behaviour.answersAtOnce;
+    if (!wantsJob) {
+      sendJson(response, 200, await work());
+      return;
+    }
+    const job = this.jobs.start(person.id, behaviour, work);
+    const location = behaviour.statusLocation === undefined ? this.jobAddress(job) : behaviour.statusLocation;
+    sendJson(response, 202, snapshotOf(job, null), location === null ? {} : { location });
+  }
+
+  /** The result document; of the folder only the results stay. */
+  private async perform(task: EngineTask): Promise<object> {
+    let files: OutputFile[] = [];
+    try {
+      const outcome = await this.engine.run(task);
+      if ('data' in outcome) return { result: outcome.data };
+      files = outcome.files;
+      const links = this.folders.publish(task.folder, files).map((URL) => ({ URL }));
+      return { result: outcome.several ? { files: links } : { file: links[0] } };
+    } finally {
+      const rest = files.length > 0 ? task.files.map((file) => file.path) : [task.folder];
+      await Promise.all(rest.map((path) => this.folders.remove(path)));
+    }
+  }
+
+  private status({ response }: Visit, job: Job): void {
+    const { resultLocation, end = 'redirect' } = job.behaviour;
+    const location = resultLocation === undefined ? `${this.jobAddress(job)}/result` : resultLocation;
+    if (!job.ended || end === 'snapshot') {
+      sendJson(response, 200, snapshotOf(job, location));
+      return;
+    }
+    const headers = location === null ? {} : { location };
+    if (end === 'redirect') sendJson(response, 302, snapshotOf(job, location), headers);
+    else response.writeHead(302, headers).end();
+  }
+
+  private result({ response }: Visit, job: Job): void {
+    if (!job.ended) throw notFound();
+    sendJson(response, 200, job.ended.document);
+  }
+
+  private jobAddress(job: Job): string {
+    return `${new URL(this.options.baseUrl).pathname}/jobs/${job.id}`;
+  }
+}

@@ -1,0 +1,54 @@
+import { Piscina } from 'piscina';
+import { refusal } from './errors';
+import type { Operation } from './operations';
+import type { UploadedFile } from './upload';
+
+/** What a worker thread gets to do. */
+export interface EngineTask {
+  operation: Operation;
+  files: UploadedFile[];
+  /** Results are written here. */
+  folder: string;
+}
+
+export interface OutputFile {
+  path: string;
+  name: string;
+}
+
+/** Failures of a document are values: a thread can't hand over an error with a type. */
+export type EngineResult =
+  | { files: OutputFile[]; several: boolean }
+  | { data: Record<string, unknown> }
+  | { problem: { type: string; detail: string } };
+
+export type EngineOutcome = Exclude<EngineResult, { problem: unknown }>;
+
+/** The PDF library in threads of its own, so that the services answer while documents are in work. */
+export class Engine {
+  private readonly threads = new Piscina<EngineTask, EngineResult>({
+    filename: new URL('./engine-worker.js', import.meta.url).href,
+    minThreads: 0,
+    maxThreads: 3,
+    // The library's memory never shrinks; a thread that rests gives it back.
+    idleTimeout: 30_000,
+  });
+
+  private closing = false;
+
+  async run(task: EngineTask): Promise<EngineOutcome> {
+    const result = await this.threads.run(task).catch((error: unknown): EngineResult => {
+      if (!this.closing) console.error('cloud: the PDF library stopped:', error);
+      return { problem: { type: 'EngineStopped', detail: 'The PDF library stopped during the work.' } };
+    });
+    if ('problem' in result) {
+      throw refusal(422, result.problem.type, 'The document could not be processed', result.problem.detail);
+    }
+    return result;
+  }
+
+  close(): Promise<void> {
+    this.closing = true;
+    return this.threads.destroy();
+  }
+}

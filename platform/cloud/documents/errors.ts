@@ -1,0 +1,11 @@
+import { Problem } from '../http';
+
+/** An error answer in the documents service's form: `title` names the kind, `detail` is for the person. */
+export function refusal(status: number, type: string, title: string, detail: string): Problem {
+  return new Problem(status, { type, title, detail });
+}
+
+export const invalidRequest = (detail: string): Problem => refusal(400, 'InvalidRequest', 'Invalid request', detail);
+
+export const notFound = (): Problem =>
+  refusal(404, 'NotFound', 'Not found', 'There is nothing at this address, or no longer.');

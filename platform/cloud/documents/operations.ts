@@ -1,0 +1,107 @@
+import { z } from 'zod';
+import { invalidRequest, refusal } from './errors';
+import type { Upload } from './upload';
+
+const page = z.int().min(0);
+const pages = z.array(page).min(1);
+const filled = z.string().min(1);
+const none = z.strictObject({});
+
+const PERMISSIONS = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'] as const;
+
+/** The parameters of each method that works, as they come over the wire. */
+export const PARAMETERS = {
+  flatten: none,
+  rotate: z.strictObject({
+    rotations: z.array(z.strictObject({ page_index: z.int().min(-1), amount: z.literal([90, 180, 270]) })).min(1),
+  }),
+  'delete-pages': z.strictObject({ pageIndices: pages }),
+  split: z.strictObject({ pageIndices: z.array(pages).min(1) }),
+  merge: none,
+  'set-properties': z.strictObject({
+    title: filled.optional(),
+    author: filled.optional(),
+    subject: filled.optional(),
+    keywords: filled.optional(),
+  }),
+  protect: z
+    .strictObject({
+      ownerPassword: filled.optional(),
+      userPassword: filled.optional(),
+      permissions: z.array(z.enum(PERMISSIONS)).optional(),
+    })
+    .refine((params) => params.ownerPassword ?? params.userPassword, 'a user password or an owner password is needed'),
+  unprotect: z.strictObject({ password: filled }),
+  watermark: z
+    .strictObject({
+      boundingBox: z.tuple([z.number(), z.number(), z.number(), z.number()]).optional(),
+      opacity: z.number().min(0).max(1).default(1),
+      rotation: z.number().default(0),
+      contentDepth: z.enum(['above_existing', 'below_existing']).default('above_existing'),
+      centerOnPage: z.boolean().default(false),
+      fitToPageWidth: z.boolean().default(false),
+      pageIndices: z.array(page).default([]),
+    })
+    .refine(
+      ({ boundingBox: box }) => !box || (box[2] > box[0] && box[3] > box[1]),
+      'boundingBox has to be x0, y0, x1, y1',
+    )
+    .refine((params) => params.boundingBox ?? (params.centerOnPage || params.fitToPageWidth), 'boundingBox is missing'),
+  properties: none,
+};
+
+type Parameters = typeof PARAMETERS;
+
+/** One operation for the worker: the method with its own parameters. */
+export type Operation = { [M in keyof Parameters]: { method: M; params: z.output<Parameters[M]> } }[keyof Parameters];
+
+/** Every method of each address; those without parameters above don't work yet. */
+const METHODS: Record<string, readonly string[]> = {
+  transformations: [
+    'flatten',
+    'optimize',
+    'ocr',
+    'rotate',
+    'delete-pages',
+    'split',
+    'merge',
+    'set-properties',
+    'protect',
+    'unprotect',
+    'watermark',
+    'redact',
+  ],
+  conversions: ['to-pdfa', 'to-pdf', 'to-docx', 'to-xlsx', 'to-pptx', 'to-png', 'to-jpeg'],
+  extractions: ['pii-bounding-boxes', 'invoices', 'text-bounding-boxes', 'tables', 'forms', 'properties'],
+};
+
+export const OPERATION_PATHS = Object.keys(METHODS);
+
+const SEVERAL_FILES = ['merge', 'watermark'];
+
+/** What the request asks for, checked; raises the answer that says what is wrong with it. */
+export function readOperation(path: string, upload: Upload): Operation {
+  const { method } = upload;
+  if (!METHODS[path]?.includes(method)) {
+    throw invalidRequest(`There is no method “${method}” among the ${path}.`);
+  }
+  if (!isAvailable(method)) {
+    const detail = `The method “${method}” is not available on this service yet.`;
+    throw refusal(501, 'MethodNotAvailable', 'Method not available', detail);
+  }
+  if (upload.several !== SEVERAL_FILES.includes(method)) {
+    throw invalidRequest(
+      `The method “${method}” takes ${upload.several ? 'one file, “file”' : 'files[0], files[1] …'}.`,
+    );
+  }
+  if (method === 'watermark' && upload.files.length !== 2) {
+    throw invalidRequest('The method “watermark” takes the document and the image.');
+  }
+  const params = PARAMETERS[method].safeParse(upload.params);
+  if (!params.success) throw invalidRequest(`Parameters of “${method}”: ${z.prettifyError(params.error)}`);
+  return { method, params: params.data } as Operation;
+}
+
+function isAvailable(method: string): method is keyof Parameters {
+  return Object.hasOwn(PARAMETERS, method);
+}

@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { Visit } from '../http';
+import type { OutputFile } from './engine';
+import { notFound } from './errors';
+
+const LIFETIME_MS = 30 * 60 * 1000;
+
+/** A folder for each request; results are fetched from it by an address that nobody can guess. */
+export class WorkFolders {
+  private readonly published = new Map<string, OutputFile>();
+  private readonly timers = new Set<NodeJS.Timeout>();
+  private readonly ready: Promise<unknown>;
+
+  constructor(
+    private readonly root: string,
+    private readonly downloadUrl: string,
+  ) {
+    // What an earlier run left behind can't be asked for any more; where it resists, it is in nobody's way.
+    this.ready = this.remove(root).catch(() => undefined);
+  }
+
+  async create(): Promise<string> {
+    await this.ready;
+    const folder = join(this.root, randomUUID());
+    await mkdir(folder, { recursive: true });
+    return folder;
+  }
+
+  /** A whole folder, or one file in it. */
+  remove(path: string): Promise<void> {
+    return rm(path, { recursive: true, force: true });
+  }
+
+  /** The addresses of finished files; files and addresses last for half an hour. */
+  publish(folder: string, files: OutputFile[]): string[] {
+    const ids = files.map((file) => {
+      const id = randomUUID();
+      this.published.set(id, file);
+      return id;
+    });
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      for (const id of ids) this.published.delete(id);
+      // What can't be removed now goes with the next start.
+      this.remove(folder).catch(() => undefined);
+    }, LIFETIME_MS);
+    this.timers.add(timer.unref());
+    return files.map((file, index) => `${this.downloadUrl}/${ids[index] ?? ''}/${encodeURIComponent(file.name)}`);
+  }
+
+  async download({ response, url }: Visit): Promise<void> {
+    const id = url.pathname.split('/').at(-2) ?? '';
+    const file = this.published.get(id);
+    if (!file) throw notFound();
+    const { size } = await stat(file.path);
+    response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': size, 'cache-control': 'no-store' });
+    await pipeline(createReadStream(file.path), response);
+  }
+
+  async close(): Promise<void> {
+    for (const timer of this.timers) clearTimeout(timer);
+    await this.ready;
+    await this.remove(this.root);
+  }
+}

@@ -1,0 +1,81 @@
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import type { JobBehaviour, LoggedRequest } from './control/cloud-control';
+
+export const LOOPBACK = '127.0.0.1';
+
+/** One request on its way through a service. */
+export interface Visit {
+  request: IncomingMessage;
+  response: ServerResponse;
+  url: URL;
+  log: LoggedRequest;
+  /** What a test ordered for the job that this request starts. */
+  job: JobBehaviour;
+}
+
+export type Handler = (visit: Visit) => Promise<void>;
+
+/** An error answer, given by throwing. */
+export class Problem extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: { type: string; title: string; status?: number; detail?: string },
+  ) {
+    super(body.detail ?? body.title);
+  }
+}
+
+export async function listen(server: Server, port: number): Promise<number> {
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, LOOPBACK, () => {
+      server.off('error', reject);
+      resolve();
+    });
+  });
+  const address = server.address();
+  if (address === null || typeof address === 'string') throw new Error('The server has no port.');
+  return address.port;
+}
+
+export async function close(server: Server): Promise<void> {
+  const closed = new Promise((resolve) => server.close(resolve));
+  server.closeAllConnections();
+  await closed;
+}
+
+export function sendJson(response: ServerResponse, status: number, body: unknown, headers = {}): void {
+  const text = JSON.stringify(body);
+  response.writeHead(status, {
+    'content-type': 'application/json',
+    'content-length': Buffer.byteLength(text),
+    'cache-control': 'no-store',
+    ...headers,
+  });
+  response.end(text);
+}
+
+export function bearerToken(request: IncomingMessage): string | undefined {
+  return /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
+}
+
+export async function readJson(request: IncomingMessage, maxBytes: number): Promise<unknown> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size <= maxBytes) chunks.push(chunk);
+  }
+  if (size > maxBytes) {
+    throw new Problem(413, {
+      status: 413,
+      type: 'RequestTooLarge',
+      title: `A request holds at most ${maxBytes} bytes.`,
+    });
+  }
+  try {
+    return JSON.parse(Buffer.concat(chunks).toString('utf8')) as unknown;
+  } catch {
+    throw new Problem(400, { status: 400, type: 'InvalidRequest', title: 'The request body is no valid JSON.' });
+  }
+}
