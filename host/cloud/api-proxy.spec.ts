@@ -1,0 +1,397 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, readFileSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { logger } from '../logger';
+import { analytics } from '../analytics';
+import { useTempFolder } from '../testing/temp-folder';
+import type { ApiCallRequest } from './api-call';
+import { ApiProxy } from './api-proxy';
+import { PUBLIC_NAMES, Service, Session, answer, silence } from './testing/service';
+
+const inFolder = useTempFolder();
+const PUBLIC_ADDRESS = { address: '93.184.216.34', family: 4 };
+
+let service: Service;
+let session: Session;
+let proxy: ApiProxy;
+let track: ReturnType<typeof spyOnEvents>;
+
+const spyOnEvents = () => vi.spyOn(analytics(), 'track');
+const events = () => track.mock.calls.map(([name, properties]) => ({ name, ...(properties as object) }));
+
+beforeAll(async () => {
+  service = await Service.start();
+  return () => service.stop();
+});
+beforeEach(() => {
+  service.received.length = 0;
+  service.answers = [answer(200, 'fine')];
+  service.onArrival = () => undefined;
+  session = new Session(`${service.url}/idp/platform`);
+  const paths = { allows: (path: string) => path.startsWith(inFolder()) };
+  const lookup = async (name: string) => (PUBLIC_NAMES.includes(name) ? [PUBLIC_ADDRESS] : []);
+  proxy = new ApiProxy(session, paths, { lookup, localServices: service.localServices });
+  track = spyOnEvents();
+  for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
+});
+afterEach(() => vi.restoreAllMocks());
+
+const get = (path: string, more: Partial<ApiCallRequest> = {}): ApiCallRequest => ({
+  url: path.includes(':') ? path : service.url + path,
+  method: 'GET',
+  ...more,
+});
+const logged = (level: 'warn' | 'error') => vi.mocked(logger[level]).mock.calls;
+
+/** Everything that may stand where an answer is expected, and how a call with the token then ends. */
+const PAGE = '<!doctype html><title>Welcome to Hotel Bellevue</title>';
+const STRANGE_ANSWERS: [what: string, answers: Service['answers'], end: object | string][] = [
+  ['an answer', [answer(200, { result: 1 })], { status: 200, body: '{"result":1}', ok: true }],
+  ['nothing to say', [answer(204)], { status: 204, body: '', ok: true }],
+  ['a text that begins with a byte order mark', [answer(200, '\uFEFF{}')], { status: 200, body: '{}', ok: true }],
+  ...[304, 400, 403, 404, 413, 426, 429, 500, 502, 503, 504, 511].map((status): (typeof STRANGE_ANSWERS)[number] => [
+    `status ${status}`,
+    [answer(status, status === 304 ? '' : 'no')],
+    { status, body: status === 304 ? '' : 'no', ok: false },
+  ]),
+  ['the web page of a hotel', [answer(200, PAGE, { 'content-type': 'text/html' })], { status: 200, body: PAGE }],
+  ['a PDF', [answer(200, '%PDF', { 'content-type': 'application/pdf' })], { status: 200, body: 'JVBERg==', ok: true }],
+  ['a redirect to nowhere', [answer(302, 'moved')], { status: 302, body: 'moved', ok: false }],
+  ['endless redirects', [answer(307, '', { location: '/again' })], { status: 0, body: 'Too many redirects (max 3)' }],
+  [
+    'a redirect to the login page of a hotel',
+    [answer(302, '', { location: 'https://login.hotel.example/?back=1' })],
+    { status: 0, headers: {}, body: 'Host not allowed: login.hotel.example', ok: false },
+  ],
+  [
+    'a redirect to plain http',
+    [answer(302, '', { location: 'http://127.0.0.1/' })],
+    { status: 0, body: 'Only https requests are permitted' },
+  ],
+  ['a redirect that is no address', [answer(302, '', { location: 'https://' })], { status: 0, body: 'Invalid URL' }],
+  ['silence', [silence], { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false }],
+  [
+    'silence in the middle',
+    [(response) => response.writeHead(200).write('half')],
+    { status: 0, body: 'Request timed out after 300ms' },
+  ],
+  ['a closed connection', [(response) => response.destroy()], 'other side closed'],
+  [
+    'a cut answer',
+    [(response) => response.writeHead(200).write('half', () => response.destroy())],
+    'other side closed',
+  ],
+  [
+    'a length that is too large',
+    [(response) => response.writeHead(200, { 'content-length': 9, connection: 'close' }).end('short')],
+    'length does not match',
+  ],
+  [
+    'a length that is too small',
+    [(response) => response.socket?.end('HTTP/1.1 200 OK\r\ncontent-length: 2\r\n\r\nlonger')],
+    { status: 200, body: 'lo', ok: true },
+  ],
+  ['huge headers', [answer(200, '', { 'x-huge': 'x'.repeat(20_000) })], 'Headers Overflow Error'],
+  ['no HTTP at all', [(response) => response.socket?.end('SSH-2.0-OpenSSH_9.7\r\n')], 'Expected HTTP/'],
+];
+
+describe('a call with the token', () => {
+  it.each(STRANGE_ANSWERS)('ends well with %s', async (_, answers, end) => {
+    service.answers = answers;
+    const call = proxy.call(get('/x', { timeoutMs: 300 }));
+    if (typeof end === 'string') await expect(call).rejects.toThrow(end);
+    else expect(await call).toMatchObject(end);
+    const isOk = typeof end === 'object' && 'ok' in end && end.ok === true;
+    const isPage = typeof end === 'object' && 'body' in end && end.body === PAGE;
+    const status = typeof end === 'object' && 'status' in end ? end.status : 0;
+    const event = { name: 'ApiCallFailed', http_status: status, had_http_status: status !== 0, operation: 'other' };
+    expect(events()).toEqual(isOk || isPage ? [] : [event]);
+  });
+
+  it('sends what the page built, with the token in place of its own', async () => {
+    const headers = { authorization: '', 'X-Kind': 'a' };
+    await proxy.call(get('/x?y=1', { method: 'POST', headers, body: 'text' }));
+    expect(service.received).toMatchObject([
+      { method: 'POST', url: '/x?y=1', body: 'text', headers: { authorization: 'Bearer token-1', 'x-kind': 'a' } },
+    ]);
+  });
+
+  it.each([
+    ['no address', 'Invalid request URL'],
+    ['http://127.0.0.1/', 'Only https requests are permitted'],
+    ['https://127.0.0.1/', 'Host not allowed: 127.0.0.1'],
+    ['https://api.example:8443/', 'Host not allowed: api.example:8443'],
+  ])('goes to the configured host and port alone: %s', async (url, refusal) => {
+    expect(await proxy.call({ url, method: 'GET' })).toEqual({ status: 0, headers: {}, body: refusal, ok: false });
+    session.base = 'nothing';
+    expect(await proxy.call(get('/x'))).toMatchObject({ status: 0, body: `Host not allowed: ${service.host}` });
+    expect(service.received).toEqual([]);
+  });
+
+  it('follows a redirect on the same host with everything it was sent with', async () => {
+    service.answers = [answer(303, '', { location: 'next?a=1' }), answer(200, 'there')];
+    const form = { isFormData: true, formDataEntries: [{ key: 'method', value: 'flatten' }] };
+    expect(await proxy.call(get('/a/b', { method: 'POST', ...form }))).toMatchObject({ body: 'there', ok: true });
+    const [first, second] = service.received;
+    expect(second).toMatchObject({ method: 'POST', url: '/a/next?a=1', headers: { authorization: 'Bearer token-1' } });
+    expect(second?.body.length).toBe(first?.body.length);
+  });
+
+  it('is not made by somebody who is signed out', async () => {
+    session.token = null;
+    expect(await proxy.call(get('/x'))).toEqual({ status: 401, headers: {}, body: 'Not signed in', ok: false });
+    expect(service.received).toEqual([]);
+  });
+
+  it('writes no secret and no document into the log', async () => {
+    service.answers = [answer(500, 'secret of a document')];
+    await proxy.call(get('/x?token=abc'));
+    expect(logged('error')).toEqual([
+      ['API call returned non-OK status', { url: `${service.url}/x?token=[REDACTED]`, method: 'GET', status: 500 }],
+    ]);
+  });
+});
+
+describe('a refused token', () => {
+  const onlyAccept = (token: string) => {
+    service.answers = [
+      (response, { headers }) =>
+        answer(headers['authorization'] === `Bearer ${token}` ? 200 : 401)(response, service.received[0]!),
+    ];
+  };
+
+  it('is renewed once, for all calls that it was refused to', async () => {
+    onlyAccept('token-2');
+    const answers = await Promise.all([1, 2, 3].map((n) => proxy.call(get(`/${n}`))));
+    expect(answers.map(({ status }) => status)).toEqual([200, 200, 200]);
+    expect(session.refreshes).toBe(1);
+    expect(events()).toEqual([]);
+  });
+
+  it('is sent no second time when there is no other', async () => {
+    onlyAccept('token-2');
+    for (const renewed of ['token-1', null]) {
+      Object.assign(session, { token: 'token-1', renewed });
+      expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, ok: false });
+    }
+    expect(service.received).toHaveLength(2);
+  });
+
+  it('starts a pause when the new one is refused as well', async () => {
+    onlyAccept('token-9');
+    const exchanges = async (): Promise<number> => {
+      service.received.length = 0;
+      session.renewed = `${session.token ?? ''}+`;
+      await proxy.call(get('/x'));
+      return service.received.length;
+    };
+    expect([await exchanges(), await exchanges()]).toEqual([2, 1]);
+    proxy.invalidateToken();
+    expect([await exchanges(), await exchanges(), session.invalidated]).toEqual([2, 1, 1]);
+
+    const now = Date.now();
+    vi.spyOn(Date, 'now').mockReturnValue(now + 30_001);
+    expect(await exchanges()).toBe(2);
+  });
+});
+
+describe('an upload', () => {
+  const upload = (...formDataEntries: NonNullable<ApiCallRequest['formDataEntries']>) =>
+    proxy.call(
+      get('/conversions', { method: 'POST', isFormData: true, formDataEntries, headers: { Authorization: '' } }),
+    );
+
+  it('sends fields, bytes and files in their order', async () => {
+    const path = inFolder('Rechnung “März”.pdf');
+    writeFileSync(path, 'content');
+    writeFileSync(inFolder('empty'), '');
+    await upload(
+      { key: 'method', value: 'to-pdf' },
+      { key: 'file', value: '', isFile: true, filePath: path, contentType: 'application/pdf' },
+      { key: 'b', value: 'a"b\n.bin', isFile: true, fileBytes: [65, 66] },
+      { key: 'c', value: '', isFile: true, filePath: inFolder('empty') },
+      { key: 'd', value: 'plain', isFile: true },
+    );
+    const { headers, body } = service.received[0]!;
+    const boundary = /boundary=(.*)/.exec(headers['content-type'] ?? '')?.[1] ?? '?';
+    expect(headers).toMatchObject({
+      authorization: 'Bearer token-1',
+      'content-length': String(Buffer.byteLength(body)),
+    });
+    const part = (disposition: string, content: string, type = '') =>
+      `--${boundary}\r\nContent-Disposition: form-data; ${disposition}\r\n${type && `Content-Type: ${type}\r\n`}\r\n${content}\r\n`;
+    expect(body).toBe(
+      part('name="method"', 'to-pdf') +
+        part('name="file"; filename="Rechnung “März”.pdf"', 'content', 'application/pdf') +
+        part('name="b"; filename="a%22b%0A.bin"', 'AB', 'application/octet-stream') +
+        part('name="c"; filename="empty"', '', 'application/octet-stream') +
+        part('name="d"', 'plain') +
+        `--${boundary}--\r\n`,
+    );
+  });
+
+  it('is refused before anything is sent when a file is too large, missing or out of bounds', async () => {
+    const [large, limit] = [inFolder('scan.pdf'), inFolder('limit.pdf')];
+    writeFileSync(large, '');
+    writeFileSync(limit, '');
+    truncateSync(large, 104_857_601);
+    truncateSync(limit, 104_857_600);
+    const file = (filePath: string) => upload({ key: 'file', value: '', isFile: true, filePath });
+    await expect(file(large)).rejects.toThrow(
+      new Error('“scan.pdf” is 101 MB — too large to upload (the limit is 100 MB).'),
+    );
+    await expect(file(inFolder('missing.pdf'))).rejects.toThrow('ENOENT');
+    await expect(file('/etc/hosts')).rejects.toThrow(new Error('File path not allowed'));
+    expect(service.received).toEqual([]);
+    const failure = { name: 'ApiCallFailed', http_status: 0, had_http_status: false, operation: 'submit' };
+    expect(events()).toEqual([failure, failure, failure]);
+
+    expect(await file(limit)).toMatchObject({ ok: true });
+    expect(service.received[0]?.body.length).toBeGreaterThan(104_857_600);
+  });
+
+  it('never passes off a part of a file as the whole', async () => {
+    const path = inFolder('shrinking.pdf');
+    writeFileSync(path, randomBytes(40_000_000));
+    service.onArrival = () => truncateSync(path, 10);
+    await expect(upload({ key: 'file', value: '', isFile: true, filePath: path })).rejects.toThrow();
+    await vi.waitFor(() => expect(service.received).toMatchObject([{ body: '(cut off)' }]));
+  });
+});
+
+describe('a download', () => {
+  const fetch = (url: string, more: Partial<ApiCallRequest> = {}) =>
+    proxy.call(get(url, { skipAuth: true, expectBinary: true, downloadToFilePath: inFolder('new/a.pdf'), ...more }));
+  const files = () => (existsSync(inFolder('new')) ? readdirSync(inFolder('new')) : []);
+
+  it('fills a new file with exactly the bytes of the answer, and carries no token', async () => {
+    const bytes = randomBytes(3_000_000);
+    service.answers = [(response) => response.writeHead(200, { 'x-a': 'b' }).end(bytes)];
+    expect(await fetch('/a')).toMatchObject({ status: 200, headers: { 'x-a': 'b' }, body: '', ok: true });
+    const hash = (data: Buffer) => createHash('sha256').update(data).digest('hex');
+    expect(hash(readFileSync(inFolder('new/a.pdf')))).toBe(hash(bytes));
+    expect(files()).toEqual(['a.pdf']);
+    expect(service.received[0]?.headers).not.toHaveProperty('authorization');
+  });
+
+  it('reaches any public host, at the address that was found public', async () => {
+    const reached = service.publish();
+    service.answers = [answer(302, '', { location: 'https://cdn.example/b' }), answer(200, 'bytes')];
+    expect(await fetch('https://files.example/a')).toMatchObject({ ok: true });
+    expect(service.received.map(({ headers, url }) => `${headers['host'] ?? ''}${url}`)).toEqual([
+      'files.example/a',
+      'cdn.example/b',
+    ]);
+    expect(reached).toEqual({ 'files.example': ['93.184.216.34'], 'cdn.example': ['93.184.216.34'] });
+  });
+
+  it.each([
+    ['http://files.example/', 'Only https requests are permitted'],
+    ['https://127.0.0.1/', 'Blocked host: 127.0.0.1 is a private or reserved address'],
+    ['https://nowhere.example/', 'Could not resolve host: nowhere.example'],
+  ])('is refused from %s, asked for or redirected to', async (url, refusal) => {
+    const refused = { status: 0, headers: {}, body: refusal, ok: false };
+    expect(await fetch(url)).toEqual(refused);
+    service.answers = [answer(302, '', { location: url })];
+    expect(await fetch('/a')).toEqual(refused);
+    expect(service.received).toHaveLength(1);
+    expect(files()).toEqual([]);
+  });
+
+  it.each<[string, Service['answers'], object | string]>([
+    ['an error', [answer(404, 'gone')], { status: 404, body: 'gone', ok: false }],
+    ['an answer without a result', [answer(202, 'later')], { status: 202, body: 'later', ok: false }],
+    ['an empty answer', [answer(200)], { status: 200, body: '', ok: false }],
+    ['endless redirects', [answer(302, '', { location: '/a' })], { status: 0, body: 'Too many redirects (max 3)' }],
+    [
+      'silence',
+      [(response) => response.writeHead(200).write('half')],
+      { status: 0, body: 'Request timed out after 300ms' },
+    ],
+    ['a cut', [(response) => response.writeHead(200).write('half', () => response.destroy())], 'other side closed'],
+    [
+      'a length that is too large',
+      [(response) => response.writeHead(200, { 'content-length': 9, connection: 'close' }).end('short')],
+      'length does not match',
+    ],
+  ])('leaves no file after %s', async (_, answers, end) => {
+    service.answers = answers;
+    const call = fetch('/a', { timeoutMs: 300 });
+    if (typeof end === 'string') await expect(call).rejects.toThrow(end);
+    else expect(await call).toMatchObject(end);
+    expect(files()).toEqual([]);
+    expect(events()).toMatchObject([{ name: 'ApiCallFailed', operation: 'download' }]);
+  });
+
+  it('never touches a file that is there, not even one that came meanwhile', async () => {
+    const target = inFolder('a.pdf');
+    service.answers = [
+      (response) => {
+        writeFileSync(target, 'precious');
+        response.end('new');
+      },
+      (response) => response.writeHead(200).write('half', () => response.destroy()),
+    ];
+    await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow(new Error('Destination already exists'));
+    await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow('other side closed');
+    expect([readFileSync(target, 'utf8'), readdirSync(inFolder())]).toEqual(['precious', ['a.pdf']]);
+  });
+
+  it('lets go of the connection when the file can not be made', async () => {
+    writeFileSync(inFolder('new'), '');
+    const left = vi.fn<() => void>();
+    service.answers = [(response) => response.on('close', left).writeHead(200).write('half')];
+    await expect(fetch('/a')).rejects.toThrow('EEXIST');
+    await vi.waitFor(() => expect(left).toHaveBeenCalled());
+  });
+
+  it('asks the guard about its target before anything is sent', async () => {
+    await expect(fetch('/a', { downloadToFilePath: '/etc/a.pdf' })).rejects.toThrow(new Error('File path not allowed'));
+    expect(service.received).toEqual([]);
+  });
+
+  it('ends beyond 500 MB', async () => {
+    const bytes = Array<Buffer>(501).fill(Buffer.alloc(1024 * 1024));
+    service.answers = [(response) => void pipeline(bytes, response).catch(() => undefined)];
+    await expect(fetch('/a')).rejects.toThrow(new Error('Download exceeds the 500 MB limit'));
+    expect(files()).toEqual([]);
+  });
+});
+
+describe('the connection check', () => {
+  it.each<[string, Service['answers'], string | null]>([
+    ['200', [answer(200)], null],
+    ['a token that had to be renewed', [answer(401), answer(200)], null],
+    ['401', [answer(401)], 'Signed in, but this account is not authorized for the Ostrel API.'],
+    ['403', [answer(403)], 'Signed in, but this account is not authorized for the Ostrel API.'],
+    ['500', [answer(500)], 'Connection check failed (HTTP 500)'],
+    ['endless redirects', [answer(302, '', { location: '/a' })], 'Too many redirects (max 3)'],
+  ])('reads %s', async (_, answers, error) => {
+    service.answers = answers;
+    expect(await proxy.verifyConnection()).toEqual({ success: error === null, error });
+    expect(service.received[0]).toMatchObject({ url: '/health', headers: { accept: 'application/json' } });
+    expect(events()).toEqual([]);
+  });
+
+  it('says what is missing', async () => {
+    const errors = [];
+    for (const base of ['', 'nothing', 'http://127.0.0.1']) {
+      session.base = base;
+      errors.push((await proxy.verifyConnection()).error);
+    }
+    session.token = null;
+    errors.push((await proxy.verifyConnection()).error);
+    expect(errors).toEqual([
+      'No API URL is configured.',
+      'API URL is not valid.',
+      'API URL is not valid.',
+      'Not signed in.',
+    ]);
+    // Only the one host of a local build may vouch for itself.
+    const stranger = new ApiProxy(new Session(service.url), { allows: () => true }, { localServices: null });
+    await expect(stranger.verifyConnection()).rejects.toThrow('self-signed certificate');
+    const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), { allows: () => true });
+    await expect(nobody.verifyConnection()).rejects.toThrow('ECONNREFUSED');
+  });
+});

@@ -1,0 +1,119 @@
+import { HEALTH_CHECK_PATH } from '../auth';
+import type { TokenProvider } from '../auth';
+import { LOCAL_SERVICES } from '../deployment';
+import type { LocalServices } from '../deployment';
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import type { PathGuard } from '../path-guard';
+import { redact } from '../redact';
+import { ownAnswer } from './api-call';
+import type { ApiCallRequest, ApiCallResponse, VerifyResult } from './api-call';
+import { AsyncJobs } from './async-jobs';
+import { AuthenticatedCalls, assertHttps } from './authenticated-calls';
+import { Connections } from './connections';
+import { execute } from './exchange';
+import type { Reach } from './exchange';
+import { apiOperationOf, reportFailure } from './failure-report';
+import { lookupEveryAddress } from './public-host';
+import type { HostLookup } from './public-host';
+import { followRedirects } from './redirects';
+
+const HEALTH_CHECK_TIMEOUT_MS = 30_000;
+
+export interface ApiProxyOptions {
+  lookup?: HostLookup;
+  localServices?: LocalServices | null;
+}
+
+/**
+ * The page's only road to the maker's cloud. The page builds the requests; tokens, files and the choice of who may be
+ * spoken to stay here. An answer with status 0 means that there was no HTTP answer.
+ */
+export class ApiProxy {
+  private readonly reach: Reach;
+  private readonly calls: AuthenticatedCalls;
+  private readonly jobs: AsyncJobs;
+
+  constructor(
+    private readonly tokens: TokenProvider,
+    paths: Pick<PathGuard, 'allows'>,
+    { lookup = lookupEveryAddress, localServices = LOCAL_SERVICES }: ApiProxyOptions = {},
+  ) {
+    this.reach = { paths, connections: new Connections(lookup, localServices) };
+    this.calls = new AuthenticatedCalls(tokens, this.reach);
+    this.jobs = new AsyncJobs(this.calls);
+  }
+
+  /** Fails for what goes wrong with local files and for a connection that breaks; everything else is an answer. */
+  call(request: ApiCallRequest): Promise<ApiCallResponse> {
+    return reportFailure(apiOperationOf(request, 'call'), async () => {
+      let url: URL;
+      try {
+        url = request.skipAuth ? await this.publicUrl(request.url) : this.calls.assertUrlAllowed(request.url);
+      } catch (error) {
+        const refusal = errorMessage(error);
+        // The address of a download can be a secret in itself.
+        const entry = request.skipAuth ? { error: refusal } : { url: redact(request.url), error: refusal };
+        logger.error('API call URL rejected', entry);
+        return ownAnswer(0, refusal);
+      }
+      return request.skipAuth
+        ? await this.executePublicDownload(request, url)
+        : await this.calls.executeWithAuthRetry(request, url);
+    });
+  }
+
+  /** Runs a request as a job, always with the person's token, and answers with the job's result. */
+  callAsync(
+    request: ApiCallRequest,
+    onProgress: (progress: number) => void = () => undefined,
+  ): Promise<ApiCallResponse> {
+    return reportFailure(apiOperationOf(request, 'call_async'), () => this.jobs.run(request, onProgress));
+  }
+
+  cancelAsync(requestId: string): void {
+    this.jobs.cancel(requestId);
+  }
+
+  async verifyConnection(): Promise<VerifyResult> {
+    const failure = (error: string): VerifyResult => ({ success: false, error });
+    if ((await this.tokens.getAccessToken()) === null) return failure('Not signed in.');
+    const base = this.tokens.apiBaseUrl();
+    if (base === '') return failure('No API URL is configured.');
+    let url: URL;
+    try {
+      url = this.calls.assertUrlAllowed(new URL(HEALTH_CHECK_PATH, base));
+    } catch {
+      return failure('API URL is not valid.');
+    }
+    const headers = { Accept: 'application/json' };
+    const request = { url: url.href, method: 'GET', headers, timeoutMs: HEALTH_CHECK_TIMEOUT_MS };
+    const { ok, status, body } = await this.calls.executeWithAuthRetry(request, url);
+    if (ok) return { success: true, error: null };
+    if (status === 0) return failure(body);
+    return failure(
+      status === 401 || status === 403
+        ? 'Signed in, but this account is not authorized for the Ostrel API.'
+        : `Connection check failed (HTTP ${status})`,
+    );
+  }
+
+  /** After a change of settings: the next call asks for a fresh token. */
+  invalidateToken(): void {
+    this.calls.invalidateToken();
+  }
+
+  private async publicUrl(address: string): Promise<URL> {
+    const url = assertHttps(address);
+    await this.reach.connections.assertPublic(url);
+    return url;
+  }
+
+  private executePublicDownload(request: ApiCallRequest, start: URL): Promise<ApiCallResponse> {
+    const road = {
+      check: async (url: URL) => this.reach.connections.assertPublic(assertHttps(url)),
+      send: (url: URL) => execute(request, { url }, this.reach),
+    };
+    return followRedirects(start, road, 'unauthenticated');
+  }
+}

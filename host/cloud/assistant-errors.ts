@@ -1,0 +1,51 @@
+import { logger } from '../logger';
+import { isRecord } from './assistant-wire';
+import type { LlmError } from './llm-records';
+
+export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
+export const NOT_CONFIGURED_MESSAGE = 'The Ostrel assistant service is not configured for this build.';
+export const GENERIC_FAILURE_MESSAGE =
+  'Something seems to be wrong right now. Please try again — if the problem persists, contact Ostrel support.';
+export const STALLED_MESSAGE =
+  'The assistant stopped responding. Please try again — if the problem persists, contact Ostrel support.';
+const UPGRADE_MESSAGE =
+  'This version of Ostrel Orvend is no longer supported by the assistant — please update the app.';
+
+const MAX_ERROR_CHARACTERS = 1000;
+
+/** The error in an answer that is not 2xx: the service's own words, or ours where something else has answered. */
+export async function parseHttpError(status: number, body: AsyncIterable<Uint8Array>): Promise<LlmError> {
+  const text = await readStart(body);
+  const own = serviceError(text);
+  if (own) return { type: own.type, status, message: own.title };
+  if (status === 426) return { type: 'UpgradeRequiredError', status, message: UPGRADE_MESSAGE };
+  if (status === 401) return { type: 'NotAuthorized', status, message: SIGN_IN_MESSAGE };
+  logger.warn('Ostrel assistant service returned a non-contract error', { status, body: text.slice(0, 200) });
+  return { type: status === 503 ? 'ServiceUnavailableError' : 'APIError', status, message: GENERIC_FAILURE_MESSAGE };
+}
+
+/** Leaves the rest unread. */
+async function readStart(body: AsyncIterable<Uint8Array>): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  try {
+    for await (const chunk of body) {
+      text += decoder.decode(chunk, { stream: true });
+      if (text.length >= MAX_ERROR_CHARACTERS) break;
+    }
+  } catch {
+    return ''; // the status says enough
+  }
+  return text.slice(0, MAX_ERROR_CHARACTERS);
+}
+
+function serviceError(text: string): { type: string; title: string } | null {
+  try {
+    const value = JSON.parse(text) as unknown;
+    if (!isRecord(value)) return null;
+    const { type, title } = value;
+    return typeof type === 'string' && typeof title === 'string' && type && title ? { type, title } : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,39 @@
+import type { LlmMessage, LlmStreamRequest } from './llm-records';
+
+/** The service knows no others; a model's thoughts, for one, stay behind. */
+const WIRE_BLOCK_TYPES: readonly unknown[] = ['text', 'tool_use', 'tool_result'];
+
+/** What the service reads, in its own spelling. Model, prompt and limits are its own affair. */
+export function buildRequestBody(request: LlmStreamRequest): string {
+  return JSON.stringify({
+    messages: request.messages.flatMap(toWireMessage),
+    tools: (request.tools ?? []).map(({ name, description, input_schema }) => ({
+      name,
+      description,
+      inputSchema: input_schema,
+    })),
+    blocks: request.blocks ?? [],
+    currentWorkflow: request.currentWorkflow,
+    executionMode: request.executionMode,
+  });
+}
+
+/** Nothing for a message of which nothing is left. */
+function toWireMessage(message: LlmMessage): LlmMessage[] {
+  if (!Array.isArray(message.content)) return [message];
+  const content = message.content.filter(isWireBlock).map(toWireBlock);
+  return content.length > 0 ? [{ ...message, content }] : [];
+}
+
+type Block = Record<string, unknown>;
+
+const isWireBlock = (block: unknown): block is Block => isRecord(block) && WIRE_BLOCK_TYPES.includes(block['type']);
+
+function toWireBlock(block: Block): Block {
+  if (block['type'] !== 'tool_result') return block;
+  const { type, tool_use_id: toolUseId, content, is_error: isError } = block;
+  return { type, toolUseId, content, ...(isError !== undefined && { isError }) };
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

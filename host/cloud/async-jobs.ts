@@ -1,0 +1,66 @@
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import { ownAnswer } from './api-call';
+import type { ApiCallRequest, ApiCallResponse } from './api-call';
+import type { AuthenticatedCalls } from './authenticated-calls';
+import { withHeader } from './exchange';
+import { JOB_CANCELLED, pollJobStatus } from './job-polling';
+
+/** Work that the cloud goes on with after it has answered the request. */
+export class AsyncJobs {
+  private readonly asyncJobs = new Map<string, AbortController>();
+
+  constructor(private readonly calls: AuthenticatedCalls) {}
+
+  async run(request: ApiCallRequest, onProgress: (progress: number) => void): Promise<ApiCallResponse> {
+    let url: URL;
+    try {
+      url = this.calls.assertUrlAllowed(request.url);
+    } catch (error) {
+      const refusal = errorMessage(error);
+      logger.error('Async job URL rejected', { url: redact(request.url), error: refusal });
+      return ownAnswer(0, refusal);
+    }
+
+    const job = new AbortController();
+    const { requestId } = request;
+    if (requestId) this.asyncJobs.set(requestId, job);
+    try {
+      return await this.submitAndFollow(request, url, job.signal, onProgress);
+    } finally {
+      // A later job may have taken the id over.
+      if (requestId && this.asyncJobs.get(requestId) === job) this.asyncJobs.delete(requestId);
+    }
+  }
+
+  cancel(requestId: string): void {
+    this.asyncJobs.get(requestId)?.abort();
+  }
+
+  private async submitAndFollow(
+    request: ApiCallRequest,
+    url: URL,
+    cancel: AbortSignal,
+    onProgress: (progress: number) => void,
+  ): Promise<ApiCallResponse> {
+    const submit = { ...request, headers: withHeader(request.headers ?? {}, 'Prefer', 'respond-async') };
+    const answer = await this.calls.executeWithAuthRetry(submit, url, cancel);
+    if (cancel.aborted) return JOB_CANCELLED;
+    if (answer.status !== 202) return answer;
+    const location = answer.headers['location'];
+    if (!location) {
+      logger.error('Async submit returned no Location header', { url: redact(url.href), status: answer.status });
+      return answer;
+    }
+
+    let statusUrl: URL;
+    try {
+      statusUrl = this.calls.assertUrlAllowed(new URL(location, url));
+    } catch (error) {
+      logger.error('Async job status URL rejected', { error: errorMessage(error) });
+      return ownAnswer(0, 'Invalid job status URL');
+    }
+    return await pollJobStatus({ request, statusUrl, cancel, onProgress }, this.calls);
+  }
+}

@@ -1,0 +1,125 @@
+import type { TokenProvider } from '../auth';
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import { ownAnswer } from './api-call';
+import type { ApiCallRequest, ApiCallResponse } from './api-call';
+import { execute } from './exchange';
+import type { Reach } from './exchange';
+import { followRedirects } from './redirects';
+
+/** After a fresh token was refused as well, refreshing again would only burn grants. */
+const AUTH_FAILURE_COOLDOWN_MS = 30_000;
+
+const notSignedIn = (): ApiCallResponse => ownAnswer(401, 'Not signed in');
+
+/** Fails for an address that can't be read or is not secure. */
+export function assertHttps(address: string | URL): URL {
+  const url = typeof address === 'string' && !URL.canParse(address) ? null : new URL(address);
+  if (!url) throw new Error('Invalid request URL');
+  if (url.protocol !== 'https:') throw new Error('Only https requests are permitted');
+  return url;
+}
+
+/** Everything that carries the person's token; it goes to the configured API host alone. */
+export class AuthenticatedCalls {
+  /** Milliseconds since the epoch; 0 when there is no cooldown. */
+  private authFailureUntil = 0;
+
+  constructor(
+    private readonly tokens: TokenProvider,
+    private readonly reach: Reach,
+  ) {}
+
+  readonly assertUrlAllowed = (address: string | URL): URL => {
+    const url = assertHttps(address);
+    const base = this.tokens.apiBaseUrl();
+    if (!URL.canParse(base) || new URL(base).host !== url.host) throw new Error(`Host not allowed: ${url.host}`);
+    return url;
+  };
+
+  /** `url` has passed `assertUrlAllowed`. A refused token is renewed once. */
+  async executeWithAuthRetry(request: ApiCallRequest, url: URL, cancel?: AbortSignal): Promise<ApiCallResponse> {
+    const token = await this.tokens.getAccessToken();
+    if (token === null) return notSignedIn();
+    const answer = await this.executeAuthenticated(request, url, token, cancel);
+    if (answer.ok) this.authFailureUntil = 0;
+    if (answer.status !== 401 || cancel?.aborted || Date.now() < this.authFailureUntil) return answer;
+
+    logger.warn('API call returned 401; refreshing the access token and retrying once', { url: redact(url.href) });
+    const renewed = await this.renewToken(token, 'Token refresh after 401 failed');
+    if (renewed === null) return answer;
+    const second = await this.executeAuthenticated(request, url, renewed, cancel);
+    if (second.ok) this.authFailureUntil = 0;
+    else if (second.status === 401) this.authFailureUntil = Date.now() + AUTH_FAILURE_COOLDOWN_MS;
+    return second;
+  }
+
+  /** For a job's polls and its result: network failures are answers, and the cooldown plays no part. */
+  async pollFetch(
+    request: ApiCallRequest,
+    url: URL,
+    { followsRedirects, cancel }: { followsRedirects: boolean; cancel: AbortSignal },
+  ): Promise<ApiCallResponse> {
+    const attempt = async (token: string): Promise<ApiCallResponse> => {
+      try {
+        return followsRedirects
+          ? await this.executeAuthenticated(request, url, token, cancel)
+          : await this.executeOnce(request, url, token, cancel);
+      } catch (error) {
+        const message = redact(errorMessage(error)) || 'network error';
+        logger.warn('Async job poll fetch threw; treating as transient', { error: message });
+        return ownAnswer(0, `Job status request failed: ${message}`);
+      }
+    };
+
+    // Asked each time, so that a job outlives the token that it began with.
+    const token = await this.tokens.getAccessToken();
+    if (token === null) return notSignedIn();
+    const answer = await attempt(token);
+    if (answer.status !== 401) return answer;
+    const failureText = 'Token refresh after 401 (async job) failed';
+    const renewed = cancel.aborted ? null : await this.renewToken(token, failureText);
+    return renewed === null || cancel.aborted ? answer : await attempt(renewed);
+  }
+
+  invalidateToken(): void {
+    this.authFailureUntil = 0;
+    this.tokens.invalidateAccessToken();
+  }
+
+  private executeAuthenticated(
+    request: ApiCallRequest,
+    start: URL,
+    token: string,
+    cancel?: AbortSignal,
+  ): Promise<ApiCallResponse> {
+    const road = {
+      check: (url: URL) => void this.assertUrlAllowed(url),
+      send: (url: URL) => this.executeOnce(request, url, token, cancel),
+    };
+    return followRedirects(start, road, 'authenticated');
+  }
+
+  private executeOnce(
+    request: ApiCallRequest,
+    url: URL,
+    token: string,
+    cancel?: AbortSignal,
+  ): Promise<ApiCallResponse> {
+    return execute(request, { url, token, cancel }, this.reach);
+  }
+
+  /** Null when there is none but the refused one. */
+  private async renewToken(refused: string, failureText: string): Promise<string | null> {
+    try {
+      // A call that was refused at the same time may have renewed it already.
+      const current = await this.tokens.getAccessToken();
+      const token = current !== null && current !== refused ? current : await this.tokens.getAccessToken(true);
+      return token === refused ? null : token;
+    } catch (error) {
+      logger.error(failureText, { error: redact(errorMessage(error)) });
+      return null;
+    }
+  }
+}

@@ -1,0 +1,68 @@
+import type { LookupFunction } from 'node:net';
+import type { Readable } from 'node:stream';
+import { Agent, request as send } from 'undici';
+import type { Dispatcher } from 'undici';
+import type { LocalServices } from '../deployment';
+import { assertPublicHost } from './public-host';
+import type { HostAddress, HostLookup } from './public-host';
+
+/** Some firewalls refuse requests that don't say who is asking; and nothing here unpacks a packed answer. */
+const COMMON_HEADERS = { 'user-agent': 'OstrelOrvend', 'accept-encoding': 'identity' };
+
+/** Every exchange has its own time limit, which covers connecting and reading as well. */
+const NO_LIMITS = { headersTimeout: 0, bodyTimeout: 0 };
+
+interface SentRequest {
+  method: string;
+  headers: Record<string, string>;
+  body: string | Readable | null;
+  signal: AbortSignal;
+}
+
+/** Keeps connections for reuse, and decides which of them may carry a request. */
+export class Connections {
+  private readonly configured = new Agent({ ...NO_LIMITS, connect: { timeout: 0 } });
+  private readonly publicHosts = new Agent({
+    ...NO_LIMITS,
+    connect: { timeout: 0, lookup: (hostName, options, answer) => this.lookupAccepted(hostName, options, answer) },
+  });
+  private readonly local: { host: string; agent: Agent } | null;
+  /** The addresses that each name had when it was last found public. */
+  private readonly accepted = new Map<string, HostAddress[]>();
+
+  constructor(
+    private readonly lookup: HostLookup,
+    localServices: LocalServices | null,
+  ) {
+    this.local = localServices && {
+      host: localServices.host,
+      agent: new Agent({ ...NO_LIMITS, connect: { timeout: 0, ca: localServices.certificateAuthority } }),
+    };
+  }
+
+  /** `isPublic` is for hosts that an answer names, after `assertPublic`; all others come from the settings. */
+  async send(url: URL, isPublic: boolean, request: SentRequest): Promise<Dispatcher.ResponseData> {
+    const agent = isPublic ? this.publicHosts : this.configured;
+    const dispatcher = url.host === this.local?.host ? this.local.agent : agent;
+    try {
+      return await send(url, { dispatcher, ...request, headers: { ...COMMON_HEADERS, ...request.headers } });
+    } catch (error) {
+      // Where every address of a name has failed, each says why; their bundle says nothing.
+      throw error instanceof AggregateError ? error.errors[0] : error;
+    }
+  }
+
+  async assertPublic(url: URL): Promise<void> {
+    if (url.host === this.local?.host) return;
+    this.accepted.set(url.hostname, await assertPublicHost(url, this.lookup));
+  }
+
+  /** Asked only when a connection is made: what the name stands for by now is not looked at. */
+  private readonly lookupAccepted: LookupFunction = (hostName, options, answer) => {
+    const addresses = this.accepted.get(hostName) ?? [];
+    const [first] = addresses;
+    if (!first) answer(new Error(`Could not resolve host: ${hostName}`), []);
+    else if (options.all) answer(null, addresses);
+    else answer(null, first.address, first.family);
+  };
+}

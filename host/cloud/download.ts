@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { moveNew } from '../safe-file-moves';
+
+const MIB = 1024 * 1024;
+/** The page shows the same. */
+export const MAX_DOWNLOAD_BYTES = 500 * MIB;
+
+/**
+ * Makes a new file of an answer, or none at all; a file that is there already is never touched. Answers false for an
+ * answer without a single byte.
+ */
+export async function streamResponseToFile(body: Readable, path: string, signal: AbortSignal): Promise<boolean> {
+  const folder = dirname(path);
+  await mkdir(folder, { recursive: true });
+  const temporary = join(folder, `.${randomUUID()}.tmp`);
+  let size = 0;
+  const count = async function* (chunks: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+    for await (const chunk of chunks) {
+      size += chunk.length;
+      if (size > MAX_DOWNLOAD_BYTES) throw new Error(`Download exceeds the ${MAX_DOWNLOAD_BYTES / MIB} MB limit`);
+      yield chunk;
+    }
+  };
+  try {
+    await pipeline(body, count, createWriteStream(temporary, { flags: 'wx' }), { signal });
+    if (size > 0) await moveNew(temporary, path);
+    return size > 0;
+  } finally {
+    // One that can't be removed harms nobody, and says nothing about the download.
+    await rm(temporary, { force: true }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,129 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Readable } from 'node:stream';
+import type { Dispatcher } from 'undici';
+import { logger } from '../logger';
+import type { PathGuard } from '../path-guard';
+import { redact } from '../redact';
+import { REDIRECT_STATUSES, ownAnswer } from './api-call';
+import type { ApiCallRequest, ApiCallResponse } from './api-call';
+import type { Connections } from './connections';
+import { streamResponseToFile } from './download';
+import { multipartBody } from './multipart';
+import { TimeLimit } from './time-limit';
+
+const DEFAULT_TIMEOUT_MS = 120_000;
+/** Of an answer that is held in memory; results of this size go to a file. */
+const MAX_HELD_BYTES = 100 * 1024 * 1024;
+const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', 'application/vnd.', 'application/zip'];
+
+export interface Reach {
+  connections: Connections;
+  /** The files that may be sent and made. */
+  paths: Pick<PathGuard, 'allows'>;
+}
+
+/**
+ * One request and its answer; redirects are answers like any other. The token goes along in place of whatever the
+ * request says itself; without one the host must have been found public.
+ */
+export async function execute(
+  request: ApiCallRequest,
+  { url, token, cancel }: { url: URL; token?: string; cancel?: AbortSignal | undefined },
+  { connections, paths }: Reach,
+): Promise<ApiCallResponse> {
+  const { headers, body } = await contentOf(request, paths);
+  const target = request.downloadToFilePath;
+  if (target !== undefined && !paths.allows(target)) throw new Error('File path not allowed');
+
+  const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
+  try {
+    const response = await connections.send(url, token === undefined, {
+      method: request.method,
+      headers: token === undefined ? headers : withHeader(headers, 'Authorization', `Bearer ${token}`),
+      body,
+      signal: limit.signal,
+    });
+    return target === undefined ? await held(response, request, url) : await downloaded(response, target, limit.signal);
+  } catch (error) {
+    if (limit.endedBecause === null) throw error;
+    logger.error('API fetch failed', { url: redact(url.href), error: limit.endedBecause });
+    return ownAnswer(0, limit.endedBecause);
+  } finally {
+    limit.release();
+  }
+}
+
+type Headers = Record<string, string>;
+
+/** Header names have no letter case, but a record of them has. */
+export function withHeader(headers: Headers, name: string, value: string): Headers {
+  const others = Object.entries(headers).filter(([other]) => other.toLowerCase() !== name.toLowerCase());
+  return { ...Object.fromEntries(others), [name]: value };
+}
+
+async function contentOf(
+  { headers = {}, body, isFormData, formDataEntries }: ApiCallRequest,
+  paths: Reach['paths'],
+): Promise<{ headers: Headers; body: string | Readable | null }> {
+  if (!isFormData) return { headers, body: body || null };
+  if (!formDataEntries) return { headers, body: null };
+  const form = await multipartBody(formDataEntries, paths);
+  const typed = withHeader(headers, 'Content-Type', form.contentType);
+  return { headers: withHeader(typed, 'Content-Length', String(form.length)), body: form.stream };
+}
+
+async function downloaded(
+  response: Dispatcher.ResponseData,
+  target: string,
+  signal: AbortSignal,
+): Promise<ApiCallResponse> {
+  const status = response.statusCode;
+  const headers = textHeaders(response.headers);
+  // A 202 only says that there is no result yet.
+  if (!isSuccess(status) || status === 202) {
+    return { status, headers, body: decode(await readWhole(response.body)), ok: false };
+  }
+  return { status, headers, body: '', ok: await streamResponseToFile(response.body, target, signal) };
+}
+
+async function held(
+  response: Dispatcher.ResponseData,
+  { method, expectBinary }: ApiCallRequest,
+  url: URL,
+): Promise<ApiCallResponse> {
+  const status = response.statusCode;
+  const headers = textHeaders(response.headers);
+  const type = headers['content-type'] ?? '';
+  const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
+  const bytes = await readWhole(response.body);
+  const body = isBinary ? bytes.toString('base64') : decode(bytes);
+  // A redirect is how a job says that it has ended.
+  if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {
+    const start = isBinary ? '<binary>' : redact(body.slice(0, 2000));
+    const isDevelopment = process.env['NODE_ENV'] === 'development';
+    const entry = { url: redact(url.href), method, status, ...(isDevelopment && { body: start }) };
+    logger.error('API call returned non-OK status', entry);
+  }
+  return { status, headers, body, ok: isSuccess(status) };
+}
+
+const isSuccess = (status: number): boolean => status >= 200 && status <= 299;
+
+const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
+
+async function readWhole(body: AsyncIterable<Buffer>): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of body) {
+    size += chunk.length;
+    if (size > MAX_HELD_BYTES) throw new Error('The answer is too large');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+function textHeaders(headers: IncomingHttpHeaders): Headers {
+  return Object.fromEntries(
+    Object.entries(headers).map(([name, value = '']) => [name, Array.isArray(value) ? value.join(', ') : value]),
+  );
+}

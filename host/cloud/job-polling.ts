@@ -1,0 +1,158 @@
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import { REDIRECT_STATUSES, ownAnswer } from './api-call';
+import type { ApiCallRequest, ApiCallResponse } from './api-call';
+import type { AuthenticatedCalls } from './authenticated-calls';
+
+const JOB_WAIT_TIMEOUT_MS = 600_000;
+const POLL_TIMEOUT_MS = 30_000;
+const RESULT_TIMEOUT_MS = 120_000;
+/** A service that is failing or throttling is not asked at the pace of a young job. */
+const JOB_POLL_FAILURE_MIN_GAP_MS = 2_000;
+const MAX_POLL_TRANSIENT_FAILURES = 4;
+
+export const JOB_CANCELLED = ownAnswer(0, 'Async job cancelled');
+
+export interface SubmittedJob {
+  request: ApiCallRequest;
+  /** Has passed `assertUrlAllowed`. */
+  statusUrl: URL;
+  cancel: AbortSignal;
+  onProgress: (progress: number) => void;
+}
+
+type JobCalls = Pick<AuthenticatedCalls, 'assertUrlAllowed' | 'pollFetch'>;
+
+/** Short jobs are noticed almost at once, long ones don't flood the service. */
+export function jobPollIntervalMs(elapsedMs: number): number {
+  if (elapsedMs < 2_500) return 250;
+  if (elapsedMs < 5_000) return 500;
+  if (elapsedMs < 10_000) return 1_000;
+  return elapsedMs < 20_000 ? 2_000 : 2_500;
+}
+
+/** Follows a job to its end and answers its result. */
+export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise<ApiCallResponse> {
+  const { statusUrl, cancel, onProgress } = job;
+  const start = performance.now();
+  const elapsed = (): number => performance.now() - start;
+  let transientFailures = 0;
+
+  while (elapsed() < JOB_WAIT_TIMEOUT_MS) {
+    if (isCancelled(cancel)) return JOB_CANCELLED;
+    const poll = { ...get(statusUrl), timeoutMs: POLL_TIMEOUT_MS };
+    const answer = await calls.pollFetch(poll, statusUrl, { followsRedirects: false, cancel });
+    if (isCancelled(cancel)) return JOB_CANCELLED;
+
+    const snapshot = readSnapshot(answer.body);
+    if (REDIRECT_STATUSES.has(answer.status) || (snapshot && isTerminal(snapshot))) {
+      return await endJob(job, calls, answer, snapshot);
+    }
+    let gap = jobPollIntervalMs(elapsed());
+    if (answer.ok) {
+      transientFailures = 0;
+      if (!snapshot) {
+        logger.error('Async job status returned a non-JSON body', { statusUrl: redact(statusUrl.href) });
+        return ownAnswer(0, 'Job status returned a non-JSON response');
+      }
+      if (typeof snapshot['progress'] === 'number') onProgress(snapshot['progress']);
+    } else {
+      if (!isTransient(answer.status) || transientFailures === MAX_POLL_TRANSIENT_FAILURES) return answer;
+      transientFailures += 1;
+      gap = Math.max(gap, JOB_POLL_FAILURE_MIN_GAP_MS);
+    }
+    if (await abortableDelay(gap, cancel)) return JOB_CANCELLED;
+  }
+
+  logger.error('Async job timed out', { statusUrl: redact(statusUrl.href) });
+  return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`);
+}
+
+type Snapshot = Record<string, unknown>;
+
+async function endJob(
+  { request, statusUrl, cancel, onProgress }: SubmittedJob,
+  calls: JobCalls,
+  answer: ApiCallResponse,
+  snapshot: Snapshot | null,
+): Promise<ApiCallResponse> {
+  // A redirect may come without a snapshot or with a stale one; then only the result tells how the job went.
+  const isKnown = snapshot !== null && isTerminal(snapshot);
+  const hasFailed = isKnown && snapshot['status'] !== 'completed';
+  const location = answer.headers['location'] || (typeof snapshot?.['location'] === 'string' && snapshot['location']);
+  if (!location) {
+    const entry = { statusUrl: redact(statusUrl.href), status: answer.status };
+    logger.error('Async job completion carried no result location', entry);
+    return ownAnswer(0, hasFailed ? 'Job failed.' : 'Job completed but returned no result location.');
+  }
+
+  let resultUrl: URL;
+  try {
+    resultUrl = calls.assertUrlAllowed(new URL(location, statusUrl));
+  } catch (error) {
+    logger.error('Async job result URL rejected', { error: errorMessage(error) });
+    return ownAnswer(0, 'Invalid job result URL');
+  }
+
+  // An error document is text for a person; it must never become the caller's file.
+  const form = isKnown && !hasFailed ? resultForm(request) : {};
+  const fetch = { ...get(resultUrl), ...form, timeoutMs: RESULT_TIMEOUT_MS };
+  const result = await calls.pollFetch(fetch, resultUrl, { followsRedirects: true, cancel });
+  if (isCancelled(cancel)) return JOB_CANCELLED;
+  if (hasFailed || (!isKnown && looksLikeErrorDocument(result.body))) return { ...result, ok: false };
+  onProgress(1);
+  return result;
+}
+
+const get = (url: URL): ApiCallRequest => ({ url: url.href, method: 'GET', headers: { Accept: 'application/json' } });
+
+const resultForm = ({ expectBinary, downloadToFilePath }: ApiCallRequest): Partial<ApiCallRequest> => ({
+  ...(expectBinary !== undefined && { expectBinary }),
+  ...(downloadToFilePath !== undefined && { downloadToFilePath }),
+});
+
+/** Null for what is no JSON, or an empty value of it. */
+function readSnapshot(body: string): Snapshot | null {
+  const value = parseJson(body);
+  if (!value) return null;
+  return isRecord(value) ? value : {};
+}
+
+const isTerminal = ({ status }: Snapshot): boolean =>
+  status === 'completed' || status === 'failed' || status === 'canceled';
+
+const isTransient = (status: number): boolean => status === 0 || status === 429 || status >= 500;
+
+function looksLikeErrorDocument(body: string): boolean {
+  const value = parseJson(body);
+  return isRecord(value) && 'error' in value && !('result' in value);
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text) as unknown;
+  } catch {
+    return undefined;
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A call, because the answer changes at every wait, which the compiler doesn't see. */
+const isCancelled = (cancel: AbortSignal): boolean => cancel.aborted;
+
+/** True when the wait was cut short, or never began, because of a cancel. */
+function abortableDelay(ms: number, cancel: AbortSignal): Promise<boolean> {
+  if (cancel.aborted) return Promise.resolve(true);
+  return new Promise((resolve) => {
+    const end = (): void => {
+      clearTimeout(timer);
+      cancel.removeEventListener('abort', end);
+      resolve(cancel.aborted);
+    };
+    const timer = setTimeout(end, ms).unref();
+    cancel.addEventListener('abort', end);
+  });
+}

@@ -1,0 +1,51 @@
+import { logger } from '../logger';
+import { AnalyticsEventName, analytics } from '../analytics';
+import type {
+  LlmConnectionResult,
+  LlmError,
+  LlmProvider,
+  LlmStreamEventPayload,
+  LlmStreamRequest,
+  LlmStreamResult,
+} from './llm-records';
+
+/** Ended by the person or by silence; neither is a fault to count. */
+const UNCOUNTED_ERRORS: readonly string[] = ['cancelled', 'timeout'];
+
+/** Keeps the assistant's requests cancellable while they run. */
+export class LlmClient {
+  private readonly activeRequests = new Map<string, AbortController>();
+
+  constructor(private readonly provider: LlmProvider) {}
+
+  async stream(request: LlmStreamRequest, emit: (event: LlmStreamEventPayload) => void): Promise<LlmStreamResult> {
+    const { requestId } = request;
+    const handle = new AbortController();
+    this.activeRequests.set(requestId, handle);
+    try {
+      const result = await this.provider.streamMessage(request, emit, handle.signal);
+      if (!result.ok && result.error) trackFailure(result.error);
+      return result;
+    } finally {
+      if (this.activeRequests.get(requestId) === handle) this.activeRequests.delete(requestId);
+    }
+  }
+
+  cancel(requestId: string): void {
+    const handle = this.activeRequests.get(requestId);
+    if (!handle) return;
+    handle.abort();
+    logger.info('LLM request cancelled', { requestId });
+  }
+
+  testConnection(): Promise<LlmConnectionResult> {
+    return this.provider.testConnection();
+  }
+}
+
+/** The message stays here: it can hold pieces of the conversation. */
+function trackFailure({ type, status }: LlmError): void {
+  if (UNCOUNTED_ERRORS.includes(type)) return;
+  const properties = { error_type: type, ...(status !== undefined && { http_status: status }) };
+  void analytics().track(AnalyticsEventName.AssistantErrored, properties);
+}

@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { Readable } from 'node:stream';
+import type { PathGuard } from '../path-guard';
+import type { FormDataEntry } from './api-call';
+
+const MIB = 1024 * 1024;
+/** The cloud's limit for one file; the page shows the same. */
+export const MAX_UPLOAD_BYTES = 100 * MIB;
+
+export interface MultipartBody {
+  contentType: string;
+  length: number;
+  stream: Readable;
+}
+
+interface Part {
+  head: Buffer;
+  size: number;
+  content: () => AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+}
+
+/**
+ * Files are read while they are sent, so that a form costs the same memory whatever its size. Fails before anything is
+ * sent when a file is too large, unreadable or outside `paths`.
+ */
+export async function multipartBody(
+  entries: FormDataEntry[],
+  paths: Pick<PathGuard, 'allows'>,
+): Promise<MultipartBody> {
+  const boundary = `orvend-${randomUUID()}`;
+  const parts: Part[] = [];
+  for (const entry of entries) parts.push(await readPart(entry, boundary, paths));
+  const end = Buffer.from(`--${boundary}--\r\n`);
+  return {
+    contentType: `multipart/form-data; boundary=${boundary}`,
+    length: parts.reduce((sum, { head, size }) => sum + head.length + size + LINE_END.length, end.length),
+    stream: Readable.from(chunksOf(parts, end), { objectMode: false }),
+  };
+}
+
+const LINE_END = Buffer.from('\r\n');
+
+async function* chunksOf(parts: Part[], end: Buffer): AsyncGenerator<Uint8Array> {
+  for (const { head, content } of parts) {
+    yield head;
+    yield* content();
+    yield LINE_END;
+  }
+  yield end;
+}
+
+async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<PathGuard, 'allows'>): Promise<Part> {
+  const { key, value, isFile, fileBytes, filePath, contentType } = entry;
+  const head = (fileName?: string): Buffer => {
+    const file = fileName === undefined ? '' : `; filename="${escapeName(fileName)}"`;
+    const type = fileName === undefined ? '' : `Content-Type: ${contentType ?? 'application/octet-stream'}\r\n`;
+    return Buffer.from(
+      `--${boundary}\r\nContent-Disposition: form-data; name="${escapeName(key)}"${file}\r\n${type}\r\n`,
+    );
+  };
+
+  if (isFile && fileBytes) return { head: head(value), ...heldContent(Buffer.from(fileBytes)) };
+  if (isFile && filePath !== undefined) {
+    if (!paths.allows(filePath)) throw new Error('File path not allowed');
+    const size = await uploadSize(filePath);
+    // Not more than was announced, should the file grow meanwhile.
+    const content = () => (size === 0 ? [] : createReadStream(filePath, { end: size - 1 }));
+    return { head: head(basename(filePath)), size, content };
+  }
+  return { head: head(), ...heldContent(Buffer.from(value)) };
+}
+
+const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length, content: () => [bytes] });
+
+/** As browsers do it. */
+const escapeName = (name: string): string =>
+  name.replaceAll('\r', '%0D').replaceAll('\n', '%0A').replaceAll('"', '%22');
+
+async function uploadSize(path: string): Promise<number> {
+  // Opening it shows at once whether it can be read.
+  const file = await open(path);
+  const { size } = await file.stat().finally(() => file.close());
+  if (size <= MAX_UPLOAD_BYTES) return size;
+  const megabytes = Math.ceil(size / MIB);
+  const limit = MAX_UPLOAD_BYTES / MIB;
+  throw new Error(`“${basename(path)}” is ${megabytes} MB — too large to upload (the limit is ${limit} MB).`);
+}

@@ -1,0 +1,204 @@
+import type { Dispatcher } from 'undici';
+import type { TokenProvider } from '../auth';
+import { LOCAL_SERVICES } from '../deployment';
+import type { LocalServices } from '../deployment';
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import {
+  GENERIC_FAILURE_MESSAGE,
+  NOT_CONFIGURED_MESSAGE,
+  SIGN_IN_MESSAGE,
+  STALLED_MESSAGE,
+  parseHttpError,
+} from './assistant-errors';
+import { buildRequestBody, isRecord } from './assistant-wire';
+import { Connections } from './connections';
+import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
+import type {
+  LlmConnectionResult,
+  LlmProvider,
+  LlmStreamEventPayload,
+  LlmStreamRequest,
+  LlmStreamResult,
+} from './llm-records';
+import { readNdjson } from './ndjson';
+import { lookupEveryAddress } from './public-host';
+
+const STATUS_TIMEOUT_MS = 10_000;
+
+export interface OstrelProviderOptions {
+  idleTimeoutMs?: number;
+  localServices?: LocalServices | null;
+}
+
+interface ServiceRequest {
+  url: URL;
+  method: 'GET' | 'POST';
+  headers: Record<string, string>;
+  body?: string;
+  /** Made anew for each attempt. */
+  signal: () => AbortSignal;
+}
+
+/** The maker's assistant service, which answers with a stream of JSON lines. */
+export class OstrelProvider implements LlmProvider {
+  private readonly idleTimeoutMs: number;
+  private readonly connections: Connections;
+
+  /** `allowOverrides` lets the environment name another service and token; only for development. */
+  constructor(
+    private readonly appVersion: string,
+    private readonly session: TokenProvider,
+    private readonly serviceAddress?: string,
+    private readonly allowOverrides = false,
+    { idleTimeoutMs = LLM_STREAM_IDLE_TIMEOUT_MS, localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
+  ) {
+    this.idleTimeoutMs = idleTimeoutMs;
+    this.connections = new Connections(lookupEveryAddress, localServices);
+  }
+
+  async streamMessage(
+    request: LlmStreamRequest,
+    emit: (event: LlmStreamEventPayload) => void,
+    signal: AbortSignal,
+  ): Promise<LlmStreamResult> {
+    const token = await this.token();
+    if (token === null) return failure('NotAuthorized', SIGN_IN_MESSAGE);
+    const origin = this.resolveBaseUrl();
+    if (!origin) return failure('NotConfigured', NOT_CONFIGURED_MESSAGE);
+
+    const own = new AbortController();
+    const cancel = (): void => own.abort();
+    if (signal.aborted) cancel();
+    signal.addEventListener('abort', cancel);
+    const stall = new Error('Nothing was received for too long');
+    const idleTimer = setTimeout(() => own.abort(stall), this.idleTimeoutMs).unref();
+    try {
+      const headers = { 'Content-Type': 'application/json', Accept: 'application/x-ndjson' };
+      const url = new URL('/ostrel-orvend-wizard/messages', origin);
+      const body = buildRequestBody(request);
+      const response = await this.fetchWithAuthRetry(
+        { url, method: 'POST', headers, body, signal: () => own.signal },
+        token,
+      );
+      if (!isSuccess(response)) {
+        const error = await parseHttpError(response.statusCode, response.body);
+        own.signal.throwIfAborted();
+        return { ok: false, error };
+      }
+      return await readMessage(response, request.requestId, emit, () => idleTimer.refresh());
+    } catch (error) {
+      if (own.signal.reason === stall) {
+        logger.warn('Ostrel assistant stream stalled', { idleTimeoutMs: this.idleTimeoutMs });
+        return failure('timeout', STALLED_MESSAGE);
+      }
+      if (own.signal.aborted) return failure('cancelled', 'Request cancelled');
+      logger.warn('Ostrel assistant request failed', { error: redact(errorMessage(error)) });
+      return failure('connection_error', GENERIC_FAILURE_MESSAGE);
+    } finally {
+      clearTimeout(idleTimer);
+      signal.removeEventListener('abort', cancel);
+    }
+  }
+
+  async testConnection(): Promise<LlmConnectionResult> {
+    const token = await this.token();
+    if (token === null) return { ok: false, error: SIGN_IN_MESSAGE };
+    const origin = this.resolveBaseUrl();
+    if (!origin) return { ok: false, error: NOT_CONFIGURED_MESSAGE };
+    try {
+      const url = new URL('/ostrel-orvend-wizard/status', origin);
+      const signal = (): AbortSignal => AbortSignal.timeout(STATUS_TIMEOUT_MS);
+      const request = { url, method: 'GET', headers: { Accept: 'application/json' }, signal } as const;
+      const response = await this.fetchWithAuthRetry(request, token);
+      if (!isSuccess(response)) {
+        return { ok: false, error: (await parseHttpError(response.statusCode, response.body)).message };
+      }
+      await response.body.dump();
+      return { ok: true };
+    } catch (error) {
+      logger.warn('Ostrel assistant connection test failed', { error: redact(errorMessage(error)) });
+      return { ok: false, error: GENERIC_FAILURE_MESSAGE };
+    }
+  }
+
+  private async fetchWithAuthRetry(request: ServiceRequest, token: string): Promise<Dispatcher.ResponseData> {
+    const first = await this.fetch(request, token);
+    if (first.statusCode !== 401 || this.override('OSTREL_ASSISTANT_TOKEN')) return first;
+    this.session.invalidateAccessToken();
+    const renewed = await this.session.getAccessToken(true);
+    if (renewed === null) return first;
+    await first.body.dump();
+    return await this.fetch(request, renewed);
+  }
+
+  private fetch(
+    { url, method, headers, body, signal }: ServiceRequest,
+    token: string,
+  ): Promise<Dispatcher.ResponseData> {
+    return this.connections.send(url, false, {
+      method,
+      headers: { ...headers, Authorization: `Bearer ${token}`, 'X-App-Version': this.appVersion },
+      body: body ?? null,
+      signal: signal(),
+    });
+  }
+
+  private async token(): Promise<string | null> {
+    return this.override('OSTREL_ASSISTANT_TOKEN') ?? (await this.session.getAccessToken());
+  }
+
+  /** The service stands at the root of the API's host. Asked each time, since the setting may change. */
+  private resolveBaseUrl(): string | null {
+    const override = this.override('OSTREL_ASSISTANT_API_URL');
+    const address = override ?? this.serviceAddress ?? this.session.apiBaseUrl();
+    if (!URL.canParse(address)) return null;
+    const { protocol, origin } = new URL(address);
+    // The person's token never travels in the clear; a developer's own service may be plain.
+    return protocol === 'https:' || (override && protocol === 'http:') ? origin : null;
+  }
+
+  private override(name: 'OSTREL_ASSISTANT_API_URL' | 'OSTREL_ASSISTANT_TOKEN'): string | null {
+    return (this.allowOverrides && process.env[name]?.trim()) || null;
+  }
+}
+
+/** Passes events on as they come; the first line that ends the message ends the reading. */
+async function readMessage(
+  response: Dispatcher.ResponseData,
+  requestId: string,
+  emit: (event: LlmStreamEventPayload) => void,
+  onChunk: () => void,
+): Promise<LlmStreamResult> {
+  if (response.statusCode === 204 || response.statusCode === 205) {
+    logger.warn('Ostrel assistant response carried no body stream');
+    return failure('APIError', GENERIC_FAILURE_MESSAGE);
+  }
+  for await (const line of readNdjson(response.body, onChunk)) {
+    const { type, blockType, toolName, delta, title, content, stopReason } = isRecord(line) ? line : {};
+    if (typeof type !== 'string') throw new TypeError('Ostrel assistant service sent a line without a type');
+    if (type === 'block-start') {
+      const block = { requestId, type: 'block_start', blockType: textOr('text', blockType) } as const;
+      emit(blockType === 'tool_use' && typeof toolName === 'string' ? { ...block, toolName } : block);
+    } else if (type === 'text-delta') {
+      emit({ requestId, type: 'text_delta', text: textOr('', delta) });
+    } else if (type === 'message-stop') {
+      return {
+        ok: true,
+        content: Array.isArray(content) ? content : [],
+        stopReason: typeof stopReason === 'string' ? stopReason : null,
+      };
+    } else if (type.endsWith('Error')) {
+      return failure(type, textOr('Unknown service error', title));
+    }
+  }
+  logger.warn('Ostrel assistant stream ended without message-stop');
+  return failure('APIError', GENERIC_FAILURE_MESSAGE);
+}
+
+const textOr = (fallback: string, value: unknown): string => (typeof value === 'string' ? value : fallback);
+
+const failure = (type: string, message: string): LlmStreamResult => ({ ok: false, error: { type, message } });
+
+const isSuccess = ({ statusCode }: Dispatcher.ResponseData): boolean => statusCode >= 200 && statusCode <= 299;

@@ -1,0 +1,43 @@
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import { redact } from '../redact';
+import { REDIRECT_STATUSES, ownAnswer } from './api-call';
+import type { ApiCallResponse } from './api-call';
+
+const MAX_REDIRECTS = 3;
+
+export interface RedirectRoad {
+  /** Fails for an address that this road may not lead to. */
+  check(url: URL): void | Promise<void>;
+  send(url: URL): Promise<ApiCallResponse>;
+}
+
+/** Sends to `start`, which has been checked, and on to wherever the answers point, as long as `road` allows it. */
+export async function followRedirects(
+  start: URL,
+  road: RedirectRoad,
+  name: 'authenticated' | 'unauthenticated',
+): Promise<ApiCallResponse> {
+  let url = start;
+  for (let hop = 0; ; hop++) {
+    const answer = await road.send(url);
+    const location = answer.headers['location'];
+    if (!REDIRECT_STATUSES.has(answer.status) || location === undefined) return answer;
+    let next: URL;
+    try {
+      next = new URL(location, url);
+      await road.check(next);
+    } catch (error) {
+      const refusal = errorMessage(error);
+      // The address of a download can be a secret in itself.
+      const entry = name === 'authenticated' ? { url: redact(url.href), error: refusal } : { error: refusal };
+      logger.error(`Redirect target of an ${name} call rejected`, entry);
+      return ownAnswer(0, refusal);
+    }
+    if (hop === MAX_REDIRECTS) {
+      logger.error(`Redirect limit of an ${name} call exceeded`, { url: redact(url.href) });
+      return ownAnswer(0, `Too many redirects (max ${MAX_REDIRECTS})`);
+    }
+    url = next;
+  }
+}
