@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
+import { measureLargeFolder } from '../e2e/large-folder.mjs';
 import { checkRunFolders, isSameFolder } from './folder-checks';
 import { SUPPORTED_EXTENSIONS, isSupportedFileName, listDocuments, listTree, scanFolder } from './folder-scan';
 import { useTempFolder } from './testing/temp-folder';
@@ -25,10 +26,15 @@ describe('documents of a folder', () => {
     symlinkSync('looks-like-a-file.pdf', at('folder-link.pdf'));
     expect(await scanFolder(at())).toEqual({ exists: true, supported: 3, unsupported: 1 });
     const { supported } = await listDocuments(at());
-    expect(supported.sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
+    expect([...supported].sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
     expect((await listTree(at())).sort()).toEqual(
       ['.DS_Store', '.hidden.pdf', 'a.pdf', 'b.DOCX', 'c.zip', 'looks-like-a-file.pdf/inside.pdf'].sort(),
     );
+  });
+
+  it('are the same for scan, listing, watch and catch-up', async () => {
+    // It fails by itself when two counts differ.
+    expect(Object.keys(await measureLargeFolder(3_000))).toContain('catch-up');
   });
 
   it('are none in what is no folder', async () => {

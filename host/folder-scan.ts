@@ -28,14 +28,15 @@ export const isSupportedFileName = (name: string): boolean => SUPPORTED_EXTENSIO
  * The files of a folder that a run would take, as full paths in the folder's own order. Builder, runs and watches all
  * ask here, so that their counts agree. Fails when the folder can't be listed.
  */
-export async function listDocuments(folder: string): Promise<{ supported: string[]; unsupported: number }> {
-  const supported: string[] = [];
+export async function listDocuments(folder: string): Promise<{ supported: Set<string>; unsupported: number }> {
+  // A set, since a folder that changes meanwhile may name an entry twice.
+  const supported = new Set<string>();
   let unsupported = 0;
   for await (const entry of await opendir(folder, { bufferSize: ENTRIES_AT_ONCE })) {
     if (entry.name.startsWith('.')) continue;
     const file = join(folder, entry.name);
     if (!(entry.isFile() || (entry.isSymbolicLink() && (await isFile(file))))) continue;
-    if (isSupportedFileName(entry.name)) supported.push(file);
+    if (isSupportedFileName(entry.name)) supported.add(file);
     else unsupported++;
   }
   return { supported, unsupported };
@@ -58,7 +59,7 @@ export async function listTree(folder: string): Promise<string[]> {
 export async function scanFolder(folder: string): Promise<FolderScan> {
   try {
     const { supported, unsupported } = await listDocuments(folder);
-    return { exists: true, supported: supported.length, unsupported };
+    return { exists: true, supported: supported.size, unsupported };
   } catch {
     return { exists: false, supported: 0, unsupported: 0 };
   }

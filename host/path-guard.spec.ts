@@ -8,7 +8,7 @@ import { PathGuard, isWithin } from './path-guard';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
-const settings: Record<string, unknown> = {};
+let settings: Record<string, unknown> = {};
 const start = (): PathGuard => new PathGuard({ get: (key) => settings[key] }, at());
 const folder = (...names: string[]): string => {
   mkdirSync(at(...names), { recursive: true });
@@ -16,7 +16,7 @@ const folder = (...names: string[]): string => {
 };
 
 beforeEach(() => {
-  for (const key of Object.keys(settings)) delete settings[key];
+  settings = {};
 });
 
 describe('what is allowed', () => {
@@ -143,7 +143,7 @@ describe('hostile paths', () => {
 
   it('never lead out of a granted folder: 10,000 of them, tried on a real disk', () => {
     // So deep that no path below can climb out of the test's own folder, whatever the guard says.
-    const home = folder(...'abcdefghijkl');
+    const home = folder(...Array.from({ length: 12 }, (_, level) => `level-${level}`));
     for (const name of ['granted/sub', 'outside/sub', 'Granted', 'granted-2', 'granted.', 'granted ']) {
       mkdirSync(join(home, name), { recursive: true });
     }

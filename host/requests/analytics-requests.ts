@@ -1,4 +1,4 @@
-import { analytics, parseRendererEvent } from '../pending/analytics';
+import { analytics, parseRendererEvent } from '../analytics';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import type { RequestRegistry } from '../request-registry';

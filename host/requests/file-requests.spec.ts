@@ -2,8 +2,10 @@ import {
   existsSync,
   lstatSync,
   mkdirSync,
+  mkdtempSync,
   readFileSync,
   readdirSync,
+  rmSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
@@ -26,7 +28,7 @@ const handlers = new Map<string, Handler>();
 const add = (kind: string, handler: Handler): void => void handlers.set(kind, handler);
 const registry = { handle: add, on: add } as unknown as Parameters<typeof registerFileHandlers>[0];
 
-const window = {} as FakeWindow;
+const window = Object.create(null) as FakeWindow;
 let desktop: FakeDesktop;
 let guard: PathGuard;
 const ask = async (kind: RequestKind | 'shell:open-file', argument?: unknown): Promise<unknown> =>
@@ -146,6 +148,18 @@ describe('moving and copying', () => {
     expect(existsSync(inside('a.pdf'))).toBe(false);
   });
 
+  it.skipIf(!existsSync('/dev/shm'))('moves to another volume, where hard links end', async () => {
+    const other = mkdtempSync('/dev/shm/orvend-');
+    try {
+      guard.grantDir(other);
+      writeFileSync(inside('a.pdf'), 'a');
+      await ask('file:move', { sourcePath: inside('a.pdf'), destPath: join(other, 'a.pdf') });
+      expect([existsSync(inside('a.pdf')), readFileSync(join(other, 'a.pdf'), 'utf8')]).toEqual([false, 'a']);
+    } finally {
+      rmSync(other, { recursive: true });
+    }
+  });
+
   it('moves what a link leads to, not the link', async () => {
     mkdirSync(inside('store'));
     writeFileSync(inside('store', 'a.pdf'), 'a');
@@ -200,7 +214,8 @@ describe('folders', () => {
   it('for results are made beside the documents, under a plain name', async () => {
     const create = (name: unknown, parent = inside()): Promise<unknown> =>
       ask('folder:create-results', { parent, name });
-    for (const _ of [1, 2]) expect(await create(' Processed ')).toEqual({ path: inside('Processed') });
+    const path = inside('Processed');
+    expect([await create(' Processed '), await create('Processed')]).toEqual([{ path }, { path }]);
     const names = ['..', '.', '../x', 'a/b', 'a\\b', '/abs', '.hidden', '', '  ', 'bad:name', 'x'.repeat(65), 7];
     for (const name of names) expect(await create(name)).toEqual({ error: 'That is not a usable folder name.' });
     expect(await create('x', inside('gone'))).toEqual({ error: 'The documents folder no longer exists.' });

@@ -113,7 +113,7 @@ export function registerFileHandlers(
   registry.handle('folder:list-supported', async (path) => {
     if (!allowed(path)) return [];
     if (await isFile(path)) return [path];
-    return orEmpty(listDocuments(path).then(({ supported }) => supported));
+    return orEmpty(listDocuments(path).then(({ supported }) => [...supported]));
   });
 
   registry.handle('folder:list-tree', (folder) => (allowed(folder) ? orEmpty(listTree(folder)) : []));

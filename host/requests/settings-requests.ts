@@ -1,5 +1,6 @@
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
+import { confineSettingsFolders } from '../settings-folders';
 import { SETTINGS_KEYS } from '../settings-store';
 import type { SettingsKey, SettingsStore } from '../settings-store';
 import { isRecord } from './shapes';
@@ -8,6 +9,7 @@ export function registerSettingsHandlers(
   registry: RequestRegistry,
   settings: Pick<SettingsStore, 'loadWarning' | 'passwordsReady' | 'get' | 'getAll' | 'setAll'>,
   api: { invalidateToken(): void },
+  guard: { allows(path: unknown): boolean },
 ): void {
   registry.handle('settings:get', async (key) => {
     if (key === undefined || key === null || key === '') {
@@ -25,7 +27,7 @@ export function registerSettingsHandlers(
 
   registry.handle('settings:set', async (values) => {
     if (!isRecord(values)) throw new Error('Invalid settings');
-    await settings.setAll(values);
+    await settings.setAll(confineSettingsFolders(values, settings, guard));
     // The address that tokens go to may have changed.
     api.invalidateToken();
   });

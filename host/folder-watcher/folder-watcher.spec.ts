@@ -1,0 +1,303 @@
+import { appendFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { RequestKind } from '../bridge-channels';
+import { PathGuard } from '../path-guard';
+import { registerWatchHandlers } from '../requests/watch-requests';
+import { SettingsStore } from '../settings-store';
+import { confineSettingsFolders } from '../settings-folders';
+import { FakeKeyStore } from '../testing/fake-key-store';
+import { useTempFolder } from '../testing/temp-folder';
+import type { FakeWindow } from '../testing/fake-desktop';
+import { FolderWatcherService } from './index';
+import type { WatchCatchupItem, WatchTriggeredEvent } from './index';
+import { readWatches } from './watch-records';
+
+const at = useTempFolder();
+const DEBOUNCE_MS = 60;
+/** Longer than quiet period, settling and delivery take together. */
+const SOON_MS = 400;
+const times = { settleMs: 40, tendMs: 150, answerMs: 20 };
+
+const put = (...names: string[]): void => names.forEach((name) => writeFileSync(at('in', name), 'x'));
+const record = (fields: object = {}): Record<string, unknown> => ({
+  id: 'w1',
+  watchPath: at('in'),
+  workflowId: 'w1',
+  workflowName: 'Invoices',
+  destPath: at('out'),
+  enabled: true,
+  debounceMs: DEBOUNCE_MS,
+  createdAt: '2026-01-01T00:00:00.000Z',
+  ...fields,
+});
+
+/** The page's side: whether it takes triggers, and what it took. */
+let pageTakes: boolean;
+let offered: WatchTriggeredEvent[];
+let settings: SettingsStore;
+let guard: PathGuard;
+let watcher: FolderWatcherService;
+const watchers: FolderWatcherService[] = [];
+
+const names = (files: readonly unknown[]): string[] => files.map((file) => basename(String(file))).sort();
+const offeredNames = (): string[] => names(offered.flatMap(({ files }) => files));
+const seen = (id = 'w1'): string[] => {
+  const stored = settings.get('watchFolders') as { id: string; seenFiles?: string[] }[];
+  return names(stored.find((watch) => watch.id === id)?.seenFiles ?? ['none']);
+};
+
+const window = {
+  destroyed: false,
+  push: async (kind: string, payload: WatchTriggeredEvent) => {
+    if (kind !== 'watch:triggered') return true;
+    if (pageTakes) offered.push(payload);
+    return pageTakes;
+  },
+} as unknown as FakeWindow;
+
+/** What a new launch of the application does. */
+async function launch(): Promise<void> {
+  watchers.at(-1)?.stopAll();
+  settings = new SettingsStore(at('data'), new FakeKeyStore());
+  await settings.init();
+  guard = new PathGuard(settings, at('data'));
+  watcher = new FolderWatcherService(settings, { getMainWindow: () => window }, guard, times);
+  watchers.push(watcher);
+  watcher.startAll();
+}
+
+async function launchWith(...records: object[]): Promise<void> {
+  await settings.set('watchFolders', records);
+  await launch();
+  const enabled = readWatches(records).filter((watch) => watch.enabled);
+  await vi.waitFor(() => expect(enabled.every(({ id }) => watcher.isActive(id))).toBe(true));
+}
+
+beforeEach(async () => {
+  for (const folder of ['in', 'out', 'data']) mkdirSync(at(folder));
+  pageTakes = true;
+  offered = [];
+  await launch();
+});
+afterEach(() => watchers.splice(0).forEach((each) => each.pauseAll()));
+
+describe('a watched folder', () => {
+  it('reports new documents once, all of them together', async () => {
+    put('old.pdf');
+    await launchWith(record());
+    expect(seen()).toEqual(['old.pdf']);
+    expect(guard.allows(at('in', 'x')) && guard.allows(at('out', 'x'))).toBe(true);
+    const many = Array.from({ length: 1000 }, (_, index) => `${index}.pdf`);
+    put(...many, 'b.txt', '.hidden.pdf');
+    await vi.waitFor(() => expect(offered).toHaveLength(1), 5_000);
+    expect(offered[0]).toMatchObject({
+      configId: 'w1',
+      watchPath: at('in'),
+      workflowId: 'w1',
+      workflowName: 'Invoices',
+      destPath: at('out'),
+    });
+    expect(offeredNames()).toEqual([...many].sort());
+    await vi.waitFor(() => expect(seen()).toEqual([...many, 'old.pdf'].sort()));
+
+    rmSync(at('in', 'old.pdf'));
+    put('1.pdf');
+    await vi.waitFor(() => expect(seen()).not.toContain('old.pdf'));
+    put('old.pdf');
+    await vi.waitFor(() => expect(offered).toHaveLength(2));
+    expect(offered[1]?.files).toEqual([at('in', 'old.pdf')]);
+  });
+
+  it('reports a growing file when it stands still, and does not hold up the others', async () => {
+    await launchWith(record());
+    put('slow.pdf', 'quick.pdf');
+    // Writes without a pause that the watch could take for the end.
+    const growing = setInterval(() => appendFileSync(at('in', 'slow.pdf'), 'x'), 10);
+    watcher.rescanAll();
+    await wait(SOON_MS);
+    expect(offeredNames()).not.toContain('slow.pdf');
+    clearInterval(growing);
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
+  });
+
+  it('is not run when its results go there too', async () => {
+    await settings.set('watchFolders', [record({ destPath: `${at('in')}/.` }), record({ id: 'off', enabled: false })]);
+    await launch();
+    put('a.pdf');
+    expect([await watcher.start('w1'), await watcher.start('unknown')]).toEqual([false, false]);
+    expect(watcher.getStatuses()).toEqual([
+      { id: 'w1', active: false },
+      { id: 'off', active: false },
+    ]);
+    expect(await watcher.collectMissedFiles()).toEqual([]);
+  });
+
+  it('loses nothing that no page took', async () => {
+    await launchWith(record());
+    pageTakes = false;
+    put('a.pdf');
+    await wait(SOON_MS);
+    expect(seen()).toEqual([]);
+    pageTakes = true;
+    const missed = await watcher.collectMissedFiles();
+    expect(names([...missed.flatMap(({ files }) => files), ...offered.flatMap(({ files }) => files)])).toEqual([
+      'a.pdf',
+    ]);
+    await vi.waitFor(() => expect(seen()).toEqual(['a.pdf']));
+  });
+
+  it('offers after a pause what arrived meanwhile', async () => {
+    await launchWith(record());
+    const changed = vi.fn();
+    watcher.onPauseChanged(changed);
+    watcher.pauseAll();
+    expect([watcher.isPaused(), watcher.isActive('w1'), await watcher.start('w1')]).toEqual([true, false, false]);
+    put('a.pdf');
+    await wait(SOON_MS);
+    expect(offered).toEqual([]);
+    watcher.resumeAll();
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['a.pdf']));
+    expect(changed).toHaveBeenCalledTimes(2);
+  });
+
+  it('that goes away and comes back changes nothing, and is watched again', async () => {
+    put('a.pdf', 'b.pdf');
+    await launchWith(record());
+    renameSync(at('in'), at('unplugged'));
+    await vi.waitFor(() => expect(watcher.isActive('w1')).toBe(false));
+    expect(await watcher.collectMissedFiles()).toEqual([]);
+    expect(seen()).toEqual(['a.pdf', 'b.pdf']);
+
+    writeFileSync(at('unplugged', 'c.pdf'), 'x');
+    renameSync(at('unplugged'), at('in'));
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['c.pdf']), 3_000);
+
+    // Another folder under the same name sends its notices elsewhere.
+    rmSync(at('in'), { recursive: true });
+    mkdirSync(at('in'));
+    await wait(2 * times.tendMs);
+    put('d.pdf');
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['c.pdf', 'd.pdf']), 3_000);
+  });
+});
+
+describe('the catch-up', () => {
+  const catchUp = async (): Promise<string[]> =>
+    names((await watcher.collectMissedFiles()).flatMap(({ files }: WatchCatchupItem) => files));
+
+  it('alone offers what arrived while the application was closed, and offers it once', async () => {
+    put('seen.pdf', 'missed.pdf');
+    await launchWith(
+      record({ seenFiles: [at('in', 'seen.pdf')] }),
+      record({ id: 'off', enabled: false, seenFiles: [] }),
+    );
+    put('new.pdf');
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['new.pdf']));
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual(['new.pdf']);
+    expect([await catchUp(), await catchUp()]).toEqual([['missed.pdf'], []]);
+    await vi.waitFor(() => expect(seen()).toEqual(['missed.pdf', 'new.pdf', 'seen.pdf']));
+    await launch();
+    expect(await catchUp()).toEqual([]);
+  });
+
+  it('leaves a file that is still being written to the watch', async () => {
+    put('slow.pdf');
+    await launchWith(record({ seenFiles: [] }));
+    const growing = setInterval(() => appendFileSync(at('in', 'slow.pdf'), 'x'), 10);
+    expect(await catchUp()).toEqual([]);
+    clearInterval(growing);
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['slow.pdf']));
+  });
+
+  it('offers again what was answered but not yet stored when the application ended', async () => {
+    put('a.pdf');
+    await launchWith(record({ seenFiles: [] }));
+    expect(await catchUp()).toEqual(['a.pdf']);
+    await launch();
+    expect(await catchUp()).toEqual(['a.pdf']);
+  });
+});
+
+describe('watch requests', () => {
+  type Handler = (argument: unknown, from: FakeWindow) => unknown;
+  const handlers = new Map<string, Handler>();
+  const registry = { handle: (kind: string, handler: Handler) => handlers.set(kind, handler), on: () => undefined };
+  const ask = async (kind: RequestKind, argument?: unknown): Promise<unknown> => handlers.get(kind)?.(argument, window);
+  const stored = (): unknown[] => settings.get('watchFolders') as unknown[];
+
+  beforeEach(() => registerWatchHandlers(registry, settings, watcher, guard));
+
+  it('open no folder that the person has not chosen', async () => {
+    expect(await ask('watch:save', record())).toBe('failed');
+    await settings.set('sourceFolder', at('in'));
+    expect(await ask('watch:save', record())).toBe('failed');
+    expect([stored(), guard.allows(at('out'))]).toEqual([[], false]);
+    guard.grantDir(at('out'));
+    expect(await ask('watch:save', record())).toBe('started');
+    await settings.set('sourceFolder', '');
+    expect(guard.allows(at('in'))).toBe(false);
+  });
+
+  it('save, switch and remove a watch', async () => {
+    guard.grantDir(at());
+    put('a.pdf');
+    expect(await ask('watch:save', record({ enabled: false }))).toBe('not-requested');
+    expect(await ask('watch:save', record({ seenFiles: ['made up'] }))).toBe('started');
+    expect(seen()).toEqual(['a.pdf']);
+    expect(await ask('watch:statuses')).toEqual([{ id: 'w1', active: true }]);
+
+    // The same folder again keeps what is known of it, another one begins anew.
+    put('b.pdf');
+    expect(await ask('watch:save', record({ workflowName: 'New' }))).toBe('started');
+    await vi.waitFor(() => expect(offeredNames()).toEqual(['b.pdf']));
+    mkdirSync(at('other'));
+    writeFileSync(at('other', 'c.pdf'), 'x');
+    expect(await ask('watch:save', record({ watchPath: at('other') }))).toBe('started');
+    expect(seen()).toEqual(['c.pdf']);
+    expect(await ask('watch:save', record({ watchPath: at('missing') }))).toBe('failed');
+
+    await ask('watch:set-enabled', { id: 'w1', enabled: false });
+    expect(await ask('watch:statuses')).toEqual([{ id: 'w1', active: false }]);
+    watcher.pauseAll();
+    expect(await ask('watch:is-paused')).toBe(true);
+    expect(await ask('watch:save', record())).toBe('paused');
+    await ask('watch:resume-all');
+    await vi.waitFor(() => expect(watcher.isActive('w1')).toBe(true));
+    await ask('watch:remove', 'w1');
+    expect([stored(), watcher.isActive('w1')]).toEqual([[], false]);
+  });
+
+  it('are no way around the rule, and neither is a plain save of the settings', async () => {
+    await settings.set('sourceFolder', at('in'));
+    await settings.set('savedWorkflows', [{ id: 'a', sourceFolder: at('in'), name: 'A' }]);
+    await settings.set('watchFolders', [record({ seenFiles: ['kept'] })]);
+    const sent = {
+      theme: 'dark',
+      sourceFolder: '/',
+      destFolder: at('in', 'results'),
+      savedWorkflows: [
+        { id: 'a', sourceFolder: '/etc', destFolder: at('in', 'new'), name: 'B' },
+        { id: 'b', sourceFolder: '/etc' },
+        null,
+      ],
+      watchFolders: [
+        record({ destPath: '/etc', seenFiles: [] }),
+        record({ id: 'w2', watchPath: '/etc', destPath: '' }),
+      ],
+    };
+    expect(confineSettingsFolders(sent, settings, guard)).toEqual({
+      theme: 'dark',
+      sourceFolder: at('in'),
+      destFolder: at('in', 'results'),
+      savedWorkflows: [
+        { id: 'a', sourceFolder: at('in'), destFolder: at('in', 'new'), name: 'B' },
+        { id: 'b', sourceFolder: '' },
+        null,
+      ],
+      watchFolders: [record({ seenFiles: ['kept'] }), record({ id: 'w2', watchPath: '', destPath: '' })],
+    });
+  });
+});

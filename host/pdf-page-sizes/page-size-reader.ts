@@ -1,0 +1,28 @@
+import { Piscina } from 'piscina';
+import { logger } from '../logger';
+import type { PageSizeReading } from './page-sizes.worker';
+import type { PageSize } from './parse-page-sizes';
+
+/** No document of a sane size takes this long. */
+const PATIENCE_MS = 60_000;
+
+/** Reads page sizes in a thread of its own, so that neither a large document nor the engine's queue holds others up. */
+export class PageSizeReader {
+  readonly #thread: Piscina<string, PageSizeReading>;
+
+  /** The bundled worker lies beside the main process's code. */
+  constructor(worker = new URL('./page-sizes.worker.js', import.meta.url).href) {
+    this.#thread = new Piscina({ filename: worker, minThreads: 0, maxThreads: 1, idleTimeout: 30_000 });
+  }
+
+  /** One size for each page, in page order. */
+  async read(file: string): Promise<PageSize[]> {
+    const { sizes, problem } = await this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) });
+    if (problem !== undefined) logger.warn('Page sizes were guessed from the bytes of a PDF', { error: problem });
+    return sizes;
+  }
+
+  close(): Promise<void> {
+    return this.#thread.destroy();
+  }
+}
