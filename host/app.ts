@@ -7,7 +7,7 @@ import {
   reportOnboardingAbandoned,
   reportableSettingKeys,
   toAnalyticsPrincipal,
-} from './pending/analytics';
+} from './analytics';
 import { AuthManager } from './auth';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
 import { FolderWatcherService } from './folder-watcher';

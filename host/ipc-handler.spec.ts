@@ -1,13 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuthManager } from './auth';
 import { MESSAGE_KINDS, REQUEST_KINDS } from './bridge-channels';
 import type { RequestKind } from './bridge-channels';
 import { IpcHandler } from './ipc-handler';
 import { logger } from './logger';
-import { AnalyticsEventName, analytics } from './pending/analytics';
+import { AnalyticsEventName, analytics } from './analytics';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
 import { FolderWatcherService } from './folder-watcher';
 import { LocalEngineError, LocalPdfEngine } from './pending/local-engine';
@@ -17,9 +15,10 @@ import { SecretStore } from './secret-store';
 import { SettingsStore } from './settings-store';
 import { FakeDesktop } from './testing/fake-desktop';
 import type { FakeWindow } from './testing/fake-desktop';
+import { useTempFolder } from './testing/temp-folder';
 import { WindowManager } from './window-manager';
 
-let dataFolder: string;
+const inData = useTempFolder();
 let desktop: FakeDesktop;
 let page: FakeWindow;
 let services: Awaited<ReturnType<typeof startServices>>;
@@ -38,22 +37,18 @@ async function startServices(shell: FakeDesktop, folder: string) {
   const engine = new LocalPdfEngine(guard);
   const ipc = new IpcHandler(settings, api, auth, llm, windows, guard, watcher, engine, shell);
   ipc.registerHandlers();
-  return { settings, auth, api, llm, windows, engine, ipc };
+  return { settings, guard, auth, api, llm, windows, engine, ipc };
 }
 
 const ask = (kind: RequestKind, argument?: unknown): Promise<unknown> => page.rules.request(page, kind, argument);
 
 beforeEach(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'orvend-ipc-'));
-  desktop = new FakeDesktop(dataFolder);
-  services = await startServices(desktop, dataFolder);
+  desktop = new FakeDesktop(inData());
+  services = await startServices(desktop, inData());
   services.windows.createMainWindow();
   page = desktop.windows[0]!;
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  rmSync(dataFolder, { recursive: true, force: true });
-});
+afterEach(() => vi.restoreAllMocks());
 
 describe('IpcHandler', () => {
   it('answers exactly the kinds that the bridge lets through', () => {
@@ -93,9 +88,11 @@ describe('IpcHandler', () => {
 
 describe('settings requests', () => {
   it('reads one key, all of them or the load warning, and nothing else', async () => {
-    await ask('settings:set', { sourceFolder: '/documents' });
-    expect(await ask('settings:get', 'sourceFolder')).toBe('/documents');
-    expect(await ask('settings:get')).toMatchObject({ sourceFolder: '/documents', onboardingCompleted: false });
+    const sourceFolder = inData();
+    services.guard.grantDir(sourceFolder);
+    await ask('settings:set', { sourceFolder });
+    expect(await ask('settings:get', 'sourceFolder')).toBe(sourceFolder);
+    expect(await ask('settings:get')).toMatchObject({ sourceFolder, onboardingCompleted: false });
     expect(await ask('settings:get', 'loadWarning')).toBeNull();
 
     const warn = vi.spyOn(logger, 'warn');
@@ -103,6 +100,11 @@ describe('settings requests', () => {
     for (const key of ['sourceFolderX', 'toString', 7]) expect(await ask('settings:get', key)).toBeUndefined();
     expect(get).not.toHaveBeenCalled();
     expect(warn).toHaveBeenCalledWith('settings:get rejected unknown key');
+  });
+
+  it('takes no folder from the page that nobody opened to it', async () => {
+    await ask('settings:set', { sourceFolder: '/etc' });
+    expect(await ask('settings:get', 'sourceFolder')).toBe('');
   });
 
   it('drops the access token after a save, not after a refused one', async () => {
@@ -177,7 +179,7 @@ describe('log requests', () => {
     ['run-1', 'run-1.log'],
     ['../../etc/passwd', 'etcpasswd.log'],
   ])('writes the log of run "%s" to %s inside its own folder', async (id, name) => {
-    const file = join(dataFolder, 'run-logs', name);
+    const file = inData('run-logs', name);
     expect(await ask('log:write-run', { id, content: 'hello log\n' })).toBe(file);
     expect(readFileSync(file, 'utf8')).toBe('hello log\n');
   });
@@ -185,13 +187,13 @@ describe('log requests', () => {
   it('writes nothing without an id, cuts a long log, and survives a folder that is none', async () => {
     expect(await ask('log:write-run', { id: '../', content: 'x' })).toBe('');
     expect(await ask('log:write-run', undefined)).toBe('');
-    expect(existsSync(join(dataFolder, 'run-logs'))).toBe(false);
+    expect(existsSync(inData('run-logs'))).toBe(false);
 
     const file = await ask('log:write-run', { id: 'long', content: 'x'.repeat(MAX_RUN_LOG_BYTES + 5) });
     expect(readFileSync(String(file), 'utf8')).toHaveLength(MAX_RUN_LOG_BYTES);
 
-    rmSync(join(dataFolder, 'run-logs'), { recursive: true });
-    writeFileSync(join(dataFolder, 'run-logs'), 'a file');
+    rmSync(inData('run-logs'), { recursive: true });
+    writeFileSync(inData('run-logs'), 'a file');
     const warn = vi.spyOn(logger, 'warn').mockReturnValue();
     expect(await ask('log:write-run', { id: 'run-1', content: 'x' })).toBe('');
     expect(warn).toHaveBeenCalledWith('log:write-run failed', { error: expect.any(String) });
@@ -225,12 +227,12 @@ describe('diagnostics export', () => {
     vi.spyOn(services.engine, 'status').mockRejectedValue(new Error('engine'));
     expect(await ask('diagnostics:export')).toBeNull();
 
-    desktop.saveTarget = join(dataFolder, 'report.txt');
+    desktop.saveTarget = inData('report.txt');
     expect(await ask('diagnostics:export')).toBe(desktop.saveTarget);
     expect(readFileSync(desktop.saveTarget, 'utf8')).toContain('=== Ostrel Orvend — Diagnostics ===');
 
     const error = vi.spyOn(logger, 'error').mockReturnValue();
-    desktop.saveTarget = join(dataFolder, 'missing', 'report.txt');
+    desktop.saveTarget = inData('missing', 'report.txt');
     await expect(ask('diagnostics:export')).rejects.toThrow('The file could not be written.');
     desktop.pickSaveTarget = () => Promise.reject(new Error('no picker'));
     await expect(ask('diagnostics:export')).rejects.toThrow('no picker');

@@ -55,7 +55,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     const dataFolder = this.desktop.dataDir();
     const push = (kind: PushKind, payload: unknown): void => pushTo(this.windows.getMainWindow(), kind, payload);
 
-    registerSettingsHandlers(this, this.settings, this.api);
+    registerSettingsHandlers(this, this.settings, this.api, this.guard);
     registerApiHandlers(this, this.api);
     // Subscribes to sign-in changes, so that the page learns of each before anybody else.
     registerAuthHandlers(this, this.auth, this.api, push);

@@ -1,23 +1,22 @@
 import { EventEmitter } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuthManager, DEEP_LINK_SCHEME, deepLinkRouter } from './auth';
 import { IpcHandler } from './ipc-handler';
 import type { HostProcess } from './launch';
 import { launch } from './launch';
 import { logger } from './logger';
-import { AnalyticsEventName, analytics } from './pending/analytics';
+import { AnalyticsEventName, analytics } from './analytics';
 import { FolderWatcherService } from './folder-watcher';
 import { LocalPdfEngine } from './pending/local-engine';
 import { SecretStore } from './secret-store';
 import { SettingsStore } from './settings-store';
 import { FakeDesktop } from './testing/fake-desktop';
+import { useTempFolder } from './testing/temp-folder';
 import { TrayManager } from './tray-manager';
 import { WindowManager } from './window-manager';
 
-let dataFolder: string;
+const inData = useTempFolder();
 let desktop: FakeDesktop;
 /** What happened, in order. */
 let steps: string[];
@@ -27,9 +26,8 @@ function record(owner: object, ...names: string[]): void {
   const methods = owner as Record<string, (...given: unknown[]) => unknown>;
   for (const name of names) {
     const original = methods[name]!;
-    const label = owner.constructor === Object ? name : `${owner.constructor.name}.${name}`;
     vi.spyOn(methods, name).mockImplementation(function (this: unknown, ...given) {
-      steps.push(label);
+      steps.push(`${owner.constructor.name}.${name}`);
       return original.apply(this, given);
     });
   }
@@ -62,19 +60,15 @@ const becomeReady = (): Promise<void> => {
   return isReady();
 };
 const storeSettings = (values: object): void =>
-  writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify({ schemaVersion: 12, ...values }));
+  writeFileSync(inData('settings.json'), JSON.stringify({ schemaVersion: 12, ...values }));
 
 beforeEach(() => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'orvend-launch-'));
-  desktop = new FakeDesktop(dataFolder);
+  desktop = new FakeDesktop(inData());
   steps = [];
   vi.spyOn(logger, 'info');
   vi.spyOn(logger, 'error');
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  rmSync(dataFolder, { recursive: true, force: true });
-});
+afterEach(() => vi.restoreAllMocks());
 
 describe('launch', () => {
   it('ends at once when another instance runs', async () => {
@@ -100,13 +94,13 @@ describe('launch', () => {
     await becomeReady();
     desktop.emit('resume');
     expect(steps).toEqual([
-      'appLaunched',
+      'AnalyticsClient.appLaunched',
       'SettingsStore.init',
       'AuthManager.forgetStoredSession',
       'SecretStore.delete',
       'IpcHandler.registerHandlers',
       'AuthManager.onStatusChange',
-      'setPrincipal',
+      'AnalyticsClient.setPrincipal',
       'AuthManager.onStatusChange',
       'AuthManager.initialize',
       'SecretStore.deleteByPrefix',
@@ -128,20 +122,22 @@ describe('launch', () => {
     record(TrayManager.prototype, 'destroy');
     record(AuthManager.prototype, 'dispose');
     record(LocalPdfEngine.prototype, 'dispose');
+    record(analytics(), 'flushToDiskSync');
     record(SettingsStore.prototype, 'flushSync');
     record(logger, 'flushSync');
     const track = vi.spyOn(analytics(), 'track');
 
-    const saving = page.rules.request(page, 'settings:set', { sourceFolder: '/last/choice' });
+    const saving = page.rules.request(page, 'settings:set', { theme: 'dark' });
     desktop.emit('beforeQuit');
-    expect(JSON.parse(readFileSync(join(dataFolder, 'settings.json'), 'utf8'))).toMatchObject({
-      sourceFolder: '/last/choice',
+    expect(JSON.parse(readFileSync(inData('settings.json'), 'utf8'))).toMatchObject({
+      theme: 'dark',
     });
     expect(steps).toEqual([
       'WindowManager.markQuitting',
       'TrayManager.destroy',
       'AuthManager.dispose',
       'LocalPdfEngine.dispose',
+      'AnalyticsClient.flushToDiskSync',
       'SettingsStore.flushSync',
       'Log.flushSync',
     ]);
@@ -183,8 +179,8 @@ describe('launch', () => {
   });
 
   it('keeps running after an error that nobody handled', async () => {
-    const track = vi.spyOn(analytics(), 'track');
     const { host, events } = await start();
+    const track = vi.spyOn(analytics(), 'track');
     const unnamed = new Error('token=abc');
     unnamed.name = '';
     events.emit('uncaughtException', unnamed);
@@ -241,7 +237,7 @@ describe('launch', () => {
   });
 
   it('counts settings that had to be reset, and starts afresh', async () => {
-    writeFileSync(join(dataFolder, 'settings.json'), 'no settings');
+    writeFileSync(inData('settings.json'), 'no settings');
     const track = vi.spyOn(analytics(), 'track');
     await start();
     await becomeReady();
@@ -253,8 +249,8 @@ describe('launch', () => {
   });
 
   it('claims the sign-in link for whatever started this process', async () => {
-    const codeFolder = join(dataFolder, 'code');
-    const script = join(codeFolder, 'main.js');
+    const codeFolder = inData('code');
+    const script = inData('code', 'main.js');
     mkdirSync(codeFolder);
     writeFileSync(script, '');
     const claims = async (given: Partial<HostProcess>): Promise<string[]> => {

@@ -1,7 +1,13 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import type { Desktop } from '@orvend/platform-desktop';
-import { AnalyticsEventName, analytics, drainAnalyticsSpool, flushAnalyticsToDisk } from './pending/analytics';
+import {
+  AnalyticsEventName,
+  analytics,
+  configureAnalytics,
+  drainAnalyticsSpool,
+  flushAnalyticsToDisk,
+} from './analytics';
 import { OrvendApp } from './app';
 import { DEEP_LINK_SCHEME, deepLinkRouter, findDeepLinkArg } from './auth';
 import { logger } from './logger';
@@ -26,7 +32,9 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
 
   // Before any service derives a path from the data folder.
   desktop.setName('Ostrel Orvend');
-  logger.open(desktop.dataDir());
+  const dataFolder = desktop.dataDir();
+  logger.open(dataFolder);
+  configureAnalytics({ dataFolder, version: desktop.appVersion, packaged: desktop.packaged });
   registerDeepLinkScheme(desktop, codeFolder, host);
 
   const startedAfterMs = sinceLaunchMs();

@@ -1,4 +1,4 @@
-import { AnalyticsEventName, analytics } from './pending/analytics';
+import { AnalyticsEventName, analytics } from './analytics';
 import { logger } from './logger';
 import { buildErrorContext } from './redact';
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { AnalyticsEventName, analytics } from './pending/analytics';
+import { AnalyticsEventName, analytics } from './analytics';
 import { logger } from './logger';
 import { FakeDesktop } from './testing/fake-desktop';
 import type { FakeWindow } from './testing/fake-desktop';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { AppWindow, Desktop, WindowRules } from '@orvend/platform-desktop';
-import { AnalyticsEventName, analytics } from './pending/analytics';
+import { AnalyticsEventName, analytics } from './analytics';
 import { bridgeScript } from './bridge-script';
 import { logger } from './logger';
 import { openExternalSafely } from './open-external';
