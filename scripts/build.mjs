@@ -34,7 +34,7 @@ const steps = [
   },
   {
     name: 'main process',
-    sources: ['host', 'platform/desktop', '.local/cloud/authority.pem'],
+    sources: ['host', 'package.json', 'platform/desktop', '.local/cloud/authority.pem'],
     result: 'dist/host/main.js',
     build: async (deployment) => {
       await bundle(['host/main.ts', ...workers()], 'dist/host', deploymentDefines(deployment));

@@ -1,8 +1,11 @@
 import { buildAll } from './build.mjs';
-import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mjs';
+import { ensurePackages, ensureSystemPackages, run, runScript, SetupError } from './setup.mjs';
 import { ensureSessionServices, runPackages, testPackages } from './session-services.mjs';
 
-/** What `npm test` proves, in the order in which a fault is cheapest to find. */
+/**
+ * What `npm test` proves, in the order in which a fault is cheapest to find; `npm test -- page` picks by name.
+ * @type {[string, string, string[]][]}
+ */
 const checks = [
   ['Code style', 'npm', ['run', '-s', 'lint']],
   ['Types', 'npm', ['run', '-s', 'typecheck']],
@@ -12,12 +15,14 @@ const checks = [
 ];
 
 await runScript(async () => {
+  const wanted = checks.filter(([title]) => title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase()));
+  if (wanted.length === 0) throw new SetupError(`Choose from: ${checks.map(([title]) => title).join('; ')}`);
   ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages]);
   const session = await ensureSessionServices();
   try {
     await buildAll('local');
-    for (const [title, command, args] of /** @type {[string, string, string[]][]} */ (checks)) {
+    for (const [title, command, args] of wanted) {
       console.log(`\n── ${title}`);
       run(command, args, { ...process.env, ...session.env });
     }

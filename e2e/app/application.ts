@@ -1,0 +1,124 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright-core';
+import type { Page } from 'playwright-core';
+import { signInAsPerson } from '../../platform/cloud';
+import type { Person } from '../../platform/cloud';
+import { readDeployment } from '../../scripts/deployment.mjs';
+import { localServiceArguments } from '../../scripts/local-services.mjs';
+
+const root = fileURLToPath(new URL('../..', import.meta.url));
+const { linkScheme } = readDeployment('local') as { linkScheme: string };
+
+/** Asks until the answer is there; a busy machine may take its time. */
+export async function eventually<T>(question: () => T | null | undefined | false, what: string): Promise<T> {
+  for (const end = Date.now() + 30_000; Date.now() < end;) {
+    const answer = question();
+    if (answer) return answer;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  throw new Error(`Waited in vain for ${what}`);
+}
+
+/** The services behind the local build; those of an application that is running already serve as well. */
+export async function startServices(): Promise<{ stop(): Promise<void> }> {
+  const services = spawn(process.execPath, localServiceArguments(), { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+  await new Promise((resolve) => {
+    services.once('message', resolve);
+    services.once('exit', resolve);
+  });
+  return { stop: () => ended(services) };
+}
+
+/** The built application as one person has it: their folders, their browser, their key ring. */
+export class Application {
+  readonly dataFolder: string;
+  readonly #browserLog: string;
+  readonly #env: NodeJS.ProcessEnv;
+  #process: ChildProcess | null = null;
+
+  constructor(private readonly home: string) {
+    this.dataFolder = join(home, 'config/Ostrel Orvend');
+    this.#browserLog = join(home, 'opened-addresses');
+    const browser = join(home, 'browser.sh');
+    mkdirSync(home, { recursive: true });
+    writeFileSync(browser, `#!/bin/sh\necho "$1" >> '${this.#browserLog}'\n`);
+    chmodSync(browser, 0o755);
+    this.#env = {
+      ...process.env,
+      XDG_CONFIG_HOME: join(home, 'config'),
+      XDG_DATA_HOME: join(home, 'data'),
+      BROWSER: browser,
+      ORVEND_HEADLESS: '1',
+    };
+  }
+
+  get pid(): number {
+    return this.#process?.pid ?? 0;
+  }
+
+  /** Opens the application and answers its page. */
+  async open(): Promise<Page> {
+    const portFile = join(this.dataFolder, 'browser/DevToolsActivePort');
+    rmSync(portFile, { force: true });
+    this.#process = this.#launch([], { ORVEND_DEBUGGING_PORT: '1' });
+    const port = await eventually(
+      () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
+      "the window's port",
+    );
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const page = await eventually(
+      () =>
+        browser
+          .contexts()[0]
+          ?.pages()
+          .find((candidate) => candidate.url().startsWith('https://')),
+      "the application's page",
+    );
+    // Whoever listens to dialogs leaves the question "Leave page?" to the application.
+    page.on('dialog', () => undefined);
+    return page;
+  }
+
+  /** Opens the application without the port that lets a test look inside. */
+  openSealed(): void {
+    this.#process = this.#launch([]);
+  }
+
+  /** Starts it once more, as a click on its icon or on one of its links does; answers the exit code. */
+  startAgain(...args: string[]): Promise<number | null> {
+    const again = this.#launch(args);
+    return new Promise((resolve) => again.once('exit', resolve));
+  }
+
+  /** Does in the browser what a person does who signs in there, up to the link that leads back. */
+  async signInWithBrowser(person: Person): Promise<void> {
+    const address = await eventually(
+      () => existsSync(this.#browserLog) && readFileSync(this.#browserLog, 'utf8').trim().split('\n').at(-1),
+      'the sign-in page',
+    );
+    rmSync(this.#browserLog);
+    const redirect = new URL(await signInAsPerson(address, person));
+    await this.startAgain(`${linkScheme}:/callback${redirect.search}`);
+  }
+
+  async quit(): Promise<void> {
+    if (this.#process) await ended(this.#process);
+    this.#process = null;
+  }
+
+  #launch(args: string[], extra: NodeJS.ProcessEnv = {}): ChildProcess {
+    const env = { ...this.#env, ...extra };
+    return spawn(process.execPath, [join(root, 'dist/host/main.js'), ...args], { env, stdio: 'inherit' });
+  }
+}
+
+async function ended(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const exit = new Promise((resolve) => child.once('exit', resolve));
+  child.kill('SIGTERM');
+  await exit;
+}
