@@ -1,3 +1,4 @@
+export * from './analytics/builder-events';
 export * from './documents/migrate-step';
 export * from './documents/workflow-document';
 export * from './local-engine/execution-mode-view';
