@@ -12,7 +12,6 @@ export const runPackages = [
   { name: 'chromium', command: 'chromium' },
   { name: 'zenity', command: 'zenity' },
   { name: 'xdg-utils', command: 'xdg-open' },
-  { name: 'x11-utils', command: 'xprop' },
   { name: 'dbus', command: 'dbus-daemon' },
   { name: 'gnome-keyring', command: 'gnome-keyring-daemon' },
   { name: 'fonts-dejavu-core', file: '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf' },
@@ -24,6 +23,7 @@ export const testPackages = [
   { name: 'openbox', command: 'openbox' },
   { name: 'wmctrl', command: 'wmctrl' },
   { name: 'xdotool', command: 'xdotool' },
+  { name: 'x11-utils', command: 'xprop' },
 ];
 
 const LIMIT_MS = 5_000;

@@ -9,6 +9,7 @@ export function useTempFolder(): (...names: string[]) => string {
   beforeEach(() => {
     folder = mkdtempSync(join(tmpdir(), 'orvend-test-'));
   });
-  afterEach(() => rmSync(folder, { recursive: true, force: true }));
+  // A busy disk takes its time.
+  afterEach(() => rmSync(folder, { recursive: true, force: true }), 60_000);
   return (...names) => join(folder, ...names);
 }

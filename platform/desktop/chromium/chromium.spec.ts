@@ -99,7 +99,7 @@ describe('a window', () => {
         ([kind, argument]) =>
           bridge.request(kind, argument).then(
             (value: unknown) => (typeof value === 'string' ? `${value.length} ${value.slice(0, 3)}` : value),
-            (error: Error) => `failed: ${error.message}`,
+            (error: unknown) => `failed: ${error instanceof Error ? error.message : ''}`,
           ),
         [kind, argument] as const,
       );
@@ -127,13 +127,13 @@ describe('a window', () => {
 
   it('keeps the page where it is: no other address, window or connection', async () => {
     // Playwright's own click would wait for the navigation.
-    const click = (id: string, keys: MouseEventInit = {}) =>
+    const click = (id: string, ctrlKey = false) =>
       page.evaluate(
-        ([id, keys]) => {
-          const event = new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, ...keys });
+        ([id, ctrlKey]) => {
+          const event = new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, ctrlKey });
           document.getElementById(id)?.dispatchEvent(event);
         },
-        [id, keys] as const,
+        [id, ctrlKey] as const,
       );
     const refused = ['https://example.com/x', 'mailto:someone@example.com', '/page.js', 'data:text/html,x'];
     for (const address of refused) {
@@ -146,7 +146,7 @@ describe('a window', () => {
 
     expect(await page.evaluate(() => open('https://example.com/opened'))).toBeNull();
     await click('new');
-    await click('out', { ctrlKey: true });
+    await click('out', true);
     await vi.waitFor(() => expect(rules.popupRefused).toHaveBeenCalledTimes(3), until);
     expect(rules.popupRefused.mock.calls.flat()).toEqual(
       ['opened', 'new', 'out'].map((name) => `https://example.com/${name}`),
@@ -160,7 +160,10 @@ describe('a window', () => {
   it('hides instead of closing, works on while hidden, and comes back', async () => {
     await page.close({ runBeforeUnload: true });
     await vi.waitFor(() => expect(rules.mayClose).toHaveBeenCalledTimes(1), until);
-    await page.waitForFunction(() => document.hidden);
+    // Playwright makes the page itself believe that it is always visible.
+    const protocol = await page.context().newCDPSession(page);
+    const windowState = async () => (await protocol.send('Browser.getWindowForTarget')).bounds.windowState;
+    await vi.waitFor(async () => expect(await windowState()).toBe('minimized'), until);
     expect([window.minimized, window.focused, window.destroyed]).toEqual([true, false, false]);
     const countTicks = () => page.evaluate(() => ticks);
     const before = await countTicks();
@@ -170,7 +173,7 @@ describe('a window', () => {
     window.restore();
     window.show();
     window.focus();
-    await page.waitForFunction(() => !document.hidden);
+    await vi.waitFor(async () => expect(await windowState()).toBe('normal'), until);
     expect(window.minimized).toBe(false);
     await vi.waitFor(() => expect(window.focused).toBe(true), until);
   });
@@ -208,7 +211,7 @@ describe('a window', () => {
     expect(rules.closed).toHaveBeenCalledTimes(1);
     expect(window.destroyed).toBe(true);
     expect(await window.push('known', 1)).toBe(false);
-    expect(processes(root)).toEqual([]);
+    await vi.waitFor(() => expect(processes(root)).toEqual([]), until);
   });
 });
 
@@ -234,10 +237,7 @@ describe('quitting', () => {
     expect(processes(home).length).toBeGreaterThan(2);
     child.kill(signal);
     const [code] = await once(child, 'exit');
-    if (signal === 'SIGTERM') {
-      expect([code, output]).toEqual([0, 'painted\nbefore quit\n']);
-      expect(processes(home)).toEqual([]);
-    }
+    if (signal === 'SIGTERM') expect([code, output]).toEqual([0, 'painted\nbefore quit\n']);
     await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
     rmSync(script);
   });

@@ -131,17 +131,17 @@ export class LinuxDesktop implements Desktop {
     return true;
   }
 
-  async pickFiles(over: AppWindow, filters: FileFilter[]): Promise<string[]> {
-    return this.#pickers.files(await this.#processOf(over), filters);
+  pickFiles(_over: AppWindow, filters: FileFilter[]): Promise<string[]> {
+    return this.#pickers.files(filters);
   }
 
-  /** The dialog's button keeps its own label: zenity has no way to change it. */
-  async pickFolder(over: AppWindow, title?: string): Promise<string | null> {
-    return this.#pickers.folder(await this.#processOf(over), title);
+  /** The dialog's button keeps its own label, which `zenity` can't change. */
+  pickFolder(_over: AppWindow, title?: string): Promise<string | null> {
+    return this.#pickers.folder(title);
   }
 
-  async pickSaveTarget(over: AppWindow, startAt: string, filters: FileFilter[]): Promise<string | null> {
-    return this.#pickers.saveTarget(await this.#processOf(over), startAt, filters);
+  pickSaveTarget(_over: AppWindow, startAt: string, filters: FileFilter[]): Promise<string | null> {
+    return this.#pickers.saveTarget(startAt, filters);
   }
 
   openAddress(address: string): Promise<void> {
@@ -169,6 +169,7 @@ export class LinuxDesktop implements Desktop {
 
   /** Ends every process that was started here, then this one. */
   async #end(): Promise<never> {
+    this.#pickers.close();
     this.#opener.end();
     await Promise.allSettled([...this.#windows].map((window) => window.end()));
     this.#bus.disconnect();
@@ -201,10 +202,6 @@ export class LinuxDesktop implements Desktop {
   #testOptions(): FlagOptions {
     const isSet = (name: string): boolean => !this.options.packaged && process.env[name] === '1';
     return { headless: isSet('ORVEND_HEADLESS'), debuggingPort: isSet('ORVEND_DEBUGGING_PORT') };
-  }
-
-  async #processOf(window: AppWindow): Promise<number | null> {
-    return window instanceof ChromiumWindow ? window.browserProcess() : null;
   }
 
   /** The only way left to tell the person: without a window, nobody looks into the log. */

@@ -37,10 +37,10 @@ export function windowFlags(windowClass: string, { headless, debuggingPort }: Fl
   ];
 }
 
+export const isRoot = (): boolean => process.getuid?.() === 0;
+
 /** Chromium refuses to run as root unless its sandbox is off. */
-export function rootFlags(): string[] {
-  return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
-}
+export const rootFlags = (): string[] => (isRoot() ? ['--no-sandbox', '--test-type'] : []);
 
 /** Only under X can a minimised window be brought back by its own program. */
 function displayFlags(): string[] {

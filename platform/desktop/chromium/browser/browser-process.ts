@@ -25,7 +25,7 @@ export class BrowserProcess {
   private constructor(
     readonly pipe: ProtocolPipe,
     readonly exited: Promise<BrowserExit>,
-    readonly pid: number,
+    private readonly group: number,
   ) {}
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
@@ -71,7 +71,7 @@ export class BrowserProcess {
   }
 
   #kill(): void {
-    killGroup(this.pid);
+    killGroup(this.group);
   }
 }
 

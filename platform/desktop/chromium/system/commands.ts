@@ -4,7 +4,7 @@ import { access, constants } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
-const STARTED_AFTER_MS = 3_000;
+const STARTED_AFTER_MS = 1_000;
 
 export interface CommandResult {
   code: number;
@@ -12,13 +12,18 @@ export interface CommandResult {
 }
 
 /** Runs a program to its end; fails only when it could not be started. */
-export function run(command: string, args: string[]): Promise<CommandResult> {
+export function run(command: string, args: string[], signal?: AbortSignal): Promise<CommandResult> {
   return new Promise((resolve, reject) => {
-    execFile(command, args, { encoding: 'utf8', maxBuffer: 16 * 1024 * 1024 }, (error, output) => {
-      if (!error) resolve({ code: 0, output });
-      else if (typeof error.code === 'number') resolve({ code: error.code, output });
-      else reject(new Error(`${command}: ${error.message}`, { cause: error }));
-    });
+    execFile(
+      command,
+      args,
+      { encoding: 'utf8', maxBuffer: 16 * 1024 * 1024, ...(signal && { signal }) },
+      (error, output) => {
+        if (!error) resolve({ code: 0, output });
+        else if (typeof error.code === 'number') resolve({ code: error.code, output });
+        else reject(new Error(`${command}: ${error.message}`, { cause: error }));
+      },
+    );
   });
 }
 

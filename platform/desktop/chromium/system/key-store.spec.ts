@@ -76,15 +76,19 @@ describe('KeyStoreCipher', () => {
       });
       return stdout.trim();
     };
+    /** With key store services of their own that end afterwards; answers what the script said. */
+    const during = async (...args: string[]) => {
+      const session = await ensureSessionServices(home);
+      try {
+        return { env: session.env, said: await run(session.env, ...args) };
+      } finally {
+        await session.stop();
+      }
+    };
     try {
-      const first = await ensureSessionServices(home);
-      const sealed = await run(first.env, 'token');
-      await first.stop();
-      expect(await run(first.env, 'token')).toBe('closed');
-
-      const second = await ensureSessionServices(home);
-      expect(await run(second.env, '', sealed)).toBe('token');
-      await second.stop();
+      const { env, said: sealed } = await during('token');
+      expect(await run(env, 'token')).toBe('closed');
+      expect((await during('', sealed)).said).toBe('token');
     } finally {
       rmSync(home, { recursive: true });
       rmSync(script);

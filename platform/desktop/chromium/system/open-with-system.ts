@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { rootFlags } from '../browser/browser-flags';
+import { isRoot, rootFlags } from '../browser/browser-flags';
 import { executable, launch } from './commands';
 import type { SessionBus } from './session-bus';
 
@@ -19,13 +19,19 @@ export class SystemOpener {
     const chosen = process.env['BROWSER']?.split(':')[0];
     if (chosen) await launch(chosen, [address]);
     // As root the system's browser refuses to start.
-    else if (process.getuid?.() === 0) await this.#openInOwnBrowser(address);
+    else if (isRoot()) await this.#openInOwnBrowser(address);
     else await launch('xdg-open', [address]);
   }
 
   async path(file: string): Promise<void> {
     await stat(file);
-    await launch('xdg-open', [file]);
+    try {
+      await launch('xdg-open', [file]);
+    } catch (error) {
+      // A container has no other viewer, and there one is usually root.
+      if (!isRoot()) throw error;
+      await this.#openInOwnBrowser(pathToFileURL(file).href);
+    }
   }
 
   /** Shows the file in its folder, selected where a file manager can do that. */

@@ -17,9 +17,9 @@ beforeAll(async () => {
   script = await bundleScript(
     `import { SingleInstance } from './system/single-instance';
     const instance = new SingleInstance(process.argv[2], (args) => console.log('got ' + args.join(' ')));
+    process.on('SIGTERM', () => { instance.stopAccepting(); setTimeout(() => process.exit(), 300); });
     const first = await instance.claim(process.argv.slice(3));
     console.log(first ? 'first' : 'handed over');
-    process.on('SIGTERM', () => { instance.stopAccepting(); setTimeout(() => process.exit(), 300); });
     if (!first) process.exit();`,
     'single-instance',
   );

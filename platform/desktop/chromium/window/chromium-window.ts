@@ -91,14 +91,9 @@ export class ChromiumWindow implements AppWindow {
   }
 
   async push(kind: string, payload: unknown): Promise<boolean> {
-    return !this.#destroyed && (await this.#page).push(kind, payload);
-  }
-
-  testPage() {
-    return this.#page;
-  }
-  async browserProcess(): Promise<number> {
-    return (await this.#page).browserProcess;
+    if (this.#destroyed) return false;
+    const page = await this.#page.catch(() => null);
+    return (await page?.push(kind, payload)) ?? false;
   }
 
   /** Ends the window without asking anybody; done when nothing of its browser runs any more. */
@@ -164,7 +159,7 @@ export class ChromiumWindow implements AppWindow {
   /** A browser that ended by itself takes the page along; `reload` starts another one. */
   #afterBrowser({ code, signal }: BrowserExit): void {
     if (this.#closing) {
-      this.#closed();
+      void this.end();
       return;
     }
     this.#browserEnded = true;
@@ -183,9 +178,11 @@ export class ChromiumWindow implements AppWindow {
     const { width, height, state } = await page.windowBounds();
     const { minWidth, minHeight } = this.options;
     const size = `${width}x${height}`;
-    // The same size again means that the screen has no room for more.
-    if (state !== 'normal' || size === this.#refusedSize || (width >= minWidth && height >= minHeight)) return;
-    this.#refusedSize = size;
+    const isTooSmall = state === 'normal' && (width < minWidth || height < minHeight);
+    // The same size again, right after it was refused, means that the screen has no room for more.
+    const isRepeated = size === this.#refusedSize;
+    this.#refusedSize = isTooSmall ? size : '';
+    if (!isTooSmall || isRepeated) return;
     await page.setWindowBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 

@@ -34,7 +34,6 @@ export interface PageEvents extends PageCalls {
 /** The application's page in a browser of its own. Everything that it loads comes from `files`. */
 export class LivePage {
   #link: DocumentLink | null = null;
-  #frame = '';
   #showsOwnPage = false;
   /** True while a navigation that the main process started is under way. */
   #navigating = false;
@@ -44,6 +43,7 @@ export class LivePage {
   private constructor(
     private readonly browser: BrowserProcess,
     private readonly session: ProtocolSession,
+    /** Also the id of the page's main frame. */
     private readonly target: string,
     private readonly files: PageFiles,
     private readonly events: PageEvents,
@@ -73,10 +73,6 @@ export class LivePage {
     }
   }
 
-  get browserProcess(): number {
-    return this.browser.pid;
-  }
-
   get exited(): Promise<BrowserExit> {
     return this.browser.exited;
   }
@@ -92,9 +88,8 @@ export class LivePage {
   }
 
   async windowBounds(): Promise<{ width: number; height: number; state: string }> {
-    const bounds = (await this.browser.pipe.send('Browser.getWindowForTarget', { targetId: this.target })).fields(
-      'bounds',
-    );
+    const window = await this.browser.pipe.send('Browser.getWindowForTarget', { targetId: this.target });
+    const bounds = window.fields('bounds');
     return {
       width: bounds.number('width') ?? 0,
       height: bounds.number('height') ?? 0,
@@ -126,11 +121,12 @@ export class LivePage {
 
   async #prepare({ background, bridge, devTools }: WindowOptions): Promise<void> {
     const { pipe } = this.browser;
-    this.#frame = this.target;
-    this.#follow();
+    this.#followBrowser();
+    this.#followDocuments();
+    this.#followNavigations();
     const connect = `(${connectPage.toString()})(${JSON.stringify({ origin: PAGE_ORIGIN, call: CALL.name, receiver: RECEIVER })}, ${bridge})`;
     const guard = `(${guardPage.toString()})(${JSON.stringify(GUARD_CALL.name)})`;
-    // The browser works its commands off in order; only the last answer matters for going on.
+    // Sent together: the browser works them off in order.
     await Promise.all([
       pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
       pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
@@ -146,7 +142,7 @@ export class LivePage {
     if (devTools) await pipe.send('Target.openDevTools', { targetId: this.target });
   }
 
-  #follow(): void {
+  #followBrowser(): void {
     const { pipe } = this.browser;
     pipe.on('Fetch.requestPaused', (event) => void this.#serve(event).catch(ignoreGone));
     pipe.on('Target.targetCreated', (event) => this.#refuseWindow(event.fields('targetInfo')));
@@ -158,43 +154,29 @@ export class LivePage {
       this.#link = null;
       this.events.crashed(crashReason(event.text('status')), event.number('errorCode') ?? 0);
     });
+  }
 
+  /** A document's bridge lasts as long as its context; no other frame or world of the page is heard. */
+  #followDocuments(): void {
     const { session } = this;
     let context: number | null = null;
     session.on('Runtime.executionContextCreated', (event) => {
       const created = event.fields('context');
       const facts = created.fields('auxData');
-      if (facts.text('frameId') !== this.#frame || !facts.flag('isDefault')) return;
+      if (facts.text('frameId') !== this.target || !facts.flag('isDefault')) return;
       context = created.text('origin') === PAGE_ORIGIN ? created.number('id') : null;
       this.#link = null;
       // Chromium asks nobody before it closes a page that a person has never touched.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreGone);
     });
     session.on('Runtime.bindingCalled', (event) => {
-      const message = readMessage(event.text('payload'));
-      if (event.text('name') === GUARD_CALL.name) this.#hearGuard(message);
-      else if (event.number('executionContextId') === context && context !== null) this.#hearPage(message, context);
-    });
-    session.on('Page.windowOpen', (event) => this.events.popupRefused(event.text('url')));
-    // The page asks for the first kind, the person's keys and the browser's menus cause the second.
-    for (const departure of ['Page.frameRequestedNavigation', 'Page.frameStartedNavigating']) {
-      session.on(departure, (event) => {
-        if (event.text('frameId') !== this.#frame || event.text('navigationType').endsWith('ameDocument')) return;
-        this.#departure = { address: event.text('url'), time: performance.now() };
-      });
-    }
-    session.on('Page.frameNavigated', (event) => {
-      const frame = event.fields('frame');
-      if (frame.text('id') !== this.#frame) return;
-      this.#departure.time = -Infinity;
-      this.#showsOwnPage = isOwn(frame.text('url'));
-      this.events.arrived(frame.text('url') + frame.text('urlFragment'));
-    });
-    session.on('Page.navigatedWithinDocument', (event) => {
-      if (event.text('frameId') === this.#frame) this.events.arrived(event.text('url'));
+      const payload = event.text('payload');
+      if (event.text('name') === GUARD_CALL.name) this.#hearGuard(readMessage(payload));
+      else if (event.number('executionContextId') === context && context !== null)
+        this.#hearPage(readMessage(payload), context);
     });
     session.on('Page.lifecycleEvent', (event) => {
-      if (event.text('frameId') !== this.#frame || !this.#showsOwnPage) return;
+      if (event.text('frameId') !== this.target || !this.#showsOwnPage) return;
       if (event.text('name') === 'firstPaint') this.events.firstPaint();
       if (event.text('name') !== 'load') return;
       this.events.loaded();
@@ -202,6 +184,28 @@ export class LivePage {
       session.send('Page.resetNavigationHistory').catch(ignoreGone);
     });
     session.on('Page.frameResized', () => this.events.resized());
+  }
+
+  #followNavigations(): void {
+    const { session } = this;
+    session.on('Page.windowOpen', (event) => this.#refusePopup(event.text('url')));
+    // The page asks for the first kind, the person's keys and the browser's menus cause the second.
+    for (const departure of ['Page.frameRequestedNavigation', 'Page.frameStartedNavigating']) {
+      session.on(departure, (event) => {
+        if (event.text('frameId') !== this.target || event.text('navigationType').endsWith('ameDocument')) return;
+        this.#departure = { address: event.text('url'), time: performance.now() };
+      });
+    }
+    session.on('Page.frameNavigated', (event) => {
+      const frame = event.fields('frame');
+      if (frame.text('id') !== this.target) return;
+      this.#departure.time = -Infinity;
+      this.#showsOwnPage = isOwn(frame.text('url'));
+      this.events.arrived(frame.text('url') + frame.text('urlFragment'));
+    });
+    session.on('Page.navigatedWithinDocument', (event) => {
+      if (event.text('frameId') === this.target) this.events.arrived(event.text('url'));
+    });
     session.on('Page.javascriptDialogOpening', (event) => {
       if (event.text('type') !== 'beforeunload') return;
       // At once: after some 0.4 s the browser's own question would show.
@@ -221,11 +225,15 @@ export class LivePage {
     return this.events.mayNavigate(this.files.localAddress(address)) && isOwn(address);
   }
 
+  #refusePopup(address: string): void {
+    this.events.popupRefused(this.files.localAddress(address));
+  }
+
   async #serve(event: Fields): Promise<void> {
     const address = event.fields('request').text('url');
     const requestId = event.text('requestId');
     const isDocument = event.text('resourceType') === 'Document';
-    const leaves = isDocument && event.text('frameId') === this.#frame && !this.#navigating;
+    const leaves = isDocument && event.text('frameId') === this.target && !this.#navigating;
     if (leaves ? !this.#mayNavigate(address) : !isOwn(address)) {
       // Any other reason would replace the page by an error page.
       await this.browser.pipe.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
@@ -248,14 +256,14 @@ export class LivePage {
   }
 
   #hearPage(message: Fields, context: number): void {
-    if (message.text('type') === 'popup') this.events.popupRefused(message.text('address'));
+    if (message.text('type') === 'popup') this.#refusePopup(message.text('address'));
     else if (message.text('type') === 'start')
       this.#link = new DocumentLink(this.session, context, RECEIVER, this.events);
     else this.#link?.handle(message);
   }
 
   #hearGuard(message: Fields): void {
-    if (message.text('type') === 'popup') this.events.popupRefused(message.text('address'));
+    if (message.text('type') === 'popup') this.#refusePopup(message.text('address'));
     if (message.text('type') === 'focus') this.events.focusChanged(message.flag('focused'));
     if (message.text('type') === 'visibility') this.events.visibilityChanged(message.flag('visible'));
   }

@@ -7,6 +7,8 @@ import { PageFiles } from './page-files';
 
 const root = mkdtempSync(join(tmpdir(), 'page files-'));
 const site = join(root, 'site');
+/** The host may know the folder by another name. */
+const link = join(root, 'link');
 let files: PageFiles;
 
 beforeAll(() => {
@@ -18,8 +20,9 @@ beforeAll(() => {
   writeFileSync(join(root, 'site-secret', 'secret.txt'), 'secret');
   writeFileSync(join(root, 'icon.png'), 'icon');
   symlinkSync(join(root, 'secret.txt'), join(site, 'link.txt'));
+  symlinkSync(site, link);
   files = new PageFiles({
-    startPage: join(site, 'index.html'),
+    startPage: join(link, 'index.html'),
     icon: join(root, 'icon.png'),
     headers: { 'Content-Security-Policy': "default-src 'self'" },
   });
@@ -55,7 +58,7 @@ describe('PageFiles', () => {
   });
 
   it('reports own addresses as the files they come from, and only those', () => {
-    const start = pathToFileURL(join(site, 'index.html')).href;
+    const start = pathToFileURL(join(link, 'index.html')).href;
     expect(files.localAddress('https://app.invalid/history/1?a=b#c')).toBe(`${start}?a=b#c`);
     expect(files.localAddress('https://app.invalid/..%2Fsecret.txt')).toBe(start);
     for (const foreign of ['https://app.invalid.example/', 'blob:https://app.invalid/1', 'data:text/html,x', '']) {

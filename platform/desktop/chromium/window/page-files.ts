@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { dirname, extname, join, sep } from 'node:path';
+import { dirname, extname, join, relative, sep } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
 /** The page's address inside the browser. No such host exists, so nothing else can ever answer for it. */
@@ -53,7 +53,9 @@ export class PageFiles {
   localAddress(address: string): string {
     if (!isOwn(address)) return address;
     const { pathname, search, hash } = new URL(address);
-    return pathToFileURL(this.#find(pathname) ?? this.#startPage).href + search + hash;
+    // Spelled as the host spells its start page, whatever links lead there.
+    const file = join(dirname(this.options.startPage), relative(this.#folder, this.#find(pathname) ?? this.#startPage));
+    return pathToFileURL(file).href + search + hash;
   }
 
   /** A document without a file of its own is a route of the start page. */

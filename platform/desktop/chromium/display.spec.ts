@@ -1,0 +1,132 @@
+import type { ChildProcess } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { AppWindow, Desktop, WindowRules } from '../index';
+import { openDesktop } from './index';
+import { fixtureWindow } from './testing/fixture-window';
+
+const root = mkdtempSync(join(tmpdir(), 'display-'));
+const until = { timeout: 8_000, interval: 20 };
+const run = (command: string, ...args: string[]) => execFileSync(command, args, { encoding: 'utf8', stdio: 'pipe' });
+/** Id, place and size of every window, as the window manager lists them. */
+const windows = () =>
+  run('wmctrl', '-lG')
+    .trim()
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => line.split(/\s+/));
+
+/** What only a window manager can ask of a window, and the dialogs, on a display of their own. */
+describe('on a display', () => {
+  const helpers: ChildProcess[] = [];
+  let desktop: Desktop;
+  let window: AppWindow;
+  let id = '';
+  const rules = {
+    firstPaint: vi.fn(),
+    loaded: vi.fn(),
+    closed: vi.fn(),
+    mayNavigate: vi.fn(() => true),
+    popupRefused: vi.fn(),
+    mayClose: vi.fn(() => {
+      window.hide();
+      return false;
+    }),
+    pageGone: vi.fn(),
+    message: vi.fn(),
+    request: vi.fn(async () => null),
+  } satisfies WindowRules;
+
+  beforeAll(async () => {
+    const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    helpers.push(display);
+    const [number] = await once(display.stdout, 'data');
+    vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
+    vi.stubEnv('XDG_CONFIG_HOME', root);
+    vi.stubEnv('HOME', join(root, 'home'));
+    mkdirSync(join(root, 'home'), { recursive: true });
+    for (const name of ['Größe & Co.pdf', 'C.PDF', 'other.txt']) writeFileSync(join(root, 'home', name), '');
+    helpers.push(spawn('openbox', { stdio: 'ignore' }));
+    await vi.waitFor(() => run('wmctrl', '-m'), until);
+
+    desktop = openDesktop({ name: 'Display test', version: '1', packaged: false });
+    window = desktop.openWindow(fixtureWindow(root), rules);
+    await vi.waitFor(() => expect(rules.firstPaint).toHaveBeenCalled(), until);
+    await vi.waitFor(() => expect(windows()).toHaveLength(1), until);
+    id = windows()[0]?.[0] ?? '';
+  }, 30_000);
+  beforeEach(() => vi.clearAllMocks());
+  afterAll(async () => {
+    rules.mayClose.mockReturnValue(true);
+    window.close();
+    await vi.waitFor(() => expect(window.destroyed).toBe(true), until);
+    for (const helper of helpers.reverse()) helper.kill();
+    vi.unstubAllEnvs();
+    rmSync(root, { recursive: true, force: true });
+  });
+
+  it('hides when the person closes it, and comes back in front', async () => {
+    for (const close of [() => run('wmctrl', '-ic', id), () => run('xdotool', 'key', 'ctrl+w')]) {
+      await vi.waitFor(() => expect(window.focused).toBe(true), until);
+      close();
+      await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
+      expect([window.minimized, window.focused, window.destroyed]).toEqual([true, false, false]);
+      // The page learns of it a little later; only then is its next report about the window that came back.
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      window.restore();
+      window.show();
+      window.focus();
+    }
+    expect(rules.mayClose).toHaveBeenCalledTimes(2);
+  });
+
+  it('grows back to its smallest size', async () => {
+    run('wmctrl', '-ir', id, '-e', '0,50,50,500,400');
+    await vi.waitFor(() => expect(windows()[0]?.slice(4, 6)).toEqual(['1024', '680']), until);
+  });
+
+  it('opens no browser window, whatever key is pressed', async () => {
+    const keys = ['ctrl+n', 'ctrl+shift+n', 'ctrl+t', 'ctrl+u', 'ctrl+o', 'ctrl+h', 'ctrl+j', 'F1', 'F12', 'F5'];
+    run('xdotool', 'key', '--delay', '50', ...keys);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    expect(windows()).toHaveLength(1);
+    expect(rules.loaded).not.toHaveBeenCalled();
+  });
+
+  it('asks for files, a folder and a target in front of the window', async () => {
+    const answer = async (title: string, ...keys: string[]) => {
+      await vi.waitFor(() => {
+        expect(run('xdotool', 'getactivewindow', 'getwindowname').trim()).toBe(title);
+      }, until);
+      // The list of files is read after the window shows.
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      if (keys.length > 0) run('xdotool', 'key', '--delay', '50', ...keys);
+    };
+    const pdf = [{ name: 'PDF Files', extensions: ['pdf'] }];
+
+    const files = desktop.pickFiles(window, pdf);
+    await answer('Open', 'ctrl+a', 'Return');
+    expect((await files).sort()).toEqual([join(root, 'home', 'C.PDF'), join(root, 'home', 'Größe & Co.pdf')]);
+
+    const folder = desktop.pickFolder(window, 'Choose the results folder');
+    await answer('Choose the results folder', 'Return');
+    expect(await folder).toBe(join(root, 'home'));
+
+    const target = desktop.pickSaveTarget(window, 'My workflow.json', []);
+    await answer('Save', 'Return');
+    expect(await target).toBe(join(root, 'home', 'My workflow.json'));
+
+    const replaced = desktop.pickFolder(window, 'First');
+    await answer('First');
+    const cancelled = desktop.pickFiles(window, pdf);
+    await answer('Open', 'Escape');
+    expect(await cancelled).toEqual([]);
+    expect(await replaced).toBeNull();
+  });
+});
