@@ -24,5 +24,6 @@ export default defineConfig({
       'libs/{core,workflow,history,settings,onboarding,assistant}/utils/**/*.spec.ts',
     ],
     testTimeout: 20_000,
+    hookTimeout: 60_000,
   },
 });

@@ -15,6 +15,11 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** The spool keeps a thousand; beyond that, losing the oldest is right. */
 const MAX_EVENTS = 900;
 const MAX_LIFE_MS = 400;
+/** It takes a second or two; the machine may be busy. */
+const DELIVERY_LIMIT_MS = 60_000;
+const BATCH_SIZE = 5;
+/** What a launch has on disk before anything may end it, so that even the shortest one counts. */
+export const EVENTS_AT_START = 4 * BATCH_SIZE;
 
 /** @typedef {{ eventId: string, sessionId: string, eventContext: string }} RaisedEvent */
 
@@ -123,7 +128,7 @@ function launch(home, url, ...args) {
       NODE_ENV: 'production',
       NODE_EXTRA_CA_CERTS: join(home, 'cloud/authority.pem'),
       OSTREL_ANALYTICS_URL: url,
-      OSTREL_ANALYTICS_BATCH_SIZE: '5',
+      OSTREL_ANALYTICS_BATCH_SIZE: String(BATCH_SIZE),
       OSTREL_ANALYTICS_FLUSH_MS: '30',
     },
   });
@@ -161,10 +166,10 @@ async function deliverAll(home, url, spoolFile) {
   const child = launch(home, url, '0');
   const ended = new Promise((resolve) => child.once('close', resolve));
   try {
-    const deadline = Date.now() + 30_000;
+    const deadline = Date.now() + DELIVERY_LIMIT_MS;
     // A rewrite never takes the file away, so a missing one is an empty spool.
     while (existsSync(spoolFile)) {
-      if (Date.now() > deadline) throw new Error('The spool is not empty after 30 seconds');
+      if (Date.now() > deadline) throw new Error('The spool was not emptied in time');
       await wait(50);
     }
   } finally {
@@ -193,7 +198,7 @@ async function runLaunch(home, maxEvents) {
     flushAnalyticsToDisk();
     process.stdout.write(String(raised), () => process.exit(0));
   });
-  raise();
+  for (let event = 0; event < EVENTS_AT_START; event++) raise();
   drainAnalyticsSpool();
   process.stdout.write('up');
   setInterval(raise, 2);

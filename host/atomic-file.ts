@@ -125,8 +125,7 @@ function replaceSync(
       closeSync(file);
     }
     if (backup === 'new') {
-      copyFileSync(temporary, `${path}.bak.tmp`);
-      renameWithRetry(`${path}.bak.tmp`, `${path}.bak`);
+      replaceSync(`${path}.bak`, `${temporary}.bak`, data, { backup: false });
     } else if (backup && existsSync(path)) {
       copyFileSync(path, `${path}.bak`);
     }
@@ -157,7 +156,8 @@ async function replace(
     } finally {
       await file.close();
     }
-    if (!overtaken()) await keepBackup(path, temporary, backup);
+    if (backup === 'new') await replace(`${path}.bak`, data, { backup: false }, queue);
+    else if (backup && !overtaken()) await copyToBackup(path);
     if (!overtaken()) await renameWithRetryAsync(temporary, path);
   } catch (error) {
     await remove(temporary);
@@ -166,16 +166,10 @@ async function replace(
   if (overtaken()) await remove(temporary);
 }
 
-async function keepBackup(path: string, temporary: string, backup: boolean | 'new'): Promise<void> {
-  if (backup === 'new') {
-    // By way of a rename: this backup may be the only good copy there is.
-    await copyFile(temporary, `${path}.bak.tmp`);
-    await renameWithRetryAsync(`${path}.bak.tmp`, `${path}.bak`);
-  } else if (backup) {
-    await copyFile(path, `${path}.bak`).catch((error: unknown) => {
-      if (codeOf(error) !== 'ENOENT') throw error; // the first write of this file
-    });
-  }
+async function copyToBackup(path: string): Promise<void> {
+  await copyFile(path, `${path}.bak`).catch((error: unknown) => {
+    if (codeOf(error) !== 'ENOENT') throw error; // the first write of this file
+  });
 }
 
 /** What can't be removed shows itself in the next step, or is left for the next write. */

@@ -1,5 +1,5 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
+import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { Log } from './logger';
 import { useTempFolder } from './testing/temp-folder';
@@ -64,12 +64,12 @@ it('drops lines below the level that was set', () => {
 it('writes by itself: after a second, and at once when much is waiting', async () => {
   const log = openLog();
   log.info('x'.repeat(70_000));
-  await expect.poll(() => existsSync(at('orvend.log')), { timeout: 500 }).toBe(true);
+  await expect.poll(() => lines().length, { timeout: 900 }).toBe(1);
   log.info('small');
   await expect.poll(() => lines().length, { timeout: 3000 }).toBe(2);
 });
 
-it('loses no line and no order to a quit during a flush', async () => {
+it('writes each line once when a quit comes during a flush', async () => {
   const log = openLog();
   for (let n = 0; n < 300; n++) {
     log.info(String(n));
@@ -98,6 +98,22 @@ it('survives data that can’t be serialised, and a folder that is gone', async 
   log.info('lost');
   await log.flush();
   log.flushSync();
+});
+
+it('loses to a full disk what it was writing, and nothing that came meanwhile', async () => {
+  const log = openLog();
+  symlinkSync('/dev/full', at('orvend.log'));
+  let last = 0;
+  log.info('lost');
+  const flush = { running: true };
+  void log.flush().then(() => (flush.running = false));
+  while (flush.running) {
+    log.info(String(++last));
+    await nextTurn();
+  }
+  rmSync(at('orvend.log'));
+  await log.flush();
+  expect(lines().at(-1)).toMatchObject({ message: String(last) });
 });
 
 it('starts a fresh file once the old one is over 5 MiB', async () => {

@@ -61,19 +61,15 @@ export class Log {
   async flush(): Promise<void> {
     if (!this.file || this.flushing || this.lines.length === 0) return;
     this.flushing = true;
-    try {
-      this.rotateIfNeeded(this.file);
-      const file = await open(this.file, 'a');
-      try {
-        // Taken only now, so that a quit while the file was being opened still finds the lines in the buffer.
-        await file.appendFile(this.takeBuffer());
-      } finally {
-        await file.close();
-      }
-    } catch {
-      // A full or missing disk costs lines, not memory and not the application.
-      this.takeBuffer();
-    }
+    this.rotateIfNeeded(this.file);
+    const file = await open(this.file, 'a').catch(ignore);
+    // Taken only now, so that a quit while the file was being opened still finds the lines in the buffer.
+    const chunk = this.takeBuffer();
+    await file
+      ?.appendFile(chunk)
+      .then(() => this.countWritten(chunk))
+      .catch(ignore);
+    await file?.close().catch(ignore);
     this.flushing = false;
     if (this.lines.length > 0) this.armTimer();
   }
@@ -81,11 +77,13 @@ export class Log {
   /** For the quit: writes before it returns. */
   flushSync(): void {
     if (!this.file || this.lines.length === 0) return;
+    this.rotateIfNeeded(this.file);
+    const chunk = this.takeBuffer();
     try {
-      this.rotateIfNeeded(this.file);
-      appendFileSync(this.file, this.takeBuffer());
+      appendFileSync(this.file, chunk);
+      this.countWritten(chunk);
     } catch {
-      this.takeBuffer();
+      // As in `ignore`.
     }
   }
 
@@ -108,17 +106,20 @@ export class Log {
 
   private takeBuffer(): string {
     const chunk = this.lines.join('');
-    this.fileBytes = (this.fileBytes ?? 0) + this.bufferedBytes;
     this.lines = [];
     this.bufferedBytes = 0;
     return chunk;
   }
 
+  private countWritten(chunk: string): void {
+    this.fileBytes = (this.fileBytes ?? 0) + Buffer.byteLength(chunk);
+  }
+
   private rotateIfNeeded(file: string): void {
-    // The size is asked once and then counted along.
-    this.fileBytes ??= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-    if (this.fileBytes <= MAX_LOG_SIZE) return;
     try {
+      // The size is asked once and then counted along.
+      this.fileBytes ??= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+      if (this.fileBytes <= MAX_LOG_SIZE) return;
       rmSync(`${file}.old`, { force: true });
       renameSync(file, `${file}.old`);
       this.fileBytes = 0;
@@ -127,6 +128,9 @@ export class Log {
     }
   }
 }
+
+/** A full or missing disk costs lines, not memory and not the application. */
+const ignore = (): undefined => undefined;
 
 function serialise(line: { timestamp: string; level: LogLevel; message: string }, data: unknown): string {
   if (data === undefined) return JSON.stringify(line);

@@ -11,9 +11,9 @@ import type { SpoolRecord } from './spool-records';
 import { AnalyticsEventState, toEventContext, toEventTime } from './wire-format';
 import type { AnalyticsPrincipal, AnalyticsSource, EventProperties } from './wire-format';
 
-const MAX_SPOOL_EVENTS = 1000;
-const MAX_SPOOL_BYTES = 1024 * 1024;
-const SPOOL_TTL_MS = 7 * 24 * 60 * 60 * 1000;
+const ANALYTICS_MAX_SPOOL_EVENTS = 1000;
+const ANALYTICS_MAX_SPOOL_BYTES = 1024 * 1024;
+const ANALYTICS_SPOOL_TTL_MS = 7 * 24 * 60 * 60 * 1000;
 /** A longer timer would fire at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
@@ -54,9 +54,9 @@ export class AnalyticsClient implements AuthTransitionSink {
     this.#delivery = new SpoolDelivery(deps.spool, deps.send, {
       environmentName: deps.source.environmentName,
       maxBatchSize: this.#maxBatchSize,
-      maxEvents: deps.maxSpoolEvents ?? MAX_SPOOL_EVENTS,
-      maxBytes: deps.maxSpoolBytes ?? MAX_SPOOL_BYTES,
-      ttlMs: deps.spoolTtlMs ?? SPOOL_TTL_MS,
+      maxEvents: deps.maxSpoolEvents ?? ANALYTICS_MAX_SPOOL_EVENTS,
+      maxBytes: deps.maxSpoolBytes ?? ANALYTICS_MAX_SPOOL_BYTES,
+      ttlMs: deps.spoolTtlMs ?? ANALYTICS_SPOOL_TTL_MS,
       random: deps.random ?? Math.random,
     });
   }

@@ -1,9 +1,5 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { startCloud } from '../../platform/cloud';
-import type { Cloud } from '../../platform/cloud';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { batchSender } from './batch-sender';
 import type { BatchSender } from './batch-sender';
 import { record } from './testing/records';
@@ -12,30 +8,16 @@ const { source, event } = record('c0edabd3-6191-4506-8932-d09d3f4190e1', {}, { e
 const batch = { source, events: [{ ...event, sessionId: event.eventId }] };
 
 describe('a batch', () => {
-  let cloud: Cloud;
+  const services = useCloud();
+  let cloud: typeof services.cloud;
   let send: BatchSender;
-  const localServices = () => ({
-    host: cloud.servicesHost,
-    identityOrigin: cloud.issuer,
-    certificateAuthority: cloud.certificateAuthority,
-  });
-
-  beforeAll(async () => {
-    const dataFolder = await mkdtemp(join(tmpdir(), 'batch-sender-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    return async () => {
-      await cloud.close();
-      await rm(dataFolder, { recursive: true });
-    };
-  });
   beforeEach(async () => {
+    ({ cloud } = services);
     await cloud.control.forgetRequests();
-    send = batchSender(cloud.usageEventsUrl, localServices());
+    const { servicesHost: host, issuer: identityOrigin, certificateAuthority } = cloud;
+    send = batchSender(cloud.usageEventsUrl, { host, identityOrigin, certificateAuthority });
   });
-  afterEach(async () => {
-    vi.restoreAllMocks();
-    await cloud.control.behave();
-  });
+  afterEach(() => void vi.restoreAllMocks());
 
   it('arrives as it is, without a token', async () => {
     expect(await send(batch)).toBe(202);

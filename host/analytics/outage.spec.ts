@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
-import { surviveOutage } from '../../e2e/usage-outage.mjs';
+import { EVENTS_AT_START, surviveOutage } from '../../e2e/usage-outage.mjs';
 
 it('events outlive an outage and the processes that raised them', async () => {
   const { spooled } = await surviveOutage(6);
-  expect(spooled).toBeGreaterThan(100);
-}, 60_000);
+  // Without an ingress, whatever three launches raised stays in the spool.
+  expect(spooled).toBeGreaterThanOrEqual(3 * EVENTS_AT_START);
+}, 180_000);

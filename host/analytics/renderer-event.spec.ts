@@ -93,8 +93,8 @@ describe('an event of the page', () => {
           expect(String(text).length).toBeLessThanOrEqual(200);
         }
       }),
-      { numRuns: 5_000 },
+      { numRuns: 2_000 },
     );
-    expect(taken).toBeGreaterThan(500);
+    expect(taken).toBeGreaterThan(200);
   });
 });

@@ -18,8 +18,8 @@ type SendOutcome = 'ack' | 'transient' | 'permanent';
 
 /** A steady stream of events must not keep one delivery going without end. */
 const MAX_DELIVER_PASSES = 5;
-const RETRY_BASE_MS = 1000;
-const RETRY_MAX_MS = 5 * 60_000;
+const ANALYTICS_RETRY_BASE_MS = 1000;
+const ANALYTICS_RETRY_MAX_MS = 5 * 60_000;
 
 /** Empties the spool, one batch at a time; a record leaves it only once the ingress has answered for it. */
 export class SpoolDelivery {
@@ -126,6 +126,6 @@ function classifyStatus(status: number): SendOutcome {
 
 /** At least half of the window, so that retries never come in a tight loop. */
 function backoffMs(attempt: number, random: () => number): number {
-  const window = Math.min(RETRY_MAX_MS, RETRY_BASE_MS * 2 ** (Math.max(1, attempt) - 1));
+  const window = Math.min(ANALYTICS_RETRY_MAX_MS, ANALYTICS_RETRY_BASE_MS * 2 ** (Math.max(1, attempt) - 1));
   return Math.round(window / 2 + random() * (window / 2));
 }

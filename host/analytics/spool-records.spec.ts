@@ -6,7 +6,7 @@ const ids = (records: { event: { eventId: string } }[]) => records.map(({ event 
 
 describe('spooled lines', () => {
   it('come back equal, with members of a later version', () => {
-    const written = { ...record('a', {}, { eventContext: '{"text":"é\\n"}' }) };
+    const written = { ...record('a', {}, { eventContext: '{"text":"é\\n"}' }), later: true };
     Object.assign(written.event, { later: [1] });
     const line = serialiseRecord(written);
     expect(line.indexOf('\n')).toBe(line.length - 1);

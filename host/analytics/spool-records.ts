@@ -26,7 +26,7 @@ export interface CapResult {
   droppedOverflow: number;
 }
 
-export const serialiseRecord = ({ source, event }: SpoolRecord): string => `${JSON.stringify({ source, event })}\n`;
+export const serialiseRecord = (record: SpoolRecord): string => `${JSON.stringify(record)}\n`;
 
 export const serialiseRecords = (records: readonly SpoolRecord[]): string => records.map(serialiseRecord).join('');
 

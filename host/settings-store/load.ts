@@ -48,11 +48,11 @@ export async function loadSettings(
 
   const backup = await readStored(`${file}.bak`);
   if (backup.kind === 'readable') {
-    const restored = applySchemaVersioning(backup.content, migrations);
     const [setAside, sentence] =
       stored.kind === 'missing'
         ? [true, 'Your settings file was missing, so your settings were restored from a backup.']
         : [await quarantine(file), "Your settings couldn't be read, so they were restored from a backup."];
+    const restored = applySchemaVersioning(backup.content, migrations);
     return {
       ...normal,
       settings: restored.settings,

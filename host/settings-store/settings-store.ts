@@ -40,7 +40,7 @@ export class SettingsStore {
   private initialised: Promise<void> | null = null;
   private unlocked: Promise<void> = Promise.resolve();
 
-  /** Counts the changes, and which of them the file has. */
+  /** Counts the saves, and which of them the file has. */
   private revision = 0;
   private savedRevision = 0;
   private damagedInPlace = false;
@@ -150,12 +150,12 @@ export class SettingsStore {
   }
 
   private async saveAndTell(keys: string[]): Promise<void> {
-    this.revision++;
     await this.save();
     for (const listener of this.listeners) listener(keys);
   }
 
   private async save(): Promise<void> {
+    this.revision++;
     await mkdir(this.dataFolder, { recursive: true });
     const { text, options, landed } = this.prepareWrite();
     await writeFileAtomicAsync(this.file, text, options);

@@ -1,43 +1,24 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { Agent, request } from 'undici';
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { connectControl, startCloud } from '.';
-import type { Cloud, CloudControl, Misbehaviour } from '.';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { connectControl } from '.';
+import type { CloudControl, Misbehaviour } from '.';
+import { useCloud } from './testing/use-cloud';
 
 describe('local services', () => {
-  let dataFolder: string;
-  let cloud: Cloud;
+  const services = useCloud({ linkScheme: 'test.scheme', controlRoute: true });
   let control: CloudControl;
-  let dispatcher: Agent;
   let headers: { authorization: string };
-
   beforeAll(async () => {
-    dataFolder = await mkdtemp(join(tmpdir(), 'cloud-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static', linkScheme: 'test.scheme', controlRoute: true });
-    control = connectControl(cloud.issuer);
-    dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
-    headers = {
-      authorization: `Bearer ${(await control.tokensFor({ name: 'Ada', email: 'a@b.example' })).accessToken}`,
-    };
+    control = connectControl(services.cloud.issuer);
+    headers = await services.signIn();
   });
 
-  afterEach(() => control.behave());
-
-  afterAll(async () => {
-    await dispatcher.destroy();
-    await cloud.close();
-    await rm(dataFolder, { recursive: true });
-  });
-
-  async function health() {
-    const answer = await request(`https://${cloud.servicesHost}/health`, { dispatcher, headers, headersTimeout: 300 });
+  async function health(limits: { headersTimeout?: number } = {}) {
+    const answer = await services.send('/health', { headers, ...limits });
     return { status: answer.statusCode, headers: answer.headers, text: await answer.body.text() };
   }
 
   it('serve the redirect page with the scheme of their deployment', async () => {
-    const page = await (await fetch(cloud.redirectPage)).text();
+    const page = await (await fetch(services.cloud.redirectPage)).text();
     expect(page).toContain('`test.scheme:/callback${query}`');
   });
 
@@ -52,7 +33,6 @@ describe('local services', () => {
   });
 
   it.each<[Misbehaviour, string]>([
-    [{ kind: 'silence' }, 'UND_ERR_HEADERS_TIMEOUT'],
     [{ kind: 'hang-up' }, 'UND_ERR_SOCKET'],
     [{ kind: 'cut', afterBytes: 4 }, 'UND_ERR_SOCKET'],
     [
@@ -63,6 +43,11 @@ describe('local services', () => {
     await control.misbehave('all', how);
     const failure = await health().catch((error: unknown) => error);
     expect(failure).toMatchObject({ code });
+  });
+
+  it('can say nothing at all', async () => {
+    await control.misbehave('documents.health', { kind: 'silence' });
+    await expect(health({ headersTimeout: 300 })).rejects.toMatchObject({ code: 'UND_ERR_HEADERS_TIMEOUT' });
   });
 
   it('answer late, or with a web page', async () => {

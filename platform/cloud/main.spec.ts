@@ -7,12 +7,15 @@ import type { AddressInfo } from 'node:net';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { build } from 'esbuild';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 
-describe('the services as a process', () => {
+// Every start loads all services, which takes a busy machine its time.
+describe('the services as a process', { timeout: 60_000 }, () => {
   let folder: string;
   let arguments_: string[];
   let issuer: string;
+  /** None may outlive its test, however that ends: the next one uses the same ports. */
+  const started: ChildProcess[] = [];
 
   beforeAll(async () => {
     // The bundle finds the packages from here.
@@ -34,9 +37,16 @@ describe('the services as a process', () => {
       ...['--client-id', 'client', '--link-scheme', 'test.scheme'],
       ...['--data', join(folder, 'data'), '--static', 'static'],
     ];
-  });
+  }, 60_000);
 
+  afterEach(() => started.splice(0).forEach((child) => child.kill('SIGKILL')));
   afterAll(() => rm(folder, { recursive: true }));
+
+  function start(args = arguments_): ChildProcess {
+    const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });
+    started.push(child);
+    return child;
+  }
 
   async function freePort(): Promise<number> {
     const server = createServer().listen(0, '127.0.0.1');
@@ -57,14 +67,15 @@ describe('the services as a process', () => {
   }
 
   async function exitCode(child: ChildProcess): Promise<number | null> {
-    const [code] = (await once(child, 'exit')) as [number | null];
+    // By then everything that it said has been read as well.
+    const [code] = (await once(child, 'close')) as [number | null];
     return code;
   }
 
   it('leaves the work to a copy that runs already, and ends on a signal', async () => {
-    const first = spawn(process.execPath, arguments_, { stdio: 'inherit' });
+    const first = start();
     await until(answers);
-    expect(await exitCode(spawn(process.execPath, arguments_))).toBe(0);
+    expect(await exitCode(start())).toBe(0);
     expect(await answers()).toBe(true);
     first.kill('SIGTERM');
     expect(await exitCode(first)).toBe(0);
@@ -72,7 +83,7 @@ describe('the services as a process', () => {
 
   it('ends when the process that started it was killed', async () => {
     const script = `require('node:child_process').spawn(process.execPath, ${JSON.stringify(arguments_)}); setInterval(() => {}, 1000)`;
-    const parent = spawn(process.execPath, ['-e', script]);
+    const parent = start(['-e', script]);
     await until(answers);
     parent.kill('SIGKILL');
     await until(async () => !(await answers()));
@@ -81,10 +92,10 @@ describe('the services as a process', () => {
   it('says so when another program has its port', async () => {
     const other = createServer().listen(Number(new URL(issuer).port), '127.0.0.1');
     await once(other, 'listening');
-    const child = spawn(process.execPath, arguments_);
+    const child = start();
     other.on('connection', (socket) => socket.destroy());
     let said = '';
-    child.stderr.on('data', (text) => (said += String(text)));
+    child.stderr?.on('data', (text) => (said += String(text)));
     expect(await exitCode(child)).toBe(1);
     expect(said).toMatch(/another program uses their port/);
     other.close();

@@ -1,11 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { TOOL_CATALOG } from '@orvend/core-utils';
-import { Agent, request } from 'undici';
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { startCloud } from '..';
-import type { Cloud } from '..';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { useCloud } from '../testing/use-cloud';
 
 const HIDDEN = ['import-data', 'extract-invoice', 'extract-tables', 'extract-form-fields', 'extract-pdf-properties'];
 const TYPES: Record<string, string> = {
@@ -61,31 +56,16 @@ const ask = (content: unknown, ...ids: string[]) => ({
 });
 
 describe('assistant', () => {
-  let dataFolder: string;
-  let cloud: Cloud;
-  let dispatcher: Agent;
-  let authorization: string;
-
+  const services = useCloud();
+  let session: { authorization: string };
   beforeAll(async () => {
-    dataFolder = await mkdtemp(join(tmpdir(), 'cloud-assistant-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
-    authorization = `Bearer ${(await cloud.control.tokensFor({ name: 'Ada', email: 'a@b.example' })).accessToken}`;
-  });
-
-  afterEach(() => cloud.control.behave());
-
-  afterAll(async () => {
-    await dispatcher.destroy();
-    await cloud.close();
-    await rm(dataFolder, { recursive: true });
+    session = await services.signIn();
   });
 
   async function send(body: object) {
-    const answer = await request(`https://${cloud.servicesHost}/ostrel-orvend-wizard/messages`, {
+    const answer = await services.send('/ostrel-orvend-wizard/messages', {
       method: 'POST',
-      dispatcher,
-      headers: { authorization, 'content-type': 'application/json', accept: 'application/x-ndjson' },
+      headers: { ...session, 'content-type': 'application/json', accept: 'application/x-ndjson' },
       body: JSON.stringify(body),
     });
     const lines = (await answer.body.text()).trim().split('\n');
@@ -167,12 +147,13 @@ describe('assistant', () => {
     });
     const issues = [{ level: 'error', stepIndex: 0, message: 'A password is missing.' }];
     done.messages.push(
-      { role: 'assistant', content: [use('a', 'add_step'), use('b', 'run_workflow')] },
+      { role: 'assistant', content: [use('a', 'add_step'), use('b', 'run_workflow'), use('c', 'run_workflow')] },
       {
         role: 'user',
         content: [
           result('a', { ...workflow('protect-pdf'), validationIssues: issues }),
           result('b', { error: 'No source folder configured.' }, true),
+          result('c', { status: 'no_output_produced', succeeded: 0, failed: 0, skipped: 2, outputFolder: '/out' }),
         ],
       },
     );
@@ -180,6 +161,7 @@ describe('assistant', () => {
     const { stopReason, content } = lines.at(-1);
     expect(stopReason).toBe('end_turn');
     expect(content[0].text).toMatch(/1\. Protect PDF[^]*A password is missing\.[^]*No source folder configured\./);
+    expect(content[0].text).toContain('0 succeeded, 0 failed, 2 skipped. Nothing was saved.');
     const streamed = lines.filter(({ type }) => type === 'text-delta').map(({ delta }) => delta);
     expect(streamed.length).toBeGreaterThan(3);
     expect(streamed.join('')).toBe(content[0].text);
@@ -188,7 +170,7 @@ describe('assistant', () => {
   it('follows a script, error answers included', async () => {
     const stop = { type: 'message-stop', stopReason: 'refusal', content: [] };
     const title = 'Too many requests';
-    await cloud.control.scriptAssistant([
+    await services.cloud.control.scriptAssistant([
       { lines: [{ type: 'message-start' }, stop], pauseMs: 10 },
       { status: 429, body: { status: 429, type: 'RateLimitError', title } },
     ]);
@@ -209,9 +191,9 @@ describe('assistant', () => {
   });
 
   it('tells the oldest application that it serves, to people who are signed in', async () => {
-    const url = `https://${cloud.servicesHost}/ostrel-orvend-wizard/status`;
-    const status = await request(url, { dispatcher, headers: { authorization } });
+    const url = '/ostrel-orvend-wizard/status';
+    const status = await services.send(url, { headers: session });
     expect(await status.body.json()).toEqual({ minAppVersion: expect.stringMatching(/^\d+\.\d+\.\d+$/) });
-    expect((await request(url, { dispatcher })).statusCode).toBe(401);
+    expect((await services.send(url)).statusCode).toBe(401);
   });
 });

@@ -22,9 +22,15 @@ export function summaryOf(outcomes: Outcome[]): string {
 
 const LINES: Record<string, (value: Record<string, unknown>) => string> = {
   save_workflow: ({ name }) => `“${show(name)}” is saved.`,
-  run_workflow: ({ status, succeeded, failed, outputFolder }) => {
+  run_workflow: ({ status, succeeded, failed, skipped, outputFolder }) => {
     if (status === 'cancelled') return 'The run was cancelled.';
-    return `The run has ended: ${show(succeeded)} succeeded, ${show(failed)} failed. The results are in ${show(outputFolder)}.`;
+    const counts = [
+      `${show(succeeded)} succeeded`,
+      `${show(failed)} failed`,
+      ...(skipped ? [`${show(skipped)} skipped`] : []),
+    ];
+    const results = succeeded === 0 ? 'Nothing was saved.' : `The results are in ${show(outputFolder)}.`;
+    return `The run has ended: ${counts.join(', ')}. ${results}`;
   },
   list_source_files: ({ fileCount, sourceFolder, files }) => {
     const names = Array.isArray(files) ? files.slice(0, 10).map((name) => `- ${show(name)}`) : [];

@@ -1,12 +1,10 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { Agent, FormData, request } from 'undici';
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { startCloud } from '..';
-import type { Cloud } from '..';
+import { FormData } from 'undici';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { useCloud } from '../testing/use-cloud';
 
 interface ResultDocument {
   result: { file: { URL: string }; files: { URL: string }[] };
@@ -23,29 +21,14 @@ async function pdf(pages: number): Promise<Uint8Array> {
 const widths = (document: PDFDocument): number[] => document.getPages().map((page) => page.getWidth());
 
 describe('documents service', () => {
-  let dataFolder: string;
-  let cloud: Cloud;
-  let dispatcher: Agent;
-  let authorization: string;
-
+  const services = useCloud();
+  let session: { authorization: string };
   beforeAll(async () => {
-    dataFolder = await mkdtemp(join(tmpdir(), 'cloud-documents-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
-    const { accessToken } = await cloud.control.tokensFor({ name: 'Ada', email: 'ada@example.com' });
-    authorization = `Bearer ${accessToken}`;
+    session = await services.signIn();
   });
 
-  afterEach(() => cloud.control.behave());
-
-  afterAll(async () => {
-    await dispatcher.close();
-    await cloud.close();
-    await rm(dataFolder, { recursive: true });
-  });
-
-  async function get(url: string, headers: Record<string, string> = { authorization }) {
-    const answer = await request(new URL(url, cloud.apiBaseUrl), { dispatcher, headers });
+  async function get(url: string, headers: { authorization?: string } = session) {
+    const answer = await services.send(url, { headers });
     const text = await answer.body.text();
     return { status: answer.statusCode, headers: answer.headers, body: text ? JSON.parse(text) : null };
   }
@@ -62,10 +45,9 @@ describe('documents service', () => {
         index === 0 ? 'Übung “1”.pdf' : 'logo.svg',
       );
     });
-    const answer = await request(`${cloud.apiBaseUrl}/${path}`, {
+    const answer = await services.send(`${services.cloud.apiBaseUrl}/${path}`, {
       method: 'POST',
-      dispatcher,
-      headers: { authorization, ...headers },
+      headers: { ...session, ...headers },
       body: form,
     });
     return { status: answer.statusCode, headers: answer.headers, body: (await answer.body.json()) as ResultDocument };
@@ -73,7 +55,7 @@ describe('documents service', () => {
 
   /** Fetches a result as the application does: without a token. */
   async function open(file: { URL: string }): Promise<PDFDocument> {
-    const answer = await request(file.URL, { dispatcher });
+    const answer = await services.send(file.URL);
     expect(answer.statusCode).toBe(200);
     return PDFDocument.load(await answer.body.arrayBuffer(), { updateMetadata: false, ignoreEncryption: true });
   }
@@ -107,7 +89,7 @@ describe('documents service', () => {
   it('protects with either password, and unprotects again', async () => {
     for (const params of [{ userPassword: 'geheim', permissions: ['print'] }, { ownerPassword: 'geheim' }]) {
       const locked = await submit('transformations', 'protect', params, [await pdf(2)]);
-      const download = await request(locked.body.result.file.URL, { dispatcher });
+      const download = await services.send(locked.body.result.file.URL);
       const bytes = new Uint8Array(await download.body.arrayBuffer());
       const { body } = await submit('transformations', 'set-properties', { title: 'A' }, [bytes]);
       expect(body).toMatchObject({ type: 'DocumentFailed', detail: expect.stringMatching(/protected/) });
@@ -150,17 +132,17 @@ describe('documents service', () => {
       status: 413,
       body: { type: 'FileTooLarge' },
     });
-    const before = (await readdir(join(dataFolder, 'documents'))).length;
+    const before = (await readdir(join(services.dataFolder, 'documents'))).length;
     expect(await submit('transformations', 'flatten', null, [small])).toMatchObject({ status: 422 });
-    expect(await readdir(join(dataFolder, 'documents'))).toHaveLength(before);
+    expect(await readdir(join(services.dataFolder, 'documents'))).toHaveLength(before);
   });
 
   it('breaks a download off when told to', async () => {
     const { body } = await submit('transformations', 'rotate', { rotations: [{ page_index: -1, amount: 90 }] }, [
       await pdf(1),
     ]);
-    await cloud.control.misbehave('documents.download', { kind: 'cut', afterBytes: 100 }, { times: 1 });
-    const download = await request(body.result.file.URL, { dispatcher });
+    await services.cloud.control.misbehave('documents.download', { kind: 'cut', afterBytes: 100 }, { times: 1 });
+    const download = await services.send(body.result.file.URL);
     await expect(download.body.arrayBuffer()).rejects.toMatchObject({ code: 'UND_ERR_SOCKET' });
     expect(widths(await open(body.result.file))).toEqual([100]);
   });
@@ -168,10 +150,9 @@ describe('documents service', () => {
   it('answers only people who are signed in', async () => {
     expect(await get('/health')).toMatchObject({ status: 200 });
     expect(await get('/health', {})).toMatchObject({ status: 401, body: { type: 'Unauthorized' } });
-    await cloud.control.expireAccessTokens();
+    await services.cloud.control.expireAccessTokens();
     expect(await get('/health')).toMatchObject({ status: 401 });
-    const { accessToken } = await cloud.control.tokensFor({ name: 'Ada', email: 'ada@example.com' });
-    authorization = `Bearer ${accessToken}`;
+    session = await services.signIn();
     expect(await get('/health')).toMatchObject({ status: 200 });
   });
 
@@ -187,7 +168,7 @@ describe('documents service', () => {
     }
 
     it('go from 202 over polls to the result document', async () => {
-      await cloud.control.misbehave('documents.submit', { kind: 'job', takesMs: 200 });
+      await services.cloud.control.misbehave('documents.submit', { kind: 'job', takesMs: 200 });
       const accepted = await submit('transformations', 'flatten', null, [await pdf(3)], asJob);
       expect(accepted).toMatchObject({
         status: 202,
@@ -201,8 +182,7 @@ describe('documents service', () => {
       const result = await get(String(done.headers.location));
       expect(widths(await open(result.body.result.file))).toEqual([100, 200, 300]);
 
-      const other = await cloud.control.tokensFor({ name: 'Eve', email: 'eve@example.com' });
-      const theirs = await get(String(done.headers.location), { authorization: `Bearer ${other.accessToken}` });
+      const theirs = await get(String(done.headers.location), await services.signIn('Eve'));
       expect(theirs.status).toBe(404);
     });
 
@@ -218,7 +198,7 @@ describe('documents service', () => {
 
     it('can be told to end in every other way', async () => {
       const run = async (how: object) => {
-        await cloud.control.misbehave('documents.submit', { kind: 'job', ...how }, { times: 1 });
+        await services.cloud.control.misbehave('documents.submit', { kind: 'job', ...how }, { times: 1 });
         return submit('transformations', 'flatten', null, [await pdf(1)], asJob);
       };
       const foreign = 'https://elsewhere.example/jobs/1';

@@ -1,28 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import * as openid from 'openid-client';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { signInAsPerson, startCloud } from '..';
-import type { Cloud } from '..';
+import { describe, expect, it } from 'vitest';
+import { signInAsPerson } from '..';
+import { useCloud } from '../testing/use-cloud';
 
 const ADA = { name: 'Ada Lovelace', email: 'ada@example.com' };
 
 describe('identity service', () => {
-  let dataFolder: string;
-  let cloud: Cloud;
-
-  beforeEach(async () => {
-    dataFolder = await mkdtemp(join(tmpdir(), 'cloud-identity-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-  });
-
-  afterEach(async () => {
-    await cloud.close();
-    await rm(dataFolder, { recursive: true });
-  });
+  const services = useCloud();
 
   async function signIn(person = ADA, cookies = new Map<string, string>(), prompt?: string) {
+    const { cloud } = services;
     // eslint-disable-next-line @typescript-eslint/no-deprecated -- plain http is right on the loopback address
     const plainHttp = openid.allowInsecureRequests;
     const config = await openid.discovery(new URL(cloud.issuer), cloud.clientId, undefined, openid.None(), {
@@ -50,6 +37,7 @@ describe('identity service', () => {
   }
 
   it('signs a person in, with name, address and long identifiers in the signed ID token', async () => {
+    const { cloud } = services;
     const { tokens, callback } = await signIn();
     expect(callback.startsWith(`${cloud.redirectPage}?`)).toBe(true);
     expect(tokens.refresh_token).toBeTruthy();
@@ -66,9 +54,7 @@ describe('identity service', () => {
 
   it('keeps people signed in over a restart, and rotates refresh tokens', async () => {
     const { tokens, config } = await signIn();
-    await cloud.close();
-    const { port } = new URL(cloud.issuer);
-    cloud = await startCloud({ dataFolder, staticFolder: 'static', identityPort: Number(port) });
+    await services.restart();
 
     const renewed = await openid.refreshTokenGrant(config, tokens.refresh_token!);
     expect(renewed.refresh_token).not.toBe(tokens.refresh_token);

@@ -1,40 +1,17 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { Agent, request } from 'undici';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { startCloud } from '..';
-import type { Cloud } from '..';
+import { describe, expect, it } from 'vitest';
+import { useCloud } from '../testing/use-cloud';
 
 const ID = 'c0edabd3-6191-4506-8932-d09d3f4190e1';
 const EVENT = { eventId: ID, eventName: 'Run', eventState: 1, eventTime: '2026-07-29T10:20:30.004Z', sessionId: ID };
 const SOURCE = { environmentName: 'dev', product: 'Orvend', productVersion: '1.2.3', device: ID };
 
 describe('usage events', () => {
-  let dataFolder: string;
-  let cloud: Cloud;
-  let dispatcher: Agent;
-
-  beforeAll(async () => {
-    dataFolder = await mkdtemp(join(tmpdir(), 'cloud-events-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
-  });
-
-  afterAll(async () => {
-    await dispatcher.close();
-    await cloud.close();
-    await rm(dataFolder, { recursive: true });
-  });
+  const services = useCloud();
 
   async function post(body: object): Promise<number> {
     const headers = { 'content-type': 'application/json' };
-    const answer = await request(cloud.usageEventsUrl, {
-      method: 'POST',
-      dispatcher,
-      headers,
-      body: JSON.stringify(body),
-    });
+    const { usageEventsUrl } = services.cloud;
+    const answer = await services.send(usageEventsUrl, { method: 'POST', headers, body: JSON.stringify(body) });
     await answer.body.dump();
     return answer.statusCode;
   }
@@ -46,9 +23,8 @@ describe('usage events', () => {
       { source: SOURCE, events: [{ ...EVENT, eventContext: '{"a":1}', principal, later: true }, EVENT] },
     ];
     for (const batch of batches) expect(await post(batch)).toBe(202);
-    await cloud.close();
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    expect(await cloud.control.usageBatches()).toEqual(batches);
+    await services.restart();
+    expect(await services.cloud.control.usageBatches()).toEqual(batches);
   });
 
   it.each([

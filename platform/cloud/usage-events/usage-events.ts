@@ -10,7 +10,8 @@ const Batch = z.looseObject({
     environmentName: z.enum(['dev', 'prod']),
     product: z.string().min(1),
     productVersion: z.string().min(1),
-    device: z.uuid(),
+    // Whatever an earlier build minted, of no version in particular.
+    device: z.guid(),
   }),
   events: z
     .array(

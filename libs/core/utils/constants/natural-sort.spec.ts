@@ -55,8 +55,9 @@ describe('naturalSortCompare', () => {
 
   it('orders 100,000 names in under two seconds', () => {
     const names = Array.from({ length: 100_000 }, (_, i) => `Scan ${(i * 7919) % 100_003} ${'9'.repeat(i % 40)}.pdf`);
-    const start = performance.now();
+    // The processor's time, not the clock's: other tests run beside this one.
+    const start = process.cpuUsage();
     names.sort(naturalSortCompare);
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
   });
 });
