@@ -69,7 +69,7 @@ export async function measureLargeFolder(count) {
       async () => {
         // By another process, as it happens: their making is not what is measured.
         spawn('sh', ['-c', 'for i in $(seq 1000); do echo x > "new $i.pdf"; done'], { cwd: folder });
-        while (triggers.length === 0) await wait(50);
+        while (triggers.flat().length < 1_000) await wait(50);
         return triggers.flat().length;
       },
       1_000,

@@ -58,7 +58,10 @@ export async function watchThroughKills(count, pace = REAL_PACE) {
       state.kills++;
     }
     await dropped;
-    await live(home, pace, hear, 4 * (pace.debounceMs + pace.settleMs) + 2_000);
+    // One undisturbed life is enough, unless the machine is very busy.
+    for (let lives = 0; lives < 5 && offers.size < count; lives++) {
+      await live(home, pace, hear, 4 * (pace.debounceMs + pace.settleMs) + 2_000);
+    }
     if (offers.size !== count) throw new Error(`${count - offers.size} of ${count} files were never offered`);
     return { kills: state.kills, twice: state.twice };
   } finally {

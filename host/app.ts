@@ -12,7 +12,7 @@ import { AuthManager } from './auth';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
 import { FolderWatcherService } from './folder-watcher';
 import { IpcHandler } from './ipc-handler';
-import { LocalPdfEngine } from './pending/local-engine';
+import { LocalPdfEngine } from './local-engine';
 import { openExternalSafely } from './open-external';
 import { PathGuard } from './path-guard';
 import { SecretStore } from './secret-store';
@@ -87,11 +87,7 @@ export class OrvendApp {
 
   /** Nothing here may wait: the process ends when this returns. */
   onBeforeQuit(): void {
-    reportOnboardingAbandoned(
-      this.#settings.get('onboardingCompleted') === true,
-      this.#ipc.lastOnboardingStepIndex,
-      analytics(),
-    );
+    this.#trackOnboardingAbandoned();
     this.#windows.markQuitting();
     this.#tray.destroy();
     this.#auth.dispose();
@@ -141,7 +137,10 @@ export class OrvendApp {
 
     this.#windows.setHideOnClose(() => this.#backgroundMode());
     if (this.#backgroundMode()) this.#tray.create();
-    this.#settings.onDidChange((keys) => this.#settingsChanged(keys));
+    this.#settings.onDidChange((keys) => {
+      this.#trackSettingChanged(keys);
+      if (keys.includes('backgroundMode')) this.#followBackgroundMode();
+    });
 
     this.#windows.createMainWindow({ backgroundColor: this.#windowBackgroundColor() });
     this.#watcher.startAll();
@@ -164,11 +163,21 @@ export class OrvendApp {
     });
   }
 
-  #settingsChanged(keys: readonly string[]): void {
+  #trackSettingChanged(keys: readonly string[]): void {
     for (const key of reportableSettingKeys(keys)) {
       void analytics().track(AnalyticsEventName.SettingChanged, { key });
     }
-    if (!keys.includes('backgroundMode')) return;
+  }
+
+  #trackOnboardingAbandoned(): void {
+    reportOnboardingAbandoned(
+      this.#settings.get('onboardingCompleted') === true,
+      this.#ipc.lastOnboardingStepIndex,
+      analytics(),
+    );
+  }
+
+  #followBackgroundMode(): void {
     if (this.#backgroundMode()) this.#tray.create();
     else this.#tray.destroy();
   }

@@ -8,7 +8,7 @@ import { logger } from './logger';
 import { AnalyticsEventName, analytics } from './analytics';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
 import { FolderWatcherService } from './folder-watcher';
-import { LocalEngineError, LocalPdfEngine } from './pending/local-engine';
+import { LocalEngineError, LocalPdfEngine } from './local-engine';
 import { PathGuard } from './path-guard';
 import { MAX_RUN_LOG_BYTES } from './requests/log-requests';
 import { SecretStore } from './secret-store';

@@ -3,7 +3,7 @@ import type { AuthManager } from './auth';
 import type { MessageKind, PushKind, RequestKind } from './bridge-channels';
 import type { ApiProxy, LlmClient } from './cloud';
 import type { FolderWatcherService } from './folder-watcher';
-import type { LocalPdfEngine } from './pending/local-engine';
+import type { LocalPdfEngine } from './local-engine';
 import type { PathGuard } from './path-guard';
 import { pushTo } from './push';
 import type { RequestRegistry } from './request-registry';
@@ -69,7 +69,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     });
     registerDiagnosticsHandlers(this, this.desktop, this.settings, this.engine);
     registerAppHandlers(this, this.desktop.appVersion);
-    registerWatchHandlers(this, this.settings, this.watcher, this.guard);
+    registerWatchHandlers(this, this.settings, this.watcher, this.guard, this.windows);
     registerNotificationHandlers(this, this.desktop, this.windows, this.settings);
     registerLocalEngineHandlers(this, this.engine, push);
     this.windows.setTraffic(this);

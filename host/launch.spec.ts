@@ -8,9 +8,10 @@ import { launch } from './launch';
 import { logger } from './logger';
 import { AnalyticsEventName, analytics } from './analytics';
 import { FolderWatcherService } from './folder-watcher';
-import { LocalPdfEngine } from './pending/local-engine';
+import { LocalPdfEngine } from './local-engine';
 import { SecretStore } from './secret-store';
 import { SettingsStore } from './settings-store';
+import { eventually } from './testing/eventually';
 import { FakeDesktop } from './testing/fake-desktop';
 import { useTempFolder } from './testing/temp-folder';
 import { TrayManager } from './tray-manager';
@@ -53,7 +54,7 @@ const start = async (given?: Partial<HostProcess>) => {
   return running;
 };
 const isReady = async (): Promise<void> => {
-  await vi.waitFor(() => expect(logger.info).toHaveBeenCalledWith('App ready', expect.anything()));
+  await eventually(() => expect(logger.info).toHaveBeenCalledWith('App ready', expect.anything()));
 };
 const becomeReady = (): Promise<void> => {
   desktop.emit('ready');
@@ -200,7 +201,7 @@ describe('launch', () => {
     vi.spyOn(SettingsStore.prototype, 'init').mockRejectedValue(new Error('broken'));
     await start();
     desktop.emit('ready');
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(logger.error).toHaveBeenCalledWith('App failed to initialize on ready', expect.anything()),
     );
     expect(desktop.windows).toEqual([]);

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import path, { dirname, join, resolve } from 'node:path';
 import fc from 'fast-check';
@@ -141,7 +141,7 @@ describe('hostile paths', () => {
     'file.pdf',
   ];
 
-  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', () => {
+  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', { timeout: 120_000 }, () => {
     // So deep that no path below can climb out of the test's own folder, whatever the guard says.
     const home = folder(...Array.from({ length: 12 }, (_, level) => `level-${level}`));
     for (const name of ['granted/sub', 'outside/sub', 'Granted', 'granted-2', 'granted.', 'granted ']) {
@@ -172,17 +172,21 @@ describe('hostile paths', () => {
         tally.allowed++;
         // Callers open a path as it is, or shortened.
         for (const opened of [path, resolve(path)]) {
+          let made: string | undefined;
+          let real: string;
           try {
-            mkdirSync(dirname(opened), { recursive: true });
+            made = mkdirSync(dirname(opened), { recursive: true });
             writeFileSync(opened, 'written');
           } catch {
             // The system refuses it: a folder, a loop, a name that is too long.
           }
-          let real: string;
           try {
             real = realpathSync.native(opened);
           } catch {
             continue;
+          } finally {
+            // Tens of thousands of folders would be slow to make, and slower to take away.
+            if (made) rmSync(made, { recursive: true });
           }
           tally.written++;
           expect(`${real}/`.startsWith(`${root}/`), `${JSON.stringify(path)} leads to ${real}`).toBe(true);

@@ -42,7 +42,7 @@ export class PathGuard {
   }
 
   tempRoot(): string {
-    return followLinks(join(tmpdir(), 'ostrel-orvend'));
+    return safeResolve(join(tmpdir(), 'ostrel-orvend'));
   }
 
   /** Several at once cost one write. */
@@ -63,7 +63,7 @@ export class PathGuard {
   *#roots(): Generator<string> {
     yield this.tempRoot();
     yield* this.#folders;
-    for (const folder of new Set(this.#settingsFolders())) if (isFilledText(folder)) yield followLinks(resolve(folder));
+    for (const folder of new Set(this.#settingsFolders())) if (isFilledText(folder)) yield safeResolve(resolve(folder));
   }
 
   #settingsFolders(): unknown[] {
@@ -81,7 +81,7 @@ export class PathGuard {
     const tempRoot = this.tempRoot();
     const added = paths
       .filter(isFilledText)
-      .map((path) => followLinks(resolve(path)))
+      .map((path) => safeResolve(resolve(path)))
       // Temporary files are allowed anyway, and the list would grow with every run.
       .filter((place) => !granted.has(place) && !isWithin(place, tempRoot));
     if (added.length === 0) return;
@@ -110,7 +110,7 @@ export class PathGuard {
 
 /** Whether a path leads to a folder or to anything in it, by the same rules as the guard's. */
 export function leadsInto(path: string, folder: string): boolean {
-  const root = followLinks(resolve(folder));
+  const root = safeResolve(resolve(folder));
   return placesOf(path).every((place) => isWithin(place, root));
 }
 
@@ -126,13 +126,13 @@ export function isWithin(
 
 /** Two places for `link/../x`: some callers shorten it as text, others let the system follow the link first. */
 function placesOf(path: string): string[] {
-  const shortened = followLinks(resolve(path));
+  const shortened = safeResolve(resolve(path));
   if (!path.includes('..')) return [shortened];
-  return [shortened, followLinks(isAbsolute(path) ? path : process.cwd() + sep + path)];
+  return [shortened, safeResolve(isAbsolute(path) ? path : process.cwd() + sep + path)];
 }
 
 /** Where the system would end up, whether or not something stands there; a link with a missing target counts too. */
-function followLinks(path: string): string {
+function safeResolve(path: string): string {
   let place = parse(path).root;
   let links = 0;
   const ahead = namesOf(path);

@@ -129,6 +129,7 @@ describe('WindowManager', () => {
     ]);
     expect(second.calls[1]).toContain('The application repeatedly failed to load');
     expect(track).toHaveBeenCalledTimes(4);
+    expect(manager.pagesLost).toBe(5);
     expect(track).toHaveBeenCalledWith(AnalyticsEventName.RendererCrashed, { reason: 'crashed', exit_code: 139 });
 
     clock.now += 60_000;

@@ -45,6 +45,7 @@ export class WindowManager {
   #traffic: PageTraffic | null = null;
   #hideOnClose: (() => boolean) | null = null;
   #quitting = false;
+  #pagesLost = 0;
   /** Wall-clock times of the reloads after crashes, oldest first; they outlive a window. */
   #reloads: number[] = [];
 
@@ -109,6 +110,11 @@ export class WindowManager {
     return this.#window;
   }
 
+  /** Grows with every page that crashed or was closed; what such a page asked for is answered to nobody. */
+  get pagesLost(): number {
+    return this.#pagesLost;
+  }
+
   /** Puts the window in front of the person, making one when there is none. */
   showMainWindow(): void {
     const window = this.#window;
@@ -143,6 +149,7 @@ export class WindowManager {
       }),
       loaded: once(() => logger.info('Renderer did-finish-load', { sinceLaunchMs: sinceLaunchMs() })),
       closed: () => {
+        this.#pagesLost++;
         if (this.#window === window()) this.#window = null;
       },
       mayNavigate: (address) => {
@@ -165,6 +172,7 @@ export class WindowManager {
   }
 
   #recover(reason: string, exitCode: number): void {
+    this.#pagesLost++;
     logger.error('Renderer process gone', { reason, exitCode });
     void analytics().track(AnalyticsEventName.RendererCrashed, { reason, exit_code: exitCode });
     const window = this.#window;

@@ -9,7 +9,7 @@ export class FolderSubscription {
   /** Throws when the folder can't be watched. */
   constructor(
     folder: string,
-    private readonly quietMs: number,
+    private readonly quietMs: () => number,
     private readonly onQuiet: () => void,
     onError: (error: Error) => void,
   ) {
@@ -19,8 +19,8 @@ export class FolderSubscription {
 
   /** As if something had changed just now. */
   nudge(): void {
-    if (this.#timer) this.#timer.refresh();
-    else this.#timer = setTimeout(this.onQuiet, this.quietMs).unref();
+    if (this.#timer) clearTimeout(this.#timer);
+    this.#timer = setTimeout(this.onQuiet, this.quietMs()).unref();
   }
 
   close(): void {

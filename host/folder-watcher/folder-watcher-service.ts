@@ -11,21 +11,8 @@ import type { SettingsStore } from '../settings-store';
 import { FolderSubscription } from './folder-subscription';
 import { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
-import { readWatches } from './watch-records';
-import type { WatchFolderConfig } from './watch-records';
-
-/** New files in a watched folder, full paths. */
-export interface WatchTriggeredEvent {
-  configId: string;
-  watchPath: string;
-  workflowId: string;
-  workflowName: string;
-  destPath: string;
-  files: string[];
-}
-
-/** Files that arrived while the application was closed. */
-export type WatchCatchupItem = WatchTriggeredEvent;
+import { readWatches, toEvent } from './watch-records';
+import type { WatchCatchupItem, WatchFolderConfig } from './watch-records';
 
 export interface WatchStatus {
   id: string;
@@ -44,7 +31,7 @@ export interface WatcherTimes {
 const TIMES: WatcherTimes = { settleMs: 500, tendMs: 30_000, answerMs: 300 };
 
 /** A started watch. It stays when its folder can't be watched, to be tried again, until it is stopped. */
-interface ActiveWatch {
+interface ActiveWatcher {
   subscription: FolderSubscription | null;
   opening: Promise<boolean>;
   tending: boolean;
@@ -71,7 +58,7 @@ const NOTHING_NEW: Look = { fresh: [], gone: new Set() };
  * after the page got it, and only a folder that could be listed changes anything.
  */
 export class FolderWatcherService {
-  readonly #active = new Map<string, ActiveWatch>();
+  readonly #active = new Map<string, ActiveWatcher>();
   readonly #seen: SeenFiles;
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
@@ -146,16 +133,21 @@ export class FolderWatcherService {
     return this.#records().map(({ id }) => ({ id, active: this.isActive(id) }));
   }
 
-  /** What arrived in the watched folders and was never given to a page; each file is answered once. */
-  async collectMissedFiles(): Promise<WatchCatchupItem[]> {
+  /**
+   * What arrived in the watched folders and was never given to a page; each file is answered once. Asked again after
+   * the answer, `isHeard` says whether the page that wanted it was still there.
+   */
+  async collectMissedFiles(isHeard: () => boolean = () => true): Promise<WatchCatchupItem[]> {
     this.#catchupAsked = true;
     const watches = this.#records().filter((record) => record.enabled && !hasSameFolders(record));
-    const missed = await Promise.all(watches.map((record) => this.#collectMissed(record)));
+    const missed = await Promise.all(watches.map(async (record) => toEvent(record, await this.#findMissed(record))));
     const items = missed.filter(({ files }) => files.length > 0);
     if (items.length > 0) {
       const files = items.reduce((sum, item) => sum + item.files.length, 0);
       logger.info('Watch catch-up found missed files', { configs: items.length, files });
     }
+    // Once the whole answer has reached the page; a crash before that costs no file.
+    setTimeout(() => this.#endCatchup(items, isHeard()), this.times.answerMs).unref();
     return items;
   }
 
@@ -181,7 +173,7 @@ export class FolderWatcherService {
       return Promise.resolve(false);
     }
     if (!this.#tending) this.#tending = setInterval(() => this.#tendAll(), this.times.tendMs).unref();
-    const watch: ActiveWatch = {
+    const watch: ActiveWatcher = {
       subscription: null,
       opening: Promise.resolve(false),
       tending: false,
@@ -195,21 +187,18 @@ export class FolderWatcherService {
     return watch.opening;
   }
 
-  async #open(record: WatchFolderConfig, watch: ActiveWatch, atLaunch = false): Promise<boolean> {
-    const { id, watchPath, destPath } = record;
+  async #open(record: WatchFolderConfig, watch: ActiveWatcher, atLaunch = false): Promise<boolean> {
+    const { id, watchPath } = record;
     const files = await this.#list(watchPath, watch);
     if (this.#active.get(id) !== watch) return false;
 
     if (!this.#seen.baseline(id)) this.#seen.update(id, files);
     else if (atLaunch && !this.#catchupAsked) this.#seen.leaveToCatchup(id, files);
-    // The stored folders of a watch are open to its runs; those of a new one are so already.
-    for (const folder of [watchPath, destPath]) {
-      if (folder && !this.guard.allows(folder)) this.guard.grantDir(folder);
-    }
+    this.#openToRuns(record);
     watch.subscription = new FolderSubscription(
       watchPath,
-      record.debounceMs,
-      () => void this.#check(id),
+      () => this.#record(id)?.debounceMs ?? record.debounceMs,
+      () => void this.#checkForNewFiles(id),
       (error) => {
         logger.warn('Folder watcher error', { configId: id, error: error.message });
         this.#lose(watch);
@@ -221,14 +210,21 @@ export class FolderWatcherService {
     return true;
   }
 
-  async #list(folder: string, watch: ActiveWatch | null): Promise<string[]> {
+  /** The page may use the stored folders of a watch; the settings that opened them once may name others by now. */
+  #openToRuns({ watchPath, destPath }: WatchFolderConfig): void {
+    for (const folder of [watchPath, destPath]) {
+      if (folder && !this.guard.allows(folder)) this.guard.grantDir(folder);
+    }
+  }
+
+  async #list(folder: string, watch: ActiveWatcher | null): Promise<string[]> {
     const state = await readFolderState(folder);
     const { supported } = await listDocuments(folder);
     if (watch) watch.folder = state;
     return [...supported];
   }
 
-  #lose(watch: ActiveWatch): void {
+  #lose(watch: ActiveWatcher): void {
     watch.subscription?.close();
     watch.subscription = null;
   }
@@ -245,7 +241,7 @@ export class FolderWatcherService {
   }
 
   /** Notices fail silently: network drives send none, and a folder that was replaced takes them along. */
-  async #tend(id: string, watch: ActiveWatch): Promise<void> {
+  async #tend(id: string, watch: ActiveWatcher): Promise<void> {
     await watch.opening;
     const record = this.#record(id);
     if (!record || this.#active.get(id) !== watch) return;
@@ -263,7 +259,7 @@ export class FolderWatcherService {
     await watch.opening;
   }
 
-  async #check(id: string): Promise<void> {
+  async #checkForNewFiles(id: string): Promise<void> {
     const watch = this.#active.get(id);
     const record = this.#record(id);
     if (!watch || !record) return;
@@ -282,7 +278,7 @@ export class FolderWatcherService {
     const { settled, growing } = await sortBySettling(fresh, this.times.settleMs);
     // Stopped or pointed elsewhere meanwhile: whoever watches the folder next finds them again.
     const isCurrent = this.isActive(id) && this.#record(id)?.watchPath === record.watchPath;
-    const taken = isCurrent && settled.length > 0 && (await this.#deliver(record, settled));
+    const taken = isCurrent && settled.length > 0 && (await this.#emitTriggered(record, settled));
     this.#seen.update(id, taken ? settled : [], gone);
     this.#seen.release(id, fresh);
     if (growing.length > 0 || !isCurrent) this.#active.get(id)?.subscription?.nudge();
@@ -291,7 +287,7 @@ export class FolderWatcherService {
   }
 
   /** Null when the folder can't be listed, which changes nothing. The catch-up looks without a watch. */
-  async #look(record: WatchFolderConfig, watch: ActiveWatch | null): Promise<Look | null> {
+  async #look(record: WatchFolderConfig, watch: ActiveWatcher | null): Promise<Look | null> {
     const { id, watchPath } = record;
     // Read before the listing: what is added to it meanwhile may be missing there without being gone.
     const before = this.#seen.baseline(id);
@@ -315,8 +311,9 @@ export class FolderWatcherService {
     return { fresh, gone };
   }
 
-  async #deliver(record: WatchFolderConfig, files: string[]): Promise<boolean> {
+  async #emitTriggered(record: WatchFolderConfig, files: string[]): Promise<boolean> {
     const { id: configId } = record;
+    this.#openToRuns(record);
     const window = this.windows.getMainWindow();
     const taken =
       window !== null &&
@@ -332,26 +329,28 @@ export class FolderWatcherService {
     return true;
   }
 
-  async #collectMissed(record: WatchFolderConfig): Promise<WatchCatchupItem> {
+  /** Claimed until the answer has reached the page. */
+  async #findMissed(record: WatchFolderConfig): Promise<string[]> {
     const { id, debounceMs } = record;
     const found = await this.#look(record, null);
-    if (!found) return toEvent(record, []);
+    if (!found) return [];
     this.#seen.endCatchup(id);
-    const { fresh, gone } = found;
-    if (fresh.length === 0) {
-      this.#seen.update(id, [], gone);
-      return toEvent(record, []);
-    }
+    this.#seen.update(id, [], found.gone);
+    if (found.fresh.length === 0) return [];
     // Nobody has watched whether the folder was quiet, so the files themselves are watched for as long.
-    const { settled, growing, vanished } = await sortBySettling(fresh, debounceMs + this.times.settleMs);
+    const { settled, growing, vanished } = await sortBySettling(found.fresh, debounceMs + this.times.settleMs);
     this.#seen.release(id, [...growing, ...vanished]);
     if (growing.length > 0) this.#active.get(id)?.subscription?.nudge();
-    // Once the answer has reached the page; a crash before that costs no file.
-    setTimeout(() => {
-      this.#seen.update(id, settled, gone);
-      this.#seen.release(id, settled);
-    }, this.times.answerMs).unref();
-    return toEvent(record, settled);
+    this.#openToRuns(record);
+    return settled;
+  }
+
+  #endCatchup(items: readonly WatchCatchupItem[], heard: boolean): void {
+    for (const { configId, files } of items) {
+      if (heard) this.#seen.update(configId, files);
+      this.#seen.release(configId, files);
+      if (!heard) this.#active.get(configId)?.subscription?.nudge();
+    }
   }
 
   #tellPause(): void {
@@ -361,15 +360,6 @@ export class FolderWatcherService {
 }
 
 const hasSameFolders = ({ watchPath, destPath }: WatchFolderConfig): boolean => isSameFolder(watchPath, destPath);
-
-const toEvent = (record: WatchFolderConfig, files: string[]): WatchTriggeredEvent => ({
-  configId: record.id,
-  watchPath: record.watchPath,
-  workflowId: record.workflowId,
-  workflowName: record.workflowName,
-  destPath: record.destPath,
-  files,
-});
 
 async function readFolderState(folder: string): Promise<FolderState> {
   const { dev, ino, mtimeMs } = await stat(folder);

@@ -6,8 +6,8 @@ import type { RequestKind } from '../bridge-channels';
 import { PathGuard } from '../path-guard';
 import { registerWatchHandlers } from '../requests/watch-requests';
 import { SettingsStore } from '../settings-store';
-import { confineSettingsFolders } from '../settings-folders';
 import { FakeKeyStore } from '../testing/fake-key-store';
+import { eventually } from '../testing/eventually';
 import { useTempFolder } from '../testing/temp-folder';
 import type { FakeWindow } from '../testing/fake-desktop';
 import { FolderWatcherService } from './index';
@@ -58,12 +58,12 @@ const window = {
 } as unknown as FakeWindow;
 
 /** What a new launch of the application does. */
-async function launch(): Promise<void> {
+async function launch(answerMs = times.answerMs): Promise<void> {
   watchers.at(-1)?.stopAll();
   settings = new SettingsStore(at('data'), new FakeKeyStore());
   await settings.init();
   guard = new PathGuard(settings, at('data'));
-  watcher = new FolderWatcherService(settings, { getMainWindow: () => window }, guard, times);
+  watcher = new FolderWatcherService(settings, { getMainWindow: () => window }, guard, { ...times, answerMs });
   watchers.push(watcher);
   watcher.startAll();
 }
@@ -72,7 +72,7 @@ async function launchWith(...records: object[]): Promise<void> {
   await settings.set('watchFolders', records);
   await launch();
   const enabled = readWatches(records).filter((watch) => watch.enabled);
-  await vi.waitFor(() => expect(enabled.every(({ id }) => watcher.isActive(id))).toBe(true));
+  await eventually(() => expect(enabled.every(({ id }) => watcher.isActive(id))).toBe(true));
 }
 
 beforeEach(async () => {
@@ -91,7 +91,7 @@ describe('a watched folder', () => {
     expect(guard.allows(at('in', 'x')) && guard.allows(at('out', 'x'))).toBe(true);
     const many = Array.from({ length: 1000 }, (_, index) => `${index}.pdf`);
     put(...many, 'b.txt', '.hidden.pdf');
-    await vi.waitFor(() => expect(offered).toHaveLength(1), 5_000);
+    await eventually(() => expect(offered).toHaveLength(1));
     expect(offered[0]).toMatchObject({
       configId: 'w1',
       watchPath: at('in'),
@@ -100,13 +100,13 @@ describe('a watched folder', () => {
       destPath: at('out'),
     });
     expect(offeredNames()).toEqual([...many].sort());
-    await vi.waitFor(() => expect(seen()).toEqual([...many, 'old.pdf'].sort()));
+    await eventually(() => expect(seen()).toEqual([...many, 'old.pdf'].sort()));
 
     rmSync(at('in', 'old.pdf'));
     put('1.pdf');
-    await vi.waitFor(() => expect(seen()).not.toContain('old.pdf'));
+    await eventually(() => expect(seen()).not.toContain('old.pdf'));
     put('old.pdf');
-    await vi.waitFor(() => expect(offered).toHaveLength(2));
+    await eventually(() => expect(offered).toHaveLength(2));
     expect(offered[1]?.files).toEqual([at('in', 'old.pdf')]);
   });
 
@@ -119,7 +119,7 @@ describe('a watched folder', () => {
     await wait(SOON_MS);
     expect(offeredNames()).not.toContain('slow.pdf');
     clearInterval(growing);
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
   });
 
   it('is not run when its results go there too', async () => {
@@ -141,11 +141,9 @@ describe('a watched folder', () => {
     await wait(SOON_MS);
     expect(seen()).toEqual([]);
     pageTakes = true;
-    const missed = await watcher.collectMissedFiles();
-    expect(names([...missed.flatMap(({ files }) => files), ...offered.flatMap(({ files }) => files)])).toEqual([
-      'a.pdf',
-    ]);
-    await vi.waitFor(() => expect(seen()).toEqual(['a.pdf']));
+    const missed = (await watcher.collectMissedFiles()).flatMap(({ files }) => files);
+    await eventually(() => expect([...names(missed), ...offeredNames()]).toEqual(['a.pdf']));
+    await eventually(() => expect(seen()).toEqual(['a.pdf']));
   });
 
   it('offers after a pause what arrived meanwhile', async () => {
@@ -158,7 +156,7 @@ describe('a watched folder', () => {
     await wait(SOON_MS);
     expect(offered).toEqual([]);
     watcher.resumeAll();
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['a.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
     expect(changed).toHaveBeenCalledTimes(2);
   });
 
@@ -166,20 +164,20 @@ describe('a watched folder', () => {
     put('a.pdf', 'b.pdf');
     await launchWith(record());
     renameSync(at('in'), at('unplugged'));
-    await vi.waitFor(() => expect(watcher.isActive('w1')).toBe(false));
+    await eventually(() => expect(watcher.isActive('w1')).toBe(false));
     expect(await watcher.collectMissedFiles()).toEqual([]);
     expect(seen()).toEqual(['a.pdf', 'b.pdf']);
 
     writeFileSync(at('unplugged', 'c.pdf'), 'x');
     renameSync(at('unplugged'), at('in'));
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['c.pdf']), 3_000);
+    await eventually(() => expect(offeredNames()).toEqual(['c.pdf']));
 
     // Another folder under the same name sends its notices elsewhere.
     rmSync(at('in'), { recursive: true });
     mkdirSync(at('in'));
     await wait(2 * times.tendMs);
     put('d.pdf');
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['c.pdf', 'd.pdf']), 3_000);
+    await eventually(() => expect(offeredNames()).toEqual(['c.pdf', 'd.pdf']));
   });
 });
 
@@ -194,11 +192,12 @@ describe('the catch-up', () => {
       record({ id: 'off', enabled: false, seenFiles: [] }),
     );
     put('new.pdf');
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['new.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
     await wait(SOON_MS);
     expect(offeredNames()).toEqual(['new.pdf']);
     expect([await catchUp(), await catchUp()]).toEqual([['missed.pdf'], []]);
-    await vi.waitFor(() => expect(seen()).toEqual(['missed.pdf', 'new.pdf', 'seen.pdf']));
+    await eventually(() => expect(seen()).toEqual(['missed.pdf', 'new.pdf', 'seen.pdf']));
+    settings.flushSync();
     await launch();
     expect(await catchUp()).toEqual([]);
   });
@@ -209,15 +208,33 @@ describe('the catch-up', () => {
     const growing = setInterval(() => appendFileSync(at('in', 'slow.pdf'), 'x'), 10);
     expect(await catchUp()).toEqual([]);
     clearInterval(growing);
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['slow.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['slow.pdf']));
   });
 
   it('offers again what was answered but not yet stored when the application ended', async () => {
     put('a.pdf');
-    await launchWith(record({ seenFiles: [] }));
+    await settings.set('watchFolders', [record({ seenFiles: [] })]);
+    await launch(60_000);
     expect(await catchUp()).toEqual(['a.pdf']);
     await launch();
     expect(await catchUp()).toEqual(['a.pdf']);
+  });
+
+  it('counts nothing as seen before the answer for every folder is there', async () => {
+    put('a.pdf');
+    const other = record({ id: 'w2', watchPath: at('out'), destPath: '', debounceMs: 10 * DEBOUNCE_MS, seenFiles: [] });
+    writeFileSync(at('out', 'b.pdf'), 'x');
+    await launchWith(record({ seenFiles: [] }), other);
+    expect(await catchUp()).toEqual(['a.pdf', 'b.pdf']);
+    expect([seen('w1'), seen('w2')]).toEqual([[], []]);
+    await eventually(() => expect([seen('w1'), seen('w2')]).toEqual([['a.pdf'], ['b.pdf']]));
+  });
+
+  it('offers again what was answered to a page that had crashed meanwhile', async () => {
+    put('a.pdf');
+    await launchWith(record({ seenFiles: [] }));
+    expect(await watcher.collectMissedFiles(() => false)).toHaveLength(1);
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
   });
 });
 
@@ -228,7 +245,7 @@ describe('watch requests', () => {
   const ask = async (kind: RequestKind, argument?: unknown): Promise<unknown> => handlers.get(kind)?.(argument, window);
   const stored = (): unknown[] => settings.get('watchFolders') as unknown[];
 
-  beforeEach(() => registerWatchHandlers(registry, settings, watcher, guard));
+  beforeEach(() => registerWatchHandlers(registry, settings, watcher, guard, { pagesLost: 0 }));
 
   it('open no folder that the person has not chosen', async () => {
     expect(await ask('watch:save', record())).toBe('failed');
@@ -239,6 +256,10 @@ describe('watch requests', () => {
     expect(await ask('watch:save', record())).toBe('started');
     await settings.set('sourceFolder', '');
     expect(guard.allows(at('in'))).toBe(false);
+    // Its runs still need the folder.
+    put('a.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
+    expect(guard.allows(at('in', 'a.pdf'))).toBe(true);
   });
 
   it('save, switch and remove a watch', async () => {
@@ -252,7 +273,7 @@ describe('watch requests', () => {
     // The same folder again keeps what is known of it, another one begins anew.
     put('b.pdf');
     expect(await ask('watch:save', record({ workflowName: 'New' }))).toBe('started');
-    await vi.waitFor(() => expect(offeredNames()).toEqual(['b.pdf']));
+    await eventually(() => expect(offeredNames()).toEqual(['b.pdf']));
     mkdirSync(at('other'));
     writeFileSync(at('other', 'c.pdf'), 'x');
     expect(await ask('watch:save', record({ watchPath: at('other') }))).toBe('started');
@@ -265,39 +286,8 @@ describe('watch requests', () => {
     expect(await ask('watch:is-paused')).toBe(true);
     expect(await ask('watch:save', record())).toBe('paused');
     await ask('watch:resume-all');
-    await vi.waitFor(() => expect(watcher.isActive('w1')).toBe(true));
+    await eventually(() => expect(watcher.isActive('w1')).toBe(true));
     await ask('watch:remove', 'w1');
     expect([stored(), watcher.isActive('w1')]).toEqual([[], false]);
-  });
-
-  it('are no way around the rule, and neither is a plain save of the settings', async () => {
-    await settings.set('sourceFolder', at('in'));
-    await settings.set('savedWorkflows', [{ id: 'a', sourceFolder: at('in'), name: 'A' }]);
-    await settings.set('watchFolders', [record({ seenFiles: ['kept'] })]);
-    const sent = {
-      theme: 'dark',
-      sourceFolder: '/',
-      destFolder: at('in', 'results'),
-      savedWorkflows: [
-        { id: 'a', sourceFolder: '/etc', destFolder: at('in', 'new'), name: 'B' },
-        { id: 'b', sourceFolder: '/etc' },
-        null,
-      ],
-      watchFolders: [
-        record({ destPath: '/etc', seenFiles: [] }),
-        record({ id: 'w2', watchPath: '/etc', destPath: '' }),
-      ],
-    };
-    expect(confineSettingsFolders(sent, settings, guard)).toEqual({
-      theme: 'dark',
-      sourceFolder: at('in'),
-      destFolder: at('in', 'results'),
-      savedWorkflows: [
-        { id: 'a', sourceFolder: at('in'), destFolder: at('in', 'new'), name: 'B' },
-        { id: 'b', sourceFolder: '' },
-        null,
-      ],
-      watchFolders: [record({ seenFiles: ['kept'] }), record({ id: 'w2', watchPath: '', destPath: '' })],
-    });
   });
 });

@@ -1,4 +1,4 @@
 export { isSameFolder } from '../folder-checks';
 export { FolderWatcherService } from './folder-watcher-service';
-export type { WatchCatchupItem, WatchStatus, WatchTriggeredEvent } from './folder-watcher-service';
-export type { WatchFolderConfig } from './watch-records';
+export type { WatchStatus } from './folder-watcher-service';
+export type { WatchCatchupItem, WatchFolderConfig, WatchTriggeredEvent } from './watch-records';

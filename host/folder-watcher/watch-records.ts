@@ -16,6 +16,19 @@ export interface WatchFolderConfig {
   seenFiles?: readonly unknown[];
 }
 
+/** New files in a watched folder, full paths. */
+export interface WatchTriggeredEvent {
+  configId: string;
+  watchPath: string;
+  workflowId: string;
+  workflowName: string;
+  destPath: string;
+  files: string[];
+}
+
+/** Files that arrived while the application was closed. */
+export type WatchCatchupItem = WatchTriggeredEvent;
+
 type Fields = Readonly<Record<string, unknown>>;
 
 const DEFAULT_DEBOUNCE_MS = 3_000;
@@ -41,6 +54,15 @@ export function readWatch(value: unknown): WatchFolderConfig | null {
 
 export const readWatches = (stored: unknown): WatchFolderConfig[] =>
   (Array.isArray(stored) ? stored : []).map(readWatch).filter((watch) => watch !== null);
+
+export const toEvent = (record: WatchFolderConfig, files: string[]): WatchTriggeredEvent => ({
+  configId: record.id,
+  watchPath: record.watchPath,
+  workflowId: record.workflowId,
+  workflowName: record.workflowName,
+  destPath: record.destPath,
+  files,
+});
 
 /** The record as the page sent it, with the baseline of the stored one as long as it watches the same folder. */
 export function keepBaseline(sent: Fields, stored: Fields): Record<string, unknown> {

@@ -9,6 +9,7 @@ const PATIENCE_MS = 60_000;
 /** Reads page sizes in a thread of its own, so that neither a large document nor the engine's queue holds others up. */
 export class PageSizeReader {
   readonly #thread: Piscina<string, PageSizeReading>;
+  #last: Promise<unknown> = Promise.resolve();
 
   /** The bundled worker lies beside the main process's code. */
   constructor(worker = new URL('./page-sizes.worker.js', import.meta.url).href) {
@@ -17,7 +18,10 @@ export class PageSizeReader {
 
   /** One size for each page, in page order. */
   async read(file: string): Promise<PageSize[]> {
-    const { sizes, problem } = await this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) });
+    // The patience begins with its own turn: no document pays for a slow one before it.
+    const reading = this.#last.then(() => this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) }));
+    this.#last = reading.catch(() => undefined);
+    const { sizes, problem } = await reading;
     if (problem !== undefined) logger.warn('Page sizes were guessed from the bytes of a PDF', { error: problem });
     return sizes;
   }

@@ -1,7 +1,7 @@
 import type { Desktop } from '@orvend/platform-desktop';
 import { defaultDiagnosticsFileName, writeDiagnostics } from '../diagnostics';
 import { errorMessage } from '../error-message';
-import type { LocalPdfEngine } from '../pending/local-engine';
+import type { LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import type { RequestRegistry } from '../request-registry';

@@ -6,11 +6,13 @@ import {
   readFileSync,
   readdirSync,
   rmSync,
+  statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { RequestKind } from '../bridge-channels';
 import { logger } from '../logger';
@@ -49,7 +51,10 @@ beforeEach(() => {
   registerFileHandlers(registry, guard, at('data'), { read: async (file) => [{ width: file.length, height: 1 }] });
   registerShellHandlers(registry, desktop, guard);
 });
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+});
 
 describe('a refused path', () => {
   const given = (path: string): [RequestKind, unknown, unknown][] => [
@@ -160,6 +165,24 @@ describe('moving and copying', () => {
     }
   });
 
+  it('shows a copy under its name only when it is whole', async () => {
+    const size = 64 * 1024 * 1024;
+    writeFileSync(inside('a.pdf'), Buffer.alloc(size, 'a'));
+    const sizes = new Set<number | undefined>();
+    const state = { copying: true };
+    const copied = ask('file:copy', { sourcePath: inside('a.pdf'), destPath: inside('b.pdf') }).finally(() => {
+      state.copying = false;
+    });
+    while (state.copying) {
+      sizes.add(statSync(inside('b.pdf'), { throwIfNoEntry: false })?.size);
+      await setImmediate();
+    }
+    await copied;
+    // For a moment, an empty file keeps the name free of others.
+    expect([...sizes].filter((seen) => seen !== undefined && seen !== 0 && seen !== size)).toEqual([]);
+    expect(readdirSync(inside()).sort()).toEqual(['a.pdf', 'b.pdf']);
+  });
+
   it('moves what a link leads to, not the link', async () => {
     mkdirSync(inside('store'));
     writeFileSync(inside('store', 'a.pdf'), 'a');
@@ -229,7 +252,12 @@ describe('folders', () => {
   });
 
   it('for temporary files are the only ones that are removed whole', async () => {
+    mkdirSync(at('tmp'));
+    vi.stubEnv('TMPDIR', at('tmp'));
     const folder = String(await ask('temp:create'));
+    // The machine's other users have their own folders there.
+    expect(statSync(guard.tempRoot()).mode & 0o7777).toBe(0o1777);
+    expect(statSync(folder).mode & 0o777).toBe(0o700);
     expect(folder).toMatch(/ostrel-orvend.run-\w{6}$/);
     await ask('file:write-text', { filePath: join(folder, 'deep', 'a.txt'), content: 'x' });
     await ask('temp:remove', folder);

@@ -1,9 +1,10 @@
-import { mkdir, mkdtemp, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { errorMessage } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
 import type { RunFolderCheck } from '../folder-checks';
 import { isFile, isFolder, listDocuments, listTree, scanFolder } from '../folder-scan';
+import { inSlices } from '../in-slices';
 import { logger } from '../logger';
 import { leadsInto } from '../path-guard';
 import type { PathGuard } from '../path-guard';
@@ -15,6 +16,7 @@ import { isFilledText, isRecord, isText } from './shapes';
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
 const MAX_FOLDER_NAME = 64;
+const FILES_REMOVED_AT_ONCE = 256;
 
 /** The page reads a failure's cause from the name that its message begins with. */
 const NOT_ALLOWED = 'EACCES: Path not allowed';
@@ -138,7 +140,8 @@ export function registerFileHandlers(
 
   registry.handle('temp:create', async () => {
     const root = guard.tempRoot();
-    await mkdir(root, { recursive: true });
+    // Every user of this machine needs it, as the system's own temporary folder; each run's folder is private.
+    if (await mkdir(root, { recursive: true })) await chmod(root, 0o1777);
     const folder = await mkdtemp(join(root, 'run-'));
     guard.grantDir(folder);
     return folder;
@@ -149,7 +152,7 @@ export function registerFileHandlers(
       logger.warn('Refused to clean up outside the temp root');
       return;
     }
-    await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
+    await removeFolder(folder).catch((error: unknown) => {
       logger.warn('Failed to clean up temp dir', { error: errorMessage(error) });
     });
   });
@@ -185,6 +188,15 @@ const exists = (path: string): Promise<boolean> =>
 async function writeWithFolders(file: string, data: string | Uint8Array): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
   await writeFile(file, data);
+}
+
+/** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
+async function removeFolder(folder: string): Promise<void> {
+  for await (const files of inSlices(await orEmpty(listTree(folder)), FILES_REMOVED_AT_ONCE)) {
+    // What resists is reported by the removal of the whole.
+    await Promise.allSettled(files.map((file) => unlink(join(folder, file))));
+  }
+  await rm(folder, { recursive: true, force: true });
 }
 
 /** Keeps the system's message whole, since the page reads the cause from it. */

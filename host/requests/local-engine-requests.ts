@@ -1,6 +1,6 @@
 import { errorMessage } from '../error-message';
-import { LOCAL_OP_NAMES, isLocalEngineError } from '../pending/local-engine';
-import type { LocalOpError, LocalOpRequest, LocalOpResult, LocalPdfEngine } from '../pending/local-engine';
+import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
+import type { LocalOpError, LocalOpRequest, LocalOpResult, LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
 import { hasFields, isFilledText, isListOf, isRecord, isText } from './shapes';
@@ -18,7 +18,7 @@ export function registerLocalEngineHandlers(
   registry.handle('local:status', () => engine.status());
 
   registry.handle('local:run', async (request): Promise<LocalCallEnvelope> => {
-    if (!isLocalOpRequest(request)) {
+    if (!validateLocalOpRequest(request)) {
       logger.warn('local:run rejected malformed request');
       throw new Error('Invalid local op request');
     }
@@ -41,7 +41,7 @@ function toLocalOpError(requestId: string, error: unknown): LocalOpError {
 }
 
 /** Shape only; paths, sizes and parameters are the engine's to check. */
-const isLocalOpRequest = (value: unknown): value is LocalOpRequest =>
+const validateLocalOpRequest = (value: unknown): value is LocalOpRequest =>
   isRecord(value) &&
   hasFields(
     value,

@@ -13,6 +13,7 @@ export function registerWatchHandlers(
   settings: Pick<SettingsStore, 'get' | 'set'>,
   watcher: FolderWatcherService,
   guard: { allows(path: unknown): boolean },
+  windows: { readonly pagesLost: number },
 ): void {
   const stored = (): unknown[] => {
     const records = settings.get('watchFolders');
@@ -60,7 +61,10 @@ export function registerWatchHandlers(
     else watcher.stop(id);
   });
 
-  registry.handle('watch:catch-up', () => watcher.collectMissedFiles());
+  registry.handle('watch:catch-up', () => {
+    const lostBefore = windows.pagesLost;
+    return watcher.collectMissedFiles(() => windows.pagesLost === lostBefore);
+  });
   registry.handle('watch:is-paused', () => watcher.isPaused());
   registry.handle('watch:resume-all', () => watcher.resumeAll());
 }
