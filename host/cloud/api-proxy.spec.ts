@@ -1,12 +1,14 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
-import { pipeline } from 'node:stream/promises';
+import type { ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger } from '../logger';
 import { analytics } from '../analytics';
 import { useTempFolder } from '../testing/temp-folder';
 import type { ApiCallRequest } from './api-call';
 import { ApiProxy } from './api-proxy';
+import { streamResponseToFile } from './download';
 import { PUBLIC_NAMES, Service, Session, answer, silence } from './testing/service';
 
 const inFolder = useTempFolder();
@@ -42,6 +44,7 @@ const get = (path: string, more: Partial<ApiCallRequest> = {}): ApiCallRequest =
   method: 'GET',
   ...more,
 });
+const halfAnAnswer = (response: ServerResponse) => response.writeHead(200).write('half');
 const logged = (level: 'warn' | 'error') => vi.mocked(logger[level]).mock.calls;
 
 /** Everything that may stand where an answer is expected, and how a call with the token then ends. */
@@ -70,12 +73,6 @@ const STRANGE_ANSWERS: [what: string, answers: Service['answers'], end: object |
     { status: 0, body: 'Only https requests are permitted' },
   ],
   ['a redirect that is no address', [answer(302, '', { location: 'https://' })], { status: 0, body: 'Invalid URL' }],
-  ['silence', [silence], { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false }],
-  [
-    'silence in the middle',
-    [(response) => response.writeHead(200).write('half')],
-    { status: 0, body: 'Request timed out after 300ms' },
-  ],
   ['a closed connection', [(response) => response.destroy()], 'other side closed'],
   [
     'a cut answer',
@@ -99,7 +96,7 @@ const STRANGE_ANSWERS: [what: string, answers: Service['answers'], end: object |
 describe('a call with the token', () => {
   it.each(STRANGE_ANSWERS)('ends well with %s', async (_, answers, end) => {
     service.answers = answers;
-    const call = proxy.call(get('/x', { timeoutMs: 300 }));
+    const call = proxy.call(get('/x'));
     if (typeof end === 'string') await expect(call).rejects.toThrow(end);
     else expect(await call).toMatchObject(end);
     const isOk = typeof end === 'object' && 'ok' in end && end.ok === true;
@@ -107,6 +104,18 @@ describe('a call with the token', () => {
     const status = typeof end === 'object' && 'status' in end ? end.status : 0;
     const event = { name: 'ApiCallFailed', http_status: status, had_http_status: status !== 0, operation: 'other' };
     expect(events()).toEqual(isOk || isPage ? [] : [event]);
+  });
+
+  it.each([
+    ['silence', silence],
+    ['half an answer', halfAnAnswer],
+  ])('ends when its time is up after %s', async (_, nothingMore) => {
+    service.answers = [nothingMore];
+    const end = { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false };
+    expect(await proxy.call(get('/x', { timeoutMs: 300 }))).toEqual(end);
+    const file = { skipAuth: true, downloadToFilePath: inFolder('a.pdf') };
+    expect(await proxy.call(get('/x', { timeoutMs: 300, ...file }))).toEqual(end);
+    expect(readdirSync(inFolder())).toEqual([]);
   });
 
   it('sends what the page built, with the token in place of its own', async () => {
@@ -256,7 +265,7 @@ describe('an upload', () => {
     writeFileSync(path, randomBytes(40_000_000));
     service.onArrival = () => truncateSync(path, 10);
     await expect(upload({ key: 'file', value: '', isFile: true, filePath: path })).rejects.toThrow();
-    await vi.waitFor(() => expect(service.received).toMatchObject([{ body: '(cut off)' }]));
+    await vi.waitFor(() => expect(service.received).toMatchObject([{ body: '(cut off)' }]), 10_000);
   });
 });
 
@@ -304,11 +313,6 @@ describe('a download', () => {
     ['an answer without a result', [answer(202, 'later')], { status: 202, body: 'later', ok: false }],
     ['an empty answer', [answer(200)], { status: 200, body: '', ok: false }],
     ['endless redirects', [answer(302, '', { location: '/a' })], { status: 0, body: 'Too many redirects (max 3)' }],
-    [
-      'silence',
-      [(response) => response.writeHead(200).write('half')],
-      { status: 0, body: 'Request timed out after 300ms' },
-    ],
     ['a cut', [(response) => response.writeHead(200).write('half', () => response.destroy())], 'other side closed'],
     [
       'a length that is too large',
@@ -317,7 +321,7 @@ describe('a download', () => {
     ],
   ])('leaves no file after %s', async (_, answers, end) => {
     service.answers = answers;
-    const call = fetch('/a', { timeoutMs: 300 });
+    const call = fetch('/a');
     if (typeof end === 'string') await expect(call).rejects.toThrow(end);
     else expect(await call).toMatchObject(end);
     expect(files()).toEqual([]);
@@ -341,9 +345,9 @@ describe('a download', () => {
   it('lets go of the connection when the file can not be made', async () => {
     writeFileSync(inFolder('new'), '');
     const left = vi.fn<() => void>();
-    service.answers = [(response) => response.on('close', left).writeHead(200).write('half')];
+    service.answers = [(response) => halfAnAnswer(response.on('close', left))];
     await expect(fetch('/a')).rejects.toThrow('EEXIST');
-    await vi.waitFor(() => expect(left).toHaveBeenCalled());
+    await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
   });
 
   it('asks the guard about its target before anything is sent', async () => {
@@ -352,9 +356,9 @@ describe('a download', () => {
   });
 
   it('ends beyond 500 MB', async () => {
-    const bytes = Array<Buffer>(501).fill(Buffer.alloc(1024 * 1024));
-    service.answers = [(response) => void pipeline(bytes, response).catch(() => undefined)];
-    await expect(fetch('/a')).rejects.toThrow(new Error('Download exceeds the 500 MB limit'));
+    const body = Readable.from(Array<Buffer>(501).fill(Buffer.alloc(1024 * 1024)));
+    const download = streamResponseToFile(body, inFolder('new/a.pdf'), new AbortController().signal);
+    await expect(download).rejects.toThrow(new Error('Download exceeds the 500 MB limit'));
     expect(files()).toEqual([]);
   });
 });

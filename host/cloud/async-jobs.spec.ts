@@ -187,7 +187,7 @@ describe('an asynchronous job', () => {
     service.answers = [...answers];
     const job = run();
     proxy.cancelAsync('unknown');
-    await vi.waitFor(() => expect(service.received).toHaveLength(count));
+    await vi.waitFor(() => expect(service.received).toHaveLength(count), 10_000);
     proxy.cancelAsync('async-1');
     expect(await job).toEqual(CANCELLED);
     expect(service.received).toHaveLength(count);

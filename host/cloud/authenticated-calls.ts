@@ -115,7 +115,7 @@ export class AuthenticatedCalls {
     try {
       // A call that was refused at the same time may have renewed it already.
       const current = await this.tokens.getAccessToken();
-      const token = current !== null && current !== refused ? current : await this.tokens.getAccessToken(true);
+      const token = current === refused ? await this.tokens.getAccessToken(true) : current;
       return token === refused ? null : token;
     } catch (error) {
       logger.error(failureText, { error: redact(errorMessage(error)) });

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -26,8 +25,10 @@ export async function streamResponseToFile(body: Readable, path: string, signal:
       yield chunk;
     }
   };
+  // Opened and closed here: a stream that fails early could still make its file after this has removed it.
+  const file = await open(temporary, 'wx');
   try {
-    await pipeline(body, count, createWriteStream(temporary, { flags: 'wx' }), { signal });
+    await pipeline(body, count, file.createWriteStream(), { signal }).finally(() => file.close());
     if (size > 0) await moveNew(temporary, path);
     return size > 0;
   } finally {

@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { Dispatcher } from 'undici';
@@ -12,8 +13,6 @@ import { multipartBody } from './multipart';
 import { TimeLimit } from './time-limit';
 
 const DEFAULT_TIMEOUT_MS = 120_000;
-/** Of an answer that is held in memory; results of this size go to a file. */
-const MAX_HELD_BYTES = 100 * 1024 * 1024;
 const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', 'application/vnd.', 'application/zip'];
 
 export interface Reach {
@@ -116,7 +115,8 @@ async function readWhole(body: AsyncIterable<Buffer>): Promise<Buffer> {
   let size = 0;
   for await (const chunk of body) {
     size += chunk.length;
-    if (size > MAX_HELD_BYTES) throw new Error('The answer is too large');
+    // No text can hold more, so the rest needn't come.
+    if (size > constants.MAX_STRING_LENGTH) throw new Error('The answer is too large');
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);

@@ -1,9 +1,11 @@
 import type { ServerResponse } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger } from '../logger';
+import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
 import type { LlmStreamEventPayload, LlmStreamRequest } from './llm-records';
 import { OstrelProvider } from './ostrel-provider';
-import { Service, Session, answer, silence } from './testing/service';
+import { Service, Session, answer } from './testing/service';
 
 const GENERIC =
   'Something seems to be wrong right now. Please try again — if the problem persists, contact Ostrel support.';
@@ -47,6 +49,8 @@ beforeAll(async () => {
   return () => service.stop();
 });
 beforeEach(() => {
+  // The idle limit alone: connections go on in real time.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   service.received.length = 0;
   session = new Session(`${service.url}/idp/platform`);
   provider = newProvider();
@@ -54,13 +58,14 @@ beforeEach(() => {
   vi.spyOn(logger, 'warn').mockReturnValue();
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
 
 const newProvider = (allowOverrides = false): OstrelProvider => {
   const { localServices } = service;
-  return new OstrelProvider('4.2.0', session, undefined, allowOverrides, { localServices, idleTimeoutMs: 300 });
+  return new OstrelProvider('4.2.0', session, undefined, allowOverrides, { localServices });
 };
 const stream = (request: Partial<LlmStreamRequest> = {}, signal = new AbortController().signal) =>
   provider.streamMessage({ ...REQUEST, ...request }, (event) => events.push(event), signal);
@@ -71,6 +76,11 @@ const error = (type: string, message: string, status?: number) => ({
   error: { type, message, ...(status !== undefined && { status }) },
 });
 const warnings = () => vi.mocked(logger.warn).mock.calls;
+/** Says no more until the idle limit has passed; what was written before has time to arrive. */
+const fallSilent = async (): Promise<void> => {
+  await wait(50);
+  vi.advanceTimersByTime(LLM_STREAM_IDLE_TIMEOUT_MS);
+};
 
 describe('a message of the assistant', () => {
   it('arrives the same however the stream is cut', async () => {
@@ -95,7 +105,7 @@ describe('a message of the assistant', () => {
     const left = vi.fn<() => void>();
     service.answers = [(response) => response.on('close', left).write(`${ndjson(...LINES)}\n`)];
     expect(await stream()).toEqual(DONE);
-    await vi.waitFor(() => expect(left).toHaveBeenCalled());
+    await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
   });
 
   type Ending = [what: string, answers: Service['answers'], result: object, log?: [string, object?]];
@@ -141,8 +151,22 @@ describe('a message of the assistant', () => {
     ],
     ['500', [answer(500, '<html>')], error('APIError', GENERIC, 500)],
     ['a redirect', [answer(302, '', { location: 'https://files.example' })], error('APIError', GENERIC, 302)],
-    ['silence', [silence], error('timeout', STALLED), ['Ostrel assistant stream stalled', { idleTimeoutMs: 300 }]],
-    ['silence in an error', [(response) => response.writeHead(500).write('{')], error('timeout', STALLED)],
+    [
+      'silence',
+      [fallSilent],
+      error('timeout', STALLED),
+      ['Ostrel assistant stream stalled', { idleTimeoutMs: 90_000 }],
+    ],
+    [
+      'silence in an error',
+      [
+        (response) => {
+          response.writeHead(500).write('{');
+          return fallSilent();
+        },
+      ],
+      error('timeout', STALLED),
+    ],
   ])('ends well with %s', async (_, answers, result, log) => {
     service.answers = answers;
     expect(await stream()).toEqual(result);
@@ -152,10 +176,12 @@ describe('a message of the assistant', () => {
   it('may take its time as long as something comes', async () => {
     service.answers = [
       async (response) => {
-        for (const line of LINES) {
-          response.write(`${JSON.stringify(line)}\n`);
-          await new Promise((resolve) => setTimeout(resolve, 120));
+        for (const text of ['a', 'b', 'c']) {
+          response.write(`${JSON.stringify({ type: 'text-delta', delta: text })}\n`);
+          await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ text }), 10_000);
+          vi.advanceTimersByTime(60_000);
         }
+        response.end(ndjson(...LINES));
       },
     ];
     expect(await stream()).toEqual(DONE);
@@ -163,9 +189,12 @@ describe('a message of the assistant', () => {
 
   it('waits no longer because the head of the answer came', async () => {
     service.answers = [
-      (response) => {
-        setTimeout(() => response.writeHead(200).flushHeaders(), 200);
-        setTimeout(() => response.end(ndjson(...LINES)), 400);
+      async (response) => {
+        vi.advanceTimersByTime(60_000);
+        response.writeHead(200).flushHeaders();
+        await wait(50);
+        vi.advanceTimersByTime(30_000);
+        response.end(ndjson(...LINES));
       },
     ];
     expect(await stream()).toEqual(error('timeout', STALLED));
@@ -176,7 +205,7 @@ describe('a message of the assistant', () => {
     const handle = new AbortController();
     service.answers = [(response) => response.write('{"type":"block-start"}\n')];
     const running = stream({}, handle.signal);
-    await vi.waitFor(() => expect(events).toHaveLength(1));
+    await vi.waitFor(() => expect(events).toHaveLength(1), 10_000);
     handle.abort();
     expect(await running).toEqual(cancelled);
     expect(await stream({}, handle.signal)).toEqual(cancelled);

@@ -28,7 +28,6 @@ import { lookupEveryAddress } from './public-host';
 const STATUS_TIMEOUT_MS = 10_000;
 
 export interface OstrelProviderOptions {
-  idleTimeoutMs?: number;
   localServices?: LocalServices | null;
 }
 
@@ -43,7 +42,6 @@ interface ServiceRequest {
 
 /** The maker's assistant service, which answers with a stream of JSON lines. */
 export class OstrelProvider implements LlmProvider {
-  private readonly idleTimeoutMs: number;
   private readonly connections: Connections;
 
   /** `allowOverrides` lets the environment name another service and token; only for development. */
@@ -52,9 +50,8 @@ export class OstrelProvider implements LlmProvider {
     private readonly session: TokenProvider,
     private readonly serviceAddress?: string,
     private readonly allowOverrides = false,
-    { idleTimeoutMs = LLM_STREAM_IDLE_TIMEOUT_MS, localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
+    { localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
   ) {
-    this.idleTimeoutMs = idleTimeoutMs;
     this.connections = new Connections(lookupEveryAddress, localServices);
   }
 
@@ -73,7 +70,7 @@ export class OstrelProvider implements LlmProvider {
     if (signal.aborted) cancel();
     signal.addEventListener('abort', cancel);
     const stall = new Error('Nothing was received for too long');
-    const idleTimer = setTimeout(() => own.abort(stall), this.idleTimeoutMs).unref();
+    const idleTimer = setTimeout(() => own.abort(stall), LLM_STREAM_IDLE_TIMEOUT_MS).unref();
     try {
       const headers = { 'Content-Type': 'application/json', Accept: 'application/x-ndjson' };
       const url = new URL('/ostrel-orvend-wizard/messages', origin);
@@ -90,7 +87,7 @@ export class OstrelProvider implements LlmProvider {
       return await readMessage(response, request.requestId, emit, () => idleTimer.refresh());
     } catch (error) {
       if (own.signal.reason === stall) {
-        logger.warn('Ostrel assistant stream stalled', { idleTimeoutMs: this.idleTimeoutMs });
+        logger.warn('Ostrel assistant stream stalled', { idleTimeoutMs: LLM_STREAM_IDLE_TIMEOUT_MS });
         return failure('timeout', STALLED_MESSAGE);
       }
       if (own.signal.aborted) return failure('cancelled', 'Request cancelled');

@@ -28,12 +28,8 @@ const IPV6_RANGES: [network: string, prefix: number][] = [
 ];
 
 const BLOCKED_RANGES = new BlockList();
-for (const [network, prefix] of IPV4_RANGES) {
-  // Holds for IPv4-mapped addresses as well.
-  BLOCKED_RANGES.addSubnet(network, prefix, 'ipv4');
-  // How a network without IPv4 writes such an address (NAT64).
-  BLOCKED_RANGES.addSubnet(`64:ff9b::${network}`, 96 + prefix, 'ipv6');
-}
+// These hold for IPv4-mapped addresses as well.
+for (const [network, prefix] of IPV4_RANGES) BLOCKED_RANGES.addSubnet(network, prefix, 'ipv4');
 for (const [network, prefix] of IPV6_RANGES) BLOCKED_RANGES.addSubnet(network, prefix, 'ipv6');
 
 /** True for whatever is no public address. */
