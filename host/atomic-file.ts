@@ -1,6 +1,7 @@
 import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { copyFile, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { errorCode } from './error-message';
 
 export interface AtomicWriteOptions {
   /**
@@ -100,9 +101,7 @@ export async function renameWithRetryAsync(
 }
 
 const isWorthRetrying = (error: unknown, attempt: number): boolean =>
-  attempt < RENAME_MAX_ATTEMPTS && RETRYABLE_RENAME_CODES.has(codeOf(error));
-
-const codeOf = (error: unknown): unknown => (error instanceof Error && 'code' in error ? error.code : undefined);
+  attempt < RENAME_MAX_ATTEMPTS && RETRYABLE_RENAME_CODES.has(errorCode(error));
 
 function blockThread(ms: number): void {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
@@ -168,7 +167,7 @@ async function replace(
 
 async function copyToBackup(path: string): Promise<void> {
   await copyFile(path, `${path}.bak`).catch((error: unknown) => {
-    if (codeOf(error) !== 'ENOENT') throw error; // the first write of this file
+    if (errorCode(error) !== 'ENOENT') throw error; // the first write of this file
   });
 }
 

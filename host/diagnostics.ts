@@ -4,7 +4,7 @@ import { dependencies, version } from '../package.json';
 import { errorMessage } from './error-message';
 import { logger } from './logger';
 import { redact, redactHome } from './redact';
-import { isRecord } from './requests/shapes';
+import { isRecord } from './shapes';
 
 interface SettingsReader {
   getAll(): Readonly<Record<string, unknown>>;

@@ -4,7 +4,7 @@ import nodePath, { dirname, isAbsolute, join, parse, resolve, sep } from 'node:p
 import { writeFileAtomic } from './atomic-file';
 import { errorMessage } from './error-message';
 import { logger } from './logger';
-import { isFilledText, isRecord, isText } from './requests/shapes';
+import { isFilledText, isRecord, isText } from './shapes';
 
 /** The settings that name folders; a folder counts while it stands there. */
 interface FolderSettings {

@@ -1,6 +1,6 @@
 import { errorMessage } from './error-message';
 import { logger } from './logger';
-import { isRecord, isText } from './requests/shapes';
+import { isRecord, isText } from './shapes';
 
 /** What the page tells of a finished automatic run. */
 export interface RunFinishedNotice {

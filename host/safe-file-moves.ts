@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { copyFile, link, lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { errorCode } from './error-message';
 
 /** Copies a file to a new name, which appears with the whole content only; fails when something has that name. */
 export async function copyNew(source: string, target: string): Promise<void> {
@@ -56,4 +57,4 @@ async function renameNew(file: string, target: string): Promise<void> {
 
 const removeQuietly = (file: string): Promise<void> => rm(file, { force: true }).catch(() => undefined);
 
-const isTaken = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === 'EEXIST';
+const isTaken = (error: unknown): boolean => errorCode(error) === 'EEXIST';

@@ -1,5 +1,5 @@
 import { keepBaseline } from './folder-watcher/watch-records';
-import { isFilledText, isRecord, isText } from './requests/shapes';
+import { isFilledText, isRecord, isText } from './shapes';
 
 type Fields = Readonly<Record<string, unknown>>;
 interface Guard {

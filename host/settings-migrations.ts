@@ -1,6 +1,6 @@
 import { DEPLOYMENT } from './deployment';
 import { logger } from './logger';
-import { isRecord } from './requests/shapes';
+import { isRecord } from './shapes';
 
 /** The page starts from the same number; the two must agree. */
 export const CURRENT_SETTINGS_SCHEMA_VERSION = 12;

@@ -1,6 +1,6 @@
 import { appendFileSync, closeSync, fstatSync, openSync, readFileSync, readSync, rmSync } from 'node:fs';
 import { writeFileAtomic } from '../atomic-file';
-import { errorMessage } from '../error-message';
+import { errorCode, errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import { parseRecords, serialiseRecords } from './spool-records';
@@ -91,6 +91,6 @@ function endsWithLine(path: string): boolean {
   }
 }
 
-const isMissing = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === 'ENOENT';
+const isMissing = (error: unknown): boolean => errorCode(error) === 'ENOENT';
 
 const describe = (error: unknown): { error: string } => ({ error: redact(errorMessage(error)) });

@@ -1,4 +1,4 @@
-import { isRecord } from '../requests/shapes';
+import { isRecord } from '../shapes';
 import { AnalyticsEventName } from './event-names';
 import { AnalyticsEventState } from './wire-format';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../requests/shapes';
+import { isRecord } from '../shapes';
 import type { AnalyticsEvent, AnalyticsSource } from './wire-format';
 
 /** One event as it waits on disk, under the version and deployment it was raised in. */

@@ -1,4 +1,5 @@
 import type { LlmMessage, LlmStreamRequest } from './llm-records';
+import { isRecord } from '../shapes';
 
 /** The service knows no others; a model's thoughts, for one, stay behind. */
 const WIRE_BLOCK_TYPES: readonly unknown[] = ['text', 'tool_use', 'tool_result'];
@@ -34,6 +35,3 @@ function toWireBlock(block: Block): Block {
   const { type, tool_use_id: toolUseId, content, is_error: isError } = block;
   return { type, toolUseId, content, ...(isError !== undefined && { isError }) };
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

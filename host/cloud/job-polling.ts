@@ -4,6 +4,7 @@ import { redact } from '../redact';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
+import { isRecord } from '../shapes';
 
 const JOB_WAIT_TIMEOUT_MS = 600_000;
 const POLL_TIMEOUT_MS = 30_000;
@@ -136,9 +137,6 @@ function parseJson(text: string): unknown {
     return undefined;
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** A call, because the answer changes at every wait, which the compiler doesn't see. */
 const isCancelled = (cancel: AbortSignal): boolean => cancel.aborted;

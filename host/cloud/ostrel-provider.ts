@@ -12,7 +12,7 @@ import {
   STALLED_MESSAGE,
   parseHttpError,
 } from './assistant-errors';
-import { buildRequestBody, isRecord } from './assistant-wire';
+import { buildRequestBody } from './assistant-wire';
 import { Connections } from './connections';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
 import type {
@@ -24,6 +24,7 @@ import type {
 } from './llm-records';
 import { readNdjson } from './ndjson';
 import { lookupEveryAddress } from './public-host';
+import { isRecord } from '../shapes';
 
 const STATUS_TIMEOUT_MS = 10_000;
 

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { isFilledText, isRecord, isText } from '../requests/shapes';
+import { isFilledText, isRecord, isText } from '../shapes';
 
 /** One folder watch as the settings hold it; the page's record has the same fields. */
 export interface WatchFolderConfig {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { errorMessage } from '../error-message';
-import { isListOf, isNumber, isRecord } from '../requests/shapes';
+import { isListOf, isNumber, isRecord } from '../shapes';
 import { parsePageSizes } from './parse-page-sizes';
 import type { PageSize } from './parse-page-sizes';
 

@@ -2,7 +2,7 @@ import { analytics, parseRendererEvent } from '../analytics';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import type { RequestRegistry } from '../request-registry';
-import { isRecord } from './shapes';
+import { isRecord } from '../shapes';
 
 const MAX_LOGGED_NAME = 64;
 

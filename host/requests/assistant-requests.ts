@@ -1,7 +1,7 @@
 import type { LlmClient, LlmStreamRequest } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFilledText, isListOf, isRecord, isText } from './shapes';
+import { hasFields, isFilledText, isListOf, isRecord, isText } from '../shapes';
 
 export function registerLlmHandlers(
   registry: RequestRegistry,

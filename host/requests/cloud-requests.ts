@@ -1,7 +1,7 @@
 import type { ApiCallRequest, ApiProxy } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFlag, isListOf, isMapOf, isNumber, isRecord, isText } from './shapes';
+import { hasFields, isFlag, isListOf, isMapOf, isNumber, isRecord, isText } from '../shapes';
 
 export function registerApiHandlers(
   registry: RequestRegistry,

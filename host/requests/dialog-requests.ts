@@ -2,7 +2,7 @@ import type { Desktop, FileFilter } from '@orvend/platform-desktop';
 import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isListOf, isRecord, isText } from './shapes';
+import { hasFields, isListOf, isRecord, isText } from '../shapes';
 
 /** The longest title or button label that a dialog takes from the page. */
 const MAX_DIALOG_TEXT = 120;

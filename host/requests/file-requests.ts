@@ -11,7 +11,7 @@ import type { PathGuard } from '../path-guard';
 import { PageSizeReader } from '../pdf-page-sizes';
 import type { RequestRegistry } from '../request-registry';
 import { copyNew, moveNew } from '../safe-file-moves';
-import { isFilledText, isRecord, isText } from './shapes';
+import { isFilledText, isRecord, isText } from '../shapes';
 
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
 import type { LocalOpError, LocalOpRequest, LocalOpResult, LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFilledText, isListOf, isRecord, isText } from './shapes';
+import { hasFields, isFilledText, isListOf, isRecord, isText } from '../shapes';
 
 /** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */
 export type LocalCallEnvelope = { ok: true; result: LocalOpResult } | { ok: false; error: LocalOpError };

@@ -4,7 +4,7 @@ import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import type { RequestRegistry } from '../request-registry';
-import { isRecord } from './shapes';
+import { isRecord } from '../shapes';
 
 const MAX_MESSAGE_LENGTH = 2000;
 /** Counted in characters of the text. */

@@ -3,7 +3,7 @@ import type { RequestRegistry } from '../request-registry';
 import { confineSettingsFolders } from '../settings-folders';
 import { SETTINGS_KEYS } from '../settings-store';
 import type { SettingsKey, SettingsStore } from '../settings-store';
-import { isRecord } from './shapes';
+import { isRecord } from '../shapes';
 
 export function registerSettingsHandlers(
   registry: RequestRegistry,

@@ -6,7 +6,7 @@ import { isFolder } from '../folder-scan';
 import { logger } from '../logger';
 import { openExternalSafely } from '../open-external';
 import type { RequestRegistry } from '../request-registry';
-import { isFilledText, isRecord, isText } from './shapes';
+import { isFilledText, isRecord, isText } from '../shapes';
 
 export type ShowInFolderResult = { ok: true } | { ok: false; reason: 'not-found' | 'not-allowed' };
 

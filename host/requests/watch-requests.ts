@@ -4,7 +4,7 @@ import type { WatchFolderConfig } from '../folder-watcher/watch-records';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
 import type { SettingsStore } from '../settings-store';
-import { isRecord } from './shapes';
+import { isRecord } from '../shapes';
 
 export type WatchSaveOutcome = 'started' | 'paused' | 'failed' | 'not-requested';
 

@@ -1,10 +1,10 @@
 import { readFile, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { errorMessage } from '../error-message';
+import { errorCode, errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact } from '../redact';
-import { isRecord } from '../requests/shapes';
+import { isRecord } from '../shapes';
 import {
   CURRENT_SETTINGS_SCHEMA_VERSION,
   SETTINGS_MIGRATIONS,
@@ -79,7 +79,7 @@ async function readStored(path: string): Promise<StoredFile> {
     try {
       return parseStored(await readFile(path, 'utf8'));
     } catch (error) {
-      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return { kind: 'missing' };
+      if (errorCode(error) === 'ENOENT') return { kind: 'missing' };
       // Another program may hold the file for a moment; that doesn't make it damaged.
       if (attempt === READ_ATTEMPTS) return { kind: 'unreadable', error: redact(errorMessage(error)) };
       await wait(READ_BACKOFF_MS);

@@ -1,5 +1,5 @@
 import type { SecretCipher } from '@orvend/platform-desktop';
-import { isRecord } from '../requests/shapes';
+import { isRecord } from '../shapes';
 
 type Values = Readonly<Record<string, unknown>>;
 

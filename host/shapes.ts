@@ -1,4 +1,4 @@
-/** Checks for what the page sends; it is trusted with nothing but plain values. */
+/** Checks for what comes from outside: the page, files, the network. */
 export type Shape<T> = (value: unknown) => value is T;
 type Fields = Record<string, (value: unknown) => boolean>;
 
