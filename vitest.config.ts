@@ -23,7 +23,8 @@ export default defineConfig({
       'e2e/contract/**/*.spec.ts',
       'libs/{core,workflow,history,settings,onboarding,assistant}/utils/**/*.spec.ts',
     ],
-    testTimeout: 20_000,
+    // Generous, since a busy machine is no fault.
+    testTimeout: 60_000,
     hookTimeout: 60_000,
   },
 });

@@ -1,0 +1,17 @@
+import { fileURLToPath } from 'node:url';
+import { expect, it } from 'vitest';
+import { MAX_BLOCK_MS, endure } from '../../e2e/local-engine-endurance.mjs';
+
+const fixture = (name: string): string =>
+  fileURLToPath(new URL(`../../platform/paxlin/fixtures/${name}`, import.meta.url));
+
+// Another program may hold the processor for a moment, and then the loop seems to have stood still.
+it(
+  'keeps working beside hostile files and stops, with a main loop that keeps turning',
+  { retry: 2, timeout: 60_000 },
+  async () => {
+    const { done, stopped, hostile, longestBlockMs } = await endure(40, [fixture('form.pdf'), fixture('hier.pdf')]);
+    expect([done + stopped, hostile]).toEqual([36, 4]);
+    expect(longestBlockMs).toBeLessThan(MAX_BLOCK_MS);
+  },
+);

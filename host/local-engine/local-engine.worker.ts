@@ -1,0 +1,51 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { bootSdk } from './boot-sdk';
+import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
+import { executeOp } from './operations/execute-op';
+import type { SdkContext } from './paxlin';
+import type { LocalOpError, LocalOpRequest } from './protocol';
+import type { EngineToWorkerMessage, LocalWorkerBootData, WorkerToEngineMessage } from './worker-messages';
+
+const post = (message: WorkerToEngineMessage): void => parentPort?.postMessage(message);
+
+async function main(bootData: LocalWorkerBootData): Promise<void> {
+  let context: SdkContext;
+  try {
+    context = await bootSdk(bootData);
+  } catch (error) {
+    post({ type: 'boot-error', message: extractErrorMessage(error) });
+    return;
+  }
+  post({ type: 'ready', sdkVersion: readVersion(context) });
+  parentPort?.on('message', (message: EngineToWorkerMessage | undefined) => {
+    if (message?.type === 'op') handleOp(context, message.request);
+  });
+}
+
+function readVersion({ sdk }: SdkContext): string {
+  try {
+    return sdk.getVersion();
+  } catch {
+    // The operations don't depend on it.
+    return 'unknown';
+  }
+}
+
+function handleOp(context: SdkContext, request: LocalOpRequest): void {
+  try {
+    post({ type: 'result', result: executeOp(context, request, (progress) => post({ type: 'progress', progress })) });
+  } catch (error) {
+    const fatal = isFatalWorkerError(error);
+    post({ type: 'error', error: toOpError(request.requestId, error), fatal });
+    if (fatal) process.exit(1);
+  }
+}
+
+const toOpError = (requestId: string, error: unknown): LocalOpError => ({
+  requestId,
+  code: isLocalEngineError(error) ? error.code : 'LOCAL_OP_FAILED',
+  message: extractErrorMessage(error),
+  ...(isLocalEngineError(error) && error.reason && { reason: error.reason }),
+});
+
+await main(workerData as LocalWorkerBootData);

@@ -1,0 +1,376 @@
+import { statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Worker } from 'node:worker_threads';
+import { AnalyticsEventName, analytics } from '../analytics';
+import { errorMessage } from '../error-message';
+import { logger } from '../logger';
+import type { PathGuard } from '../path-guard';
+import { redact } from '../redact';
+import { LocalEngineError } from './failures';
+import type { LocalEngineDiagnostics, LocalEngineFailure, LocalEngineStatus } from './health';
+import { isLocalOpName } from './protocol';
+import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
+import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
+import type { SdkPathContext } from './runtime-files';
+import type { EngineToWorkerMessage, LocalWorkerBootData, WorkerToEngineMessage } from './worker-messages';
+
+const MIB = 1024 * 1024;
+
+const DEFAULT_OPTIONS = {
+  bootTimeoutMs: 15_000,
+  baseOpTimeoutMs: 30_000,
+  /** For each started MiB of input. */
+  perMbTimeoutMs: 1_000,
+  maxOpTimeoutMs: 180_000,
+  /** Queued and executing requests together. */
+  maxQueueDepth: 64,
+  /** A worker is replaced after this much work, since the library's memory never shrinks. */
+  maxOpsPerWorker: 200,
+  maxBytesPerWorker: 1024 * MIB,
+  /** The page keeps copies of these two, to route a step before it asks. */
+  maxInputBytesPerFile: 150 * MIB,
+  maxInputBytesPerOp: 250 * MIB,
+};
+export type LocalEngineOptions = Partial<typeof DEFAULT_OPTIONS>;
+
+/**
+ * Without limits of its own, a thread that runs out of memory takes the whole process along. It still does when more
+ * young objects survive at once than the runtime allows for, hence the small space for them.
+ */
+const THREAD_MEMORY = { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 };
+
+interface QueuedRequest {
+  readonly request: LocalOpRequest;
+  readonly resolve: (result: LocalOpResult) => void;
+  readonly reject: (error: LocalEngineError) => void;
+}
+
+interface ExecutingRequest extends QueuedRequest {
+  readonly inputBytes: number;
+  readonly watchdog: NodeJS.Timeout;
+}
+
+/** One thread and the work that it has done. */
+interface EngineWorker {
+  readonly thread: Worker;
+  readonly bootTimer: NodeJS.Timeout;
+  ready: boolean;
+  ops: number;
+  bytes: number;
+}
+
+type ProgressListener = (progress: LocalOpProgress) => void;
+
+/**
+ * Runs PDF operations one at a time, in a worker that is started when first needed. The library can be neither
+ * interrupted nor reset, so a time-out, a cancel or a crash costs the worker, and the next request gets a fresh one.
+ */
+export class LocalPdfEngine {
+  readonly #options: typeof DEFAULT_OPTIONS;
+  readonly #queue: QueuedRequest[] = [];
+  #executing: ExecutingRequest | null = null;
+  /** Whatever any other worker still sends is ignored. */
+  #worker: EngineWorker | null = null;
+  readonly #bootWaiters: (() => void)[] = [];
+  #bootFailed = false;
+  #disposed = false;
+  #sdkVersion: string | null = null;
+  #progressListener: ProgressListener | null = null;
+  readonly #counters = { opsCompleted: 0, crashCount: 0, timeoutCount: 0, bootFailureCount: 0 };
+  #lastFailure: LocalEngineFailure | null = null;
+
+  constructor(
+    private readonly guard: Pick<PathGuard, 'allows'>,
+    options: LocalEngineOptions = {},
+    private readonly files: SdkPathContext = {
+      isPackaged: false,
+      appPath: dirname(fileURLToPath(import.meta.url)),
+      resourcesPath: '',
+    },
+  ) {
+    this.#options = { ...DEFAULT_OPTIONS, ...options };
+  }
+
+  /** Fails with a `LocalEngineError`, and only with that. */
+  async run(request: LocalOpRequest): Promise<LocalOpResult> {
+    this.#check(request);
+    return new Promise((resolve, reject) => {
+      this.#queue.push({ request, resolve, reject });
+      this.#pump();
+    });
+  }
+
+  cancel(requestId: string): void {
+    const cancelled = new LocalEngineError('LOCAL_CANCELLED', 'Request cancelled');
+    const place = this.#queue.findIndex(({ request }) => request.requestId === requestId);
+    if (place >= 0) {
+      this.#queue.splice(place, 1)[0]?.reject(cancelled);
+    } else if (this.#executing?.request.requestId === requestId) {
+      const stopped = this.#takeExecuting();
+      this.#discardWorker();
+      stopped?.reject(cancelled);
+      this.#pump();
+    }
+  }
+
+  /** Starts a worker if none runs, and waits until it has started or failed to. */
+  async status(): Promise<LocalEngineStatus> {
+    if (this.#isUsable() && !this.#worker?.ready) {
+      const settled = new Promise<void>((resolve) => this.#bootWaiters.push(resolve));
+      if (!this.#worker) this.#startWorker();
+      await settled;
+    }
+    return this.#currentStatus();
+  }
+
+  diagnostics(): LocalEngineDiagnostics {
+    return { ...this.#currentStatus(), ...this.#counters, lastFailure: this.#lastFailure };
+  }
+
+  setProgressListener(listener: ProgressListener | null): void {
+    this.#progressListener = listener;
+  }
+
+  /** Doesn't wait for the thread to end. */
+  dispose(): Promise<void> {
+    if (!this.#disposed) {
+      this.#disposed = true;
+      this.#discardWorker();
+      this.#failAll('Local engine disposed');
+    }
+    return Promise.resolve();
+  }
+
+  #check({ op, inputPaths, outputDir, outputPath }: LocalOpRequest): void {
+    if (!this.#isUsable()) throw new LocalEngineError('LOCAL_UNAVAILABLE', 'Local engine is not available');
+    if (!isLocalOpName(op)) throw new LocalEngineError('LOCAL_UNSUPPORTED', `Unsupported local op: ${String(op)}`);
+    if (inputPaths.length === 0) throw new LocalEngineError('LOCAL_OP_FAILED', 'No input files provided');
+    const paths = [...inputPaths, outputDir, ...(outputPath === undefined ? [] : [outputPath])];
+    if (!paths.every((path) => path !== '' && this.guard.allows(path))) {
+      logger.warn('Local engine rejected request path', { op });
+      throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
+    }
+    if (this.#queueDepth() >= this.#options.maxQueueDepth) {
+      throw new LocalEngineError('LOCAL_BUSY', 'Local engine queue is full');
+    }
+  }
+
+  /**
+   * Hands the next request to the worker. Nothing waits between taking it off the queue and posting it, so that a
+   * cancel always finds a request in one of the two places.
+   */
+  #pump(): void {
+    while (this.#isUsable() && !this.#executing && this.#queue.length > 0) {
+      if (!this.#worker) this.#startWorker();
+      if (!this.#worker?.ready) return;
+      const next = this.#queue.shift();
+      if (next) this.#dispatch(next, this.#worker.thread);
+    }
+  }
+
+  #dispatch(next: QueuedRequest, thread: Worker): void {
+    let inputBytes: number;
+    try {
+      inputBytes = this.#measure(next.request.inputPaths);
+    } catch (error) {
+      next.reject(
+        error instanceof LocalEngineError
+          ? error
+          : new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`),
+      );
+      return;
+    }
+    const { baseOpTimeoutMs, perMbTimeoutMs, maxOpTimeoutMs } = this.#options;
+    const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(inputBytes / MIB), maxOpTimeoutMs);
+    this.#executing = { ...next, inputBytes, watchdog: setTimeout(() => this.#onOpTimeout(), limit).unref() };
+    thread.postMessage({ type: 'op', request: next.request } satisfies EngineToWorkerMessage);
+  }
+
+  /** The library holds its inputs in memory, which has a limit. */
+  #measure(inputPaths: readonly string[]): number {
+    let sum = 0;
+    for (const path of inputPaths) {
+      const { size } = statSync(path);
+      if (size > this.#options.maxInputBytesPerFile) {
+        throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');
+      }
+      sum += size;
+    }
+    if (sum > this.#options.maxInputBytesPerOp) {
+      throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Combined input size too large for local execution');
+    }
+    return sum;
+  }
+
+  #startWorker(): void {
+    let thread: Worker;
+    try {
+      const workerData: LocalWorkerBootData = {
+        wasmPath: resolveWasmPath(this.files),
+        sdkModulePath: resolveSdkModulePath(this.files),
+      };
+      thread = new Worker(join(this.files.appPath, 'local-engine.worker.js'), {
+        workerData,
+        resourceLimits: THREAD_MEMORY,
+      });
+    } catch (error) {
+      this.#failBoot(errorMessage(error));
+      return;
+    }
+    const bootTimer = setTimeout(() => this.#failBoot('Local engine boot timed out'), this.#options.bootTimeoutMs);
+    const worker: EngineWorker = { thread, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
+    this.#worker = worker;
+    thread.on('message', (message: WorkerToEngineMessage) => {
+      if (worker === this.#worker) this.#onWorkerMessage(worker, message);
+    });
+    thread.on('error', (error) => {
+      if (worker === this.#worker) this.#onWorkerExit(worker, -1, errorMessage(error));
+    });
+    thread.on('exit', (code) => {
+      if (worker === this.#worker) this.#onWorkerExit(worker, code);
+    });
+    logger.info('Local engine worker spawned');
+  }
+
+  #onWorkerMessage(worker: EngineWorker, message: WorkerToEngineMessage): void {
+    switch (message.type) {
+      case 'ready':
+        clearTimeout(worker.bootTimer);
+        worker.ready = true;
+        this.#sdkVersion = message.sdkVersion;
+        logger.info('Local engine ready', { sdkVersion: message.sdkVersion });
+        this.#releaseBootWaiters();
+        this.#pump();
+        return;
+      case 'boot-error':
+        this.#failBoot(message.message);
+        return;
+      case 'progress':
+        if (this.#isExecuting(message.progress.requestId)) this.#progressListener?.(message.progress);
+        return;
+      case 'result':
+        if (!this.#isExecuting(message.result.requestId)) return;
+        this.#completeOp(worker)?.resolve(message.result);
+        this.#pump();
+        return;
+      case 'error': {
+        const { requestId, code, message: text, reason } = message.error;
+        if (!this.#isExecuting(requestId)) return;
+        const failed = this.#completeOp(worker);
+        if (message.fatal) this.#onCrash(1, text);
+        failed?.reject(new LocalEngineError(code, text, reason));
+        this.#pump();
+      }
+    }
+  }
+
+  #completeOp(worker: EngineWorker): ExecutingRequest | null {
+    const completed = this.#takeExecuting();
+    this.#counters.opsCompleted++;
+    worker.ops++;
+    worker.bytes += completed?.inputBytes ?? 0;
+    const { ops, bytes } = worker;
+    if (ops >= this.#options.maxOpsPerWorker || bytes >= this.#options.maxBytesPerWorker) {
+      logger.info('Local engine worker recycled', { ops, bytes });
+      this.#discardWorker();
+    }
+    return completed;
+  }
+
+  #onOpTimeout(): void {
+    const message = 'Local operation timed out';
+    const late = this.#takeExecuting();
+    this.#discardWorker();
+    this.#counters.timeoutCount++;
+    this.#recordFailure('LOCAL_TIMEOUT', message);
+    logger.warn('Local engine op timed out', { op: late?.request.op });
+    late?.reject(new LocalEngineError('LOCAL_TIMEOUT', message));
+    this.#pump();
+  }
+
+  #onWorkerExit(worker: EngineWorker, code: number, message?: string): void {
+    if (!worker.ready) {
+      this.#failBoot(message ?? `Local engine worker exited during boot (code ${code})`);
+      return;
+    }
+    const interrupted = this.#takeExecuting();
+    this.#onCrash(code, message ?? `Local engine worker exited unexpectedly (code ${code})`);
+    interrupted?.reject(new LocalEngineError('LOCAL_OP_FAILED', message ?? 'Local engine worker exited unexpectedly'));
+    this.#pump();
+  }
+
+  #onCrash(code: number, message: string): void {
+    this.#discardWorker();
+    this.#counters.crashCount++;
+    this.#recordFailure('LOCAL_CRASH', message);
+    logger.warn('Local engine worker exited unexpectedly', { code });
+  }
+
+  /** What failed to start once would fail again: nothing runs here until the application restarts. */
+  #failBoot(message: string): void {
+    this.#bootFailed = true;
+    this.#sdkVersion = null;
+    this.#discardWorker();
+    this.#counters.bootFailureCount++;
+    this.#recordFailure('LOCAL_UNAVAILABLE', message);
+    logger.warn('Local engine unavailable', { reason: redact(message) });
+    void analytics().track(AnalyticsEventName.LocalEngineUnavailable, {
+      boot_failure_count: this.#counters.bootFailureCount,
+    });
+    this.#failAll(message);
+  }
+
+  #discardWorker(): void {
+    if (!this.#worker) return;
+    const { thread, bootTimer } = this.#worker;
+    this.#worker = null;
+    clearTimeout(bootTimer);
+    // A thread that can't be ended has ended already.
+    thread.terminate().catch(() => undefined);
+  }
+
+  #failAll(message: string): void {
+    const executing = this.#takeExecuting();
+    for (const { reject } of [...(executing ? [executing] : []), ...this.#queue.splice(0)]) {
+      reject(new LocalEngineError('LOCAL_UNAVAILABLE', message));
+    }
+    this.#releaseBootWaiters();
+  }
+
+  #releaseBootWaiters(): void {
+    for (const release of this.#bootWaiters.splice(0)) release();
+  }
+
+  #isExecuting(requestId: string): boolean {
+    return this.#executing?.request.requestId === requestId;
+  }
+
+  #takeExecuting(): ExecutingRequest | null {
+    const executing = this.#executing;
+    if (executing) clearTimeout(executing.watchdog);
+    this.#executing = null;
+    return executing;
+  }
+
+  #recordFailure(code: LocalEngineFailure['code'], message: string): void {
+    this.#lastFailure = { code, message, atUtc: new Date().toISOString() };
+  }
+
+  #isUsable(): boolean {
+    return !this.#disposed && !this.#bootFailed;
+  }
+
+  #queueDepth(): number {
+    return this.#queue.length + (this.#executing ? 1 : 0);
+  }
+
+  #currentStatus(): LocalEngineStatus {
+    const version = this.#sdkVersion;
+    return {
+      available: this.#isUsable() && version !== null,
+      ...(version !== null && { sdkVersion: version }),
+      queueDepth: this.#queueDepth(),
+    };
+  }
+}

@@ -1,0 +1,27 @@
+import { readInputBytes, saveDocument, toSdkPages, withDocument } from './documents';
+import { requireSingleInput, unsupported } from './executor';
+import type { Executor } from './executor';
+import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { ProgressReporter } from './progress-reporter';
+
+export const executeDelete: Executor<'delete'> = ({ sdk }, request, onProgress) => {
+  const input = requireSingleInput(request);
+  const outputPath = resolveOutputPath(request, input);
+  const saved = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
+    const pageCount = document.getPageCount();
+    const pages = new Set(toSdkPages(request.params.pageIndices, pageCount, 'delete'));
+    if (pages.size >= pageCount) {
+      throw unsupported('delete would remove every page; at least one page must remain');
+    }
+    const progress = new ProgressReporter(request.requestId, pages.size, onProgress);
+    // From the last page to the first: a deletion moves every page behind it.
+    [...pages]
+      .sort((a, b) => b - a)
+      .forEach((page, done) => {
+        document.deletePage(page);
+        progress.report(done + 1);
+      });
+    return saveDocument(document);
+  });
+  return [writeOutputAtomic(outputPath, saved)];
+};

@@ -1,0 +1,40 @@
+import { lstatSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
+import { renameWithRetry } from '../../atomic-file';
+import type { LocalOpOutputFile, LocalOpRequest } from '../protocol';
+import { failed } from './executor';
+
+/** @param nameHint a name or path whose last part names the output, unless the request does. */
+export function resolveOutputPath(
+  request: Pick<LocalOpRequest, 'inputPaths' | 'outputDir' | 'outputPath'>,
+  nameHint: string,
+): string {
+  const path = request.outputPath ?? join(request.outputDir, basename(nameHint));
+  if (request.inputPaths.some((input) => resolve(input) === resolve(path))) {
+    throw failed('Output path must differ from the input paths');
+  }
+  return path;
+}
+
+/** Writes the whole file or none, and never over another one. */
+export function writeOutputAtomic(path: string, bytes: Uint8Array): LocalOpOutputFile {
+  if (lstatSync(path, { throwIfNoEntry: false })) throw failed(`Output file already exists: ${path}`);
+  // Without the output's own name, which may be as long as a name can be.
+  const temporary = join(dirname(path), `.tmp-${process.pid}-${Date.now()}`);
+  try {
+    writeFileSync(temporary, bytes);
+    renameWithRetry(temporary, path);
+  } catch (error) {
+    removeQuietly(temporary);
+    throw error;
+  }
+  return { path, name: basename(path) };
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // The failure that led here says more.
+  }
+}

@@ -1,0 +1,61 @@
+import { LocalEngineError, isFatalWorkerError } from '../failures';
+import type { SdkContext, SdkDocument, SdkEnumValue } from '../paxlin';
+import { extractSdkMessage, readInputBytes, saveDocument, withDocument } from './documents';
+import { failed, requireSingleInput, unsupported } from './executor';
+import type { Executor } from './executor';
+import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { reportDone } from './progress-reporter';
+
+/** The library's words for a password that the document doesn't have. */
+const HAS_NO_SUCH_PASSWORD = /does not have an?\b.*\bpassword/is;
+
+/** Takes the owner's password: one that only opens the document doesn't allow to free it. */
+export const executeUnprotect: Executor<'unprotect'> = (context, request, onProgress) => {
+  const { PasswordType } = context.raw;
+  const input = requireSingleInput(request);
+  const { password } = request.params;
+  if (typeof password !== 'string' || !password) throw unsupported('unprotect requires a password');
+  const outputPath = resolveOutputPath(request, input);
+  const saved = withDocument(openWithPassword(context, readInputBytes(input), password), (document) => {
+    requireOwner(context, document, password);
+    removePasswordIfPresent(context, document, PasswordType.User);
+    removePasswordIfPresent(context, document, PasswordType.Owner);
+    return saveDocument(document);
+  });
+  const output = writeOutputAtomic(outputPath, saved);
+  reportDone(request.requestId, onProgress);
+  return [output];
+};
+
+function openWithPassword(context: SdkContext, bytes: Uint8Array, password: string): SdkDocument {
+  try {
+    return new context.module.Document(bytes, password);
+  } catch (error) {
+    // Unchanged, so that the worker recognises it and ends.
+    if (isFatalWorkerError(error)) throw error;
+    const message = extractSdkMessage(context, error);
+    // A damaged file doesn't open either, and another password wouldn't help it.
+    throw /password/i.test(message) ? wrongPassword(message) : failed(message);
+  }
+}
+
+function requireOwner({ raw }: SdkContext, document: SdkDocument, password: string): void {
+  const { NoPasswordRequired, AuthenticatedAsOwner, AuthenticatedAsBoth } = raw.AuthenticationResult;
+  const { value } = document.authenticate(raw.PasswordType.Owner, password);
+  if (value === NoPasswordRequired.value) throw failed('Document is not password protected');
+  if (value !== AuthenticatedAsOwner.value && value !== AuthenticatedAsBoth.value) {
+    throw wrongPassword('the owner password is required to remove protection');
+  }
+}
+
+const wrongPassword = (detail: string): LocalEngineError =>
+  new LocalEngineError('LOCAL_OP_FAILED', `Incorrect password: ${detail}`, 'wrong-password');
+
+/** A document may have only one of the two. */
+function removePasswordIfPresent(context: SdkContext, document: SdkDocument, type: SdkEnumValue): void {
+  try {
+    document.removePassword(type);
+  } catch (error) {
+    if (!HAS_NO_SUCH_PASSWORD.test(extractSdkMessage(context, error))) throw error;
+  }
+}

@@ -1,0 +1,21 @@
+import type { LocalOpError, LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
+
+/** What a worker is started with: where the library's two runtime files lie. */
+export interface LocalWorkerBootData {
+  readonly wasmPath: string;
+  readonly sdkModulePath: string;
+}
+
+export interface EngineToWorkerMessage {
+  readonly type: 'op';
+  readonly request: LocalOpRequest;
+}
+
+/** "ready" or "boot-error" comes first and once; each "op" is answered by one "result" or "error". */
+export type WorkerToEngineMessage =
+  | { readonly type: 'ready'; readonly sdkVersion: string }
+  | { readonly type: 'boot-error'; readonly message: string }
+  | { readonly type: 'progress'; readonly progress: LocalOpProgress }
+  | { readonly type: 'result'; readonly result: LocalOpResult }
+  /** `fatal`: this worker is about to end and must get no further request. */
+  | { readonly type: 'error'; readonly error: LocalOpError; readonly fatal: boolean };
