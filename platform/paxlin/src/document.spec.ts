@@ -1,0 +1,146 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { facts, faults, fixture, pictures, startEngine, text, unpacked } from '../fixtures/judges';
+import { Document } from './document';
+import type { SdkInsertPdfOptions } from './surface';
+
+const EVERYTHING: SdkInsertPdfOptions = {
+  addRotation: true,
+  copyLinks: true,
+  copyAnnotations: true,
+  copyWidgets: true,
+  joinDuplicateWidgets: true,
+};
+
+function merge(...names: string[]): Uint8Array {
+  const [first = '', ...rest] = names;
+  const target = new Document(fixture(first));
+  for (const name of rest) target.insertEntirePdf(new Document(fixture(name)), EVERYTHING);
+  return target.save();
+}
+
+describe('rotating', () => {
+  it('turns pages clockwise, whatever they were turned by before', () => {
+    const document = new Document(fixture('rot.pdf'));
+    const before = [1, 2, 3, 4].map((page) => document.getRotation(page));
+    document.rotateRight(1);
+    document.rotateRight(4);
+    document.rotateRight(4);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    expect(before).toEqual([0, 90, 180, 270]);
+    expect([1, 2, 3, 4].map((page) => new Document(saved).getRotation(page))).toEqual([90, 90, 180, 90]);
+  });
+});
+
+describe('deleting pages', () => {
+  it('leaves nothing behind that belonged to them', () => {
+    const document = new Document(fixture('form.pdf'));
+    document.deletePage(2);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    expect(unpacked(saved)).not.toContain('London 2');
+    const { fields, outlines } = facts(saved);
+    expect(fields.map(({ fullname }) => fullname)).toContain('city1');
+    expect(fields.map(({ fullname }) => fullname)).not.toContain('city2');
+    expect(outlines).toMatchObject([{ title: 'Page 1', destpageposfrom1: 1 }]);
+  });
+
+  it('keeps the value of a field that other pages still show', () => {
+    const document = new Document(fixture('hier.pdf'));
+    document.deletePage(1);
+    const { fields } = facts(document.save());
+    expect(fields.map(({ fullname, value }) => [fullname, value])).toEqual([
+      ['person.name', 'u:Grace'],
+      ['person.name', 'u:Grace'],
+    ]);
+  });
+
+  it('refuses to save a document without pages', () => {
+    const document = new Document(fixture('form.pdf'));
+    document.deletePage(2);
+    document.deletePage(1);
+    expect(() => document.save()).toThrow('at least one page');
+  });
+});
+
+describe('merging', () => {
+  it('joins fields that agree, and keeps links and bookmarks alive', () => {
+    const saved = merge('form.pdf', 'form.pdf', 'hier.pdf');
+    expect(faults(saved)).toBe('');
+    const { fields, outlines } = facts(saved);
+    const city = fields.filter(({ fullname }) => fullname === 'city1');
+    expect(city).toMatchObject([
+      { value: 'u:London 1', pageposfrom1: 1 },
+      { value: 'u:London 1', pageposfrom1: 3 },
+    ]);
+    expect(fields.filter(({ fullname }) => fullname === 'person.name')).toHaveLength(3);
+    expect(outlines.map(({ destpageposfrom1 }) => destpageposfrom1)).toEqual([1, 2, 3, 4]);
+  });
+
+  it('renames a field whose value differs, so that both values stay', () => {
+    const other = Buffer.from(fixture('hier.pdf').toString('latin1').replaceAll('(Grace)', '(Alice)'), 'latin1');
+    const target = new Document(fixture('hier.pdf'));
+    target.insertEntirePdf(new Document(other), EVERYTHING);
+    const values = new Map(facts(target.save()).fields.map(({ fullname, value }) => [fullname, value]));
+    expect([...values]).toEqual([
+      ['person.name', 'u:Grace'],
+      ['person.name_2', 'u:Alice'],
+    ]);
+  });
+
+  it('gives a field that has to be renamed its new name for good', () => {
+    const other = Buffer.from(fixture('form.pdf').toString('latin1').replaceAll('(London 1)', '(Berlin 1)'), 'latin1');
+    const target = new Document(fixture('form.pdf'));
+    target.insertEntirePdf(new Document(other), EVERYTHING);
+    const values = new Map(facts(target.save()).fields.map(({ fullname, value }) => [fullname, value]));
+    expect([values.get('city1'), values.get('city1_2')]).toEqual(['u:London 1', 'u:Berlin 1']);
+  });
+
+  it('can be followed by deleting what was merged', () => {
+    const document = new Document(merge('hier.pdf', 'form.pdf'));
+    document.deletePage(5);
+    document.deletePage(4);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    expect(unpacked(saved)).not.toMatch(/London|Lovelace/);
+  });
+});
+
+describe('flattening', () => {
+  beforeAll(startEngine);
+
+  it('turns fields and notes into page content', () => {
+    const document = new Document(fixture('form.pdf'));
+    document.flattenPageAnnotations([1, 2]);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    expect(facts(saved).fields).toEqual([]);
+    expect(unpacked(saved)).not.toContain('/Annots');
+    expect(text(saved)).toMatch(/Ada Lovelace[^]*green[^]*NoAppearance value[^]*London 2/);
+    expect(text(saved)).not.toContain('hidden stamp');
+  });
+
+  it('shows what has no stored picture, in any script', () => {
+    const document = new Document(fixture('no-appearances.pdf'));
+    document.flattenPageAnnotations([1]);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    const shown = text(saved);
+    for (const part of [
+      'Grüße',
+      'Привет, мир',
+      '日本語の文字 中文 한국어',
+      'مرحبا',
+      'שלום',
+      'Zażółć gęślą',
+      'नमस्ते',
+      'สวัสดี',
+      'APPROVED',
+    ]) {
+      expect(shown).toContain(part);
+    }
+    expect(shown).not.toContain('secret');
+    const [page] = pictures(saved);
+    expect(page?.at(100, 75)).toEqual([255, 255, 0]);
+  });
+});

@@ -1,0 +1,151 @@
+import { flattenAnnotations } from './flatten/flatten';
+import { importPages } from './merge/merge';
+import { openPdf } from './objects/open';
+import type { PdfFile } from './objects/pdf-file';
+import { PdfError } from './objects/types';
+import { writePdf } from './objects/writer';
+import { forgetPages } from './pages/delete-pages';
+import { joinLabels, readLabels, writeLabels } from './pages/labels';
+import type { PageLabel } from './pages/labels';
+import { appendPages, readPages, rotation, visibleBox, writePages } from './pages/page-tree';
+import type { Page } from './pages/page-tree';
+import { Protection } from './protection';
+import { addWatermark } from './watermark';
+import type {
+  SdkCustomContent,
+  SdkDocument,
+  SdkEnumValue,
+  SdkInsertPdfOptions,
+  SdkPage,
+  SdkPermissionVector,
+  SdkWatermarkAppearance,
+  SdkWatermarkOptions,
+  SdkWatermarkPlacement,
+} from './surface';
+
+export class Document implements SdkDocument {
+  private readonly file: PdfFile;
+  private readonly protection: Protection;
+  private readonly pages: Page[];
+  private labels: PageLabel[] | undefined;
+  private readonly deleted: Page[] = [];
+  private keepsTree: boolean;
+  private keepsLabels = true;
+
+  constructor(bytes: Uint8Array, password = '') {
+    this.file = openPdf(bytes, password);
+    this.protection = new Protection(this.file, password);
+    const { pages, isSound } = readPages(this.file);
+    this.pages = pages;
+    this.keepsTree = isSound;
+    this.labels = readLabels(this.file, pages.length);
+  }
+
+  getPageCount(): number {
+    return this.pages.length;
+  }
+
+  rotateRight(page: number): void {
+    const { ref, dict } = this.page(page);
+    dict.set('Rotate', (this.getRotation(page) + 90) % 360);
+    this.file.touch(ref);
+  }
+
+  deletePage(page: number): void {
+    this.deleted.push(this.page(page));
+    this.pages.splice(page - 1, 1);
+    this.labels?.splice(page - 1, 1);
+    this.keepsTree = this.keepsLabels = false;
+  }
+
+  insertEntirePdf(source: SdkDocument, options: SdkInsertPdfOptions): void {
+    const isOther = source instanceof Document && source !== this;
+    if (!isOther) throw new PdfError('Only another open document can be inserted');
+    for (const document of [this, source]) document.protection.requireOpen('merging');
+    source.settle();
+    const pages = importPages(this.file, source.file, source.pages, options);
+    if (this.keepsTree) appendPages(this.file, this.pages.length, pages);
+    this.labels = joinLabels(this.labels, this.pages.length, source.labels, pages.length);
+    this.pages.push(...pages);
+    this.keepsLabels = false;
+  }
+
+  flattenPageAnnotations(pages: readonly number[]): void {
+    flattenAnnotations(
+      this.file,
+      [...new Set(pages)].map((page) => this.page(page)),
+    );
+  }
+
+  addWatermark(
+    content: SdkCustomContent,
+    pages: readonly number[],
+    placement: SdkWatermarkPlacement,
+    appearance: SdkWatermarkAppearance,
+    options: SdkWatermarkOptions,
+  ): void {
+    this.protection.requireOpen('stamping');
+    const stamped = pages.map((page) => this.page(page));
+    addWatermark(this.file, stamped, content, placement, appearance, options);
+  }
+
+  authenticate(_type: SdkEnumValue, password: string): SdkEnumValue {
+    return this.protection.authenticate(password);
+  }
+
+  addPassword(type: SdkEnumValue, password: string): void {
+    this.protection.add(type, password);
+  }
+
+  removePassword(type: SdkEnumValue): void {
+    this.protection.remove(type);
+  }
+
+  writeUserPermissions(permissions: SdkPermissionVector): void {
+    let bits = 0;
+    for (let i = 0; i < permissions.size(); i++) bits |= permissions.get(i)?.value ?? 0;
+    this.protection.allowOnly(bits);
+  }
+
+  save(): Uint8Array {
+    this.settle();
+    return writePdf(this.file, this.protection.forSaving());
+  }
+
+  close(): void {
+    // Everything lies in this object, so the garbage collector closes the document.
+  }
+
+  loadPage(page: number): SdkPage {
+    const loaded = this.page(page);
+    const [left, bottom, right, top] = visibleBox(this.file, loaded);
+    return {
+      getBoundsInPoints: () => ({ left, top, right, bottom }),
+      getAnnotations: () => this.file.array(loaded.dict.get('Annots')) ?? [],
+      close: () => undefined,
+    };
+  }
+
+  getRotation(page: number): number {
+    return rotation(this.file, this.page(page));
+  }
+
+  hasPermission(permission: SdkEnumValue): boolean {
+    return this.protection.has(permission);
+  }
+
+  /** Carries out what is done once for all changes of the page list. */
+  private settle(): void {
+    if (this.pages.length === 0) throw new PdfError('A document needs at least one page');
+    if (this.deleted.length > 0) forgetPages(this.file, this.deleted.splice(0), this.pages);
+    if (!this.keepsLabels && this.labels) writeLabels(this.file, this.labels);
+    if (!this.keepsTree) writePages(this.file, this.pages);
+    this.keepsTree = this.keepsLabels = true;
+  }
+
+  private page(number: number): Page {
+    const page = this.pages[number - 1];
+    if (!page) throw new PdfError(`The document has no page ${number}`);
+    return page;
+  }
+}

@@ -1,0 +1,59 @@
+import { Importer } from '../merge/importer';
+import { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, PdfString, Ref, Stream, dictOf } from '../objects/types';
+import { writePdf } from '../objects/writer';
+import { readPages } from '../pages/page-tree';
+import { runningPdfium } from '../pdfium';
+
+/**
+ * Lets PDFium draw annotations that have no picture of their own.
+ * They travel in a document of one page: PDFium's time and memory grow with all that a document holds.
+ */
+export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (Ref | undefined)[] {
+  const small = new PdfFile(Buffer.from('%PDF-1.7\n'), '', { entries: new Map(), trailer: new Dict() });
+  const importer = new Importer(file, small, 0);
+  const boxes = annotations.map((annotation) => {
+    const box = new Dict(annotation);
+    // These lead back into the whole document.
+    for (const key of ['P', 'Parent', 'Popup', 'IRT', 'Kids', 'AP', 'A', 'AA', 'StructParent', 'OC']) box.delete(key);
+    return small.add(importer.copy(box));
+  });
+  const form = file.dict(file.catalog.get('AcroForm'));
+  const page = dictOf({ Type: Name.of('Page'), MediaBox: [0, 0, 612, 792], Annots: boxes, Resources: dictOf({}) });
+  const root = small.add(dictOf({ Type: Name.of('Pages'), Count: 1, Kids: [small.add(page)] }));
+  page.set('Parent', root);
+  small.trailer.set(
+    'Root',
+    small.add(
+      dictOf({
+        Type: Name.of('Catalog'),
+        Pages: root,
+        AcroForm: dictOf({
+          Fields: boxes.filter((box) => small.dict(box)?.get('Subtype') === Name.of('Widget')),
+          DR: importer.copy(form?.get('DR') ?? dictOf({})),
+          DA: importer.copy(form?.get('DA') ?? PdfString.ofText('/Helv 0 Tf 0 g')),
+        }),
+      }),
+    ),
+  );
+
+  const drawn = new PdfFile(Buffer.from(runningPdfium().drawAnnotations(writePdf(small))));
+  const results = drawn.array(readPages(drawn).pages[0]?.dict.get('Annots')) ?? [];
+  const back = new Importer(drawn, file, 0);
+  return annotations.map((_, index) => {
+    const picture = storedAppearance(drawn, drawn.dict(results[index]) ?? new Dict());
+    const copy = picture && back.copy(picture);
+    return copy instanceof Ref ? copy : undefined;
+  });
+}
+
+/** The picture of an annotation in its present state. */
+export function storedAppearance(file: PdfFile, annotation: Dict): Ref | undefined {
+  const normal = file.dict(annotation.get('AP'))?.get('N');
+  const value = file.get(normal);
+  if (value instanceof Stream) return normal instanceof Ref ? normal : file.add(value);
+  if (!(value instanceof Dict)) return undefined;
+  const state = file.get(annotation.get('AS') ?? annotation.get('V'));
+  const picture = state instanceof Name ? value.get(state.text) : undefined;
+  return picture instanceof Ref && file.get(picture) instanceof Stream ? picture : undefined;
+}

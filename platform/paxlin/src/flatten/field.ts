@@ -1,0 +1,51 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, PdfString } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+
+export const MULTILINE = 1 << 12;
+export const PASSWORD = 1 << 13;
+export const PUSH_BUTTON = 1 << 16;
+export const COMBO = 1 << 17;
+
+const INHERITED = ['FT', 'Ff', 'V', 'DA', 'Q', 'Opt', 'MaxLen', 'I', 'TI'];
+
+/** A form box with all that it takes from the fields above it. */
+export function completeWidget(file: PdfFile, widget: Dict): Dict {
+  const complete = new Dict(widget);
+  let above = file.dict(widget.get('Parent'));
+  for (let level = 0; above && level < 50; level++) {
+    for (const key of INHERITED) {
+      const value = above.get(key);
+      if (value !== undefined && !complete.has(key)) complete.set(key, value);
+    }
+    above = file.dict(above.get('Parent'));
+  }
+  complete.delete('Parent');
+  return complete;
+}
+
+/** What a text or choice field shows. */
+export function shownText(file: PdfFile, field: Dict): string {
+  const value = file.get(field.get('V'));
+  if (field.get('FT') === Name.of('Ch')) {
+    const options = (file.array(field.get('Opt')) ?? []).map((option) => readOption(file, option));
+    const flags = file.number(field.get('Ff')) ?? 0;
+    if ((flags & COMBO) === 0 && options.length > 0) return options.map(({ shown }) => shown).join('\n');
+    const chosen = textOf(file, Array.isArray(value) ? value[0] : value);
+    return options.find(({ stored }) => stored === chosen)?.shown ?? chosen;
+  }
+  return textOf(file, value);
+}
+
+function readOption(file: PdfFile, option: PdfValue): { stored: string; shown: string } {
+  const value = file.get(option);
+  if (!Array.isArray(value)) return { stored: textOf(file, value), shown: textOf(file, value) };
+  return { stored: textOf(file, value[0]), shown: textOf(file, value[1]) };
+}
+
+function textOf(file: PdfFile, value: PdfValue | undefined): string {
+  const found = file.get(value);
+  if (found instanceof PdfString) return found.text;
+  if (found !== null && typeof found === 'object' && 'data' in found) return new PdfString(found.data.read()).text;
+  return '';
+}

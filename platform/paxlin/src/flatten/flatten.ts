@@ -1,0 +1,170 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, PdfString, Ref } from '../objects/types';
+import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
+import type { Matrix } from '../pages/matrix';
+import { PageContent } from '../pages/page-content';
+import { rotation } from '../pages/page-tree';
+import type { Page } from '../pages/page-tree';
+import { pruneForm } from '../pages/form';
+import { pruneStructure } from '../pages/structure';
+import { drawAppearances, storedAppearance } from './drawn-appearances';
+import { PASSWORD, PUSH_BUTTON, completeWidget, shownText } from './field';
+import { TextAppearances } from './text-appearance';
+
+const HIDDEN = 1 << 1;
+const STAYS_UPRIGHT = 1 << 4;
+const NOT_ON_SCREEN = 1 << 5;
+
+/** What the fonts of ordinary forms can write. */
+const WESTERN = /^[\t\r\n\x20-\x7e\xa0-\xff–—‘’‚“”„•…€Œœ™]*$/;
+
+/** An annotation that becomes part of its page. */
+interface Shown {
+  readonly page: Page;
+  readonly annotation: Dict;
+  readonly box: readonly [number, number, number, number];
+  readonly pictures: Ref[];
+}
+
+/** Draws annotations and form fields into the pages, which then carry none. */
+export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void {
+  const removed: Ref[] = [];
+  const shown: Shown[] = [];
+  for (const page of pages) {
+    const annotations = file.array(page.dict.get('Annots'));
+    if (!annotations) continue;
+    for (const each of annotations) {
+      if (each instanceof Ref) removed.push(each);
+      const annotation = file.dict(each);
+      const entry = annotation && toShown(file, page, annotation);
+      if (entry) shown.push(entry);
+    }
+    page.dict.delete('Annots');
+    file.touch(page.ref);
+  }
+  addPictures(file, shown);
+  drawAll(file, shown);
+
+  pruneStructure(file, [], removed);
+  const numbers = new Set(removed.map(({ num }) => num));
+  pruneForm(file, (widget) => widget instanceof Ref && numbers.has(widget.num));
+  for (const ref of removed) file.remove(ref);
+}
+
+function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined {
+  const subtype = annotation.get('Subtype');
+  const flags = file.number(annotation.get('F')) ?? 0;
+  if (subtype === Name.of('Link') || subtype === Name.of('Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) {
+    return undefined;
+  }
+  const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = (file.array(annotation.get('Rect')) ?? []).map(
+    (value) => file.number(value) ?? 0,
+  );
+  const box = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)] as const;
+  if (!(box[2] > box[0] && box[3] > box[1])) return undefined;
+  const complete = subtype === Name.of('Widget') ? completeWidget(file, annotation) : annotation;
+  return { page, annotation: complete, box, pictures: [] };
+}
+
+/** Finds or makes the picture of every annotation. */
+function addPictures(file: PdfFile, shown: readonly Shown[]): void {
+  const isOutdated = file.get(file.dict(file.catalog.get('AcroForm'))?.get('NeedAppearances')) === true;
+  const missing: Shown[] = [];
+  for (const each of shown) {
+    const isText = ['Tx', 'Ch'].some((type) => each.annotation.get('FT') === Name.of(type));
+    const stored = isOutdated && isText ? undefined : storedAppearance(file, each.annotation);
+    if (stored) each.pictures.push(stored);
+    // A button without a picture for its present state shows nothing.
+    else if (!file.dict(each.annotation.get('AP'))?.has('N') || isText) missing.push(each);
+  }
+  if (missing.length === 0) return;
+
+  const own = new Map(missing.map((each) => [each, foreignText(file, each.annotation)]));
+  const drawn = drawAppearances(
+    file,
+    missing.map((each) => (own.get(each) === undefined ? each.annotation : withoutText(each.annotation))),
+  );
+  const texts = new TextAppearances(file);
+  missing.forEach((each, index) => {
+    const { annotation, box, pictures } = each;
+    const [width, height] = [box[2] - box[0], box[3] - box[1]];
+    const picture = drawn[index];
+    if (picture) pictures.push(picture);
+    const text = own.get(each) ?? (picture ? undefined : textOf(file, annotation));
+    if (text) pictures.push(texts.text(annotation, text, width, height));
+    if (picture) return;
+    if (annotation.get('Subtype') === Name.of('Stamp')) {
+      const name = annotation.get('Name');
+      pictures.push(texts.stamp(name instanceof Name ? name.text : 'Draft', width, height));
+    } else if (
+      ((file.number(annotation.get('Ff')) ?? 0) & PUSH_BUTTON) !== 0 &&
+      annotation.get('FT') === Name.of('Btn')
+    ) {
+      pictures.push(texts.button(annotation, width, height));
+    }
+  });
+  texts.finish();
+}
+
+/** The text of an annotation, if it has signs that ordinary fonts lack. */
+function foreignText(file: PdfFile, annotation: Dict): string | undefined {
+  const text = textOf(file, annotation);
+  return text === undefined || WESTERN.test(text) ? undefined : text;
+}
+
+function textOf(file: PdfFile, annotation: Dict): string | undefined {
+  if (annotation.get('Subtype') === Name.of('FreeText')) return file.text(annotation.get('Contents'));
+  if (![Name.of('Tx'), Name.of('Ch')].some((type) => type === annotation.get('FT'))) return undefined;
+  const isSecret = ((file.number(annotation.get('Ff')) ?? 0) & PASSWORD) !== 0;
+  return isSecret ? undefined : shownText(file, annotation);
+}
+
+function withoutText(annotation: Dict): Dict {
+  const empty = new Dict(annotation);
+  for (const key of ['V', 'Opt', 'I', 'RC']) empty.delete(key);
+  return empty.set('Contents', PdfString.ofText(''));
+}
+
+function drawAll(file: PdfFile, shown: readonly Shown[]): void {
+  const drawer = new PageContent(file);
+  const drawings = new Map<Page, string>();
+  for (const { page, annotation, box, pictures } of shown) {
+    for (const picture of pictures) {
+      const matrix = placement(file, page, annotation, box, picture);
+      if (!matrix) continue;
+      const drawing = `q ${operands(matrix)} cm /${drawer.name(page, 'XObject', picture)} Do Q\n`;
+      drawings.set(page, (drawings.get(page) ?? '') + drawing);
+    }
+  }
+  for (const [page, drawing] of drawings) drawer.drawAbove(page, drawing);
+}
+
+/** Fits the picture's own box into the annotation's box on the page. */
+function placement(
+  file: PdfFile,
+  page: Page,
+  annotation: Dict,
+  box: readonly [number, number, number, number],
+  picture: Ref,
+): Matrix | undefined {
+  const dict = file.dict(picture);
+  const numbers = (key: string): number[] => (file.array(dict?.get(key)) ?? []).map((value) => file.number(value) ?? 0);
+  const [left = 0, bottom = 0, right = 0, top = 0] = numbers('BBox');
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbers('Matrix');
+  const corners = [
+    [left, bottom],
+    [right, bottom],
+    [left, top],
+    [right, top],
+  ].map(([x = 0, y = 0]) => apply([a, b, c, d, e, f], x, y));
+  const [x0, x1] = [Math.min(...corners.map(([x]) => x)), Math.max(...corners.map(([x]) => x))];
+  const [y0, y1] = [Math.min(...corners.map(([, y]) => y)), Math.max(...corners.map(([, y]) => y))];
+  if (!(x1 > x0 && y1 > y0)) return undefined;
+  dict?.set('Type', Name.of('XObject')).set('Subtype', Name.of('Form'));
+  file.touch(picture);
+  const [scaleX, scaleY] = [(box[2] - box[0]) / (x1 - x0), (box[3] - box[1]) / (y1 - y0)];
+  const fitted: Matrix = [scaleX, 0, 0, scaleY, box[0] - x0 * scaleX, box[1] - y0 * scaleY];
+  const turn = rotation(file, page);
+  if (turn === 0 || ((file.number(annotation.get('F')) ?? 0) & STAYS_UPRIGHT) === 0) return fitted;
+  return combineAll(fitted, shift(-box[0], -box[3]), clockwise(-turn), shift(box[0], box[3]));
+}

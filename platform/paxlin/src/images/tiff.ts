@@ -1,0 +1,42 @@
+import { decode, decodeImage, toRGBA8 } from 'utif2';
+import type { IFD } from 'utif2';
+import { PdfError } from '../objects/types';
+import { checkSize, rasterPicture } from './picture';
+import type { Picture } from './picture';
+
+const CMYK = 5;
+
+/** The first picture of a TIFF. */
+export function readTiff(bytes: Buffer): Picture {
+  const image = decode(bytes).find((each) => firstNumber(each, 't256') !== undefined);
+  if (!image) throw new PdfError('The image is damaged');
+  checkSize(firstNumber(image, 't256') ?? 0, firstNumber(image, 't257') ?? 0);
+  decodeImage(bytes, image);
+  const { width, height } = image;
+  const rgba = firstNumber(image, 't262') === CMYK ? fromCmyk(image) : toRGBA8(image);
+  const unit = firstNumber(image, 't296') === 3 ? 2.54 : 1;
+  const resolution = firstNumber(image, 't282');
+  const orientation = firstNumber(image, 't274') ?? 1;
+  const picture = rasterPicture({ width, height, rgba }, resolution && resolution * unit, orientation);
+  return orientation >= 5 ? { ...picture, width: picture.height, height: picture.width } : picture;
+}
+
+function firstNumber(image: IFD, tag: string): number | undefined {
+  const value = image[tag];
+  const first = Array.isArray(value) ? value[0] : value;
+  return typeof first === 'number' ? first : undefined;
+}
+
+/** The library converts print colours only inside a browser window. */
+function fromCmyk({ data, width, height, ...tags }: IFD): Uint8Array {
+  const samples = Array.isArray(tags['t277']) ? Number(tags['t277'][0]) : 4;
+  const rgba = new Uint8Array(width * height * 4);
+  for (let i = 0; i < width * height; i++) {
+    const light = 255 - (data[i * samples + 3] ?? 0);
+    for (let channel = 0; channel < 3; channel++) {
+      rgba[i * 4 + channel] = Math.round(((255 - (data[i * samples + channel] ?? 0)) * light) / 255);
+    }
+    rgba[i * 4 + 3] = 255;
+  }
+  return rgba;
+}

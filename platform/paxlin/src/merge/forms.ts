@@ -1,0 +1,150 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { serialize } from '../objects/serialize';
+import { Dict, Name, PdfString, Ref, Stream } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+import { mergeFormResources } from './form-resources';
+import type { Importer } from './importer';
+
+/** What belongs to a field rather than to one of the boxes that show it. */
+const FIELD_KEYS = ['FT', 'T', 'TU', 'TM', 'Ff', 'V', 'DV', 'DA', 'Q', 'DS', 'RV', 'MaxLen', 'Opt', 'TI', 'I', 'AA'];
+
+/** Registers the added pages' form fields, so that they can still be filled in. */
+export function mergeForms(importer: Importer, joinsEqualFields: boolean): void {
+  const { source, target } = importer;
+  const theirs = source.dict(source.catalog.get('AcroForm'));
+  const fields = source.array(theirs?.get('Fields'));
+  if (!theirs || !fields || fields.length === 0) return;
+  const ours = new Dict(target.dict(target.catalog.get('AcroForm')) ?? []);
+  const added = fields.map((field) => importer.copy(field)).filter((field) => field instanceof Ref);
+  for (const field of added) inheritDefaults(target, field, theirs);
+  mergeFormResources(importer, ours, theirs, added);
+
+  const join = new FieldJoin(target, joinsEqualFields);
+  ours.set('Fields', join.lists(refs(target.array(ours.get('Fields'))), added));
+  const order = [
+    ...(target.array(ours.get('CO')) ?? []),
+    ...(source.array(theirs.get('CO')) ?? []).map((each) => importer.copy(each)),
+  ];
+  if (order.length > 0) ours.set('CO', order);
+  if (source.get(theirs.get('NeedAppearances')) === true) ours.set('NeedAppearances', true);
+  // It describes the first document's form alone, and viewers would prefer it.
+  ours.delete('XFA');
+  target.catalog.set('AcroForm', target.add(ours));
+  target.touchCatalog();
+}
+
+/** What the whole form says about its fields is said by each field from now on. */
+function inheritDefaults(target: PdfFile, field: Ref, form: Dict): void {
+  const dict = target.dict(field);
+  target.touch(field);
+  for (const key of ['DA', 'Q']) {
+    const value = form.get(key);
+    if (dict && value !== undefined && !(value instanceof Ref) && !dict.has(key)) dict.set(key, value);
+  }
+}
+
+function refs(list: readonly PdfValue[] | undefined): Ref[] {
+  return (list ?? []).filter((each) => each instanceof Ref);
+}
+
+/** Joins two lists of fields in which the same name may occur. */
+class FieldJoin {
+  constructor(
+    private readonly file: PdfFile,
+    private readonly joinsEqualFields: boolean,
+  ) {}
+
+  lists(own: readonly Ref[], added: readonly Ref[], depth = 0): Ref[] {
+    const fields = [...own];
+    const names = new Map(own.map((field, index) => [this.name(field), index]));
+    for (const field of added) {
+      const name = this.name(field);
+      const index = names.get(name);
+      const rival = index === undefined ? undefined : fields[index];
+      if (index === undefined || !rival) {
+        names.set(name, fields.push(field) - 1);
+        continue;
+      }
+      const joined = depth < 50 ? this.join(rival, field, depth) : undefined;
+      if (joined) {
+        fields[index] = joined;
+        continue;
+      }
+      let unique = name;
+      for (let count = 2; names.has(unique); count++) unique = `${name}_${count}`;
+      this.file.dict(field)?.set('T', PdfString.ofText(unique));
+      this.file.touch(field);
+      names.set(unique, fields.push(field) - 1);
+    }
+    return fields;
+  }
+
+  /** One field in place of two, or undefined when they must stay apart. */
+  private join(own: Ref, added: Ref, depth: number): Ref | undefined {
+    const ours = this.file.dict(own);
+    const theirs = this.file.dict(added);
+    if (!ours || !theirs || own.num === added.num) return undefined;
+    const [isGroup, isOtherGroup] = [this.isGroup(ours), this.isGroup(theirs)];
+    if (isGroup && isOtherGroup) {
+      const kids = refs(this.file.array(theirs.get('Kids')));
+      for (const kid of kids) this.adopt(own, kid, theirs);
+      ours.set('Kids', this.lists(refs(this.file.array(ours.get('Kids'))), kids, depth + 1));
+      this.file.touch(own);
+      return own;
+    }
+    if (isGroup || isOtherGroup || !this.joinsEqualFields || !this.areEqual(ours, theirs)) return undefined;
+    const field = ours.has('Kids') ? own : this.splitBox(own, ours);
+    const boxes = theirs.has('Kids') ? refs(this.file.array(theirs.get('Kids'))) : [added];
+    for (const box of boxes) this.adopt(field, box, theirs);
+    for (const key of FIELD_KEYS) if (!theirs.has('Kids')) theirs.delete(key);
+    const joined = this.file.dict(field);
+    joined?.set('Kids', [...(this.file.array(joined.get('Kids')) ?? []), ...boxes]);
+    this.file.touch(field);
+    return field;
+  }
+
+  private adopt(parent: Ref, kid: Ref, former: Dict): void {
+    const dict = this.file.dict(kid);
+    if (!dict) return;
+    for (const key of ['DA', 'Q', 'FT', 'Ff']) {
+      const value = former.get(key);
+      if (value !== undefined && !dict.has(key) && former !== dict) dict.set(key, value);
+    }
+    dict.set('Parent', parent);
+    this.file.touch(kid);
+  }
+
+  /** A field that is its own only box becomes a field with one box; the page keeps referring to the box. */
+  private splitBox(ref: Ref, dict: Dict): Ref {
+    const field = new Dict();
+    for (const key of [...FIELD_KEYS, 'Parent']) {
+      const value = dict.get(key);
+      if (value !== undefined) field.set(key, value);
+      // The box still shows its text in its own way.
+      if (key !== 'DA' && key !== 'Q') dict.delete(key);
+    }
+    const parent = this.file.add(field.set('Kids', [ref]));
+    dict.set('Parent', parent);
+    this.file.touch(ref);
+    return parent;
+  }
+
+  private areEqual(a: Dict, b: Dict): boolean {
+    const facts = (dict: Dict): string =>
+      ['FT', 'Ff', 'V', 'Opt', 'MaxLen'].map((key) => this.fact(this.file.get(dict.get(key)))).join();
+    return a.get('FT') !== Name.of('Sig') && facts(a) === facts(b);
+  }
+
+  private fact(value: PdfValue): string {
+    return value instanceof Stream ? value.data.read().toString('latin1') : serialize(value);
+  }
+
+  /** Whether the field only gives a common name to fields below it. */
+  private isGroup(dict: Dict): boolean {
+    return (this.file.array(dict.get('Kids')) ?? []).some((kid) => this.file.dict(kid)?.has('T') === true);
+  }
+
+  private name(field: Ref): string {
+    return this.file.text(this.file.dict(field)?.get('T')) ?? '';
+  }
+}

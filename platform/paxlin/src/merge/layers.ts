@@ -1,0 +1,33 @@
+import { Dict, Name, Ref } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+import type { Importer } from './importer';
+
+/** Registers the added pages' layers: a viewer shows one that it doesn't know, also when it was hidden. */
+export function mergeLayers(importer: Importer): void {
+  const { source, target } = importer;
+  const theirs = source.dict(source.catalog.get('OCProperties'));
+  if (!theirs) return;
+  const ours = new Dict(target.dict(target.catalog.get('OCProperties')) ?? []);
+  const layers = source.array(theirs.get('OCGs')) ?? [];
+  const settings = source.dict(theirs.get('D')) ?? new Dict();
+  const ownSettings = new Dict(target.dict(ours.get('D')) ?? []);
+
+  const join = (dict: Dict, key: string, added: readonly PdfValue[]): void => {
+    const all = [...(target.array(dict.get(key)) ?? []), ...added.map((value) => importer.copy(value))];
+    if (all.length > 0) dict.set(key, all);
+  };
+  join(ours, 'OCGs', layers);
+  for (const key of ['ON', 'Order', 'Locked', 'RBGroups', 'AS']) {
+    join(ownSettings, key, source.array(settings.get(key)) ?? []);
+  }
+  join(ownSettings, 'OFF', hiddenLayers());
+  target.catalog.set('OCProperties', ours.set('D', ownSettings));
+  target.touchCatalog();
+
+  function hiddenLayers(): PdfValue[] {
+    const hidden = source.array(settings.get('OFF')) ?? [];
+    if (settings.get('BaseState') !== Name.of('OFF')) return hidden;
+    const shown = new Set((source.array(settings.get('ON')) ?? []).map((each) => (each instanceof Ref ? each.num : 0)));
+    return layers.filter((each) => each instanceof Ref && !shown.has(each.num));
+  }
+}

@@ -1,0 +1,108 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, Ref } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+import { nameTree, readNameTree } from '../pages/name-tree';
+import { childrenOf, linkChildren, recount } from '../pages/outline';
+import type { Page } from '../pages/page-tree';
+import type { SdkInsertPdfOptions } from '../surface';
+import { mergeForms } from './forms';
+import { Importer } from './importer';
+import { mergeLayers } from './layers';
+import { mergeStructure, nextStructureKey } from './structure';
+
+/** Copies all pages of `source` with what belongs to them, and gives them in the target's terms. */
+export function importPages(
+  target: PdfFile,
+  source: PdfFile,
+  pages: readonly Page[],
+  options: SdkInsertPdfOptions,
+): Page[] {
+  const importer = new Importer(source, target, nextStructureKey(target));
+  // Nothing may pull in the other document's frame; its pages get their places first, since links lead to them.
+  for (const frame of ['Root', 'Info']) assignFrame(importer, source.trailer.get(frame));
+  assignFrame(importer, source.catalog.get('Pages'));
+  const wantsAll = options.copyLinks && options.copyAnnotations && options.copyWidgets;
+  const copies = pages.map((page) => {
+    assignFrame(importer, page.dict.get('Parent'));
+    const ref = target.add(null);
+    importer.assign(page.ref, ref);
+    return { ref, page };
+  });
+  const imported = copies.map(({ ref, page }) => {
+    const own = new Dict([...page.inherited, ...page.dict]);
+    own.delete('Parent');
+    if (!options.addRotation) own.delete('Rotate');
+    if (!wantsAll) {
+      const annotations = source.array(own.get('Annots')) ?? [];
+      const wanted = annotations.filter((each) => isWanted(source, each, options));
+      own.set('Annots', wanted);
+    }
+    const dict = importer.copy(own);
+    if (!(dict instanceof Dict)) throw new TypeError('A copied page is a dictionary');
+    target.replace(ref, dict);
+    return { ref, dict, inherited: new Dict() };
+  });
+  if (options.copyWidgets) mergeForms(importer, options.joinDuplicateWidgets);
+  mergeOutlines(importer);
+  mergeNames(importer);
+  mergeLayers(importer);
+  mergeStructure(importer);
+  return imported;
+}
+
+function assignFrame(importer: Importer, value: PdfValue | undefined): void {
+  if (value instanceof Ref) importer.assign(value, null);
+}
+
+function isWanted(source: PdfFile, annotation: PdfValue, options: SdkInsertPdfOptions): boolean {
+  switch (source.dict(annotation)?.get('Subtype')) {
+    case Name.of('Link'):
+      return options.copyLinks;
+    case Name.of('Widget'):
+      return options.copyWidgets;
+    default:
+      return options.copyAnnotations;
+  }
+}
+
+function mergeOutlines(importer: Importer): void {
+  const { source, target } = importer;
+  const outline = source.dict(source.catalog.get('Outlines'));
+  if (!outline) return;
+  let root = target.catalog.get('Outlines');
+  if (!(root instanceof Ref) || !target.dict(root)) {
+    root = target.add(new Dict([['Type', Name.of('Outlines')]]));
+    target.catalog.set('Outlines', root);
+    target.touchCatalog();
+  }
+  const own = childrenOf(target, target.dict(root) ?? new Dict());
+  const added = childrenOf(source, outline)
+    .map((child) => importer.copy(child))
+    .filter((child) => child instanceof Ref);
+  linkChildren(target, root, [...own, ...added]);
+  recount(target, root);
+}
+
+/** Attachments and scripts of both documents; places have become explicit and need no names. */
+function mergeNames(importer: Importer): void {
+  const { source, target } = importer;
+  const theirs = source.dict(source.catalog.get('Names'));
+  const ours = new Dict(target.dict(target.catalog.get('Names')) ?? []);
+  let isChanged = false;
+  for (const key of theirs?.keys() ?? []) {
+    if (key === 'Dests') continue;
+    const entries = readNameTree(target, ours.get(key));
+    const taken = new Set(entries.map(([name]) => name.bytes.toString('latin1')));
+    for (const [name, value] of readNameTree(source, theirs?.get(key))) {
+      let unique = name;
+      for (let count = 2; taken.has(unique.bytes.toString('latin1')); count++) unique = name.withSuffix(` (${count})`);
+      taken.add(unique.bytes.toString('latin1'));
+      entries.push([unique, importer.copy(value)]);
+    }
+    ours.set(key, target.add(nameTree(entries)));
+    isChanged = true;
+  }
+  if (!isChanged) return;
+  target.catalog.set('Names', ours);
+  target.touchCatalog();
+}

@@ -1,0 +1,40 @@
+import { readPages } from '../pages/page-tree';
+import { PdfFile } from './pdf-file';
+import { repair } from './repair';
+import { PasswordError, PdfError } from './types';
+
+/** Opens a sound file by its own tables, and a damaged one by whatever still can be found in it. */
+export function openPdf(input: Uint8Array, password = ''): PdfFile {
+  const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
+  for (const variant of variants(bytes)) {
+    try {
+      const file = new PdfFile(variant, password);
+      if (readPages(file).pages.length > 0) return file;
+    } catch (error) {
+      if (error instanceof PasswordError) throw error;
+      if (!(error instanceof PdfError)) throw error;
+    }
+  }
+  return repair(bytes, password);
+}
+
+/** Readings under which a file's tables may fit exactly. */
+function* variants(bytes: Buffer): Generator<Buffer> {
+  const header = bytes.subarray(0, 4096).indexOf('%PDF-');
+  if (header > 0) yield bytes.subarray(header);
+  yield bytes;
+  // A transfer as text has doubled the line ends; if the tables fit without, that undoes it exactly.
+  if (/^%PDF-\d\.\d\r\n/.test(bytes.toString('latin1', Math.max(0, header), header + 12))) yield withoutReturns(bytes);
+}
+
+function withoutReturns(bytes: Buffer): Buffer {
+  const out = Buffer.allocUnsafe(bytes.length);
+  let length = 0;
+  let start = 0;
+  for (let at = bytes.indexOf('\r\n', 0, 'latin1'); at >= 0; at = bytes.indexOf('\r\n', at + 1, 'latin1')) {
+    length += bytes.copy(out, length, start, at);
+    start = at + 1;
+  }
+  length += bytes.copy(out, length, start);
+  return out.subarray(0, length);
+}

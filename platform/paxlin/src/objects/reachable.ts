@@ -1,0 +1,87 @@
+import { Parser } from './parser';
+import type { PdfFile, Source } from './pdf-file';
+import { scanValue } from './scan';
+import type { ScanVisitor } from './scan';
+import { Dict, Ref, Stream } from './types';
+import type { PdfValue } from './types';
+
+/** One object that the catalogue leads to: copied as it stands, or written from its value. */
+export interface Item {
+  readonly num: number;
+  readonly gen: number;
+  readonly isStream: boolean;
+  readonly copy?: Source;
+}
+
+export function reachableObjects(file: PdfFile): Item[] {
+  const items: Item[] = [];
+  const seen = new Set<number>();
+  const pending: number[] = [];
+  let missing = 0;
+  const visitor = {
+    ref(num: number): void {
+      if (!file.has(num)) missing++;
+      else if (!seen.has(num)) {
+        seen.add(num);
+        pending.push(num);
+      }
+    },
+  };
+  visitValue(file.trailer.get('Root') ?? null, visitor);
+  visitValue(file.trailer.get('Info') ?? null, visitor);
+  for (let num = pending.pop(); num !== undefined; num = pending.pop()) {
+    const gen = file.generation(num);
+    missing = 0;
+    const source = file.source(num);
+    const found = source && measure(file, num, source, visitor);
+    if (found && missing === 0) {
+      items.push({ num, gen, copy: found.copy, isStream: found.isStream });
+      continue;
+    }
+    // Something it refers to is gone, or it was changed: write it from its value.
+    const value = file.object(num);
+    visitValue(value, visitor);
+    items.push({ num, gen, isStream: value instanceof Stream });
+  }
+  return items.sort((a, b) => a.num - b.num);
+}
+
+/** The extent of an object's value with its stream, or undefined when it can't be copied as it stands. */
+function measure(
+  file: PdfFile,
+  num: number,
+  source: Source,
+  visitor: ScanVisitor,
+): { copy: Source; isStream: boolean } | undefined {
+  const { bytes, refs } = source;
+  if (refs) {
+    for (const ref of refs) visitor.ref(ref, 0, 0);
+    return { copy: source, isStream: false };
+  }
+  if (file.isBare(num)) {
+    const end = scanValue(bytes, source.start, source.end, visitor);
+    return { copy: { bytes, start: source.start, end }, isStream: false };
+  }
+  const start = file.writtenValue(num)?.start ?? source.start;
+  const end = scanValue(bytes, start, source.end, visitor);
+  const parser = new Parser(bytes, end);
+  parser.skipWhite();
+  const keyword = parser.position;
+  if (bytes[keyword] !== 0x73 || bytes.toString('latin1', keyword, keyword + 6) !== 'stream') {
+    return { copy: { bytes, start, end }, isStream: false };
+  }
+  const dict = new Parser(bytes, start, end).value();
+  if (!(dict instanceof Dict)) return undefined;
+  const extent = file.streamExtent(keyword + 6, dict, source.end);
+  if (!extent.lengthIsRight) return undefined;
+  const afterStream = bytes.indexOf('endstream', extent.end, 'latin1') + 9;
+  return { copy: { bytes, start, end: afterStream }, isStream: true };
+}
+
+function visitValue(value: PdfValue, visitor: { ref(num: number): void }): void {
+  if (value === null || typeof value !== 'object') return;
+  if (value instanceof Ref) visitor.ref(value.num);
+  else if (Array.isArray(value)) for (const item of value) visitValue(item, visitor);
+  else if (value instanceof Dict) value.forEach((item) => visitValue(item, visitor));
+  else if (value instanceof Stream) visitValue(value.dict, visitor);
+}

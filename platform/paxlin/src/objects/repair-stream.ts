@@ -1,0 +1,68 @@
+import { deflateSync, inflateSync } from 'node:zlib';
+import { inflate } from './filters';
+import { Name } from './types';
+import type { Dict } from './types';
+
+/** Enough for a page of text; a photograph with this damage is beyond help. */
+const MAX_ATTEMPTS = 3000;
+const CR = 13;
+const LF = 10;
+
+/** Puts a stream of a damaged file in order: data that was cut short, or whose line ends were "converted". */
+export function repairStream(data: Buffer, dict: Dict): Buffer {
+  const filter = dict.get('Filter');
+  const isDeflated =
+    filter === Name.of('FlateDecode') || (Array.isArray(filter) && filter[0] === Name.of('FlateDecode'));
+  const length = dict.get('Length');
+  if (isDeflated && isWhole(data)) return data;
+  if (typeof length === 'number' && length !== data.length) {
+    for (const candidate of lineEndVariants(data, length)) if (!isDeflated || isWhole(candidate)) return candidate;
+  }
+  const rest = isDeflated ? inflate(data) : undefined;
+  return rest && rest.length > 0 ? deflateSync(rest) : data;
+}
+
+/** The checksum at the end tells whether every byte is as it was. */
+function isWhole(data: Buffer): boolean {
+  try {
+    inflateSync(data, { maxOutputLength: 64 * 1024 * 1024 });
+    return true;
+  } catch (error) {
+    return error instanceof RangeError;
+  }
+}
+
+/** All ways of having `length` bytes with either kind of line end at each place, as long as they are few. */
+function* lineEndVariants(data: Buffer, length: number): Generator<Buffer> {
+  const bare = Buffer.from(data.filter((byte, index) => byte !== CR || data[index + 1] !== LF));
+  const ends: number[] = [];
+  for (let at = bare.indexOf(LF); at >= 0; at = bare.indexOf(LF, at + 1)) ends.push(at);
+  const missing = length - bare.length;
+  if (missing < 0 || missing > ends.length || combinations(ends.length, missing) > MAX_ATTEMPTS) return;
+  for (const chosen of choices(ends, missing)) {
+    const parts: Buffer[] = [];
+    let start = 0;
+    for (const end of chosen) {
+      parts.push(bare.subarray(start, end), Buffer.from([CR]));
+      start = end;
+    }
+    yield Buffer.concat([...parts, bare.subarray(start)]);
+  }
+}
+
+function combinations(count: number, chosen: number): number {
+  let total = 1;
+  for (let i = 0; i < Math.min(chosen, count - chosen) && total <= MAX_ATTEMPTS; i++) {
+    total = (total * (count - i)) / (i + 1);
+  }
+  return total;
+}
+
+function* choices(places: readonly number[], count: number, from = 0): Generator<number[]> {
+  if (count === 0) yield [];
+  else {
+    for (let i = from; i <= places.length - count; i++) {
+      for (const rest of choices(places, count - 1, i + 1)) yield [places[i] ?? 0, ...rest];
+    }
+  }
+}

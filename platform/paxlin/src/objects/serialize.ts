@@ -1,0 +1,58 @@
+import { Name, PdfString, Ref, Stream } from './types';
+import type { PdfValue } from './types';
+
+export interface SerializeOptions {
+  /** The number under which a referred object is written; undefined writes null in its place. */
+  renumber?: (ref: Ref) => Ref | undefined;
+  encryptString?: (bytes: Buffer) => Buffer;
+}
+
+/** The written form of a value, one character for each byte; a stream gives its dictionary only. */
+export function serialize(value: PdfValue, options: SerializeOptions = {}): string {
+  if (value === null) return 'null';
+  if (typeof value === 'number') return formatNumber(value);
+  if (typeof value === 'boolean') return String(value);
+  if (value instanceof Name) return formatName(value.text);
+  if (value instanceof Ref) {
+    const ref = options.renumber ? options.renumber(value) : value;
+    return ref ? `${ref.num} ${ref.gen} R` : 'null';
+  }
+  if (value instanceof PdfString) {
+    return formatString(options.encryptString ? options.encryptString(value.bytes) : value.bytes);
+  }
+  if (Array.isArray(value)) {
+    let text = '[';
+    for (const item of value) text += text.length > 1 ? ` ${serialize(item, options)}` : serialize(item, options);
+    return `${text}]`;
+  }
+  const dict = value instanceof Stream ? value.dict : value;
+  let text = '<<';
+  dict.forEach((item, key) => {
+    const written = serialize(item, options);
+    // An entry without a value is no entry, and some readers trip over it.
+    if (written !== 'null') text += `${formatName(key)} ${written}`;
+  });
+  return `${text}>>`;
+}
+
+export function formatNumber(value: number): string {
+  if (Number.isInteger(value)) return Math.abs(value) < 1e15 ? String(value) : '0';
+  if (!Number.isFinite(value)) return '0';
+  return value.toFixed(6).replace(/\.?0+$/, '');
+}
+
+function formatName(text: string): string {
+  // eslint-disable-next-line no-control-regex
+  if (/^[^\x00-\x20\x7f-\xff#()<>[\]{}/%]*$/.test(text)) return `/${text}`;
+  return `/${text.replace(
+    // eslint-disable-next-line no-control-regex
+    /[\x00-\x20\x7f-\xff#()<>[\]{}/%]/g,
+    (sign) => `#${sign.charCodeAt(0).toString(16).padStart(2, '0')}`,
+  )}`;
+}
+
+function formatString(bytes: Buffer): string {
+  const text = bytes.toString('latin1');
+
+  return /^[\x20-\x7e]*$/.test(text) ? `(${text.replace(/[\\()]/g, '\\$&')})` : `<${bytes.toString('hex')}>`;
+}

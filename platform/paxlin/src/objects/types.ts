@@ -1,0 +1,99 @@
+/** The values a PDF is made of. Numbers, booleans, null and arrays are the language's own. */
+export type PdfValue = null | boolean | number | Name | PdfString | Ref | PdfValue[] | Dict | Stream;
+
+export class Dict extends Map<string, PdfValue> {}
+
+export class Name {
+  private static readonly known = new Map<string, Name>();
+
+  private constructor(readonly text: string) {}
+
+  /** Equal names are one object, so that they compare with `===`. */
+  static of(text: string): Name {
+    let name = Name.known.get(text);
+    if (!name) {
+      name = new Name(text);
+      // A hostile file may hold millions of different names.
+      if (Name.known.size < 20_000) Name.known.set(text, name);
+    }
+    return name;
+  }
+}
+
+export class PdfString {
+  constructor(readonly bytes: Buffer) {}
+
+  static ofText(text: string): PdfString {
+    if (/^[\x20-\x7e]*$/.test(text)) return new PdfString(Buffer.from(text, 'latin1'));
+    const utf16 = Buffer.from(`\ufeff${text}`, 'utf16le');
+    return new PdfString(utf16.swap16());
+  }
+
+  withSuffix(suffix: string): PdfString {
+    return PdfString.ofText(this.text + suffix);
+  }
+
+  /** The text of a text string; PDFDocEncoding is read as Latin-1, from which it differs in a few rare signs. */
+  get text(): string {
+    const { bytes } = this;
+    if (bytes[0] === 0xfe && bytes[1] === 0xff) {
+      return Buffer.from(bytes.subarray(2, bytes.length & ~1))
+        .swap16()
+        .toString('utf16le');
+    }
+    if (bytes[0] === 0xff && bytes[1] === 0xfe) return bytes.toString('utf16le', 2);
+    if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) return bytes.toString('utf8', 3);
+    return bytes.toString('latin1');
+  }
+}
+
+export class Ref {
+  constructor(
+    readonly num: number,
+    readonly gen: number,
+  ) {}
+}
+
+/** `data` is the stored form: encoded by the stream's filters, but not encrypted. */
+export class Stream {
+  constructor(
+    readonly dict: Dict,
+    readonly data: StreamData,
+  ) {}
+}
+
+/** Bytes whose length is known before they are made, so that large streams are decrypted only while being written. */
+export interface StreamData {
+  readonly length: number;
+  read(): Buffer;
+  /** Puts the bytes where they belong, without holding them all a second time. */
+  copyTo?(target: Buffer, offset: number): void;
+}
+
+export function storedBytes(bytes: Buffer): StreamData {
+  return { length: bytes.length, read: () => bytes };
+}
+
+export class PdfError extends Error {
+  override readonly name = 'PdfError';
+}
+
+/** The document is sound, but closed to this password. */
+export class PasswordError extends PdfError {}
+
+export function dictOf(entries: Record<string, PdfValue>): Dict {
+  return new Dict(Object.entries(entries));
+}
+
+/** A copy whose lists and dictionaries are its own. */
+export function deepCopy(value: PdfValue): PdfValue {
+  if (Array.isArray(value)) return value.map(deepCopy);
+  if (value instanceof Stream) return new Stream(copyDict(value.dict), value.data);
+  return value instanceof Dict ? copyDict(value) : value;
+}
+
+function copyDict(dict: Dict): Dict {
+  const copy = new Dict();
+  dict.forEach((value, key) => copy.set(key, deepCopy(value)));
+  return copy;
+}

@@ -1,0 +1,136 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, Ref, dictOf } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+
+export interface Page {
+  readonly ref: Ref;
+  readonly dict: Dict;
+  /** What the page takes from the nodes above it. */
+  readonly inherited: Dict;
+}
+
+export interface PageList {
+  readonly pages: Page[];
+  /** False when the tree has faults that its copy must not repeat. */
+  readonly isSound: boolean;
+}
+
+const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
+
+export function readPages(file: PdfFile): PageList {
+  const pages: Page[] = [];
+  const seen = new Set<number>();
+  let isSound = true;
+  const pending: { value: PdfValue; inherited: Dict }[] = [
+    { value: file.catalog.get('Pages') ?? null, inherited: new Dict() },
+  ];
+  for (let node = pending.pop(); node; node = pending.pop()) {
+    const dict = file.get(node.value);
+    if (!(dict instanceof Dict)) {
+      isSound = false;
+      continue;
+    }
+    let ref = node.value instanceof Ref ? node.value : undefined;
+    const kids = dict.get('Type') === Name.of('Page') ? undefined : file.array(dict.get('Kids'));
+    if (ref && seen.has(ref.num)) {
+      isSound = false;
+      // A page may stand in a document twice; a branch inside itself may not.
+      if (kids) continue;
+      ref = undefined;
+    }
+    if (ref) seen.add(ref.num);
+    if (kids) {
+      const inherited = inherit(node.inherited, dict);
+      for (let i = kids.length - 1; i >= 0; i--) pending.push({ value: kids[i] ?? null, inherited });
+    } else if (isPage(dict)) {
+      isSound &&= ref !== undefined;
+      const own = ref ? dict : new Dict(dict);
+      pages.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
+    }
+  }
+  const count = file.number(file.dict(file.catalog.get('Pages'))?.get('Count'));
+  return { pages, isSound: isSound && count === pages.length };
+}
+
+function isPage(dict: Dict): boolean {
+  const type = dict.get('Type');
+  return type === Name.of('Page') || (type !== Name.of('Pages') && (dict.has('Contents') || dict.has('MediaBox')));
+}
+
+function inherit(above: Dict, node: Dict): Dict {
+  if (!INHERITED.some((key) => node.has(key))) return above;
+  const inherited = new Dict(above);
+  for (const key of INHERITED) {
+    const value = node.get(key);
+    if (value !== undefined) inherited.set(key, value);
+  }
+  return inherited;
+}
+
+/** A page's own or inherited attribute. */
+export function attribute(page: Page, key: string): PdfValue {
+  return page.dict.get(key) ?? page.inherited.get(key) ?? null;
+}
+
+/** Puts more pages behind a sound tree, whose own pages stay as they are. */
+export function appendPages(file: PdfFile, count: number, added: readonly Page[]): void {
+  const former = file.catalog.get('Pages');
+  const formerDict = file.dict(former);
+  if (!(former instanceof Ref) || !formerDict) return;
+  const root = file.add(null);
+  const kids = added.map(({ ref }) => ref);
+  const node = file.add(dictOf({ Type: Name.of('Pages'), Parent: root, Count: added.length, Kids: kids }));
+  for (const { dict } of added) dict.set('Parent', node);
+  formerDict.set('Parent', root);
+  file.touch(former);
+  file.replace(root, dictOf({ Type: Name.of('Pages'), Count: count + added.length, Kids: [former, node] }));
+  file.catalog.set('Pages', root);
+  file.touchCatalog();
+}
+
+/** Puts all pages under one new root; each then holds by itself what it had inherited. */
+export function writePages(file: PdfFile, pages: readonly Page[]): void {
+  const root = file.add(dictOf({ Type: Name.of('Pages'), Count: pages.length, Kids: pages.map(({ ref }) => ref) }));
+  for (const { ref, dict, inherited } of pages) {
+    for (const [key, value] of inherited) if (!dict.has(key)) dict.set(key, value);
+    dict.set('Type', Name.of('Page')).set('Parent', root);
+    file.replace(ref, dict);
+  }
+  file.catalog.set('Pages', root);
+  file.touchCatalog();
+}
+
+/** The page's corners in its own coordinates, sorted; viewers show a Letter page where there is no sound box. */
+export function box(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): [number, number, number, number] {
+  const values = file.array(attribute(page, key))?.map((value) => file.number(value) ?? Number.NaN) ?? [];
+  const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = values;
+  const sorted: [number, number, number, number] = [
+    Math.min(x0, x1),
+    Math.min(y0, y1),
+    Math.max(x0, x1),
+    Math.max(y0, y1),
+  ];
+  const isUsable =
+    values.length >= 4 && values.every(Number.isFinite) && sorted[2] > sorted[0] && sorted[3] > sorted[1];
+  return isUsable ? sorted : [0, 0, 612, 792];
+}
+
+/** What a viewer shows of the page. */
+export function visibleBox(file: PdfFile, page: Page): [number, number, number, number] {
+  const media = box(file, page, 'MediaBox');
+  if (!file.array(attribute(page, 'CropBox'))) return media;
+  const crop = box(file, page, 'CropBox');
+  const shown: [number, number, number, number] = [
+    Math.max(media[0], crop[0]),
+    Math.max(media[1], crop[1]),
+    Math.min(media[2], crop[2]),
+    Math.min(media[3], crop[3]),
+  ];
+  return shown[2] > shown[0] && shown[3] > shown[1] ? shown : media;
+}
+
+/** Degrees clockwise: 0, 90, 180 or 270. */
+export function rotation(file: PdfFile, page: Page): number {
+  const turned = file.number(attribute(page, 'Rotate')) ?? 0;
+  return (((Math.round(turned / 90) * 90) % 360) + 360) % 360;
+}
