@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { ComponentFixture } from '@angular/core/testing';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../data-access/testing/main-process';
 import { accountInitials } from './account/account-initials';
 import { SettingsPageComponent } from './settings-page.component';
@@ -90,6 +90,13 @@ describe('SettingsPageComponent', () => {
     expect(main.events()).toEqual([
       { name: 'ErrorStateShown', properties: { surface: 'settings_save_error', error_code: 'TypeError' } },
     ]);
+
+    let finish: (value?: unknown) => void = () => undefined;
+    main.answer('settings:set', () => new Promise((resolve) => (finish = resolve)));
+    await press('Keep running in the background');
+    expect(texts('[role=alert]')).toHaveLength(1);
+    finish();
+    await vi.waitFor(() => expect(texts('[role=alert]')).toEqual([]));
   });
 
   it.each([

@@ -21,7 +21,6 @@ import { ProcessingSectionComponent } from './processing-section.component';
 @Component({
   selector: 'orvend-settings-page',
   templateUrl: './settings-page.component.html',
-  styleUrl: './settings-page.component.scss',
   imports: [
     AccountSectionComponent,
     AppBannerComponent,
@@ -48,14 +47,10 @@ export class SettingsPageComponent {
   /** Unknown while the engine is being asked, which starts it. */
   protected readonly engineAvailable = signal<boolean | undefined>(undefined);
 
-  protected readonly saveError = computed((): AppBannerView | undefined => {
-    const title = this.store.saveError();
-    return title ? { tone: 'warning', title } : undefined;
-  });
+  /** Stays until a save succeeds: the store's own is gone while the next one is under way, and the page would jump. */
+  protected readonly saveError = signal<AppBannerView | undefined>(undefined);
 
   constructor() {
-    // An error of an earlier visit is no news.
-    this.store.clearSaveError();
     void this.askEngine();
   }
 
@@ -84,7 +79,9 @@ export class SettingsPageComponent {
   }
 
   private async save(key: PreferenceKey): Promise<void> {
-    if (!(await this.store.persistSettings(key))) {
+    const saved = await this.store.persistSettings(key);
+    this.saveError.set(saved ? undefined : { tone: 'warning', title: this.store.saveError() ?? '' });
+    if (!saved) {
       this.analytics.track(AnalyticsEventName.ErrorStateShown, {
         surface: 'settings_save_error',
         error_code: this.store.saveErrorName() ?? undefined,

@@ -12,7 +12,6 @@ export { FormRowComponent } from './layout/form-row.component';
 export { PageComponent } from './layout/page.component';
 export { SectionComponent } from './layout/section.component';
 export { StepIndicatorComponent } from './layout/step-indicator.component';
-export type { StepIndicatorStep } from './layout/step-indicator.component';
 export { MarkdownViewComponent } from './markdown-view.component';
 export { NotificationOutletComponent } from './notification-outlet.component';
 export { OrvendLogoComponent } from './orvend-logo.component';

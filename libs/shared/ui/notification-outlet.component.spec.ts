@@ -17,6 +17,8 @@ describe('NotificationOutletComponent', () => {
 
     expect(await show([])).toEqual([]);
     expect(await show([plain, offer])).toEqual(['<b>Saved</b>', expect.stringMatching(/^Not saved\s+Try again$/)]);
+    const readOut = () => document.querySelector('.cdk-live-announcer-element')?.textContent;
+    await vi.waitFor(() => expect(readOut()).toBe('<b>Saved</b>\nNot saved'));
     document.querySelectorAll<HTMLElement>('.toast button').forEach((button) => button.click());
     expect(events).toEqual(['dismissed n-1', 'action n-2', 'dismissed n-2']);
     expect(document.querySelectorAll('.toast')).toHaveLength(2);

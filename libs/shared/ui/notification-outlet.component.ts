@@ -62,8 +62,10 @@ export class NotificationOutletComponent {
         this.overlay = createToastOverlay(this.injector);
         this.overlay.attach(new TemplatePortal(this.toasts(), this.view));
       }
-      for (const { message } of notifications.filter(({ id }) => !this.shown.has(id))) {
-        void this.announcer.announce(message);
+      const news = notifications.filter(({ id }) => !this.shown.has(id)).map(({ message }) => message);
+      if (news.length > 0) {
+        // In one go: the next announcement replaces one that wasn't read out yet.
+        void this.announcer.announce(news.join('\n'));
       }
       this.shown = new Set(notifications.map(({ id }) => id));
     });

@@ -22,7 +22,9 @@ import { FocusWhenShownDirective } from '../focus-when-shown.directive';
       </li>
     </ul>
     <div class="actions">
-      <button type="button" matButton="filled" orvendFocusWhenShown (click)="completed.emit()">Get Started</button>
+      <button type="button" class="large" matButton="filled" orvendFocusWhenShown (click)="completed.emit()">
+        Get Started
+      </button>
     </div>
   `,
   styleUrls: ['./step.scss', './done-step.component.scss'],

@@ -19,7 +19,9 @@ import { FocusWhenShownDirective } from '../focus-when-shown.directive';
       }
     </ol>
     <div class="actions">
-      <button type="button" matButton="filled" orvendFocusWhenShown (click)="next.emit()">Get Started</button>
+      <button type="button" class="large" matButton="filled" orvendFocusWhenShown (click)="next.emit()">
+        Get Started
+      </button>
     </div>
   `,
   styleUrls: ['./step.scss', './welcome-step.component.scss'],

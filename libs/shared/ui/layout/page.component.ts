@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
 /**
  * The column a page stands in, under its heading. Slots: `pageActions` (at the end of the heading's row) and the
- * content.
+ * content, whose parts it spaces.
  */
 @Component({
   selector: 'orvend-page',

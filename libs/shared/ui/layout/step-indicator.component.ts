@@ -3,7 +3,7 @@ import { FaToSvgIconPipe, faCheck } from '@orvend/shared-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { IconComponent } from '../icon.component';
 
-export interface StepIndicatorStep {
+interface StepIndicatorStep {
   readonly label: string;
   readonly icon: IconDefinition;
 }

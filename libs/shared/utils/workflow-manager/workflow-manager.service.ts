@@ -8,7 +8,7 @@ import { WORKFLOW_STORAGE } from './workflow-tokens';
 
 const UNTITLED = 'Untitled workflow';
 
-export interface DefaultFolders {
+interface DefaultFolders {
   readonly sourceFolder?: string;
   readonly destFolder?: string;
 }
