@@ -17,16 +17,19 @@ export const runPackages = [
   { name: 'fonts-dejavu-core', file: '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf' },
 ];
 
-/** What the tests of the desktop layer use on top: a display, a window manager, and hands to work them. */
+/** What the tests use on top: a display, a window manager, hands to work them, and other programs' judgement of PDFs. */
 export const testPackages = [
   { name: 'xvfb', command: 'Xvfb' },
   { name: 'openbox', command: 'openbox' },
   { name: 'wmctrl', command: 'wmctrl' },
   { name: 'xdotool', command: 'xdotool' },
   { name: 'x11-utils', command: 'xprop' },
+  { name: 'qpdf', command: 'qpdf' },
+  { name: 'poppler-utils', command: 'pdftotext' },
 ];
 
-const LIMIT_MS = 5_000;
+/** A moment usually; a busy machine may need longer. */
+const LIMIT_MS = 30_000;
 const KEY_STORE = 'org.freedesktop.secrets';
 
 /**
@@ -67,6 +70,25 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
       if (last) await end(last);
     },
   };
+}
+
+/**
+ * Runs the action with both services at hand, and takes back what was started for it.
+ * @template Result
+ * @param {(env: NodeJS.ProcessEnv) => Promise<Result> | Result} action gets the environment for its programs
+ * @returns {Promise<Result>}
+ */
+export async function withSessionServices(action) {
+  // Ctrl+C reaches the action's programs as well: they end, and this process goes on to clean up behind them.
+  const liveOn = () => {};
+  process.on('SIGINT', liveOn);
+  const session = await ensureSessionServices();
+  try {
+    return await action({ ...process.env, ...session.env });
+  } finally {
+    await session.stop();
+    process.off('SIGINT', liveOn);
+  }
 }
 
 /** @returns {Promise<string | null>} the address of the person's own bus */

@@ -47,7 +47,9 @@ export function ensureSystemPackages(packages) {
   console.log(`Installing ${missing.join(', ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   run('apt-get', ['update', '-qq'], env);
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], env);
+  // A machine that has just been started may be installing its updates.
+  const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
+  run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...missing], env);
 }
 
 /** @param {SystemPackage} entry */

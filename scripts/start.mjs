@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { buildAll } from './build.mjs';
 import { localServiceArguments } from './local-services.mjs';
 import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
-import { ensureSessionServices, runPackages } from './session-services.mjs';
+import { runPackages, withSessionServices } from './session-services.mjs';
 
 const noDisplay = `The application needs a display, and this session has none (neither DISPLAY nor WAYLAND_DISPLAY is set).
 Start it from a desktop session, or give it a virtual display:
@@ -18,9 +18,15 @@ await runScript(async () => {
   }
   ensurePackages();
   ensureSystemPackages(runPackages);
-  const [session] = await Promise.all([ensureSessionServices(), buildAll('local')]);
-  const env = { ...process.env, ...session.env };
+  await buildAll('local');
+  return withSessionServices(runApplication);
+});
 
+/**
+ * @param {NodeJS.ProcessEnv} env
+ * @returns {Promise<number>} the application's exit code
+ */
+async function runApplication(env) {
   // A second start finds the services running: its own copy ends at once and the first goes on.
   const services = spawn(process.execPath, localServiceArguments(), { cwd: root, env, stdio: 'inherit' });
   const application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
@@ -36,6 +42,5 @@ await runScript(async () => {
     application.on('exit', (status) => resolve(status ?? 1));
   });
   services.kill();
-  await session.stop();
   return code;
-});
+}

@@ -1,6 +1,6 @@
 import { buildAll } from './build.mjs';
 import { ensurePackages, ensureSystemPackages, run, runScript, SetupError } from './setup.mjs';
-import { ensureSessionServices, runPackages, testPackages } from './session-services.mjs';
+import { runPackages, testPackages, withSessionServices } from './session-services.mjs';
 
 /**
  * What `npm test` proves, in the order in which a fault is cheapest to find; `npm test -- page` picks by name.
@@ -19,14 +19,11 @@ await runScript(async () => {
   if (wanted.length === 0) throw new SetupError(`Choose from: ${checks.map(([title]) => title).join('; ')}`);
   ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages]);
-  const session = await ensureSessionServices();
-  try {
-    await buildAll('local');
+  await buildAll('local');
+  await withSessionServices((env) => {
     for (const [title, command, args] of wanted) {
       console.log(`\n── ${title}`);
-      run(command, args, { ...process.env, ...session.env });
+      run(command, args, env);
     }
-  } finally {
-    await session.stop();
-  }
+  });
 });

@@ -19,6 +19,12 @@ afterAll(() => services.stop());
 
 /** What stands in the way of people who see, hear or move differently. */
 async function barriers(page: Page): Promise<string[]> {
+  // While a colour fades in, its contrast is nobody's.
+  await page.waitForFunction(() =>
+    document.getAnimations().every(({ playState, effect }) => {
+      return playState !== 'running' || effect?.getComputedTiming().iterations === Infinity;
+    }),
+  );
   await page.evaluate(axe);
   return page.evaluate(async () => {
     const { axe } = globalThis as unknown as { axe: typeof AxeCore };

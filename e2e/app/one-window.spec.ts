@@ -2,11 +2,14 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { Application, eventually } from './application';
+import { Panel } from './panel';
 import { isRunning, listeningPorts, processTree } from './processes';
 
 const inHome = useTempFolder();
+const busy = { timeout: 30_000 };
 
-it('stays one application: closed it lives on, started again it comes forward, quit it is gone', async () => {
+it('stays one application: closed it works on, started again or from the tray it comes back, quit it is gone', async () => {
+  const panel = await Panel.open();
   const application = new Application(inHome());
   try {
     const page = await application.open();
@@ -16,22 +19,30 @@ it('stays one application: closed it lives on, started again it comes forward, q
       setInterval(() => ((globalThis as unknown as { ticks: number }).ticks += 1), 100);
     });
     const ticks = () => page.evaluate(() => (globalThis as unknown as { ticks: number }).ticks);
+    const browser = await page.context().newCDPSession(page);
+    const becomes = (state: string) =>
+      expect.poll(async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState, busy).toBe(state);
 
     await page.close({ runBeforeUnload: true });
-    await wait(1500);
+    await becomes('minimized');
     const whileHidden = await ticks();
     await wait(1000);
     expect((await ticks()) - whileHidden).toBeGreaterThanOrEqual(5);
 
     expect(await application.startAgain()).toBe(0);
-    expect(isRunning(application.pid)).toBe(true);
+    await becomes('normal');
+    await page.close({ runBeforeUnload: true });
+    await becomes('minimized');
+    await panel.choose('Open Ostrel Orvend');
+    await becomes('normal');
 
     const everything = processTree(application.pid);
     expect(everything.length).toBeGreaterThan(3);
-    await application.quit();
+    await panel.choose('Quit Ostrel Orvend');
     await eventually(() => !everything.some(isRunning), 'the end of every process');
   } finally {
     await application.quit();
+    panel.close();
   }
 });
 

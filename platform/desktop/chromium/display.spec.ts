@@ -10,7 +10,8 @@ import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
 
 const root = mkdtempSync(join(tmpdir(), 'display-'));
-const until = { timeout: 8_000, interval: 20 };
+/** A browser takes its time on a busy machine. */
+const until = { timeout: 30_000, interval: 20 };
 const run = (command: string, ...args: string[]) => execFileSync(command, args, { encoding: 'utf8', stdio: 'pipe' });
 /** Id, place and size of every window, as the window manager lists them. */
 const windows = () =>
@@ -49,6 +50,7 @@ describe('on a display', () => {
     const [number] = await once(display.stdout, 'data');
     vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
     vi.stubEnv('XDG_CONFIG_HOME', root);
+    vi.stubEnv('LC_ALL', 'C'); // As in a container; names of files are Unicode all the same.
     vi.stubEnv('HOME', join(root, 'home'));
     mkdirSync(join(root, 'home'), { recursive: true });
     for (const name of ['Größe & Co.pdf', 'C.PDF', 'other.txt']) writeFileSync(join(root, 'home', name), '');
@@ -60,7 +62,7 @@ describe('on a display', () => {
     await vi.waitFor(() => expect(rules.firstPaint).toHaveBeenCalled(), until);
     await vi.waitFor(() => expect(windows()).toHaveLength(1), until);
     id = windows()[0]?.[0] ?? '';
-  }, 30_000);
+  }, 60_000);
   beforeEach(() => vi.clearAllMocks());
   afterAll(async () => {
     rules.mayClose.mockReturnValue(true);

@@ -110,7 +110,11 @@ export class LinuxDesktop implements Desktop {
         this.#windows.delete(window);
         if (this.#windows.size === 0 && !this.#quitting) this.#emit('allWindowsClosed');
       },
-      failed: (problem) => this.#showProblem(problem),
+      failed: (problem) => {
+        this.#showProblem(problem);
+        // The page does all the work; without one, not even the background has a use for this process.
+        this.quit();
+      },
     });
     this.#windows.add(window);
     return window;

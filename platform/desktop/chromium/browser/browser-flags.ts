@@ -5,6 +5,11 @@ export interface FlagOptions {
 }
 
 const ALWAYS = [
+  // Otherwise a bar above the page warns the person of some of the flags below.
+  '--test-type',
+  // Otherwise the address of every link that the pointer crosses shows in the window's corner. Any id will do.
+  '--force-app-mode',
+  `--app-id=${'a'.repeat(32)}`,
   '--no-first-run',
   '--no-default-browser-check',
   // Otherwise Chromium asks for the password of the key store.

@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
 import { spawn } from 'node:child_process';
-import { mkdir, readFile, readlink } from 'node:fs/promises';
+import { mkdir, readFile, readlink, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { executable } from '../system/commands';
+import { executable, signalGroup } from '../system/commands';
 import { ProtocolPipe } from './protocol-pipe';
 
 const START_LIMIT_MS = 20_000;
@@ -13,6 +13,8 @@ export interface BrowserOptions {
   /** Folder that no other browser uses; made when missing. */
   profile: string;
   flags: string[];
+  /** Gives up a browser that is still starting. */
+  cancelled: AbortSignal;
 }
 
 export interface BrowserExit {
@@ -30,7 +32,7 @@ export class BrowserProcess {
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     await mkdir(options.profile, { recursive: true, mode: 0o700 });
-    await endLeftover(options.profile);
+    await clearLeftovers(options.profile);
     const command = await executable('chromium', 'chromium-browser');
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 
@@ -50,10 +52,7 @@ export class BrowserProcess {
     }
     const browser = new BrowserProcess(new ProtocolPipe(commands, answers), exited, child.pid);
     try {
-      const limit = delay(START_LIMIT_MS, undefined, { ref: false }).then(() => {
-        throw new Error(`no answer within ${START_LIMIT_MS / 1000} seconds`);
-      });
-      await Promise.race([browser.pipe.send('Browser.getVersion'), limit]);
+      await Promise.race([browser.pipe.send('Browser.getVersion'), failureOf(options.cancelled, START_LIMIT_MS)]);
     } catch (error) {
       browser.#kill();
       throw new Error(startFailure(lastWords()), { cause: error });
@@ -71,27 +70,33 @@ export class BrowserProcess {
   }
 
   #kill(): void {
-    killGroup(this.group);
+    signalGroup(this.group, 'SIGKILL');
   }
 }
 
-function killGroup(leader: number): void {
-  try {
-    process.kill(-leader, 'SIGKILL');
-  } catch {
-    // Nothing of the group is left.
-  }
+/** Fails when the signal comes or the time is up, whichever is first. */
+function failureOf(signal: AbortSignal, limitMs: number): Promise<never> {
+  const either = AbortSignal.any([signal, AbortSignal.timeout(limitMs)]);
+  return new Promise((_, reject) => {
+    const fail = (): void => reject(new Error('No answer in time', { cause: either.reason }));
+    if (either.aborted) fail();
+    else either.addEventListener('abort', fail);
+  });
 }
 
-/** Chromium hands a launch over to a browser that still holds the profile, for instance after this process was killed. */
-async function endLeftover(profile: string): Promise<void> {
-  const holder = await readlink(join(profile, 'SingletonLock')).catch(() => '');
-  const pid = Number(/-(\d+)$/.exec(holder)?.[1]);
-  if (!pid) return;
-  const commandLine = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
-  if (!commandLine.split('\0').includes(`--user-data-dir=${profile}`)) return;
-  killGroup(pid);
-  while (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')) await delay(10);
+/**
+ * After this process was killed, its browser may live for another moment, and a launch would be handed over to it. What
+ * stays for good is its lock; Chromium asks the person about one that was made under another name of this computer.
+ */
+async function clearLeftovers(profile: string): Promise<void> {
+  const lock = join(profile, 'SingletonLock');
+  const holder = Number(/-(\d+)$/.exec(await readlink(lock).catch(() => ''))?.[1]);
+  const commandLine = (): Promise<string> => readFile(`/proc/${holder}/cmdline`, 'utf8').catch(() => '');
+  if (holder && (await commandLine()).split('\0').includes(`--user-data-dir=${profile}`)) {
+    signalGroup(holder, 'SIGKILL');
+    while (await commandLine()) await delay(10);
+  }
+  await rm(lock, { force: true });
 }
 
 /** What a failed browser said last on its error output. */

@@ -12,18 +12,17 @@ export interface CommandResult {
 }
 
 /** Runs a program to its end; fails only when it could not be started. */
-export function run(command: string, args: string[], signal?: AbortSignal): Promise<CommandResult> {
+export function run(
+  command: string,
+  args: string[],
+  options: { signal?: AbortSignal; env?: NodeJS.ProcessEnv } = {},
+): Promise<CommandResult> {
   return new Promise((resolve, reject) => {
-    execFile(
-      command,
-      args,
-      { encoding: 'utf8', maxBuffer: 16 * 1024 * 1024, ...(signal && { signal }) },
-      (error, output) => {
-        if (!error) resolve({ code: 0, output });
-        else if (typeof error.code === 'number') resolve({ code: error.code, output });
-        else reject(new Error(`${command}: ${error.message}`, { cause: error }));
-      },
-    );
+    execFile(command, args, { ...options, encoding: 'utf8', maxBuffer: 16 * 1024 * 1024 }, (error, output) => {
+      if (!error) resolve({ code: 0, output });
+      else if (typeof error.code === 'number') resolve({ code: error.code, output });
+      else reject(new Error(`${command}: ${error.message}`, { cause: error }));
+    });
   });
 }
 
@@ -40,6 +39,15 @@ export async function launch(command: string, args: string[]): Promise<ChildProc
   });
   await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })]);
   return child;
+}
+
+/** Sends a signal to a program that was started in a group of its own, and to all that it started. */
+export function signalGroup(leader: number, signal: NodeJS.Signals): void {
+  try {
+    process.kill(-leader, signal);
+  } catch {
+    // Nothing of the group is left.
+  }
 }
 
 /** The full path of the first of these programs that is installed. */

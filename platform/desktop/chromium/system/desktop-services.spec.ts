@@ -10,6 +10,7 @@ import { createTray } from './tray';
 
 const NOTIFICATIONS = 'org.freedesktop.Notifications';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
+const until = { timeout: 20_000 };
 
 /** A desktop's panel and notification service, as far as they are called here. */
 class Panel extends dbus.interface.Interface {
@@ -88,7 +89,7 @@ describe('on a desktop', () => {
   it('shows an icon with a menu that follows its changes', async () => {
     desktop.export('/StatusNotifierWatcher', panel);
     await desktop.requestName(WATCHER, 0);
-    await vi.waitFor(() => expect(bus.isRunning(WATCHER)).toBe(true));
+    await vi.waitFor(() => expect(bus.isRunning(WATCHER)).toBe(true), until);
 
     const [onClick, open, pause] = [vi.fn(), vi.fn(), vi.fn()];
     const tray = createTray(
@@ -97,7 +98,7 @@ describe('on a desktop', () => {
       { icon: '/a/icon.png', tooltip: 'Test', onClick, menu: [{ label: 'Open my_app', choose: open }, 'separator'] },
       warn,
     );
-    await vi.waitFor(() => expect(panel.items).toHaveLength(1));
+    await vi.waitFor(() => expect(panel.items).toHaveLength(1), until);
     const item = panel.items[0] ?? '';
     const [properties] = await ask(
       item,
@@ -113,7 +114,7 @@ describe('on a desktop', () => {
       ToolTip: { value: ['', [], 'Test', ''] },
     });
     await ask(item, '/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0);
-    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
+    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1), until);
 
     const layout = async () =>
       JSON.stringify(await ask(item, '/MenuBar', 'com.canonical.dbusmenu.GetLayout', 'iias', 0, -1, []));
@@ -122,15 +123,15 @@ describe('on a desktop', () => {
     expect(await layout()).toMatch(/Open my__app.*separator/);
     await click(1);
     await click(2);
-    await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(1));
+    await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(1), until);
 
     tray.setMenu([{ label: 'Pause', choose: pause }]);
     expect(await layout()).toContain('Pause');
     await click(1);
-    await vi.waitFor(() => expect(pause).toHaveBeenCalledTimes(1));
+    await vi.waitFor(() => expect(pause).toHaveBeenCalledTimes(1), until);
 
     tray.destroy();
-    await vi.waitFor(() => expect(ask(item, '/MenuBar', 'org.freedesktop.DBus.Peer.Ping')).rejects.toThrow());
+    await vi.waitFor(() => expect(ask(item, '/MenuBar', 'org.freedesktop.DBus.Peer.Ping')).rejects.toThrow(), until);
     expect(warn).not.toHaveBeenCalled();
   });
 
@@ -138,14 +139,14 @@ describe('on a desktop', () => {
     desktop.export('/org/freedesktop/Notifications', notifier);
     await desktop.requestName(NOTIFICATIONS, 0);
     const notifications = new Notifications(bus);
-    await vi.waitFor(() => expect(notifications.supported).toBe(true));
+    await vi.waitFor(() => expect(notifications.supported).toBe(true), until);
     const [first, second] = [vi.fn(), vi.fn()];
     const notice = { title: 'Done', body: 'Saved to <b> & Co.', icon: '', application: 'Test', entry: 'test' };
     await notifications.show(notice, first);
     await notifications.show({ ...notice, title: 'Also done' }, second);
     expect(notifier.shown[0]?.slice(0, 5)).toEqual(['Test', 0, '', 'Done', 'Saved to &lt;b&gt; &amp; Co.']);
     notifier.ActionInvoked(2, 'default');
-    await vi.waitFor(() => expect(second).toHaveBeenCalledTimes(1));
+    await vi.waitFor(() => expect(second).toHaveBeenCalledTimes(1), until);
     expect(first).not.toHaveBeenCalled();
   });
 });

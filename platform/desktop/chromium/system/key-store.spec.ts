@@ -63,7 +63,7 @@ describe('KeyStoreCipher', () => {
     const home = mkdtempSync(join(tmpdir(), 'key-store-'));
     const script = await bundleScript(
       `import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
-      const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'));
+      const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'), 30_000);
       const [text, sealed] = process.argv.slice(2);
       if (!(await cipher.open())) console.log('closed');
       else if (sealed) console.log(cipher.decrypt(Buffer.from(sealed, 'base64')));

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isRoot, rootFlags } from '../browser/browser-flags';
-import { executable, launch } from './commands';
+import { executable, launch, signalGroup } from './commands';
 import type { SessionBus } from './session-bus';
 
 /** Opens things with the programs that the person chose for them. */
@@ -55,7 +55,7 @@ export class SystemOpener {
   /** The person's own browser stays open; one that was started only for this application goes with it. */
   end(): void {
     for (const { pid, exitCode, signalCode } of this.#ownBrowsers) {
-      if (pid && exitCode === null && signalCode === null) process.kill(-pid, 'SIGTERM');
+      if (pid && exitCode === null && signalCode === null) signalGroup(pid, 'SIGTERM');
     }
   }
 

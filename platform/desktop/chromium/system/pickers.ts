@@ -51,7 +51,10 @@ export class Pickers {
     const dialog = new AbortController();
     this.#open = dialog;
     try {
-      const { code, output } = await run('zenity', ['--file-selection', '--modal', ...args], dialog.signal);
+      const { code, output } = await run('zenity', ['--file-selection', '--modal', ...args], {
+        signal: dialog.signal,
+        env: withUnicode(process.env),
+      });
       if (code === CANCELLED) return null;
       if (code !== 0) throw new Error(`The file dialog ended with code ${code}`);
       return output.replace(/\n$/, '') || null;
@@ -60,6 +63,11 @@ export class Pickers {
       throw error;
     }
   }
+}
+
+/** Where no language is set, as in containers, `zenity` would answer "Gr??e.pdf". The dialog's own language stays. */
+function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return { ...env, LANG: env['LC_ALL'] || env['LANG'], LC_ALL: '', LC_CTYPE: 'C.UTF-8' };
 }
 
 /** Endings match in any letter case, as people expect of file types. */

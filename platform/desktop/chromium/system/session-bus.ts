@@ -4,6 +4,10 @@ import { setTimeout as delay } from 'node:timers/promises';
 import * as dbus from 'dbus-next';
 
 const CONNECT_LIMIT_MS = 1_000;
+/** Leaves time for a service that the bus has to start first. */
+const ANSWER_LIMIT_MS = 10_000;
+/** The window waits for this answer, and some desktops' portals are slow to wake. */
+const COLOR_LIMIT_MS = 500;
 const BUS = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
 const PORTAL = 'org.freedesktop.portal.Desktop';
 
@@ -65,20 +69,28 @@ export class SessionBus {
     return this.isRunning(service) || (this.#bus !== null && this.#startable.has(service));
   }
 
-  async call({ signature = '', body = [], ...target }: BusCall): Promise<unknown[]> {
+  /** Fails after a while without an answer: a bus that has gone says nothing, and neither does a hung service. */
+  async call(call: BusCall, limitMs = ANSWER_LIMIT_MS): Promise<unknown[]> {
     if (!this.#bus) throw new Error('There is no session bus');
-    const reply = await this.#bus.call(new dbus.Message({ ...target, signature, body }));
+    const { signature = '', body = [], ...target } = call;
+    const answered = this.#bus.call(new dbus.Message({ ...target, signature, body }));
+    const reply = await Promise.race([answered, delay(limitMs, 'late' as const, { ref: false })]);
+    if (reply === 'late') throw new Error(`${call.destination} does not answer`);
     const answer: unknown[] = reply?.body ?? [];
     return answer;
   }
 
-  onSignal(interfaceName: string, member: string, listener: (body: unknown[]) => void): void {
-    this.#bus?.on('message', (message) => {
+  /** Returns how to stop listening. */
+  onSignal(interfaceName: string, member: string, listener: (body: unknown[]) => void): () => void {
+    const bus = this.#bus;
+    const hear = (message: dbus.Message): void => {
       if (message.interface === interfaceName && message.member === member) listener(message.body);
-    });
+    };
+    bus?.on('message', hear);
     const rule = `type='signal',interface='${interfaceName}',member='${member}'`;
     // A bus that refuses the rule has gone.
     this.call({ ...BUS, member: 'AddMatch', signature: 's', body: [rule] }).catch(() => undefined);
+    return () => bus?.off('message', hear);
   }
 
   /** Offers objects to others under a name of their own; returns how to take them back. */
@@ -99,14 +111,15 @@ export class SessionBus {
   }
 
   async #readColorScheme(): Promise<boolean> {
-    const answer = await this.call({
+    const question = {
       destination: PORTAL,
       path: '/org/freedesktop/portal/desktop',
       interface: 'org.freedesktop.portal.Settings',
       member: 'Read',
       signature: 'ss',
       body: ['org.freedesktop.appearance', 'color-scheme'],
-    }).catch(() => []);
+    };
+    const answer = await this.call(question, COLOR_LIMIT_MS).catch(() => []);
     let value = answer[0];
     while (value instanceof dbus.Variant) value = value.value as unknown;
     return value === 1;

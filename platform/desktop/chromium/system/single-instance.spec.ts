@@ -8,6 +8,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { bundleScript } from '../testing/bundle-script';
 
 const root = mkdtempSync(join(tmpdir(), 'single-instance-'));
+const busy = { timeout: 30_000 };
 let script = '';
 // Longer than a socket's address may be.
 const claims = join(root, 'a folder with a long name '.repeat(5).trim(), 'claims');
@@ -51,7 +52,7 @@ describe('SingleInstance', () => {
       const results = await Promise.all(launches.map(({ decided }) => decided));
       expect(results.filter(Boolean), `round ${round}`).toHaveLength(1);
       const winner = launches[results.indexOf(true)]!;
-      await expect.poll(() => winner.output().match(/got launch/g)).toHaveLength(launches.length - 1);
+      await expect.poll(() => winner.output().match(/got launch/g), busy).toHaveLength(launches.length - 1);
       winner.child.kill('SIGKILL');
       await once(winner.child, 'exit');
     }
@@ -60,11 +61,12 @@ describe('SingleInstance', () => {
   it('lets a launch wait for an instance that is quitting, and then take its place', async () => {
     const first = launch('one');
     expect(await first.decided).toBe(true);
+    const end = once(first.child, 'exit');
     first.child.kill('SIGTERM');
     await new Promise((resolve) => setTimeout(resolve, 100));
     const next = launch('two');
     expect(await next.decided).toBe(true);
-    expect(first.child.exitCode).toBe(0);
+    expect((await end)[0]).toBe(0);
     expect(first.output()).not.toContain('two');
   });
 });

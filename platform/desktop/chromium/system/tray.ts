@@ -78,15 +78,14 @@ export function createTray(bus: SessionBus, id: string, options: TrayOptions, wa
   const offered = bus.offer(name, { '/StatusNotifierItem': new TrayItem(id, options), [MENU_PATH]: menu });
   offered.then(register).catch(warn);
 
-  let destroyed = false;
   // A panel that was restarted knows nothing of the icon.
-  bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service, , owner]) => {
-    if (service === WATCHER && owner && !destroyed) register().catch(warn);
+  const forgetPanel = bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service, , owner]) => {
+    if (service === WATCHER && owner) register().catch(warn);
   });
   return {
     setMenu: (entries: TrayEntry[]) => menu.replace(entries),
     destroy: () => {
-      destroyed = true;
+      forgetPanel();
       // Whatever was never offered needs no taking back.
       offered.then((takeBack) => takeBack()).catch(() => undefined);
     },

@@ -6,7 +6,7 @@ import { LivePage } from './live-page';
 import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
 
 export interface WindowSetup {
-  browser: BrowserOptions;
+  browser: Omit<BrowserOptions, 'cancelled'>;
   /** Called after the window's own rules have heard of its end. */
   ended(): void;
   /** Told when no window could be opened; its text is for the person. */
@@ -16,6 +16,7 @@ export interface WindowSetup {
 /** One application window. Its browser starts at once; what is asked of it before that waits, in order. */
 export class ChromiumWindow implements AppWindow {
   readonly #files: PageFiles;
+  readonly #ended = new AbortController();
   #page: Promise<LivePage>;
   #commands: Promise<void> = Promise.resolve();
   #browserAddress = `${PAGE_ORIGIN}/`;
@@ -54,9 +55,11 @@ export class ChromiumWindow implements AppWindow {
   }
 
   show(): void {
-    if (!this.#minimized) return;
+    const wasHidden = this.#minimized;
     this.#minimized = false;
     this.#command(async (page) => {
+      // The page tells a little late that the person minimised its window.
+      if (!wasHidden && (await page.windowBounds()).state !== 'minimized') return;
       // Brings a maximised window back maximised.
       await page.setWindowBounds({ windowState: 'normal' });
       await page.bringToFront();
@@ -65,7 +68,6 @@ export class ChromiumWindow implements AppWindow {
 
   /** As far as it goes here: a hidden window stays in the task bar. */
   hide(): void {
-    if (this.#minimized) return;
     this.#minimized = true;
     this.#command((page) => page.setWindowBounds({ windowState: 'minimized' }));
   }
@@ -99,6 +101,7 @@ export class ChromiumWindow implements AppWindow {
   /** Ends the window without asking anybody; done when nothing of its browser runs any more. */
   async end(): Promise<void> {
     this.#closing = true;
+    this.#ended.abort();
     const page = await this.#page.catch(() => null);
     await page?.end();
     this.#closed();
@@ -113,7 +116,8 @@ export class ChromiumWindow implements AppWindow {
   /** Shows the address in a new browser. Whoever waits for the page learns of a failure; the person does too. */
   #open(address: string): Promise<LivePage> {
     this.#browserEnded = false;
-    const opened = LivePage.open(this.setup.browser, this.options, this.#files, this.#events()).then(async (page) => {
+    const browser = { ...this.setup.browser, cancelled: this.#ended.signal };
+    const opened = LivePage.open(browser, this.options, this.#files, this.#events()).then(async (page) => {
       void page.exited.then((exit) => this.#afterBrowser(exit));
       if (this.#minimized) await page.setWindowBounds({ windowState: 'minimized' });
       await page.navigate(address);

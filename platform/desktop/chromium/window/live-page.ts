@@ -264,6 +264,7 @@ export class LivePage {
 
   #hearGuard(message: Fields): void {
     if (message.text('type') === 'popup') this.#refusePopup(message.text('address'));
+    if (message.text('type') === 'close') this.close().catch(ignoreGone);
     if (message.text('type') === 'focus') this.events.focusChanged(message.flag('focused'));
     if (message.text('type') === 'visibility') this.events.visibilityChanged(message.flag('visible'));
   }

@@ -1,4 +1,5 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Fields } from '../browser/fields';
@@ -69,23 +70,28 @@ export class DocumentLink {
   }
 
   async #sendAsFile(receiver: string, type: MessageType, key: string | number, text: string): Promise<boolean> {
-    const folder = await mkdtemp(join(tmpdir(), 'orvend-answer-'));
+    const path = join(tmpdir(), `orvend-answer-${randomUUID()}`);
+    const file = await open(path, 'wx', 0o600);
     try {
-      const file = join(folder, 'answer.json');
-      await writeFile(file, text, { mode: 0o600 });
+      // Without a name it is gone with this process, however that ends; until then the browser finds it as open here.
+      await rm(path);
+      await file.writeFile(text);
       const created = await this.page.send('Runtime.callFunctionOn', {
         objectId: receiver,
         functionDeclaration: `() => Object.assign(document.createElement('input'), { type: 'file' })`,
       });
       const input = created.fields('result').text('objectId');
-      await this.page.send('DOM.setFileInputFiles', { files: [file], objectId: input });
+      await this.page.send('DOM.setFileInputFiles', {
+        files: [`/proc/${process.pid}/fd/${file.fd}`],
+        objectId: input,
+      });
       return await this.#call(
         receiver,
         `function (...message) { return (${receiveFile.toString()})(this, ...message); }`,
         [{ value: type }, { value: key }, { objectId: input }],
       );
     } finally {
-      await rm(folder, { recursive: true, force: true });
+      await file.close();
     }
   }
 

@@ -86,6 +86,8 @@ export function guardPage(callName: string): void {
   };
   const onKey = (event: KeyboardEvent): void => {
     if (isBrowserShortcut(event)) event.preventDefault();
+    // The browser leaves this one to the page.
+    if (event.ctrlKey && !event.altKey && event.key === 'w') tell({ type: 'close' });
   };
   window.addEventListener('keydown', onKey, true);
 
