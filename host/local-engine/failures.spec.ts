@@ -21,6 +21,7 @@ describe('isFatalWorkerError', () => {
     ['a stack that ran over', overflow()],
     ['the end of the runtime', { name: 'ExitStatus', status: 1 }],
     ['an abort', new Error('Aborted(native code called abort())')],
+    ['an abort in plain words', 'The engine had to abort'],
     ['exhausted memory', 'Cannot enlarge memory arrays'],
     ['a trap as text', 'RuntimeError: memory access out of bounds'],
   ])('takes %s as the end of the worker', (_, error) => expect(isFatalWorkerError(error)).toBe(true));

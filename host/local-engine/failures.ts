@@ -16,7 +16,7 @@ export class LocalEngineError extends Error {
 export const isLocalEngineError = (error: unknown): error is LocalEngineError => error instanceof LocalEngineError;
 
 const FATAL_MESSAGE =
-  /\baborted?\b|abort\(|unreachable|memory access out of bounds|cannot enlarge memory|table index is out of bounds|null function or function signature mismatch/i;
+  /\babort(ed)?\b|abort\(|unreachable|memory access out of bounds|cannot enlarge memory|table index is out of bounds|null function or function signature mismatch/i;
 
 /** Whether the library in this worker is beyond use, as after an abort or a trap: nothing resets it. */
 export function isFatalWorkerError(error: unknown): boolean {

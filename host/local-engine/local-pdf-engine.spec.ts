@@ -1,4 +1,5 @@
 import { mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import type { ResourceLimits } from 'node:worker_threads';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { logger } from '../logger';
@@ -9,6 +10,12 @@ import type { LocalEngineOptions } from './local-pdf-engine';
 import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
 import { buildWorker } from './testing/build-worker';
+
+// The limits as they are, only reached sooner.
+vi.mock('../thread-memory', async (load) => {
+  const { THREAD_MEMORY } = await load<{ THREAD_MEMORY: ResourceLimits }>();
+  return { THREAD_MEMORY: { ...THREAD_MEMORY, maxOldGenerationSizeMb: 128 } };
+});
 
 let worker: Awaited<ReturnType<typeof buildWorker>>;
 let engine: LocalPdfEngine;
@@ -163,7 +170,8 @@ describe('the worker', () => {
   });
 
   it('is replaced after an error that nobody caught', async () => {
-    await engine.run(request('fail later'));
+    // The failure and the answer come by different ways, and either may be first.
+    await Promise.allSettled([engine.run(request('fail later'))]);
     await vi.waitFor(() =>
       expect(engine.diagnostics()).toMatchObject({ crashCount: 1, lastFailure: { message: 'Nobody caught this' } }),
     );

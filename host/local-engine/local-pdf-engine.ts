@@ -7,6 +7,7 @@ import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
+import { THREAD_MEMORY } from '../thread-memory';
 import { LocalEngineError } from './failures';
 import type { LocalEngineDiagnostics, LocalEngineFailure, LocalEngineStatus } from './health';
 import { isLocalOpName } from './protocol';
@@ -33,12 +34,6 @@ const DEFAULT_OPTIONS = {
   maxInputBytesPerOp: 250 * MIB,
 };
 export type LocalEngineOptions = Partial<typeof DEFAULT_OPTIONS>;
-
-/**
- * Without limits of its own, a thread that runs out of memory takes the whole process along. It still does when more
- * young objects survive at once than the runtime allows for, hence the small space for them.
- */
-const THREAD_MEMORY = { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 };
 
 interface QueuedRequest {
   readonly request: LocalOpRequest;
@@ -354,7 +349,8 @@ export class LocalPdfEngine {
   }
 
   #recordFailure(code: LocalEngineFailure['code'], message: string): void {
-    this.#lastFailure = { code, message, atUtc: new Date().toISOString() };
+    // It goes into the diagnostics text, which people send to others.
+    this.#lastFailure = { code, message: redact(message), atUtc: new Date().toISOString() };
   }
 
   #isUsable(): boolean {

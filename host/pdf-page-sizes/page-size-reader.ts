@@ -1,5 +1,6 @@
 import { Piscina } from 'piscina';
 import { logger } from '../logger';
+import { THREAD_MEMORY } from '../thread-memory';
 import type { PageSizeReading } from './page-sizes.worker';
 import type { PageSize } from './parse-page-sizes';
 
@@ -13,7 +14,13 @@ export class PageSizeReader {
 
   /** The bundled worker lies beside the main process's code. */
   constructor(worker = new URL('./page-sizes.worker.js', import.meta.url).href) {
-    this.#thread = new Piscina({ filename: worker, minThreads: 0, maxThreads: 1, idleTimeout: 30_000 });
+    this.#thread = new Piscina({
+      filename: worker,
+      minThreads: 0,
+      maxThreads: 1,
+      idleTimeout: 30_000,
+      resourceLimits: THREAD_MEMORY,
+    });
   }
 
   /** One size for each page, in page order. */

@@ -9,7 +9,7 @@ export function useTempFolder(): (...names: string[]) => string {
   beforeEach(() => {
     folder = mkdtempSync(join(tmpdir(), 'orvend-test-'));
   });
-  // A busy disk takes its time.
-  afterEach(() => rmSync(folder, { recursive: true, force: true }), 60_000);
+  // A write that is still under way may put a file back, and a busy disk takes its time.
+  afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }), 60_000);
   return (...names) => join(folder, ...names);
 }

@@ -32,6 +32,9 @@ export class Engine {
     maxThreads: 3,
     // The library's memory never shrinks; a thread that rests gives it back.
     idleTimeout: 30_000,
+    // A thread that runs out of memory ends alone only while few young objects survive at once, hence the small space
+    // for them; otherwise it takes all services along.
+    resourceLimits: { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 },
   });
 
   private closing = false;

@@ -96,6 +96,14 @@ describe('merging', () => {
     expect([values.get('city1'), values.get('city1_2')]).toEqual(['u:London 1', 'u:Berlin 1']);
   });
 
+  it('leaves the text of fields where it was, whatever the first form says of its own', () => {
+    const centred = fixture('hier.pdf').toString('latin1').replace('/Fields', '/Q 1/Fields');
+    const target = new Document(Buffer.from(centred, 'latin1'));
+    target.insertEntirePdf(new Document(fixture('form.pdf')), EVERYTHING);
+    const city = /<<[^<>]*\/T \(city1\)[^<>]*>>/.exec(unpacked(target.save()).replace(/<<[^<>]*>>(?=\s+\/)/g, ''));
+    expect(city?.[0]).toContain('/Q 0');
+  });
+
   it('can be followed by deleting what was merged', () => {
     const document = new Document(merge('hier.pdf', 'form.pdf'));
     document.deletePage(5);
@@ -120,6 +128,22 @@ describe('flattening', () => {
     expect(text(saved)).not.toContain('hidden stamp');
   });
 
+  it('ticks the boxes that a program has only given a value', () => {
+    const ticked = fixture('form.pdf').toString('latin1');
+    const filledIn = ticked.replaceAll('/AS /Yes', '/AS /Off').replace('/Fields', '/NeedAppearances true /Fields');
+    const darkPoints = [ticked, filledIn].map((pdf) => {
+      const document = new Document(Buffer.from(pdf, 'latin1'));
+      document.flattenPageAnnotations([1]);
+      const [page] = pictures(document.save());
+      const points = Array.from({ length: 144 }, (_, index) =>
+        page?.at(54 + (index % 12), 166 + Math.floor(index / 12)),
+      );
+      return points.filter((point) => point && point[0] < 100).length;
+    });
+    expect(darkPoints[0]).toBeGreaterThan(10);
+    expect(darkPoints[1]).toBe(darkPoints[0]);
+  });
+
   it('shows what has no stored picture, in any script', () => {
     const document = new Document(fixture('no-appearances.pdf'));
     document.flattenPageAnnotations([1]);
@@ -142,5 +166,39 @@ describe('flattening', () => {
     expect(shown).not.toContain('secret');
     const [page] = pictures(saved);
     expect(page?.at(100, 75)).toEqual([255, 255, 0]);
+  });
+
+  it.each([
+    ['a line outside the box that it states', '/Line/Rect[0 0 0 0]/L[50 300 350 300]/C[1 0 0]/BS<</W 8>>', [200, 100]],
+    [
+      'marked text, not the box around it',
+      '/Highlight/Rect[0 0 400 400]/QuadPoints[50 99 350 99 50 50 350 50]/C[1 1 0]',
+      [200, 325],
+    ],
+    ['a small sign for a note with a large box', '/Text/Rect[50 50 350 350]/C[1 1 0]', [60, 55]],
+    [
+      'a box to tick whose pictures are empty',
+      '/Widget/FT/Btn/T(a)/Rect[50 50 90 90]/MK<</BG[0 0 1]>>/AP<</N<</Yes<<>>>>>>/AS/Off',
+      [55, 345],
+    ],
+    [
+      'which line of a list is chosen',
+      '/Widget/FT/Ch/T(a)/Rect[50 300 350 400]/Opt[(one)(two)]/V(one)/DA(/Helv 20 Tf 0 g)',
+      [300, 10],
+    ],
+  ])('shows %s', (_, annotation, [x = 0, y = 0]) => {
+    // The list of annotations also names the page itself, which must not go with them.
+    const page = `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[<</Subtype${annotation}>> 3 0 R]>>`;
+    const document = new Document(
+      Buffer.from(
+        `%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj 3 0 obj${page}endobj trailer<</Root 1 0 R>>`,
+      ),
+    );
+    document.flattenPageAnnotations([1]);
+    const saved = document.save();
+    expect(faults(saved)).toBe('');
+    const [shown] = pictures(saved);
+    expect(shown?.at(x, y)).not.toEqual([255, 255, 255]);
+    expect(shown?.at(200, 200)).toEqual([255, 255, 255]);
   });
 });

@@ -17,8 +17,8 @@ export function runningPdfium(): Pdfium {
 export class Pdfium {
   private constructor(private readonly lib: WrappedPdfiumModule) {}
 
-  static async boot(engine: ArrayBuffer): Promise<void> {
-    const lib = await init({ wasmBinary: engine });
+  static async boot(engine: Uint8Array): Promise<void> {
+    const lib = await init({ wasmBinary: new Uint8Array(engine).buffer });
     lib.PDFiumExt_Init();
     running = new Pdfium(lib);
   }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { faults, fixture, pictures } from '../fixtures/judges';
+import { faults, fixture, pictures, text } from '../fixtures/judges';
 import { Document } from './document';
 import { PermissionVector } from './permission-vector';
 import { AuthenticationResult, PasswordType, Permission } from './surface';
@@ -68,6 +68,17 @@ describe('removing a protection', () => {
     const document = new Document(saved);
     expect(document.authenticate(PasswordType.Owner, password)).toBe(AuthenticationResult.NoPasswordRequired);
     expect(pictures(saved)[0]?.at(60, 100)).toEqual(pictures(fixture('form.pdf'))[0]?.at(60, 100));
+  });
+
+  it('reads a key whose description is spread over several objects', () => {
+    const spread = fixture('enc256.pdf')
+      .toString('latin1')
+      .replace(
+        /\/CF << \/StdCF (<<.*?>>) >>([^]*?endobj)/,
+        '/CF 900 0 R $2\n900 0 obj<</StdCF 901 0 R>>endobj\n901 0 obj$1endobj',
+      );
+    expect(spread).toContain('901 0 obj');
+    expect(text(unprotect(Buffer.from(spread, 'latin1'), 'owner'))).toContain('Form page 1');
   });
 
   it('takes the owner password', () => {

@@ -54,7 +54,7 @@ export class Protection {
     return !security || security.isOwner || (security.permissions & permission.value) !== 0;
   }
 
-  requireOwner(purpose: string): void {
+  private requireOwner(purpose: string): void {
     if (this.file.security?.isOwner === false) {
       throw new PdfError(`The document is protected: its owner password is needed to ${purpose}`);
     }
@@ -62,7 +62,10 @@ export class Protection {
 
   /** Some changes would carry content out of its protection, whoever asks for them. */
   requireOpen(change: string): void {
-    if (this.file.security) throw new PdfError(`The document is protected: remove its protection before ${change}`);
+    const { security } = this.file;
+    // Encrypted without any password, a document lets everybody do everything, also store it in the open.
+    if (!security || security.check('').isOwner) return;
+    throw new PdfError(`The document is protected: remove its protection before ${change}`);
   }
 
   /** What the saved document is to be encrypted with; undefined leaves it open to everybody. */

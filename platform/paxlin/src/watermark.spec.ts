@@ -89,13 +89,28 @@ describe('stamping', () => {
     expect(faults(filled)).toBe('');
   });
 
-  it('is not moved by what the page leaves open', () => {
+  it.each([
+    ['leaves open', 'q 3 0 0 3 9 9 cm (q) q (\\)Q)'],
+    ['leaves open behind a name that looks like an image', '/Note <</ID 7>> DP q 3 0 0 3 9 9 cm q'],
+    ['changes after closing more than it opened', 'Q 3 0 0 3 9 9 cm'],
+  ])('is not moved by what the page %s', (_, content) => {
     const open = Buffer.from(
-      '%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 4 0 R>>endobj\n4 0 obj<</Length 27>>stream\nq 3 0 0 3 9 9 cm (q) q (\\)Q)\nendstream endobj\ntrailer<</Root 1 0 R>>',
+      `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 4 0 R>>endobj\n4 0 obj<</Length ${content.length}>>stream\n${content}\nendstream endobj\ntrailer<</Root 1 0 R>>`,
     );
     const [page] = pictures(stamp(open, 'logo.png', { center: { x: 80, y: 60 }, width: 100, height: 50, rotation: 0 }));
     expect(page?.at(55, 60)[0]).toBeGreaterThan(200);
+    expect(page?.at(55, 60)[1]).toBeLessThan(60);
     expect(page?.at(200, 200)).toEqual([255, 255, 255]);
+  });
+
+  it('reaches every page, however pages share what they draw with', () => {
+    const page = (more: string): string => `<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]${more}>>`;
+    const sharing = Buffer.from(
+      `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]/Resources 7 0 R>>endobj\n3 0 obj${page('/Resources 7 0 R')}endobj\n4 0 obj${page('/Resources 7 0 R')}endobj\n5 0 obj${page('')}endobj\n6 0 obj${page('/Resources<<>>')}endobj\n7 0 obj<</ProcSet[/PDF]>>endobj\ntrailer<</Root 1 0 R>>`,
+    );
+    const place = { center: { x: 80, y: 60 }, width: 100, height: 50, rotation: 0 };
+    const reds = pictures(stamp(sharing, 'logo.png', place, NOWHERE, 0.5)).map((each) => each.at(55, 60)[1] < 200);
+    expect(reds).toEqual([true, true, true, true]);
   });
 
   it('turns photographs upright as the camera noted', () => {

@@ -125,8 +125,9 @@ export class Security {
     return encrypt(storedBytes(bytes), this.stringMethod, this.objectKey(this.stringMethod, num, gen)).read();
   }
 
-  stream(data: StreamData, num: number, gen: number): StreamData {
-    return encrypt(data, this.streamMethod, this.objectKey(this.streamMethod, num, gen));
+  stream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
+    const method = this.methodFor(dict);
+    return encrypt(data, method, this.objectKey(method, num, gen));
   }
 
   decryptString(bytes: Buffer, num: number, gen: number): Buffer {
@@ -135,9 +136,8 @@ export class Security {
 
   /** Takes a stream's own filter out of its dictionary, since the data no longer needs it. */
   decryptStream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
-    const type = dict.get('Type');
-    if (type === Name.of('XRef')) return data;
-    let method = this.streamMethod;
+    if (dict.get('Type') === Name.of('XRef')) return data;
+    let method = this.methodFor(dict);
     const filter = dict.get('Filter');
     const filters = Array.isArray(filter) ? filter : [filter];
     if (filters[0] === Name.of('Crypt')) {
@@ -152,8 +152,14 @@ export class Security {
         'DecodeParms',
         list.slice(1).map((each) => each ?? null),
       );
-    } else if (type === Name.of('Metadata') && !this.record.encryptsMetadata) return data;
+    }
     return decrypt(data, method, this.objectKey(method, num, gen));
+  }
+
+  /** Some documents leave their description readable for search programs. */
+  private methodFor(stream: Dict): Method {
+    const isReadable = stream.get('Type') === Name.of('Metadata') && !this.record.encryptsMetadata;
+    return isReadable ? 'none' : this.streamMethod;
   }
 
   private objectKey(method: Method, num: number, gen: number): Buffer {

@@ -57,3 +57,10 @@ export function storedAppearance(file: PdfFile, annotation: Dict): Ref | undefin
   const picture = state instanceof Name ? value.get(state.text) : undefined;
   return picture instanceof Ref && file.get(picture) instanceof Stream ? picture : undefined;
 }
+
+/** Whether an annotation has a picture of its own for any of its states. */
+export function hasPictures(file: PdfFile, annotation: Dict): boolean {
+  const normal = file.get(file.dict(annotation.get('AP'))?.get('N'));
+  const pictures = normal instanceof Dict ? [...normal.values()] : [normal];
+  return pictures.some((picture) => file.get(picture) instanceof Stream);
+}

@@ -21,7 +21,18 @@ export function completeWidget(file: PdfFile, widget: Dict): Dict {
     above = file.dict(above.get('Parent'));
   }
   complete.delete('Parent');
+  const chosen = chosenOptions(file, complete);
+  if (chosen.length > 0 && !complete.has('I')) complete.set('I', chosen);
   return complete;
+}
+
+/** The places of a list's chosen options; many programs store only their values. */
+export function chosenOptions(file: PdfFile, field: Dict): number[] {
+  if (field.get('FT') !== Name.of('Ch')) return [];
+  const value = file.get(field.get('V'));
+  const chosen = new Set((Array.isArray(value) ? value : [value]).map((each) => textOf(file, each)));
+  const options = file.array(field.get('Opt')) ?? [];
+  return [...options.keys()].filter((index) => chosen.has(readOption(file, options[index] ?? null).stored));
 }
 
 /** What a text or choice field shows. */

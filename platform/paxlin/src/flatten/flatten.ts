@@ -2,12 +2,15 @@ import type { PdfFile } from '../objects/pdf-file';
 import { Dict, Name, PdfString, Ref } from '../objects/types';
 import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
+import { annotationsOf } from '../pages/annotations';
 import { PageContent } from '../pages/page-content';
 import { rotation } from '../pages/page-tree';
 import type { Page } from '../pages/page-tree';
 import { pruneForm } from '../pages/form';
 import { pruneStructure } from '../pages/structure';
-import { drawAppearances, storedAppearance } from './drawn-appearances';
+import { shapeBox, statedBox } from './annotation-box';
+import type { Box } from './annotation-box';
+import { drawAppearances, hasPictures, storedAppearance } from './drawn-appearances';
 import { PASSWORD, PUSH_BUTTON, completeWidget, shownText } from './field';
 import { TextAppearances } from './text-appearance';
 
@@ -22,7 +25,7 @@ const WESTERN = /^[\t\r\n\x20-\x7e\xa0-\xff–—‘’‚“”„•…€Œœ
 interface Shown {
   readonly page: Page;
   readonly annotation: Dict;
-  readonly box: readonly [number, number, number, number];
+  readonly box: Box;
   readonly pictures: Ref[];
 }
 
@@ -33,8 +36,8 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
   for (const page of pages) {
     const annotations = file.array(page.dict.get('Annots'));
     if (!annotations) continue;
+    for (const annotation of annotationsOf(file, page)) removed.push(annotation);
     for (const each of annotations) {
-      if (each instanceof Ref) removed.push(each);
       const annotation = file.dict(each);
       const entry = annotation && toShown(file, page, annotation);
       if (entry) shown.push(entry);
@@ -57,13 +60,10 @@ function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined
   if (subtype === Name.of('Link') || subtype === Name.of('Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) {
     return undefined;
   }
-  const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = (file.array(annotation.get('Rect')) ?? []).map(
-    (value) => file.number(value) ?? 0,
-  );
-  const box = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)] as const;
+  const box = hasPictures(file, annotation) ? statedBox(file, annotation) : shapeBox(file, annotation);
   if (!(box[2] > box[0] && box[3] > box[1])) return undefined;
-  const complete = subtype === Name.of('Widget') ? completeWidget(file, annotation) : annotation;
-  return { page, annotation: complete, box, pictures: [] };
+  const complete = subtype === Name.of('Widget') ? completeWidget(file, annotation) : new Dict(annotation);
+  return { page, annotation: complete.set('Rect', [...box]), box, pictures: [] };
 }
 
 /** Finds or makes the picture of every annotation. */
@@ -72,10 +72,11 @@ function addPictures(file: PdfFile, shown: readonly Shown[]): void {
   const missing: Shown[] = [];
   for (const each of shown) {
     const isText = ['Tx', 'Ch'].some((type) => each.annotation.get('FT') === Name.of(type));
+    if (isOutdated) showValue(file, each.annotation);
     const stored = isOutdated && isText ? undefined : storedAppearance(file, each.annotation);
     if (stored) each.pictures.push(stored);
     // A button without a picture for its present state shows nothing.
-    else if (!file.dict(each.annotation.get('AP'))?.has('N') || isText) missing.push(each);
+    else if (!hasPictures(file, each.annotation) || isText) missing.push(each);
   }
   if (missing.length === 0) return;
 
@@ -104,6 +105,15 @@ function addPictures(file: PdfFile, shown: readonly Shown[]): void {
     }
   });
   texts.finish();
+}
+
+/** Programs that fill in values alone leave it to the reader to tick the boxes. */
+function showValue(file: PdfFile, annotation: Dict): void {
+  const value = file.get(annotation.get('V'));
+  const states = file.get(file.dict(annotation.get('AP'))?.get('N'));
+  if (value instanceof Name && states instanceof Dict) {
+    annotation.set('AS', states.has(value.text) ? value : Name.of('Off'));
+  }
 }
 
 /** The text of an annotation, if it has signs that ordinary fonts lack. */
@@ -140,13 +150,7 @@ function drawAll(file: PdfFile, shown: readonly Shown[]): void {
 }
 
 /** Fits the picture's own box into the annotation's box on the page. */
-function placement(
-  file: PdfFile,
-  page: Page,
-  annotation: Dict,
-  box: readonly [number, number, number, number],
-  picture: Ref,
-): Matrix | undefined {
+function placement(file: PdfFile, page: Page, annotation: Dict, box: Box, picture: Ref): Matrix | undefined {
   const dict = file.dict(picture);
   const numbers = (key: string): number[] => (file.array(dict?.get(key)) ?? []).map((value) => file.number(value) ?? 0);
   const [left = 0, bottom = 0, right = 0, top = 0] = numbers('BBox');

@@ -5,14 +5,19 @@ import type { PdfValue, Ref } from '../objects/types';
 import { IDENTITY, clockwise, combineAll, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
 import { Typesetter } from '../text/typesetter';
-import { COMBO, MULTILINE } from './field';
+import { COMBO, MULTILINE, chosenOptions } from './field';
 
 const MARGIN = 2;
 const LINE_HEIGHT = 1.2;
+/** How far a line reaches below its base, at a font size of 1. */
+const BELOW_BASE = 0.3;
+const CHOSEN_COLOR = '0.6 0.76 0.86 rg';
 /** From the base line to half the height of a capital letter, at a font size of 1. */
 const HALF_CAPITAL = 0.36;
 const DEFAULT_SIZE = 12;
 const SMALLEST_SIZE = 4;
+/** No page has room for more. */
+const MOST_SIGNS = 50_000;
 
 /** Draws text that PDFium cannot write, with fonts of our own. */
 export class TextAppearances {
@@ -25,7 +30,8 @@ export class TextAppearances {
   }
 
   /** The text of a form field or text note, as large as the annotation. */
-  text(annotation: Dict, text: string, width: number, height: number): Ref {
+  text(annotation: Dict, wholeText: string, width: number, height: number): Ref {
+    const text = wholeText.slice(0, MOST_SIGNS);
     const settings = this.file.get(annotation.get('DA'));
     const look = settings instanceof PdfString ? settings.bytes.toString('latin1') : '';
     const color = /(?:[\d.]+\s+){1,4}(?:g|rg|k)\b/.exec(look)?.[0] ?? '0 g';
@@ -42,13 +48,21 @@ export class TextAppearances {
     const lines = isBlock ? this.typesetter.wrap(text, room / size) : [text.replace(/[\r\n]+/g, ' ')];
     const align = this.file.number(annotation.get('Q')) ?? 0;
     let base = isBlock ? up - MARGIN - size : up / 2 - size * HALF_CAPITAL;
-    let drawing = `q 0 0 ${formatNumber(across)} ${formatNumber(up)} re W n BT\n${color}\n`;
+    const options = text.split('\n');
+    const chosen = new Set(isList ? chosenOptions(this.file, annotation).map((index) => options[index]) : []);
+    let marks = '';
+    let drawing = `BT\n${color}\n`;
     for (const line of lines) {
+      if (chosen.has(line)) {
+        const mark = [0, base - size * BELOW_BASE, across, size * LINE_HEIGHT].map(formatNumber).join(' ');
+        marks += `${CHOSEN_COLOR} ${mark} re f\n`;
+      }
       const spare = room - this.typesetter.width(line) * size;
       drawing += this.typesetter.draw(line, size, MARGIN + (spare * align) / 2, base);
       base -= size * LINE_HEIGHT;
     }
-    return this.form(`${drawing}ET Q`, across, up, turned(turn, width, height));
+    const area = `0 0 ${formatNumber(across)} ${formatNumber(up)} re W n`;
+    return this.form(`q ${area}\n${marks}${drawing}ET Q`, across, up, turned(turn, width, height));
   }
 
   /** A push button with its label. */

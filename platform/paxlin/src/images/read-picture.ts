@@ -49,6 +49,8 @@ function readGif(bytes: Buffer): Picture {
   const reader = new GifReader(bytes);
   const { width, height } = reader;
   checkSize(width, height);
+  const frame = reader.frameInfo(0);
+  checkSize(frame.width, frame.height);
   const rgba = new Uint8Array(width * height * 4);
   reader.decodeAndBlitFrameRGBA(0, rgba);
   return rasterPicture({ width, height, rgba });

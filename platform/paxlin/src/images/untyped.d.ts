@@ -9,6 +9,7 @@ declare module 'omggif' {
     constructor(data: Uint8Array);
     readonly width: number;
     readonly height: number;
+    frameInfo(frame: number): { width: number; height: number };
     decodeAndBlitFrameRGBA(frame: number, pixels: Uint8Array): void;
   }
 }

@@ -16,7 +16,9 @@ export function mergeForms(importer: Importer, joinsEqualFields: boolean): void 
   if (!theirs || !fields || fields.length === 0) return;
   const ours = new Dict(target.dict(target.catalog.get('AcroForm')) ?? []);
   const added = fields.map((field) => importer.copy(field)).filter((field) => field instanceof Ref);
-  for (const field of added) inheritDefaults(target, field, theirs);
+  // Fields without an alignment of their own must not take that of the first document.
+  const defaults = ours.has('Q') ? new Dict([['Q', 0], ...theirs]) : theirs;
+  for (const field of added) inheritDefaults(target, field, defaults);
   mergeFormResources(importer, ours, theirs, added);
 
   const join = new FieldJoin(target, joinsEqualFields);

@@ -29,7 +29,7 @@ export function importPages(
     return { ref, page };
   });
   const imported = copies.map(({ ref, page }) => {
-    const own = new Dict([...page.inherited, ...page.dict]);
+    const own = new Dict([...page.inherited, ...page.dict]).set('Type', Name.of('Page'));
     own.delete('Parent');
     if (!options.addRotation) own.delete('Rotate');
     if (!wantsAll) {

@@ -35,9 +35,9 @@ export function mergeStructure(importer: Importer): void {
   ours.set('ParentTree', target.add(numberTree([...readNumberTree(target, ours.get('ParentTree')), ...entries])));
   ours.set('ParentTreeNextKey', entries.reduce((last, [key]) => Math.max(last, key), shift - 1) + 1);
   for (const key of ['RoleMap', 'ClassMap']) {
-    const map = source.dict(theirs.get(key));
+    const map = importer.copy(source.dict(theirs.get(key)) ?? null);
     // Where both explain a role, the document's own explanation stands.
-    if (map) ours.set(key, new Dict([...(importer.copy(map) as Dict), ...(target.dict(ours.get(key)) ?? [])]));
+    if (map instanceof Dict) ours.set(key, new Dict([...map, ...(target.dict(ours.get(key)) ?? [])]));
   }
   target.touch(root);
   target.catalog.set('StructTreeRoot', root);

@@ -78,7 +78,8 @@ function readTable(parser: Parser, entries: Map<number, Entry>): Dict {
       const offset = parser.next();
       const gen = parser.next();
       const kind = parser.next();
-      if (typeof offset !== 'number' || typeof gen !== 'number' || !(kind instanceof Keyword)) {
+      const isKnown = kind instanceof Keyword && (kind.text === 'n' || kind.text === 'f');
+      if (typeof offset !== 'number' || typeof gen !== 'number' || !isKnown) {
         throw new PdfError('The cross-reference table is damaged');
       }
       addEntry(entries, num, kind.text === 'n' && offset > 0 ? { offset, gen, container: 0 } : FREE);

@@ -1,9 +1,15 @@
 import { constants, inflateSync } from 'node:zlib';
+import { decodeHex } from './parser';
 import { Dict, Name, PdfError } from './types';
 import type { PdfValue } from './types';
 
 /** No table of objects is larger; what inflates beyond it was made to exhaust memory. */
 const MAX_DECODED_BYTES = 256 * 1024 * 1024;
+const TOO_MUCH = 'The PDF holds more packed data than can be read';
+/** `z`, which stands for four of them in the text form of binary data. */
+const ZEROS = 0x7a;
+/** Damaged streams are unpacked many times over. */
+const MAX_RESCUED_BYTES = 8 * 1024 * 1024;
 
 /** Decodes what structure and page text are stored with; undefined for image codecs and damaged data. */
 export function decodeStream(
@@ -39,19 +45,16 @@ function decodeOne(
       };
       const inflated = inflate(data);
       const predictor = number('Predictor', 1);
-      if (!inflated || predictor < 10) return predictor === 2 ? undefined : inflated;
       const bits = number('Colors', 1) * number('BitsPerComponent', 8);
+      if (inflated && predictor === 2 && number('BitsPerComponent', 8) === 8) {
+        return undoTiffPrediction(inflated, number('Columns', 1), bits / 8);
+      }
+      if (!inflated || predictor < 10) return predictor === 2 ? undefined : inflated;
       return undoPngPrediction(inflated, Math.ceil((bits * number('Columns', 1)) / 8), Math.ceil(bits / 8));
     }
     case 'ASCIIHexDecode':
     case 'AHx':
-      return Buffer.from(
-        data
-          .toString('latin1')
-          .replace(/>[^]*$/, '')
-          .replace(/\s/g, ''),
-        'hex',
-      );
+      return decodeHex(upTo(data, '>'));
     case 'ASCII85Decode':
     case 'A85':
       return decodeAscii85(data);
@@ -65,9 +68,36 @@ export function inflate(data: Buffer): Buffer | undefined {
     // A stream that lacks its end still gives what is there.
     return inflateSync(data, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_DECODED_BYTES });
   } catch (error) {
-    if (error instanceof RangeError) throw new PdfError('The PDF holds more packed data than can be read');
+    if (error instanceof RangeError) throw new PdfError(TOO_MUCH);
     return undefined;
   }
+}
+
+/** What a packed stream holds in front of its first damaged byte. */
+export function inflateSoundPart(data: Buffer): Buffer | undefined {
+  let [sound, damaged] = [0, data.length];
+  let best: Buffer | undefined;
+  while (damaged - sound > 1) {
+    const middle = (sound + damaged) >> 1;
+    try {
+      const options = { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_RESCUED_BYTES };
+      best = inflateSync(data.subarray(0, middle), options);
+      sound = middle;
+    } catch {
+      damaged = middle;
+    }
+  }
+  return best;
+}
+
+/** Each sample states how it differs from the one to its left. */
+function undoTiffPrediction(data: Buffer, columns: number, pixelBytes: number): Buffer {
+  const out = Buffer.from(data);
+  const rowBytes = columns * pixelBytes;
+  for (let at = 0; at < out.length; at++) {
+    if (at % rowBytes >= pixelBytes) out[at] = (out[at] ?? 0) + (out[at - pixelBytes] ?? 0);
+  }
+  return out;
 }
 
 function undoPngPrediction(data: Buffer, rowBytes: number, pixelBytes: number): Buffer | undefined {
@@ -110,22 +140,32 @@ function predicted(kind: number | undefined, left: number, up: number, upLeft: n
 }
 
 function decodeAscii85(data: Buffer): Buffer {
-  const out: number[] = [];
-  let group: number[] = [];
-  for (const code of data) {
-    if (code === 0x7e) break;
-    if (code === 0x7a && group.length === 0) out.push(0, 0, 0, 0);
-    else if (code >= 0x21 && code <= 0x75) group.push(code - 0x21);
-    if (group.length === 5) {
-      pushGroup(group, 4);
-      group = [];
+  const text = upTo(data, '~');
+  const zeros = text.reduce((count, code) => count + (code === ZEROS ? 1 : 0), 0);
+  const size = zeros * 4 + Math.ceil(((text.length - zeros) * 4) / 5);
+  if (size > MAX_DECODED_BYTES) throw new PdfError(TOO_MUCH);
+  const out = Buffer.alloc(size);
+  let length = 0;
+  let value = 0;
+  let digits = 0;
+  for (const code of text) {
+    if (code === ZEROS && digits === 0) length += 4;
+    else if (code >= 0x21 && code <= 0x75) {
+      value = value * 85 + code - 0x21;
+      if (++digits < 5) continue;
+      length = out.writeUInt32BE(value % 2 ** 32, length);
+      value = digits = 0;
     }
   }
-  if (group.length > 1) pushGroup([...group, 84, 84, 84, 84].slice(0, 5), group.length - 1);
-  return Buffer.from(out);
+  if (digits < 2) return out.subarray(0, length);
+  // The last group may be short; its missing digits count as the highest.
+  const last = Buffer.alloc(4);
+  last.writeUInt32BE(((value + 1) * 85 ** (5 - digits) - 1) % 2 ** 32);
+  length += last.copy(out, length, 0, digits - 1);
+  return out.subarray(0, length);
+}
 
-  function pushGroup(digits: number[], count: number): void {
-    const value = digits.reduce((sum, digit) => sum * 85 + digit, 0);
-    for (let i = 0; i < count; i++) out.push(Math.floor(value / 256 ** (3 - i)) & 255);
-  }
+function upTo(data: Buffer, end: string): Buffer {
+  const at = data.indexOf(end, 0, 'latin1');
+  return at < 0 ? data : data.subarray(0, at);
 }

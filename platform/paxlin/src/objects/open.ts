@@ -6,16 +6,34 @@ import { PasswordError, PdfError } from './types';
 /** Opens a sound file by its own tables, and a damaged one by whatever still can be found in it. */
 export function openPdf(input: Uint8Array, password = ''): PdfFile {
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
+  let best: Reading | undefined;
   for (const variant of variants(bytes)) {
-    try {
-      const file = new PdfFile(variant, password);
-      if (readPages(file).pages.length > 0) return file;
-    } catch (error) {
-      if (error instanceof PasswordError) throw error;
-      if (!(error instanceof PdfError)) throw error;
-    }
+    const reading = read(() => new PdfFile(variant, password));
+    if (reading?.isComplete) return reading.file;
+    if (reading && reading.pages > (best?.pages ?? 0)) best = reading;
   }
-  return repair(bytes, password);
+  if (!best) return repair(bytes, password);
+  // Tables that fit may still have lost a page that the file holds.
+  const repaired = read(() => repair(bytes, password));
+  return repaired && repaired.pages > best.pages ? repaired.file : best.file;
+}
+
+interface Reading {
+  readonly file: PdfFile;
+  readonly pages: number;
+  readonly isComplete: boolean;
+}
+
+function read(open: () => PdfFile): Reading | undefined {
+  try {
+    const file = open();
+    const pages = readPages(file).pages.length;
+    const stated = file.number(file.dict(file.catalog.get('Pages'))?.get('Count')) ?? 0;
+    return { file, pages, isComplete: pages > 0 && pages >= stated };
+  } catch (error) {
+    if (error instanceof PasswordError || !(error instanceof PdfError)) throw error;
+    return undefined;
+  }
 }
 
 /** Readings under which a file's tables may fit exactly. */

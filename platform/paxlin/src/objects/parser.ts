@@ -2,6 +2,9 @@ import { Dict, Name, PdfError, PdfString, Ref } from './types';
 import type { PdfValue } from './types';
 
 const MAX_NESTING = 200;
+/** A list beyond what the runtime can hold would end the whole process, not just this thread. */
+const MAX_ITEMS = 10_000_000;
+const MAX_NAME_LENGTH = 65_536;
 
 const WHITE = 1;
 const DELIMITER = 2;
@@ -159,6 +162,7 @@ export class Parser {
   private name(): Name {
     this.position++;
     const word = this.word();
+    if (word.length > MAX_NAME_LENGTH) throw new PdfError('The PDF holds a name that is too long');
     return Name.of(
       word.includes('#')
         ? word.replace(/#([0-9a-fA-F]{2})/g, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)))
@@ -171,16 +175,11 @@ export class Parser {
   }
 
   private hexString(): PdfString {
-    const digits: number[] = [];
-    let at = this.position + 1;
-    for (; at < this.end && this.bytes[at] !== 0x3e; at++) {
-      const digit = HEX[this.bytes[at] ?? 0] ?? -1;
-      if (digit >= 0) digits.push(digit);
-    }
-    this.position = at + 1;
-    const bytes = Buffer.alloc((digits.length + 1) >> 1);
-    for (let i = 0; i < bytes.length; i++) bytes[i] = ((digits[2 * i] ?? 0) << 4) | (digits[2 * i + 1] ?? 0);
-    return this.string(bytes);
+    const start = this.position + 1;
+    let end = start;
+    while (end < this.end && this.bytes[end] !== 0x3e) end++;
+    this.position = end + 1;
+    return this.string(decodeHex(this.bytes.subarray(start, end)));
   }
 
   private literalString(): PdfString {
@@ -211,7 +210,18 @@ export class Parser {
       if (token === END_ARRAY || token === END_OF_INPUT) return list;
       if (token instanceof Keyword) {
         if (token.text === 'endobj' || token.text === 'obj') return list;
-      } else list.push(token);
+      } else if (list.push(token) > MAX_ITEMS) throw new PdfError('The PDF holds a list that is too long');
+    }
+  }
+
+  /** A list or dictionary cannot be a key: its opening sign is damage, and must not swallow the entries behind it. */
+  private skipOpenings(): void {
+    for (;;) {
+      this.skipWhite();
+      const code = this.position < this.end ? this.bytes[this.position] : undefined;
+      if (code === 0x5b) this.position++;
+      else if (code === 0x3c && this.bytes[this.position + 1] === 0x3c) this.position += 2;
+      else return;
     }
   }
 
@@ -219,6 +229,7 @@ export class Parser {
     if (depth > MAX_NESTING) throw new PdfError('The PDF is nested too deeply');
     const dict = new Dict();
     for (;;) {
+      this.skipOpenings();
       const key = this.token(depth);
       if (key === END_DICT || key === END_OF_INPUT) return dict;
       if (!(key instanceof Name)) {
@@ -235,6 +246,19 @@ export class Parser {
       } else dict.set(key.text, value);
     }
   }
+}
+
+/** The bytes that pairs of digits stand for; other signs don't count, and a missing last digit is 0. */
+export function decodeHex(text: Buffer): Buffer {
+  const out = Buffer.alloc((text.length + 1) >> 1);
+  let digits = 0;
+  for (const code of text) {
+    const digit = HEX[code] ?? -1;
+    if (digit < 0) continue;
+    out[digits >> 1] = digits % 2 === 0 ? digit << 4 : (out[digits >> 1] ?? 0) | digit;
+    digits++;
+  }
+  return out.subarray(0, (digits + 1) >> 1);
 }
 
 function unescapeString(raw: Buffer): Buffer {

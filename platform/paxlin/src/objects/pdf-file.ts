@@ -1,6 +1,6 @@
 import { readCrossReference, streamStart } from './cross-reference';
 import type { CrossReference, Entry } from './cross-reference';
-import { decodeStream } from './filters';
+import { decodeStream, inflateSoundPart } from './filters';
 import { Keyword, Parser } from './parser';
 import { repairStream } from './repair-stream';
 import { Dict, PasswordError, PdfError, PdfString, Ref, Stream, deepCopy, storedBytes } from './types';
@@ -24,6 +24,10 @@ interface Container {
 
 /** Streams of objects may unpack to this much together; more was made to exhaust memory. */
 const MAX_UNPACKED_BYTES = 512 * 1024 * 1024;
+/** In one stream; writers put hundreds into each. */
+const MAX_PACKED_OBJECTS = 1_000_000;
+/** Each takes a while, and a hostile file may hold any number of damaged streams. */
+const MAX_RESCUES = 20;
 
 /** The objects of one PDF: read on demand, changed in memory, written by `writePdf`. */
 export class PdfFile {
@@ -43,6 +47,8 @@ export class PdfFile {
   /** Where plain objects begin, in order: none reaches into the next one. */
   private readonly starts: Float64Array;
   private unpackedBytes = 0;
+  /** Object streams of which only the front could be unpacked. */
+  private readonly rescued = new Set<number>();
   private nextNumber: number;
 
   constructor(
@@ -192,7 +198,7 @@ export class PdfFile {
           this.entries.get(num)?.container === container &&
           (keepsOldVersions || this.isUnchanged(num)),
       );
-      if (isCurrent && !this.isRepaired) current.set(container, numbers);
+      if (isCurrent && !this.isRepaired && !this.rescued.has(container)) current.set(container, numbers);
     }
     return current;
   }
@@ -236,7 +242,7 @@ export class PdfFile {
   }
 
   private unlock(password: string): Security | undefined {
-    const encryption = this.get(this.trailer.get('Encrypt'));
+    const encryption = this.wholeEncryption();
     if (!(encryption instanceof Dict)) return undefined;
     const id = this.get(this.array(this.trailer.get('ID'))?.[0]);
     const security = Security.open(encryption, id instanceof PdfString ? id.bytes : Buffer.alloc(0), password);
@@ -248,6 +254,19 @@ export class PdfFile {
     // What was read on the way here was read without the key.
     this.loaded.clear();
     return security;
+  }
+
+  /** The key's description with everything that it refers to in place of the references. */
+  private wholeEncryption(): PdfValue {
+    let budget = 1000;
+    const whole = (value: PdfValue | undefined): PdfValue => {
+      if (budget-- < 0) throw new PdfError('The PDF is protected in a way that is not supported');
+      const found = this.get(value);
+      if (Array.isArray(found)) return found.map(whole);
+      if (!(found instanceof Dict)) return found;
+      return new Dict([...found].map(([key, item]) => [key, whole(item)]));
+    };
+    return whole(this.trailer.get('Encrypt'));
   }
 
   private read(num: number): PdfValue | undefined {
@@ -329,7 +348,7 @@ export class PdfFile {
     if (known) return known;
     const stream = this.entries.get(num)?.container === 0 ? this.object(num) : null;
     if (!(stream instanceof Stream)) return undefined;
-    const data = this.decode(stream);
+    const data = this.decode(stream) ?? this.rescue(num, stream);
     const count = this.number(stream.dict.get('N'));
     const first = this.number(stream.dict.get('First'));
     if (!data || count === undefined || first === undefined) return undefined;
@@ -338,6 +357,13 @@ export class PdfFile {
     const container = placesIn(data, count, first);
     this.containers.set(num, container);
     return container;
+  }
+
+  /** One damaged byte must not take all the objects with it. */
+  private rescue(num: number, stream: Stream): Buffer | undefined {
+    if (this.rescued.size >= MAX_RESCUES) return undefined;
+    this.rescued.add(num);
+    return inflateSoundPart(stream.data.read());
   }
 }
 
@@ -348,15 +374,13 @@ function endsHere(bytes: Buffer, position: number): boolean {
 }
 
 function placesIn(data: Buffer, count: number, first: number): Container {
-  const head = data
-    .toString('latin1', 0, first)
-    .trim()
-    .split(/\s+/, 2 * count);
+  if (count > MAX_PACKED_OBJECTS) throw new PdfError('The PDF holds more packed data than can be read');
+  const head = new Parser(data, 0, Math.min(first, data.length));
   const starts: { num: number; start: number }[] = [];
-  for (let i = 0; i + 1 < head.length; i += 2) {
-    const [num, offset] = [Number(head[i]), Number(head[i + 1])];
+  while (starts.length < count) {
+    const [num, offset] = [head.next(), head.next()];
     if (!Number.isInteger(num) || !Number.isInteger(offset)) break;
-    starts.push({ num, start: first + offset });
+    starts.push({ num: Number(num), start: first + Number(offset) });
   }
   const places = new Map<number, Source>();
   const ordered = [...starts].sort((a, b) => a.start - b.start);

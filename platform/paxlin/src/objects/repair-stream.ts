@@ -5,6 +5,7 @@ import type { Dict } from './types';
 
 /** Enough for a page of text; a photograph with this damage is beyond help. */
 const MAX_ATTEMPTS = 3000;
+const MAX_LINES = 1_000_000;
 const CR = 13;
 const LF = 10;
 
@@ -36,7 +37,7 @@ function isWhole(data: Buffer): boolean {
 function* lineEndVariants(data: Buffer, length: number): Generator<Buffer> {
   const bare = Buffer.from(data.filter((byte, index) => byte !== CR || data[index + 1] !== LF));
   const ends: number[] = [];
-  for (let at = bare.indexOf(LF); at >= 0; at = bare.indexOf(LF, at + 1)) ends.push(at);
+  for (let at = bare.indexOf(LF); at >= 0; at = bare.indexOf(LF, at + 1)) if (ends.push(at) > MAX_LINES) return;
   const missing = length - bare.length;
   if (missing < 0 || missing > ends.length || combinations(ends.length, missing) > MAX_ATTEMPTS) return;
   for (const chosen of choices(ends, missing)) {
@@ -60,6 +61,7 @@ function combinations(count: number, chosen: number): number {
 
 function* choices(places: readonly number[], count: number, from = 0): Generator<number[]> {
   if (count === 0) yield [];
+  else if (count === places.length - from) yield places.slice(from);
   else {
     for (let i = from; i <= places.length - count; i++) {
       for (const rest of choices(places, count - 1, i + 1)) yield [places[i] ?? 0, ...rest];

@@ -4,6 +4,7 @@ import { HOSTILE } from '../../fixtures/hostile';
 import { faults, fixture, pagesThatQpdfSaves, startEngine, text } from '../../fixtures/judges';
 import { Document } from '../document';
 import { PasswordType } from '../surface';
+import { openPdf } from './open';
 
 const SAMPLES = ['form.pdf', 'hier.pdf', 'rot.pdf'];
 
@@ -27,6 +28,43 @@ describe('damaged files', () => {
     expect(refused).toEqual(['rot.pdf, half is missing: PdfError: The file is damaged or no PDF']);
     expect(opened.here).toBeGreaterThan(opened.qpdf);
   }, 120_000);
+});
+
+describe('a file with a small damage', () => {
+  const pdf = fixture('form.pdf').toString('latin1');
+
+  it('keeps its pages, whichever row of its table is wrong', () => {
+    const rows = [...pdf.matchAll(/^\d{10} \d{5} n/gm)];
+    expect(rows.length).toBeGreaterThan(50);
+    for (const { 0: row, index } of rows) {
+      for (const kind of ['f', '?']) {
+        const damaged = `${pdf.slice(0, index)}${row.slice(0, -1)}${kind}${pdf.slice(index + row.length)}`;
+        expect(new Document(Buffer.from(damaged, 'latin1')).getPageCount()).toBe(2);
+      }
+    }
+  });
+
+  it('loses nothing behind a stream whose end is gone', () => {
+    const damaged = pdf.replace(/startxref[^]*/, '').replace(/\/Length \d+/g, '/Length 1');
+    const ends = [...damaged.matchAll(/endstream\s+endobj/g)];
+    const names = [...pdf.matchAll(/^\d+ 0 obj/gm)].length;
+    expect(ends.length).toBeGreaterThan(10);
+    for (const { 0: end, index } of ends) {
+      const bytes = Buffer.from(`${damaged.slice(0, index)}${damaged.slice(index + end.length)}`, 'latin1');
+      expect(openPdf(bytes).numbers).toHaveLength(names);
+    }
+  });
+});
+
+it('restores the line ends of a long page', () => {
+  const lines = '0 0 m 9 9 l S\r\n'.repeat(30_000);
+  const sound = [
+    '%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj 2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj',
+    '3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R>> endobj',
+    `4 0 obj <</Length ${lines.length}>>\nstream\n${lines}\nendstream endobj trailer <</Root 1 0 R>>`,
+  ];
+  const saved = new Document(Buffer.from(sound.join('\n').replaceAll('\r\n', '\n'))).save();
+  expect(Buffer.from(saved).includes(lines)).toBe(true);
 });
 
 describe('a damaged file that is protected', () => {

@@ -67,6 +67,11 @@ function findObjects(bytes: Buffer): CrossReference {
     lock: finder(bytes, '/Standard'),
   };
   const endOfStream = finder(bytes, 'endstream');
+  const endOfDocument = (start: number): number | undefined => {
+    let end = endOfStream(start);
+    while (end !== Infinity && !bytes.toString('latin1', end - 12, end).includes('%%EOF')) end = endOfStream(end + 1);
+    return end === Infinity ? undefined : end;
+  };
   let lock: Ref | undefined;
   let at = 0;
   for (let header = next.object(at); header; header = next.object(at)) {
@@ -87,12 +92,13 @@ function findObjects(bytes: Buffer): CrossReference {
     const dict = readSafely(bytes, at, keyword);
     if (dict instanceof Dict && dict.get('Type') === Name.of('XRef')) adopt(dict);
     // Embedded documents have objects of their own: go on behind the data.
+    // Where its end is uncertain, any other data must not swallow the objects that follow.
     const length = dict instanceof Dict ? dict.get('Length') : undefined;
     const start = streamStart(bytes, keyword + 6);
     const stated = typeof length === 'number' && length > 0 ? start + length : start;
     const isAsStated = bytes.toString('latin1', stated, stated + 12).includes('endstream');
-    const after = isAsStated ? stated : endOfStream(start);
-    if (after !== Infinity) at = after;
+    if (isAsStated) at = stated;
+    else if (bytes.toString('latin1', start, start + 5) === '%PDF-') at = endOfDocument(start) ?? at;
   }
   for (let table = next.trailer(at); table !== Infinity; table = next.trailer(table + 7)) {
     adopt(readSafely(bytes, table + 7, bytes.length));

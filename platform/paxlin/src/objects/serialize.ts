@@ -1,6 +1,8 @@
 import { Name, PdfString, Ref, Stream } from './types';
 import type { PdfValue } from './types';
 
+const LONG_STRING = 1_000_000;
+
 export interface SerializeOptions {
   /** The number under which a referred object is written; undefined writes null in its place. */
   renumber?: (ref: Ref) => Ref | undefined;
@@ -52,7 +54,8 @@ function formatName(text: string): string {
 }
 
 function formatString(bytes: Buffer): string {
-  const text = bytes.toString('latin1');
-
-  return /^[\x20-\x7e]*$/.test(text) ? `(${text.replace(/[\\()]/g, '\\$&')})` : `<${bytes.toString('hex')}>`;
+  // Escaping a very long text sign by sign may take more memory than there is.
+  const text = bytes.length < LONG_STRING ? bytes.toString('latin1') : undefined;
+  const isPlain = text !== undefined && /^[\x20-\x7e]*$/.test(text);
+  return isPlain ? `(${text.replace(/[\\()]/g, '\\$&')})` : `<${bytes.toString('hex')}>`;
 }

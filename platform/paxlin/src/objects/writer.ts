@@ -68,7 +68,7 @@ class Writer {
   }
 
   private writeStream(num: number, gen: number, { dict, data }: Stream): void {
-    const stored = this.security ? this.security.stream(data, num, gen) : data;
+    const stored = this.security ? this.security.stream(data, dict, num, gen) : data;
     this.place(num, gen);
     this.output.add(`${serialize(new Dict(dict).set('Length', stored.length), this.options(num, gen))}\nstream\n`);
     this.output.add(stored);

@@ -1,6 +1,7 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Dict, Name, Ref } from '../objects/types';
 import type { PdfValue } from '../objects/types';
+import { annotationsOf } from './annotations';
 import { Destinations, leadsTo } from './destinations';
 import { pruneForm } from './form';
 import { nameTree, readNameTree } from './name-tree';
@@ -10,8 +11,8 @@ import { pruneStructure } from './structure';
 
 /** Takes everything out of the document that belongs to the removed pages only: their text must not stay in the file. */
 export function forgetPages(file: PdfFile, removed: readonly Page[], kept: readonly Page[]): void {
-  const keptAnnotations = new Set(kept.flatMap((page) => annotations(file, page).map(({ num }) => num)));
-  const gone = removed.flatMap((page) => annotations(file, page)).filter(({ num }) => !keptAnnotations.has(num));
+  const keptAnnotations = new Set(kept.flatMap((page) => annotationsOf(file, page).map(({ num }) => num)));
+  const gone = removed.flatMap((page) => annotationsOf(file, page)).filter(({ num }) => !keptAnnotations.has(num));
   const pages = new Set(removed.map(({ ref }) => ref.num));
   const destinations = new Destinations(file);
 
@@ -29,10 +30,6 @@ export function forgetPages(file: PdfFile, removed: readonly Page[], kept: reado
   });
   for (const ref of gone) file.remove(ref);
   for (const { ref } of removed) file.remove(ref);
-}
-
-function annotations(file: PdfFile, page: Page): Ref[] {
-  return (file.array(page.dict.get('Annots')) ?? []).filter((each) => each instanceof Ref);
 }
 
 function pruneLinks(file: PdfFile, page: Page, destinations: Destinations, pages: ReadonlySet<number>): void {

@@ -1,8 +1,16 @@
 import { CHARACTER_CLASS } from '../objects/parser';
 
-/** How many graphics states (`q`) a piece of page content leaves open; negative when it closes more than it opens. */
-export function openStates(content: Buffer): number {
-  let open = 0;
+export interface States {
+  /** How many graphics states (`q`) are open at the end of the content. */
+  readonly open: number;
+  /** The content without any `Q` that closes none, if it had one. */
+  readonly corrected: Buffer | undefined;
+}
+
+/** Follows the graphics states through a piece of page content that begins with some of them open. */
+export function followStates(content: Buffer, openBefore: number): States {
+  let open = openBefore;
+  let corrected: Buffer | undefined;
   const end = content.length;
   for (let at = 0; at < end; at++) {
     const code = content[at] ?? 0;
@@ -11,14 +19,18 @@ export function openStates(content: Buffer): number {
     else if (CHARACTER_CLASS[code] === 0) {
       const start = at;
       while (at < end && CHARACTER_CLASS[content[at] ?? 0] === 0) at++;
-      const isAlone = at === start + 1 && content[start - 1] !== 0x2f;
-      if (isAlone && code === 0x71) open++;
-      else if (isAlone && code === 0x51) open--;
-      else if (code === 0x49 && at === start + 2 && content[start + 1] === 0x44) at = endOfInlineImage(content, at);
+      // Behind a slash it is a name.
+      const length = content[start - 1] === 0x2f ? 0 : at - start;
+      if (length === 1 && code === 0x71) open++;
+      else if (length === 1 && code === 0x51 && open > 0) open--;
+      else if (length === 1 && code === 0x51) {
+        corrected ??= Buffer.from(content);
+        corrected[start] = 0x20;
+      } else if (length === 2 && code === 0x49 && content[start + 1] === 0x44) at = endOfInlineImage(content, at);
       at--;
     }
   }
-  return open;
+  return { open, corrected };
 }
 
 function endOfString(content: Buffer, start: number): number {

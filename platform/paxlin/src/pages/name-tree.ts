@@ -31,7 +31,7 @@ function readTree<K>(
       const key = toKey(file.get(pairs[i]));
       if (key !== undefined) entries.push([key, pairs[i + 1] ?? null]);
     }
-    pending.push(...[...(file.array(node.get('Kids')) ?? [])].reverse());
+    for (const kid of [...(file.array(node.get('Kids')) ?? [])].reverse()) pending.push(kid);
   }
   return entries;
 }

@@ -1,14 +1,14 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Dict, PdfError, Ref, Stream, storedBytes } from '../objects/types';
 import type { PdfValue } from '../objects/types';
-import { openStates } from './graphics-state';
+import { followStates } from './graphics-state';
 import { attribute } from './page-tree';
 import type { Page } from './page-tree';
 
 /** Draws on pages of one document; what several pages have in common is stored once. */
 export class PageContent {
   private readonly streams = new Map<string, Ref>();
-  private readonly resources = new Map<number, Dict>();
+  private readonly resources = new Map<number, { ref: Ref; dict: Dict }>();
   /** The lists of names that may be changed, since no other page uses them. */
   private readonly ownEntries = new Set<Dict>();
 
@@ -16,10 +16,18 @@ export class PageContent {
 
   /** Draws above what the page shows, in the page's own coordinates. */
   drawAbove(page: Page, drawing: string): void {
-    const content = this.parts(page);
     // Whatever the page has set or left open must not move the drawing.
-    const open = content.reduce<number>((sum, part) => sum + this.openStates(part), 0);
-    this.set(page, [this.stream('q\n'), ...content, this.stream(`\n${'Q\n'.repeat(1 + Math.max(0, open))}${drawing}`)]);
+    let open = 0;
+    const content = this.parts(page).map((part) => {
+      const stream = this.file.get(part);
+      const data = stream instanceof Stream ? this.file.decode(stream) : undefined;
+      if (!data) return part;
+      const states = followStates(data, open);
+      open = states.open;
+      // Viewers pass over a `Q` that closes nothing; inside our own frame it would close that.
+      return states.corrected ? this.file.add(new Stream(new Dict(), storedBytes(states.corrected))) : part;
+    });
+    this.set(page, [this.stream('q\n'), ...content, this.stream(`\n${'Q\n'.repeat(1 + open)}${drawing}`)]);
   }
 
   drawBelow(page: Page, drawing: string): void {
@@ -49,32 +57,29 @@ export class PageContent {
   /** Pages often share their resources; the changed copy is shared in the same way. */
   private ownResources(page: Page): Dict {
     const shared = attribute(page, 'Resources');
-    const key = shared instanceof Ref ? shared.num : undefined;
-    const known = key === undefined ? undefined : this.resources.get(key);
-    if (known) return known;
-    const own = new Dict(this.file.dict(shared) ?? []);
-    if (key === undefined) {
+    if (!(shared instanceof Ref)) {
+      const own = new Dict(this.file.dict(shared) ?? []);
       page.dict.set('Resources', own);
       this.file.touch(page.ref);
       return own;
     }
-    const ref = this.file.add(own);
-    this.resources.set(key, own);
-    this.resources.set(ref.num, own);
-    page.dict.set('Resources', ref);
-    this.file.touch(page.ref);
-    return own;
+    let copy = this.resources.get(shared.num);
+    if (!copy) {
+      const dict = new Dict(this.file.dict(shared) ?? []);
+      copy = { ref: this.file.add(dict), dict };
+      this.resources.set(shared.num, copy).set(copy.ref.num, copy);
+    }
+    if (shared.num !== copy.ref.num) {
+      page.dict.set('Resources', copy.ref);
+      this.file.touch(page.ref);
+    }
+    return copy.dict;
   }
 
   private parts(page: Page): PdfValue[] {
     const content = page.dict.get('Contents');
-    return this.file.array(content) ?? (this.file.get(content) instanceof Stream && content ? [content] : []);
-  }
-
-  private openStates(part: PdfValue): number {
-    const stream = this.file.get(part);
-    const data = stream instanceof Stream ? this.file.decode(stream) : undefined;
-    return data ? openStates(data) : 0;
+    const parts = this.file.array(content) ?? [content ?? null];
+    return parts.filter((part) => this.file.get(part) instanceof Stream);
   }
 
   private set(page: Page, content: PdfValue[]): void {

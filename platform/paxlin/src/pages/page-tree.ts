@@ -31,7 +31,9 @@ export function readPages(file: PdfFile): PageList {
       continue;
     }
     let ref = node.value instanceof Ref ? node.value : undefined;
-    const kids = dict.get('Type') === Name.of('Page') ? undefined : file.array(dict.get('Kids'));
+    const type = dict.get('Type');
+    const isLeaf = type === Name.of('Page') || (type !== Name.of('Pages') && dict.has('Contents'));
+    const kids = isLeaf ? undefined : file.array(dict.get('Kids'));
     if (ref && seen.has(ref.num)) {
       isSound = false;
       // A page may stand in a document twice; a branch inside itself may not.
@@ -43,7 +45,7 @@ export function readPages(file: PdfFile): PageList {
       const inherited = inherit(node.inherited, dict);
       for (let i = kids.length - 1; i >= 0; i--) pending.push({ value: kids[i] ?? null, inherited });
     } else if (isPage(dict)) {
-      isSound &&= ref !== undefined;
+      isSound &&= ref !== undefined && type === Name.of('Page');
       const own = ref ? dict : new Dict(dict);
       pages.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
     }

@@ -5,6 +5,7 @@ import type { PdfFile } from '../objects/pdf-file';
 import { Name, PdfString, Stream, dictOf, storedBytes } from '../objects/types';
 import type { PdfValue, Ref } from '../objects/types';
 import { resource } from '../resources';
+import { unpackWoff } from './unpack-woff';
 
 /** One font of a document, of which only the signs in use are stored. */
 export class EmbeddedFont {
@@ -18,7 +19,7 @@ export class EmbeddedFont {
     private readonly file: PdfFile,
     fontFile: string,
   ) {
-    this.font = fontLibrary().create(readFileSync(resource(`fonts/${fontFile}`)));
+    this.font = fontLibrary().create(unpackWoff(readFileSync(resource(`fonts/${fontFile}`))));
     this.subset = this.font.createSubset();
     this.ref = file.add(null);
   }

@@ -22,16 +22,20 @@ const SCRIPTS: readonly FontFile[] = [
   { name: 'NotoSansKR-Regular.otf', covers: HANGUL },
 ];
 
-/** The font in which a character should be written; Chinese characters look as the language around them wants it. */
-export function fontFileFor(character: string, text: string): string {
-  if (HAN.test(character)) {
-    if (KANA.test(text)) return 'NotoSansJP-Regular.otf';
-    return HANGUL.test(text) ? 'NotoSansKR-Regular.otf' : 'NotoSansHans-Regular.otf';
-  }
+/** Chinese characters look as the language around them wants it. */
+export function hanFontFor(text: string): string {
+  if (KANA.test(text)) return 'NotoSansJP-Regular.otf';
+  return HANGUL.test(text) ? 'NotoSansKR-Regular.otf' : 'NotoSansHans-Regular.otf';
+}
+
+/** The font in which a character should be written, given the one for Chinese characters. */
+export function fontFileFor(character: string, hanFont: string): string {
+  if (HAN.test(character)) return hanFont;
   return SCRIPTS.find(({ covers }) => covers.test(character))?.name ?? GENERAL_FONT;
 }
 
 /** Every font that a text needs. */
 export function fontFilesFor(text: string): string[] {
-  return [...new Set([GENERAL_FONT, ...Array.from(text, (character) => fontFileFor(character, text))])];
+  const hanFont = hanFontFor(text);
+  return [...new Set([GENERAL_FONT, ...Array.from(new Set(text), (character) => fontFileFor(character, hanFont))])];
 }

@@ -3,7 +3,7 @@ import type { PdfFile } from '../objects/pdf-file';
 import { formatNumber } from '../objects/serialize';
 import { Dict } from '../objects/types';
 import { EmbeddedFont } from './embedded-font';
-import { GENERAL_FONT, LAST_FONT, fontFileFor } from './font-files';
+import { GENERAL_FONT, LAST_FONT, fontFileFor, hanFontFor } from './font-files';
 
 const bidi = bidiFactory();
 
@@ -16,6 +16,7 @@ interface Run {
 /** Writes text of any script with fonts that become part of the document. */
 export class Typesetter {
   private readonly fonts = new Map<string, EmbeddedFont>();
+  private readonly wordWidths = new Map<string, number>();
 
   constructor(private readonly file: PdfFile) {}
 
@@ -50,15 +51,30 @@ export class Typesetter {
     const lines: string[] = [];
     for (const paragraph of text.split(/\r\n|[\r\n\u2028\u2029]/)) {
       let line = '';
+      let used = 0;
       for (const { segment } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(paragraph)) {
-        if (line !== '' && this.width((line + segment).trimEnd()) > width) {
+        if (line !== '' && used + this.wordWidth(segment.trimEnd()) > width) {
           lines.push(line.trimEnd());
           line = segment.trimStart();
-        } else line += segment;
+          used = this.wordWidth(line);
+        } else {
+          line += segment;
+          used += this.wordWidth(segment);
+        }
       }
       lines.push(line);
     }
     return lines;
+  }
+
+  /** Long texts are wrapped again and again until they fit, and words repeat. */
+  private wordWidth(word: string): number {
+    let width = this.wordWidths.get(word);
+    if (width === undefined) {
+      width = this.width(word);
+      this.wordWidths.set(word, width);
+    }
+    return width;
   }
 
   /** The fonts used so far, under the names that the drawings use. */
@@ -73,6 +89,7 @@ export class Typesetter {
   /** Pieces of one font and direction, in the order in which they stand on paper. */
   private runs(line: string): Run[] {
     const { levels } = bidi.getEmbeddingLevels(line, 'auto');
+    const hanFont = hanFontFor(line);
     const runs: Run[] = [];
     let at = 0;
     for (const character of line) {
@@ -81,7 +98,7 @@ export class Typesetter {
       const last = runs.at(-1);
       // Spaces and marks stay with their neighbours, which shape them.
       const isNeutral = /[\s\p{M}]/u.test(character);
-      const font = last && isNeutral && this.has(last.font, character) ? last.font : this.fontFor(character, line);
+      const font = last && isNeutral && this.has(last.font, character) ? last.font : this.fontFor(character, hanFont);
       if (last && last.font === font && last.level === level)
         runs[runs.length - 1] = { ...last, text: last.text + character };
       else runs.push({ text: character, font, level });
@@ -89,8 +106,8 @@ export class Typesetter {
     return inVisualOrder(runs);
   }
 
-  private fontFor(character: string, text: string): EmbeddedFont {
-    const candidates = [fontFileFor(character, text), GENERAL_FONT, LAST_FONT];
+  private fontFor(character: string, hanFont: string): EmbeddedFont {
+    const candidates = [fontFileFor(character, hanFont), GENERAL_FONT, LAST_FONT];
     for (const name of candidates) {
       const font = this.font(name);
       if (this.has(font, character)) return font;

@@ -1,0 +1,46 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { Name } from '../objects/types';
+import type { Dict, PdfValue } from '../objects/types';
+
+/** Sorted corners, in the page's own coordinates. */
+export type Box = readonly [x0: number, y0: number, x1: number, y1: number];
+
+/** How far arrow heads reach, in widths of their line. */
+const ROOM_FOR_LINE_ENDS = 10;
+/** Notes and attachments show a small sign, however large the box that they state. */
+const NOTE_SIZE = 20;
+
+export function statedBox(file: PdfFile, annotation: Dict): Box {
+  return around(numbersIn(file, annotation.get('Rect')).slice(0, 4), 0);
+}
+
+/** Where the shape of an annotation lies: some programs state a box that leaves it out, and it would be cut off. */
+export function shapeBox(file: PdfFile, annotation: Dict): Box {
+  const stated = statedBox(file, annotation);
+  const isNote = ['Text', 'FileAttachment'].some((subtype) => annotation.get('Subtype') === Name.of(subtype));
+  if (isNote) return [stated[0], stated[3] - NOTE_SIZE, stated[0] + NOTE_SIZE, stated[3]];
+  const marked = numbersIn(file, annotation.get('QuadPoints'));
+  if (marked.length >= 8) return around(marked, 0);
+  const drawn = ['L', 'Vertices', 'InkList'].flatMap((key) => numbersIn(file, annotation.get(key)));
+  if (drawn.length < 4) return stated;
+  const width = file.number(file.dict(annotation.get('BS'))?.get('W')) ?? 1;
+  return around(drawn, ROOM_FOR_LINE_ENDS * Math.max(1, width));
+}
+
+function around(points: readonly number[], margin: number): Box {
+  let [left, bottom, right, top] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (let i = 0; i + 1 < points.length; i += 2) {
+    const [x = 0, y = 0] = [points[i], points[i + 1]];
+    [left, right] = [Math.min(left, x - margin), Math.max(right, x + margin)];
+    [bottom, top] = [Math.min(bottom, y - margin), Math.max(top, y + margin)];
+  }
+  return [left, bottom, right, top];
+}
+
+/** The numbers of a list and of the lists in it. */
+function numbersIn(file: PdfFile, list: PdfValue | undefined): number[] {
+  return (file.array(list) ?? []).flatMap((item) => {
+    const inner = file.array(item)?.map((value) => file.number(value) ?? 0);
+    return inner ?? [file.number(item) ?? 0];
+  });
+}
