@@ -1,4 +1,4 @@
-import { readFileSync, readdirSync } from 'node:fs';
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type AxeCore from 'axe-core';
@@ -67,5 +67,20 @@ it('leads a newcomer from nothing to a signed-in Home, which is still there the 
   expect(files.map((entry) => entry.name)).toContain('settings.json');
   for (const { name } of files) {
     expect(readFileSync(join(application.dataFolder, name), 'utf8')).not.toMatch(/refresh_token|access_token|eyJ/);
+  }
+});
+
+it('tells of damaged settings in a toast that moves nothing', async () => {
+  const application = new Application(inHome());
+  mkdirSync(application.dataFolder, { recursive: true });
+  writeFileSync(join(application.dataFolder, 'settings.json'), '{ "theme": "da');
+  try {
+    const page = await application.open();
+    await page.locator('.toast').waitFor();
+    expect(await barriers(page)).toEqual([]);
+    // The words for screen readers stand in the page as well, and must take no room there.
+    expect(await page.evaluate(() => document.documentElement.scrollHeight - window.innerHeight)).toBe(0);
+  } finally {
+    await application.quit();
   }
 });

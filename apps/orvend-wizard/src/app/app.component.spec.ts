@@ -100,7 +100,7 @@ describe('AppComponent', () => {
 
     it.each<[string, AuthStatus, string | undefined]>([
       ['a refresh', { ...SIGNED_IN, state: 'refreshing' }, undefined],
-      ['a refresh that is tried again', { ...SIGNED_IN, error: 'Offline.', reason: 'offline' }, undefined],
+      ['a restart without a network', { ...SIGNED_OUT, error: 'Retrying shortly.', reason: 'offline' }, undefined],
       ['a sign-out', SIGNED_OUT, "You've been signed out."],
     ])('is not %s', async (_, status, title) => {
       await open();

@@ -20,12 +20,13 @@ export class TopBannerService {
   private readonly allPaused = signal(false);
   private readonly dismissed = signal<TopBannerId | undefined>(undefined);
 
-  /** A session that is being decided isn't over, and setup has a sign-in of its own. */
+  /** A session that is being decided or waits for the network isn't over, and setup has a sign-in of its own. */
   private readonly signedOut = computed(
     () =>
       this.authKnown() &&
       !this.auth.isSignedIn() &&
       !this.auth.isBusy() &&
+      this.auth.status().reason !== 'offline' &&
       this.settings.settings().onboardingCompleted,
   );
 
