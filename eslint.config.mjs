@@ -117,4 +117,12 @@ export default tseslint.config(
       'boundaries/dependencies': ['error', { default: 'disallow', policies: imports }],
     },
   },
+  {
+    // Rules and records: whatever they need of the world is handed in.
+    files: ['libs/*/utils/**/*.ts'],
+    ignores: ['libs/shared/**', '**/*.spec.ts'],
+    rules: {
+      'no-restricted-imports': ['error', { patterns: ['@angular/*', '@ngrx/*', 'node:*'] }],
+    },
+  },
 );

@@ -1,18 +1,39 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, link, lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { access, chmod, copyFile, link, lstat, mkdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { renameWithRetryAsync } from './atomic-file';
 import { errorCode } from './error-message';
+
+/** Writes a file whole or not at all: one that has the name already gives way to nothing less. */
+export async function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  // A link stays, and the file that it leads to is written.
+  const target = await realpath(path).catch(() => path);
+  const former = await stat(target).catch(() => null);
+  // A rename would replace a write-protected file as well.
+  if (former) await access(target, constants.W_OK);
+  await finishFirst(target, async (unfinished) => {
+    await writeFile(unfinished, data, { flag: 'wx' });
+    if (former) await chmod(unfinished, former.mode);
+    await renameWithRetryAsync(unfinished, target);
+  });
+}
 
 /** Copies a file to a new name, which appears with the whole content only; fails when something has that name. */
 export async function copyNew(source: string, target: string): Promise<void> {
-  const folder = dirname(target);
-  await mkdir(folder, { recursive: true });
-  // A process that is killed half-way must leave nothing behind that looks like a document.
-  const unfinished = join(folder, `.${randomUUID()}.tmp`);
-  try {
+  await mkdir(dirname(target), { recursive: true });
+  await finishFirst(target, async (unfinished) => {
     await copyFile(source, unfinished, constants.COPYFILE_EXCL);
     await renameNew(unfinished, target);
+  });
+}
+
+/** A process that is killed half-way, or a full disk, must leave nothing behind that looks like a document. */
+async function finishFirst(target: string, make: (unfinished: string) => Promise<void>): Promise<void> {
+  const unfinished = join(dirname(target), `.${randomUUID()}.tmp`);
+  try {
+    await make(unfinished);
   } catch (error) {
     await removeQuietly(unfinished);
     throw error;
@@ -44,8 +65,10 @@ async function linkNew(source: string, target: string): Promise<boolean> {
   }
 }
 
-/** A rename replaces whatever stands at its target, so an empty file takes the name first, or finds it taken. */
+/** Never replaces another file. */
 async function renameNew(file: string, target: string): Promise<void> {
+  if (await linkNew(file, target)) return removeQuietly(file);
+  // A rename replaces whatever stands at its target, so an empty file takes the name first, or finds it taken.
   await writeFile(target, '', { flag: 'wx' });
   try {
     await rename(file, target);

@@ -85,3 +85,10 @@ it('sweeps a prefix and nothing else', async () => {
   await secrets.deleteByPrefix('profile-secret-');
   expect(files()).toEqual([expect.stringContaining(SIGN_IN)]);
 });
+
+it('holds nothing, and keeps nobody from starting, when its folder can’t be made', async () => {
+  writeFileSync(at('secure-store'), '');
+  const secrets = store();
+  expect([await secrets.has(SIGN_IN), await secrets.get(SIGN_IN)]).toEqual([false, null]);
+  await expect(secrets.set(SIGN_IN, 'token')).rejects.toMatchObject({ code: 'ENOTDIR' });
+});

@@ -4,6 +4,9 @@ import { readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import { renameWithRetryAsync, writeFileAtomicAsync } from './atomic-file';
+import { errorMessage } from './error-message';
+import { logger } from './logger';
+import { redact } from './redact';
 
 /**
  * Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. The key store is asked whenever a
@@ -18,7 +21,12 @@ export class SecretStore {
     private readonly renameFile: (from: string, to: string) => Promise<void> = rename,
   ) {
     this.folder = join(dataFolder, 'secure-store');
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    try {
+      mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    } catch (error) {
+      // Costs the stored sign-in, not the whole application; a write then fails by itself.
+      logger.error('Secret store folder could not be created', { error: redact(errorMessage(error)) });
+    }
   }
 
   /** Null when none is stored or the key store can't open it at present. */

@@ -41,6 +41,7 @@ interface ActiveWatcher {
 
 interface FolderState {
   identity: string;
+  /** 0 makes the next round look at the folder again. */
   changedMs: number;
 }
 
@@ -139,8 +140,9 @@ export class FolderWatcherService {
    */
   async collectMissedFiles(isHeard: () => boolean = () => true): Promise<WatchCatchupItem[]> {
     this.#catchupAsked = true;
-    const watches = this.#records().filter((record) => record.enabled && !hasSameFolders(record));
-    const missed = await Promise.all(watches.map(async (record) => toEvent(record, await this.#findMissed(record))));
+    const missed = await Promise.all(
+      this.#records().map(async (record) => toEvent(record, await this.#findMissed(record))),
+    );
     const items = missed.filter(({ files }) => files.length > 0);
     if (items.length > 0) {
       const files = items.reduce((sum, item) => sum + item.files.length, 0);
@@ -268,7 +270,10 @@ export class FolderWatcherService {
       return;
     }
     const found = await this.#look(record, watch);
-    if (!found) return;
+    if (!found) {
+      watch.folder.changedMs = 0;
+      return;
+    }
     const { fresh, gone } = found;
     if (fresh.length === 0) {
       this.#seen.update(id, [], gone);
@@ -282,7 +287,7 @@ export class FolderWatcherService {
     this.#seen.update(id, taken ? settled : [], gone);
     this.#seen.release(id, fresh);
     if (growing.length > 0 || !isCurrent) this.#active.get(id)?.subscription?.nudge();
-    // Makes the next round look at the folder again, in case that no page asks for a catch-up.
+    // In case that no page asks for a catch-up.
     else if (!taken) watch.folder.changedMs = 0;
   }
 
@@ -332,9 +337,13 @@ export class FolderWatcherService {
   /** Claimed until the answer has reached the page. */
   async #findMissed(record: WatchFolderConfig): Promise<string[]> {
     const { id, debounceMs } = record;
-    const found = await this.#look(record, null);
-    if (!found) return [];
+    const found = record.enabled && !hasSameFolders(record) ? await this.#look(record, null) : null;
+    // The page asks once: what it isn't told of now, the watch offers when it runs and reaches its folder.
     this.#seen.endCatchup(id);
+    if (!found) {
+      this.#active.get(id)?.subscription?.nudge();
+      return [];
+    }
     this.#seen.update(id, [], found.gone);
     if (found.fresh.length === 0) return [];
     // Nobody has watched whether the folder was quiet, so the files themselves are watched for as long.

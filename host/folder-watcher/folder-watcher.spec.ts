@@ -211,6 +211,21 @@ describe('the catch-up', () => {
     await eventually(() => expect(offeredNames()).toEqual(['slow.pdf']));
   });
 
+  it('leaves to the watch what it could not look at: a folder out of reach, a watch switched off', async () => {
+    put('a.pdf');
+    writeFileSync(at('out', 'b.pdf'), 'x');
+    const other = record({ id: 'w2', watchPath: at('out'), destPath: '', seenFiles: [] });
+    await launchWith(record({ seenFiles: [] }), other);
+    renameSync(at('in'), at('unplugged'));
+    watcher.stop('w2');
+    await settings.set('watchFolders', [record({ seenFiles: [] }), { ...other, enabled: false }]);
+    expect(await catchUp()).toEqual([]);
+    renameSync(at('unplugged'), at('in'));
+    await settings.set('watchFolders', [record({ seenFiles: [] }), other]);
+    await watcher.start('w2');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'b.pdf']));
+  });
+
   it('offers again what was answered but not yet stored when the application ended', async () => {
     put('a.pdf');
     await settings.set('watchFolders', [record({ seenFiles: [] })]);

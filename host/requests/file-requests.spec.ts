@@ -165,22 +165,31 @@ describe('moving and copying', () => {
     }
   });
 
-  it('shows a copy under its name only when it is whole', async () => {
+  it('shows a copy under its name only when it is whole, and new content only in place of all the old', async () => {
     const size = 64 * 1024 * 1024;
+    const sizesDuring = async (kind: RequestKind, argument: object, file: string): Promise<Set<number | undefined>> => {
+      const sizes = new Set<number | undefined>();
+      const state = { busy: true };
+      const done = ask(kind, argument).finally(() => {
+        state.busy = false;
+      });
+      while (state.busy) {
+        sizes.add(statSync(file, { throwIfNoEntry: false })?.size);
+        await setImmediate();
+      }
+      await done;
+      return sizes.add(statSync(file).size);
+    };
     writeFileSync(inside('a.pdf'), Buffer.alloc(size, 'a'));
-    const sizes = new Set<number | undefined>();
-    const state = { copying: true };
-    const copied = ask('file:copy', { sourcePath: inside('a.pdf'), destPath: inside('b.pdf') }).finally(() => {
-      state.copying = false;
-    });
-    while (state.copying) {
-      sizes.add(statSync(inside('b.pdf'), { throwIfNoEntry: false })?.size);
-      await setImmediate();
-    }
-    await copied;
-    // For a moment, an empty file keeps the name free of others.
-    expect([...sizes].filter((seen) => seen !== undefined && seen !== 0 && seen !== size)).toEqual([]);
-    expect(readdirSync(inside()).sort()).toEqual(['a.pdf', 'b.pdf']);
+    const copy = { sourcePath: inside('a.pdf'), destPath: inside('b.pdf') };
+    expect([...(await sizesDuring('file:copy', copy, inside('b.pdf')))]).toEqual([undefined, size]);
+
+    writeFileSync(inside('c.json'), 'old', { mode: 0o600 });
+    symlinkSync('c.json', inside('link.json'));
+    const written = { filePath: inside('link.json'), content: 'a'.repeat(size) };
+    expect([...(await sizesDuring('file:write-text', written, inside('c.json')))]).toEqual([3, size]);
+    expect(statSync(inside('c.json')).mode & 0o777).toBe(0o600);
+    expect(readdirSync(inside()).sort()).toEqual(['a.pdf', 'b.pdf', 'c.json', 'link.json']);
   });
 
   it('moves what a link leads to, not the link', async () => {

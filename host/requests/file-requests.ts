@@ -1,5 +1,5 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { chmod, mkdir, mkdtemp, readFile, rm, stat, unlink } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { errorMessage } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
 import type { RunFolderCheck } from '../folder-checks';
@@ -10,7 +10,7 @@ import { leadsInto } from '../path-guard';
 import type { PathGuard } from '../path-guard';
 import { PageSizeReader } from '../pdf-page-sizes';
 import type { RequestRegistry } from '../request-registry';
-import { copyNew, moveNew } from '../safe-file-moves';
+import { copyNew, moveNew, writeWhole } from '../safe-file-moves';
 import { isFilledText, isRecord, isText } from '../shapes';
 
 /** The largest file that is read for the page. */
@@ -44,7 +44,7 @@ export function registerFileHandlers(
     const file = assertAllowed(filePath);
     if (!isText(content)) throw new Error('Invalid file content');
     try {
-      await writeWithFolders(file, content);
+      await writeWhole(file, content);
     } catch (error) {
       logger.error('Text write failed', { error: errorMessage(error) });
       throw new Error(`Failed to write file: ${errorMessage(error)}`, { cause: error });
@@ -68,7 +68,7 @@ export function registerFileHandlers(
     const { filePath, base64 } = isRecord(argument) ? argument : {};
     const file = assertAllowed(filePath);
     if (!isText(base64)) throw new Error('Invalid file content');
-    await orFail('write', () => writeWithFolders(file, Buffer.from(base64, 'base64')));
+    await orFail('write', () => writeWhole(file, Buffer.from(base64, 'base64')));
   });
 
   registry.handle('file:delete', async (argument) => {
@@ -184,11 +184,6 @@ const exists = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   );
-
-async function writeWithFolders(file: string, data: string | Uint8Array): Promise<void> {
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, data);
-}
 
 /** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
 async function removeFolder(folder: string): Promise<void> {

@@ -91,7 +91,7 @@ describe('a window', () => {
     window.reload();
     await loaded;
     await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalled(), until);
-    expect(rules.message).toHaveBeenCalledWith(window, 'hello', []);
+    await vi.waitFor(() => expect(rules.message).toHaveBeenCalledWith(window, 'hello', []), until);
     expect(window.address).toBe(start);
     const response = await page.reload();
     expect(response?.headers()['content-security-policy']).toBe("default-src 'self'");
@@ -156,6 +156,14 @@ describe('a window', () => {
       ['opened', 'new', 'out'].map((name) => `https://example.com/${name}`),
     );
     expect(await page.evaluate(() => fetch('https://example.com').catch(() => 'refused'))).toBe('refused');
+    const waysToAnotherBrowser = await page.evaluate(async () => {
+      const call = new RTCPeerConnection();
+      call.createDataChannel('out');
+      await call.setLocalDescription(await call.createOffer());
+      while (call.iceGatheringState !== 'complete') await new Promise((resolve) => setTimeout(resolve, 10));
+      return call.localDescription?.sdp.match(/^a=candidate.*/gm);
+    });
+    expect(waysToAnotherBrowser).toBeNull();
     expect(browser.contexts()[0]!.pages()).toHaveLength(1);
     expect(page.url()).toBe('https://app.invalid/');
     expect(rules.mayClose).not.toHaveBeenCalled();

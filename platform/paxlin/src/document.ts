@@ -7,7 +7,7 @@ import { writePdf } from './objects/writer';
 import { forgetPages } from './pages/delete-pages';
 import { joinLabels, readLabels, writeLabels } from './pages/labels';
 import type { PageLabel } from './pages/labels';
-import { appendPages, readPages, rotation, visibleBox, writePages } from './pages/page-tree';
+import { appendPages, fillGaps, readPages, rotation, visibleBox, writePages } from './pages/page-tree';
 import type { Page } from './pages/page-tree';
 import { Protection } from './protection';
 import { addWatermark } from './watermark';
@@ -35,10 +35,10 @@ export class Document implements SdkDocument {
   constructor(bytes: Uint8Array, password = '') {
     this.file = openPdf(bytes, password);
     this.protection = new Protection(this.file, password);
-    const { pages, isSound } = readPages(this.file);
-    this.pages = pages;
-    this.keepsTree = isSound;
-    this.labels = readLabels(this.file, pages.length);
+    const list = readPages(this.file);
+    this.pages = fillGaps(this.file, list);
+    this.keepsTree = list.isSound;
+    this.labels = readLabels(this.file, this.pages.length);
   }
 
   getPageCount(): number {

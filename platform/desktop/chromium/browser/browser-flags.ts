@@ -22,6 +22,8 @@ const ALWAYS = [
   // The browser itself has no business on the network.
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--no-proxy-server',
+  // Calls between browsers would pass the page's policy, which knows nothing of them; through a proxy there is none.
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',

@@ -18,7 +18,10 @@ export function fixtureWindow(folder: string): WindowOptions {
     setInterval(() => window.ticks++, 20);
     window.pushes = [];
     bridge.onPush((kind, payload) => kind === 'known' && window.pushes.push(payload) > 0);
-    bridge.message('hello', Object.getOwnPropertyNames(window).filter((name) => name.includes('orvend')));`,
+    // Whoever has an answer knows that the main process has taken the link's end out of the page.
+    bridge.request('echo').then(() => {
+      bridge.message('hello', Object.getOwnPropertyNames(window).filter((name) => name.includes('orvend')));
+    });`,
   );
   writeFileSync(join(folder, 'icon.png'), '');
   return {

@@ -35,6 +35,7 @@ describe('PageFiles', () => {
     ['/workflows/12?tab=runs', true, 'start', 'text/html; charset=utf-8'],
     ['/assets/gr%C3%B6%C3%9Fe%201.js?v=2', false, 'script', 'text/javascript; charset=utf-8'],
     ['/favicon.ico', false, 'icon', 'image/png'],
+    ['/favicon.ico', true, 'start', 'text/html; charset=utf-8'],
   ])('answers %s', async (path, isDocument, body, type) => {
     const answer = await files.answer(`https://app.invalid${path}`, isDocument);
     expect([answer.status, answer.body.toString(), answer.headers['Content-Type']]).toEqual([200, body, type]);

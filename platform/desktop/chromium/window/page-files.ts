@@ -74,8 +74,8 @@ export class PageFiles {
 
   /** Chromium asks for this icon by itself and shows it as the window's. */
   #substitute(pathname: string, isDocument: boolean): string | null {
-    if (pathname === '/favicon.ico') return this.options.icon;
-    return isDocument ? this.#startPage : null;
+    if (isDocument) return this.#startPage;
+    return pathname === '/favicon.ico' ? this.options.icon : null;
   }
 
   #find(pathname: string): string | null {

@@ -3,6 +3,7 @@ import { DAMAGES } from '../../fixtures/damage';
 import { HOSTILE } from '../../fixtures/hostile';
 import { faults, fixture, pagesThatQpdfSaves, startEngine, text } from '../../fixtures/judges';
 import { Document } from '../document';
+import { readPageSizes } from '../page-sizes';
 import { PasswordType } from '../surface';
 import { openPdf } from './open';
 
@@ -42,6 +43,17 @@ describe('a file with a small damage', () => {
         expect(new Document(Buffer.from(damaged, 'latin1')).getPageCount()).toBe(2);
       }
     }
+  });
+
+  it('keeps the number of every page when one of them is lost', () => {
+    const rot = fixture('rot.pdf').toString('latin1');
+    const [kids = ''] = /\/Kids\s*\[[^\]]*\]/.exec(rot) ?? [];
+    const [, , third = ''] = kids.match(/\d+ 0 R/g) ?? [];
+    const damaged = Buffer.from(rot.replace(kids, kids.replace(third, '0 0 R')), 'latin1');
+    const document = new Document(damaged);
+    expect([1, 2, 3, 4, 5, 6].map((page) => document.getRotation(page))).toEqual([0, 90, 0, 270, 0, 90]);
+    expect(readPageSizes(damaged)).toHaveLength(6);
+    expect(faults(document.save())).toBe('');
   });
 
   it('loses nothing behind a stream whose end is gone', () => {

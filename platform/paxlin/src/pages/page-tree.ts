@@ -11,14 +11,17 @@ export interface Page {
 
 export interface PageList {
   readonly pages: Page[];
+  /** The same pages, with null in the place of each one that the tree names and the file has lost. */
+  readonly places: readonly (Page | null)[];
   /** False when the tree has faults that its copy must not repeat. */
   readonly isSound: boolean;
 }
 
+const LETTER: readonly [number, number, number, number] = [0, 0, 612, 792];
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
 
 export function readPages(file: PdfFile): PageList {
-  const pages: Page[] = [];
+  const places: (Page | null)[] = [];
   const seen = new Set<number>();
   let isSound = true;
   const pending: { value: PdfValue; inherited: Dict }[] = [
@@ -28,6 +31,7 @@ export function readPages(file: PdfFile): PageList {
     const dict = file.get(node.value);
     if (!(dict instanceof Dict)) {
       isSound = false;
+      places.push(null);
       continue;
     }
     let ref = node.value instanceof Ref ? node.value : undefined;
@@ -47,11 +51,24 @@ export function readPages(file: PdfFile): PageList {
     } else if (isPage(dict)) {
       isSound &&= ref !== undefined && type === Name.of('Page');
       const own = ref ? dict : new Dict(dict);
-      pages.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
+      places.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
     }
   }
   const count = file.number(file.dict(file.catalog.get('Pages'))?.get('Count'));
-  return { pages, isSound: isSound && count === pages.length };
+  const pages = places.filter((page) => page !== null);
+  // Otherwise nobody can tell what was lost, or hardly anything is left.
+  const isKnown = places.length === count && pages.length >= count / 2;
+  return { pages, places: isKnown ? places : pages, isSound: isSound && count === pages.length };
+}
+
+/** An empty page stands in for each lost one, so that a page's number means the same page as in a viewer. */
+export function fillGaps(file: PdfFile, { places }: PageList): Page[] {
+  return places.map((page) => page ?? emptyPage(file));
+}
+
+function emptyPage(file: PdfFile): Page {
+  const dict = dictOf({ Type: Name.of('Page'), MediaBox: [...LETTER], Resources: new Dict() });
+  return { ref: file.add(dict), dict, inherited: new Dict() };
 }
 
 function isPage(dict: Dict): boolean {
@@ -114,7 +131,7 @@ export function box(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): [nu
   ];
   const isUsable =
     values.length >= 4 && values.every(Number.isFinite) && sorted[2] > sorted[0] && sorted[3] > sorted[1];
-  return isUsable ? sorted : [0, 0, 612, 792];
+  return isUsable ? sorted : [...LETTER];
 }
 
 /** What a viewer shows of the page. */
