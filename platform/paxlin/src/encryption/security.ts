@@ -130,6 +130,10 @@ export class Security {
     return encrypt(data, method, this.objectKey(method, num, gen));
   }
 
+  get usesBlocks(): boolean {
+    return this.streamMethod.startsWith('aes');
+  }
+
   decryptString(bytes: Buffer, num: number, gen: number): Buffer {
     return decrypt(storedBytes(bytes), this.stringMethod, this.objectKey(this.stringMethod, num, gen)).read();
   }

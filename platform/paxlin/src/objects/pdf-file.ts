@@ -327,8 +327,11 @@ export class PdfFile {
     let size = rest.indexOf('endstream', 0, 'latin1');
     if (size < 0) size = rest.lastIndexOf('endobj', undefined, 'latin1');
     if (size < 0) size = rest.length;
-    if (rest[size - 1] === 10) size--;
-    if (rest[size - 1] === 13) size--;
+    // Encrypted blocks may end in a byte that looks like a line end; what follows the last of them is dropped anyway.
+    if (!this.security?.usesBlocks) {
+      if (rest[size - 1] === 10) size--;
+      if (rest[size - 1] === 13) size--;
+    }
     return { start, end: start + size, lengthIsRight: false };
   }
 

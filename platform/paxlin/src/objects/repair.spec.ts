@@ -92,6 +92,22 @@ describe('a damaged file that is protected', () => {
   });
 });
 
+it('finds the end of protected data that ends like a line', () => {
+  let damaged = '';
+  for (let tries = 0; tries < 5_000 && !damaged.includes('\r\nendstream'); tries++) {
+    const document = new Document(fixture('rot.pdf'));
+    document.addPassword(PasswordType.Owner, 'owner');
+    damaged = Buffer.from(document.save())
+      .toString('latin1')
+      .replace(/\/Length \d+/g, '/Length 1');
+  }
+  const document = new Document(Buffer.from(damaged, 'latin1'), 'owner');
+  document.removePassword(PasswordType.Owner);
+  const saved = document.save();
+  expect(faults(saved)).toBe('');
+  expect(text(saved)).toBe(text(fixture('rot.pdf')));
+});
+
 describe('hostile files', () => {
   it.each(Object.keys(HOSTILE))(
     '%s neither hangs nor crashes the library',
