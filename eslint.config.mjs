@@ -106,6 +106,18 @@ export default tseslint.config(
     },
   },
   {
+    files: ['host/**/*.ts', 'platform/**/*.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: ':matches(PropertyDefinition, MethodDefinition[kind!="constructor"])[accessibility="private"]',
+          message: 'Members are kept private by a "#"; only the constructor\'s parameters say "private".',
+        },
+      ],
+    },
+  },
+  {
     files: ['host/**/*.ts', 'apps/**/*.ts', 'libs/**/*.ts', 'platform/**/*.ts'],
     plugins: { boundaries },
     settings: {

@@ -12,117 +12,117 @@ const FLUSH_THRESHOLD_BYTES = 64 * 1024;
 
 /** Never waits for the disk and never fails its caller. It redacts nothing: callers pass free text through `redact`. */
 export class Log {
-  private minLevel: LogLevel;
-  private file: string | null = null;
-  private lines: string[] = [];
-  private bufferedBytes = 0;
-  private fileBytes: number | null = null;
-  private timer: NodeJS.Timeout | null = null;
-  private flushing = false;
+  #minLevel: LogLevel;
+  #file: string | null = null;
+  #lines: string[] = [];
+  #bufferedBytes = 0;
+  #fileBytes: number | null = null;
+  #timer: NodeJS.Timeout | null = null;
+  #flushing = false;
 
   constructor(environment: NodeJS.ProcessEnv) {
-    this.minLevel = resolveMinLevel(environment);
+    this.#minLevel = resolveMinLevel(environment);
   }
 
   /** Says where the log belongs; lines logged before are kept until then. */
   open(dataFolder: string): void {
-    this.file = join(dataFolder, LOG_FILE);
-    if (this.lines.length > 0) this.armTimer();
+    this.#file = join(dataFolder, LOG_FILE);
+    if (this.#lines.length > 0) this.#armTimer();
   }
 
   debug(message: string, data?: unknown): void {
-    this.write('debug', message, data);
+    this.#write('debug', message, data);
   }
 
   info(message: string, data?: unknown): void {
-    this.write('info', message, data);
+    this.#write('info', message, data);
   }
 
   warn(message: string, data?: unknown): void {
-    this.write('warn', message, data);
+    this.#write('warn', message, data);
   }
 
   error(message: string, data?: unknown): void {
-    this.write('error', message, data);
+    this.#write('error', message, data);
   }
 
   getLogPath(): string {
-    return this.file ?? LOG_FILE;
+    return this.#file ?? LOG_FILE;
   }
 
   getMinLevel(): LogLevel {
-    return this.minLevel;
+    return this.#minLevel;
   }
 
   setMinLevel(level: LogLevel): void {
-    this.minLevel = level;
+    this.#minLevel = level;
   }
 
   async flush(): Promise<void> {
-    if (!this.file || this.flushing || this.lines.length === 0) return;
-    this.flushing = true;
-    this.rotateIfNeeded(this.file);
-    const file = await open(this.file, 'a').catch(ignore);
+    if (!this.#file || this.#flushing || this.#lines.length === 0) return;
+    this.#flushing = true;
+    this.#rotateIfNeeded(this.#file);
+    const file = await open(this.#file, 'a').catch(ignore);
     // Taken only now, so that a quit while the file was being opened still finds the lines in the buffer.
-    const chunk = this.takeBuffer();
+    const chunk = this.#takeBuffer();
     await file
       ?.appendFile(chunk)
-      .then(() => this.countWritten(chunk))
+      .then(() => this.#countWritten(chunk))
       .catch(ignore);
     await file?.close().catch(ignore);
-    this.flushing = false;
-    if (this.lines.length > 0) this.armTimer();
+    this.#flushing = false;
+    if (this.#lines.length > 0) this.#armTimer();
   }
 
   /** For the quit: writes before it returns. */
   flushSync(): void {
-    if (!this.file || this.lines.length === 0) return;
-    this.rotateIfNeeded(this.file);
-    const chunk = this.takeBuffer();
+    if (!this.#file || this.#lines.length === 0) return;
+    this.#rotateIfNeeded(this.#file);
+    const chunk = this.#takeBuffer();
     try {
-      appendFileSync(this.file, chunk);
-      this.countWritten(chunk);
+      appendFileSync(this.#file, chunk);
+      this.#countWritten(chunk);
     } catch {
       // As in `ignore`.
     }
   }
 
-  private write(level: LogLevel, message: string, data: unknown): void {
-    if (LEVEL_ORDER[level] < LEVEL_ORDER[this.minLevel]) return;
+  #write(level: LogLevel, message: string, data: unknown): void {
+    if (LEVEL_ORDER[level] < LEVEL_ORDER[this.#minLevel]) return;
     const line = `${serialise({ timestamp: new Date().toISOString(), level, message }, data)}\n`;
-    this.lines.push(line);
-    this.bufferedBytes += Buffer.byteLength(line);
-    if (this.bufferedBytes >= FLUSH_THRESHOLD_BYTES) void this.flush();
-    else this.armTimer();
+    this.#lines.push(line);
+    this.#bufferedBytes += Buffer.byteLength(line);
+    if (this.#bufferedBytes >= FLUSH_THRESHOLD_BYTES) void this.flush();
+    else this.#armTimer();
   }
 
-  private armTimer(): void {
-    if (this.timer || !this.file) return;
-    this.timer = setTimeout(() => {
-      this.timer = null;
+  #armTimer(): void {
+    if (this.#timer || !this.#file) return;
+    this.#timer = setTimeout(() => {
+      this.#timer = null;
       void this.flush();
     }, FLUSH_INTERVAL_MS).unref();
   }
 
-  private takeBuffer(): string {
-    const chunk = this.lines.join('');
-    this.lines = [];
-    this.bufferedBytes = 0;
+  #takeBuffer(): string {
+    const chunk = this.#lines.join('');
+    this.#lines = [];
+    this.#bufferedBytes = 0;
     return chunk;
   }
 
-  private countWritten(chunk: string): void {
-    this.fileBytes = (this.fileBytes ?? 0) + Buffer.byteLength(chunk);
+  #countWritten(chunk: string): void {
+    this.#fileBytes = (this.#fileBytes ?? 0) + Buffer.byteLength(chunk);
   }
 
-  private rotateIfNeeded(file: string): void {
+  #rotateIfNeeded(file: string): void {
     try {
       // The size is asked once and then counted along.
-      this.fileBytes ??= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-      if (this.fileBytes <= MAX_LOG_SIZE) return;
+      this.#fileBytes ??= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+      if (this.#fileBytes <= MAX_LOG_SIZE) return;
       rmSync(`${file}.old`, { force: true });
       renameSync(file, `${file}.old`);
-      this.fileBytes = 0;
+      this.#fileBytes = 0;
     } catch {
       // Tried again before the next append.
     }

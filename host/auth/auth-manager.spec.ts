@@ -32,14 +32,14 @@ class ScriptedProvider implements OidcConfig {
   readonly grants: string[] = [];
   readonly revoked: string[] = [];
   lifetime = 3600;
-  private count = 0;
+  #count = 0;
 
   tokens = (): TokenResponse => {
-    this.count += 1;
+    this.#count += 1;
     const claims = { ostrel_user_id: '7' };
     return {
-      accessToken: `access-${this.count}`,
-      refreshToken: `refresh-${this.count}`,
+      accessToken: `access-${this.#count}`,
+      refreshToken: `refresh-${this.#count}`,
       expiresIn: this.lifetime,
       claims,
     };

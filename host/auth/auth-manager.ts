@@ -41,46 +41,46 @@ type StatusListener = (status: AuthStatus) => void;
  * wait an operation goes on only while its number is still the current one, and else publishes nothing.
  */
 export class AuthManager implements TokenProvider {
-  private state: AuthState = 'signedOut';
-  private user: AuthUser | null = null;
-  private error: string | null = null;
-  private reason: AuthErrorReason | null = null;
+  #state: AuthState = 'signedOut';
+  #user: AuthUser | null = null;
+  #error: string | null = null;
+  #reason: AuthErrorReason | null = null;
 
-  private readonly refreshTokens: RefreshTokenStore;
-  private readonly oidcModule: OidcModule;
-  private oidcConfig: Promise<OidcConfig> | null = null;
-  private accessToken: { token: string; expiresAt: number } | null = null;
-  private inFlightRefresh: Promise<string | null> | null = null;
-  private refreshTimer: NodeJS.Timeout | null = null;
-  private retryTimer: NodeJS.Timeout | null = null;
+  readonly #refreshTokens: RefreshTokenStore;
+  readonly #oidcModule: OidcModule;
+  #oidcConfig: Promise<OidcConfig> | null = null;
+  #accessToken: { token: string; expiresAt: number } | null = null;
+  #inFlightRefresh: Promise<string | null> | null = null;
+  #refreshTimer: NodeJS.Timeout | null = null;
+  #retryTimer: NodeJS.Timeout | null = null;
   /** Set for the whole of a sign-in; its presence makes the sign-in cancellable. */
-  private activeReceiver: CallbackReceiver | null = null;
+  #activeReceiver: CallbackReceiver | null = null;
   /** The browser's own session outlives a sign-out and would sign the same person in again without asking. */
-  private reauthNextLogin = false;
-  private readonly listeners = new Set<StatusListener>();
-  private disposed = false;
-  private sessionOp = 0;
+  #reauthNextLogin = false;
+  readonly #listeners = new Set<StatusListener>();
+  #disposed = false;
+  #sessionOp = 0;
   /** The operation that is deleting the stored session; while it is the current one, no refresh may start. */
-  private loggingOutOp: number | null = null;
+  #loggingOutOp: number | null = null;
 
   constructor(
     secrets: SecretFiles,
     private readonly settings: { get(key: 'apiBaseUrl'): unknown },
     private readonly deps: AuthManagerDeps,
   ) {
-    this.refreshTokens = new RefreshTokenStore(secrets);
-    this.oidcModule = deps.oidcModule ?? new OpenIdModule();
+    this.#refreshTokens = new RefreshTokenStore(secrets);
+    this.#oidcModule = deps.oidcModule ?? new OpenIdModule();
   }
 
   getStatus(): AuthStatus {
-    return { state: this.state, user: this.user && { ...this.user }, error: this.error, reason: this.reason };
+    return { state: this.#state, user: this.#user && { ...this.#user }, error: this.#error, reason: this.#reason };
   }
 
   /** The returned function removes the listener again. */
   onStatusChange(listener: StatusListener): () => void {
-    this.listeners.add(listener);
+    this.#listeners.add(listener);
     return () => {
-      this.listeners.delete(listener);
+      this.#listeners.delete(listener);
     };
   }
 
@@ -90,116 +90,116 @@ export class AuthManager implements TokenProvider {
   }
 
   invalidateAccessToken(): void {
-    this.accessToken = null;
+    this.#accessToken = null;
   }
 
   /** Renews the stored session at start-up, if there is one. */
   async initialize(): Promise<void> {
-    if ((await this.refreshTokens.read()) === null || this.disposed) return;
+    if ((await this.#refreshTokens.read()) === null || this.#disposed) return;
     await this.getAccessToken(true);
   }
 
   /** Signs in through the system's browser and answers the status at the end of the attempt. */
   async login(): Promise<AuthStatus> {
     this.cancelLogin();
-    this.clearTimers();
-    const op = ++this.sessionOp;
-    this.setStatus('signingIn', this.user);
+    this.#clearTimers();
+    const op = ++this.#sessionOp;
+    this.#setStatus('signingIn', this.#user);
     const receiver = this.deps.receiverFactory?.() ?? new DeepLinkCallbackReceiver();
-    this.activeReceiver = receiver;
+    this.#activeReceiver = receiver;
     try {
-      await this.signInThroughBrowser(op, receiver);
+      await this.#signInThroughBrowser(op, receiver);
     } catch (error) {
-      await this.endFailedSignIn(op, error);
+      await this.#endFailedSignIn(op, error);
     } finally {
       receiver.stop();
-      if (this.activeReceiver === receiver) this.activeReceiver = null;
+      if (this.#activeReceiver === receiver) this.#activeReceiver = null;
     }
     return this.getStatus();
   }
 
   /** Does nothing when no sign-in is pending. */
   cancelLogin(): void {
-    if (!this.activeReceiver) return;
-    const op = ++this.sessionOp;
-    this.activeReceiver.stop();
-    this.activeReceiver = null;
-    this.clearInMemorySession();
+    if (!this.#activeReceiver) return;
+    const op = ++this.#sessionOp;
+    this.#activeReceiver.stop();
+    this.#activeReceiver = null;
+    this.#clearInMemorySession();
     // Before the status goes out: it blocks refreshes, and a listener may ask for a token at once.
-    void this.discardStoredSession(op);
-    this.setStatus('signedOut', null);
+    void this.#discardStoredSession(op);
+    this.#setStatus('signedOut', null);
   }
 
   async logout(): Promise<AuthStatus> {
     this.cancelLogin();
-    this.reauthNextLogin = true;
-    const op = ++this.sessionOp;
-    this.clearTimers();
-    const tokens = await this.eraseStoredSession(() => this.sessionOp === op);
-    if (this.sessionOp === op) {
-      this.setStatus('signedOut', null);
-      await this.revoke(tokens);
+    this.#reauthNextLogin = true;
+    const op = ++this.#sessionOp;
+    this.#clearTimers();
+    const tokens = await this.#eraseStoredSession(() => this.#sessionOp === op);
+    if (this.#sessionOp === op) {
+      this.#setStatus('signedOut', null);
+      await this.#revoke(tokens);
     }
     return this.getStatus();
   }
 
   /** For a new version of the application: fails when the stored token is still there afterwards. */
   async forgetStoredSession(): Promise<void> {
-    const op = ++this.sessionOp;
-    this.loggingOutOp = op;
-    this.clearInMemorySession();
-    const gone = await this.refreshTokens.erase(() => this.sessionOp === op);
-    this.endSignOut(op);
+    const op = ++this.#sessionOp;
+    this.#loggingOutOp = op;
+    this.#clearInMemorySession();
+    const gone = await this.#refreshTokens.erase(() => this.#sessionOp === op);
+    this.#endSignOut(op);
     if (!gone) throw new Error('Stored session could not be deleted');
   }
 
   /** For the quit: ends everything that is pending and leaves the stored session as it is. */
   dispose(): void {
-    this.disposed = true;
+    this.#disposed = true;
     this.cancelLogin();
-    this.clearTimers();
-    this.listeners.clear();
+    this.#clearTimers();
+    this.#listeners.clear();
   }
 
   /** Callers that come while a refresh is under way share it: two at once would spend the same refresh token. */
   async getAccessToken(forceRefresh = false): Promise<string | null> {
-    if (!forceRefresh && this.accessToken && this.accessToken.expiresAt > Date.now()) return this.accessToken.token;
-    this.inFlightRefresh ??= this.refreshOnce().finally(() => {
-      this.inFlightRefresh = null;
+    if (!forceRefresh && this.#accessToken && this.#accessToken.expiresAt > Date.now()) return this.#accessToken.token;
+    this.#inFlightRefresh ??= this.#refreshOnce().finally(() => {
+      this.#inFlightRefresh = null;
     });
-    return this.inFlightRefresh;
+    return this.#inFlightRefresh;
   }
 
-  private setStatus(
+  #setStatus(
     state: AuthState,
     user: AuthUser | null,
     error: string | null = null,
     reason: AuthErrorReason | null = null,
   ): void {
-    this.state = state;
-    this.user = user;
-    this.error = error;
-    this.reason = error === null ? null : reason;
+    this.#state = state;
+    this.#user = user;
+    this.#error = error;
+    this.#reason = error === null ? null : reason;
     const status = this.getStatus();
-    for (const listener of [...this.listeners]) listener(status);
+    for (const listener of [...this.#listeners]) listener(status);
   }
 
   /** Discovered once; a failed discovery is forgotten, so that the next caller tries again. */
-  private getOidcConfig(): Promise<OidcConfig> {
-    this.oidcConfig ??= this.oidcModule.discovery().catch((error: unknown) => {
-      this.oidcConfig = null;
+  #getOidcConfig(): Promise<OidcConfig> {
+    this.#oidcConfig ??= this.#oidcModule.discovery().catch((error: unknown) => {
+      this.#oidcConfig = null;
       throw error;
     });
-    return this.oidcConfig;
+    return this.#oidcConfig;
   }
 
-  private async signInThroughBrowser(op: number, receiver: CallbackReceiver): Promise<void> {
-    const isCurrent = (): boolean => this.sessionOp === op;
-    const provider = await this.getOidcConfig();
+  async #signInThroughBrowser(op: number, receiver: CallbackReceiver): Promise<void> {
+    const isCurrent = (): boolean => this.#sessionOp === op;
+    const provider = await this.#getOidcConfig();
     if (!isCurrent()) return;
     const { redirectUri } = await receiver.start();
     if (!isCurrent()) return;
-    const prompt = this.reauthNextLogin ? REAUTH_PROMPT : undefined;
+    const prompt = this.#reauthNextLogin ? REAUTH_PROMPT : undefined;
     const request = await provider.authorizationRequest(redirectUri, prompt);
     if (!isCurrent()) return;
 
@@ -209,78 +209,78 @@ export class AuthManager implements TokenProvider {
     if (!isCurrent()) return;
 
     const response = await request.exchange(callbackUrl);
-    if (!(await this.storeTokens(response, isCurrent)) || !isCurrent()) return;
-    this.reauthNextLogin = false;
-    this.setStatus('signedIn', this.user);
+    if (!(await this.#storeTokens(response, isCurrent)) || !isCurrent()) return;
+    this.#reauthNextLogin = false;
+    this.#setStatus('signedIn', this.#user);
   }
 
-  private async endFailedSignIn(op: number, error: unknown): Promise<void> {
-    if (this.sessionOp !== op) return;
-    await this.discardStoredSession(op);
-    if (this.sessionOp !== op) return;
+  async #endFailedSignIn(op: number, error: unknown): Promise<void> {
+    if (this.#sessionOp !== op) return;
+    await this.#discardStoredSession(op);
+    if (this.#sessionOp !== op) return;
     const text = redact(loginErrorMessage(error));
     logger.warn('Sign-in failed', { error: text });
-    this.setStatus('signedOut', null, text, 'signin-failed');
+    this.#setStatus('signedOut', null, text, 'signin-failed');
   }
 
-  private async refreshOnce(): Promise<string | null> {
-    const op = this.sessionOp;
-    const isCurrent = (): boolean => this.sessionOp === op;
-    const isAwaited = (): boolean => isCurrent() && !this.disposed;
-    if (this.state === 'signingIn' || this.loggingOutOp === op) return null;
-    const wasSignedIn = this.state === 'signedIn';
-    const refreshToken = await this.refreshTokens.read();
+  async #refreshOnce(): Promise<string | null> {
+    const op = this.#sessionOp;
+    const isCurrent = (): boolean => this.#sessionOp === op;
+    const isAwaited = (): boolean => isCurrent() && !this.#disposed;
+    if (this.#state === 'signingIn' || this.#loggingOutOp === op) return null;
+    const wasSignedIn = this.#state === 'signedIn';
+    const refreshToken = await this.#refreshTokens.read();
     if (refreshToken === null || !isAwaited()) return null;
-    this.setStatus('refreshing', this.user);
+    this.#setStatus('refreshing', this.#user);
     try {
       // One that could not be written is tried again; the grant can use it either way.
-      await this.refreshTokens.save(isCurrent).catch(() => false);
-      const provider = await this.getOidcConfig();
+      await this.#refreshTokens.save(isCurrent).catch(() => false);
+      const provider = await this.#getOidcConfig();
       // A grant sent while quitting could spend the stored token and leave no time to store the new one.
       if (!isAwaited()) return null;
       const response = await provider.refreshTokenGrant(refreshToken, (renewed) => {
-        if (isCurrent()) this.refreshTokens.hold(renewed);
+        if (isCurrent()) this.#refreshTokens.hold(renewed);
       });
-      if (!(await this.storeTokens(response, isCurrent)) || !isCurrent()) return null;
-      this.setStatus('signedIn', this.user);
+      if (!(await this.#storeTokens(response, isCurrent)) || !isCurrent()) return null;
+      this.#setStatus('signedIn', this.#user);
       return response.accessToken;
     } catch (error) {
-      if (isAwaited()) await this.endFailedRefresh(error, isCurrent, wasSignedIn);
+      if (isAwaited()) await this.#endFailedRefresh(error, isCurrent, wasSignedIn);
       return null;
     }
   }
 
-  private async endFailedRefresh(error: unknown, isCurrent: () => boolean, wasSignedIn: boolean): Promise<void> {
+  async #endFailedRefresh(error: unknown, isCurrent: () => boolean, wasSignedIn: boolean): Promise<void> {
     if (isDefinitiveGrantFailure(error)) {
       logger.warn('Refresh grant rejected; clearing session');
-      await this.eraseStoredSession(isCurrent);
-      if (isCurrent()) this.setStatus('signedOut', null, 'Your session expired. Please sign in again.', 'expired');
+      await this.#eraseStoredSession(isCurrent);
+      if (isCurrent()) this.#setStatus('signedOut', null, 'Your session expired. Please sign in again.', 'expired');
       return;
     }
     logger.warn('Token refresh failed (transient)', { error: redact(errorMessage(error)) });
-    this.scheduleRetry();
-    if (wasSignedIn) this.setStatus('signedIn', this.user);
-    else this.setStatus('signedOut', null, COULD_NOT_RESTORE, 'offline');
+    this.#scheduleRetry();
+    if (wasSignedIn) this.#setStatus('signedIn', this.#user);
+    else this.#setStatus('signedOut', null, COULD_NOT_RESTORE, 'offline');
   }
 
   /**
    * Adopts what a grant returned; the refresh token is on disk when this ends. Answers false, with the grant undone,
    * when a newer operation has taken over.
    */
-  private async storeTokens(response: TokenResponse, isCurrent: () => boolean): Promise<boolean> {
+  async #storeTokens(response: TokenResponse, isCurrent: () => boolean): Promise<boolean> {
     const lifetime = response.expiresIn ?? DEFAULT_LIFETIME_S;
     const accessToken = { token: response.accessToken, expiresAt: Date.now() + lifetime * 1000 };
     if (isCurrent()) {
-      this.accessToken = accessToken;
-      if (response.refreshToken) this.refreshTokens.hold(response.refreshToken);
+      this.#accessToken = accessToken;
+      if (response.refreshToken) this.#refreshTokens.hold(response.refreshToken);
     }
-    if (!isCurrent() || !(await this.refreshTokens.save(isCurrent))) {
-      if (this.accessToken === accessToken) this.clearInMemorySession();
-      if (response.refreshToken) await this.revoke([response.refreshToken]);
+    if (!isCurrent() || !(await this.#refreshTokens.save(isCurrent))) {
+      if (this.#accessToken === accessToken) this.#clearInMemorySession();
+      if (response.refreshToken) await this.#revoke([response.refreshToken]);
       return false;
     }
-    if (response.claims) this.user = userFromClaims(response.claims);
-    this.scheduleProactiveRefresh(lifetime);
+    if (response.claims) this.#user = userFromClaims(response.claims);
+    this.#scheduleProactiveRefresh(lifetime);
     return true;
   }
 
@@ -288,39 +288,39 @@ export class AuthManager implements TokenProvider {
    * A sign-in that failed or was cancelled ends the session from before too: its token would bring that session back
    * while the status says signed out. A quit leaves it as it was.
    */
-  private async discardStoredSession(op: number): Promise<void> {
-    const isCurrent = (): boolean => this.sessionOp === op && !this.disposed;
-    const tokens = await this.eraseStoredSession(isCurrent);
-    if (isCurrent()) await this.revoke(tokens);
+  async #discardStoredSession(op: number): Promise<void> {
+    const isCurrent = (): boolean => this.#sessionOp === op && !this.#disposed;
+    const tokens = await this.#eraseStoredSession(isCurrent);
+    if (isCurrent()) await this.#revoke(tokens);
   }
 
   /** Answers the tokens to revoke. No refresh starts until the stored one is really gone. */
-  private async eraseStoredSession(isCurrent: () => boolean): Promise<string[]> {
-    const op = this.sessionOp;
-    this.loggingOutOp = op;
-    const tokens = await this.refreshTokens.readAll();
-    if (await this.refreshTokens.erase(isCurrent)) this.endSignOut(op);
-    else void this.eraseUntilGone(op, isCurrent);
-    if (isCurrent()) this.clearInMemorySession();
+  async #eraseStoredSession(isCurrent: () => boolean): Promise<string[]> {
+    const op = this.#sessionOp;
+    this.#loggingOutOp = op;
+    const tokens = await this.#refreshTokens.readAll();
+    if (await this.#refreshTokens.erase(isCurrent)) this.#endSignOut(op);
+    else void this.#eraseUntilGone(op, isCurrent);
+    if (isCurrent()) this.#clearInMemorySession();
     return tokens;
   }
 
-  private async eraseUntilGone(op: number, isCurrent: () => boolean): Promise<void> {
+  async #eraseUntilGone(op: number, isCurrent: () => boolean): Promise<void> {
     logger.warn('Stored session could not be deleted; trying again every 30 seconds');
     do {
       await new Promise((resolve) => setTimeout(resolve, ERASE_RETRY_MS).unref());
-    } while (!this.disposed && !(await this.refreshTokens.erase(isCurrent)));
-    this.endSignOut(op);
+    } while (!this.#disposed && !(await this.#refreshTokens.erase(isCurrent)));
+    this.#endSignOut(op);
   }
 
-  private endSignOut(op: number): void {
-    if (this.loggingOutOp === op) this.loggingOutOp = null;
+  #endSignOut(op: number): void {
+    if (this.#loggingOutOp === op) this.#loggingOutOp = null;
   }
 
-  private async revoke(refreshTokens: string[]): Promise<void> {
+  async #revoke(refreshTokens: string[]): Promise<void> {
     for (const token of refreshTokens) {
       try {
-        const provider = await this.getOidcConfig();
+        const provider = await this.#getOidcConfig();
         await provider.tokenRevocation(token);
       } catch (error) {
         logger.warn('Refresh-token revocation failed (ignored)', { error: redact(errorMessage(error)) });
@@ -328,30 +328,30 @@ export class AuthManager implements TokenProvider {
     }
   }
 
-  private clearInMemorySession(): void {
-    this.clearTimers();
-    this.accessToken = null;
-    this.user = null;
+  #clearInMemorySession(): void {
+    this.#clearTimers();
+    this.#accessToken = null;
+    this.#user = null;
   }
 
-  private clearTimers(): void {
-    if (this.refreshTimer) clearTimeout(this.refreshTimer);
-    if (this.retryTimer) clearTimeout(this.retryTimer);
-    this.refreshTimer = null;
-    this.retryTimer = null;
+  #clearTimers(): void {
+    if (this.#refreshTimer) clearTimeout(this.#refreshTimer);
+    if (this.#retryTimer) clearTimeout(this.#retryTimer);
+    this.#refreshTimer = null;
+    this.#retryTimer = null;
   }
 
-  private scheduleProactiveRefresh(lifetimeSeconds: number): void {
-    this.clearTimers();
-    if (this.disposed) return;
+  #scheduleProactiveRefresh(lifetimeSeconds: number): void {
+    this.#clearTimers();
+    if (this.#disposed) return;
     const delay = Math.max(lifetimeSeconds * 1000 - REFRESH_BUFFER_MS, PROACTIVE_REFRESH_FLOOR_MS);
-    this.refreshTimer = setTimeout(() => void this.getAccessToken(true), Math.min(delay, LONGEST_TIMER_MS)).unref();
+    this.#refreshTimer = setTimeout(() => void this.getAccessToken(true), Math.min(delay, LONGEST_TIMER_MS)).unref();
   }
 
-  private scheduleRetry(): void {
-    if (this.retryTimer || this.disposed) return;
-    this.retryTimer = setTimeout(() => {
-      this.retryTimer = null;
+  #scheduleRetry(): void {
+    if (this.#retryTimer || this.#disposed) return;
+    this.#retryTimer = setTimeout(() => {
+      this.#retryTimer = null;
       void this.getAccessToken(true);
     }, TRANSIENT_RETRY_MS).unref();
   }

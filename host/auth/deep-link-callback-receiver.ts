@@ -6,55 +6,55 @@ type CallbackResult = { kind: 'callback'; url: string } | { kind: 'aborted'; mes
 
 /** Waits for the browser's answer to one sign-in; the first fitting link ends the wait. */
 export class DeepLinkCallbackReceiver {
-  private unregister: (() => void) | null = null;
-  private settleWait: ((result: CallbackResult) => void) | null = null;
-  private timeout: NodeJS.Timeout | null = null;
+  #unregister: (() => void) | null = null;
+  #settleWait: ((result: CallbackResult) => void) | null = null;
+  #timeout: NodeJS.Timeout | null = null;
 
   constructor(private readonly router: DeepLinkRouter = deepLinkRouter) {}
 
   start(): Promise<{ redirectUri: string }> {
-    if (this.unregister) return Promise.reject(new Error('Login is already in progress'));
-    this.unregister = this.router.register((url) => this.handleUrl(url));
+    if (this.#unregister) return Promise.reject(new Error('Login is already in progress'));
+    this.#unregister = this.router.register((url) => this.#handleUrl(url));
     return Promise.resolve({ redirectUri: REDIRECT_URI });
   }
 
   /** Arm this before the browser opens: a link that nobody waits for is dropped. */
   waitForCallback(timeoutMs: number): Promise<string> {
-    if (!this.unregister) return Promise.reject(new Error('Callback receiver is not running'));
-    if (this.settleWait) return Promise.reject(new Error('Already waiting for a callback'));
+    if (!this.#unregister) return Promise.reject(new Error('Callback receiver is not running'));
+    if (this.#settleWait) return Promise.reject(new Error('Already waiting for a callback'));
     return new Promise((resolve, reject) => {
-      this.settleWait = (result) => {
-        this.settleWait = null;
+      this.#settleWait = (result) => {
+        this.#settleWait = null;
         if (result.kind === 'callback') resolve(result.url);
         else reject(new Error(result.message));
       };
-      this.timeout = setTimeout(() => {
-        this.settle({ kind: 'aborted', message: 'Sign-in timed out. Please try again.' });
+      this.#timeout = setTimeout(() => {
+        this.#settle({ kind: 'aborted', message: 'Sign-in timed out. Please try again.' });
         this.stop();
       }, timeoutMs).unref();
     });
   }
 
   stop(): void {
-    this.settle({ kind: 'aborted', message: 'Sign-in was cancelled.' });
-    this.unregister?.();
-    this.unregister = null;
+    this.#settle({ kind: 'aborted', message: 'Sign-in was cancelled.' });
+    this.#unregister?.();
+    this.#unregister = null;
   }
 
   /** Whether code and state are genuine is judged by the code exchange. */
-  private handleUrl(url: URL): boolean {
-    if (!this.settleWait || url.pathname !== CALLBACK_PATH) return false;
+  #handleUrl(url: URL): boolean {
+    if (!this.#settleWait || url.pathname !== CALLBACK_PATH) return false;
     const has = (name: string): boolean => Boolean(url.searchParams.get(name)?.trim());
     if (!has('code') && !has('error')) return false;
     // The exchange takes its redirect address from this one, less the query.
-    this.settle({ kind: 'callback', url: REDIRECT_URI + url.search });
+    this.#settle({ kind: 'callback', url: REDIRECT_URI + url.search });
     this.stop();
     return true;
   }
 
-  private settle(result: CallbackResult): void {
-    if (this.timeout) clearTimeout(this.timeout);
-    this.timeout = null;
-    this.settleWait?.(result);
+  #settle(result: CallbackResult): void {
+    if (this.#timeout) clearTimeout(this.#timeout);
+    this.#timeout = null;
+    this.#settleWait?.(result);
   }
 }

@@ -5,13 +5,13 @@ export type DeepLinkHandler = (url: URL) => boolean;
 
 /** Offers each link of the application's private scheme to whoever waits for one. */
 export class DeepLinkRouter {
-  private readonly handlers = new Set<DeepLinkHandler>();
+  readonly #handlers = new Set<DeepLinkHandler>();
 
   /** The returned function removes the handler again. */
   register(handler: DeepLinkHandler): () => void {
-    this.handlers.add(handler);
+    this.#handlers.add(handler);
     return () => {
-      this.handlers.delete(handler);
+      this.#handlers.delete(handler);
     };
   }
 
@@ -20,7 +20,7 @@ export class DeepLinkRouter {
     if (!URL.canParse(text)) return false;
     const url = new URL(text);
     if (url.protocol !== `${DEEP_LINK_SCHEME}:`) return false;
-    return [...this.handlers].some((handler) => handler(url));
+    return [...this.#handlers].some((handler) => handler(url));
   }
 }
 

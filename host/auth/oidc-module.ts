@@ -55,7 +55,7 @@ export class OpenIdModule implements OidcModule {
 
 class OpenIdConfig implements OidcConfig {
   /** Set while a refresh is under way; there is never more than one. */
-  private onRenewed: ((refreshToken: string) => void) | null = null;
+  #onRenewed: ((refreshToken: string) => void) | null = null;
 
   constructor(
     private readonly config: client.Configuration,
@@ -63,8 +63,8 @@ class OpenIdConfig implements OidcConfig {
   ) {
     config[client.customFetch] = async (url, options) => {
       const response = await send(url, options);
-      const renewed = this.onRenewed && (await textIn(response.clone(), 'refresh_token'));
-      if (renewed) this.onRenewed?.(renewed);
+      const renewed = this.#onRenewed && (await textIn(response.clone(), 'refresh_token'));
+      if (renewed) this.#onRenewed?.(renewed);
       return response;
     };
   }
@@ -92,11 +92,11 @@ class OpenIdConfig implements OidcConfig {
   }
 
   async refreshTokenGrant(refreshToken: string, onRenewed: (refreshToken: string) => void): Promise<TokenResponse> {
-    this.onRenewed = onRenewed;
+    this.#onRenewed = onRenewed;
     try {
       return await tokensOf(client.refreshTokenGrant(this.config, refreshToken));
     } finally {
-      this.onRenewed = null;
+      this.#onRenewed = null;
     }
   }
 

@@ -10,25 +10,25 @@ export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has'>;
  */
 export class RefreshTokenStore {
   /** Not on disk yet; the provider may refuse the older one that is. */
-  private unsaved: string | null = null;
-  private lastChange: Promise<unknown> = Promise.resolve();
+  #unsaved: string | null = null;
+  #lastChange: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly secrets: SecretFiles) {}
 
   /** The newest token; one that can't be read counts as none. */
   async read(): Promise<string | null> {
-    return this.unsaved ?? (await this.readFile());
+    return this.#unsaved ?? (await this.#readFile());
   }
 
   /** Every token that a sign-out has to revoke. */
   async readAll(): Promise<string[]> {
-    const unsaved = this.unsaved;
-    return [unsaved, await this.readFile()].filter((token) => token !== null);
+    const unsaved = this.#unsaved;
+    return [unsaved, await this.#readFile()].filter((token) => token !== null);
   }
 
   /** Keeps a token in memory until `save` has written it. */
   hold(token: string): void {
-    this.unsaved = token;
+    this.#unsaved = token;
   }
 
   /**
@@ -36,11 +36,11 @@ export class RefreshTokenStore {
    * then nothing of it is left.
    */
   save(isCurrent: () => boolean): Promise<boolean> {
-    const token = this.unsaved;
-    return this.inTurn(async () => {
+    const token = this.#unsaved;
+    return this.#inTurn(async () => {
       const wanted = isCurrent();
       if (wanted && token !== null) await this.secrets.set(REFRESH_TOKEN_KEY, token);
-      if (this.unsaved === token) this.unsaved = null;
+      if (this.#unsaved === token) this.#unsaved = null;
       if (isCurrent()) return true;
       if (wanted) await this.secrets.delete(REFRESH_TOKEN_KEY);
       return false;
@@ -49,9 +49,9 @@ export class RefreshTokenStore {
 
   /** Answers false when the token is still on disk, as with a file that another program holds open. */
   erase(isCurrent: () => boolean): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.#inTurn(async () => {
       if (!isCurrent()) return true;
-      this.unsaved = null;
+      this.#unsaved = null;
       try {
         await this.secrets.delete(REFRESH_TOKEN_KEY);
         return !(await this.secrets.has(REFRESH_TOKEN_KEY));
@@ -61,13 +61,13 @@ export class RefreshTokenStore {
     });
   }
 
-  private readFile(): Promise<string | null> {
+  #readFile(): Promise<string | null> {
     return this.secrets.get(REFRESH_TOKEN_KEY).catch(() => null);
   }
 
-  private inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const turn = this.lastChange.then(change);
-    this.lastChange = turn.catch(() => undefined);
+  #inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const turn = this.#lastChange.then(change);
+    this.#lastChange = turn.catch(() => undefined);
     return turn;
   }
 }

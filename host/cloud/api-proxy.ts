@@ -30,18 +30,18 @@ export interface ApiProxyOptions {
  * spoken to stay here. An answer with status 0 means that there was no HTTP answer.
  */
 export class ApiProxy {
-  private readonly reach: Reach;
-  private readonly calls: AuthenticatedCalls;
-  private readonly jobs: AsyncJobs;
+  readonly #reach: Reach;
+  readonly #calls: AuthenticatedCalls;
+  readonly #jobs: AsyncJobs;
 
   constructor(
     private readonly tokens: TokenProvider,
     paths: Pick<PathGuard, 'allows'>,
     { lookup = lookupEveryAddress, localServices = LOCAL_SERVICES }: ApiProxyOptions = {},
   ) {
-    this.reach = { paths, connections: new Connections(lookup, localServices) };
-    this.calls = new AuthenticatedCalls(tokens, this.reach);
-    this.jobs = new AsyncJobs(this.calls);
+    this.#reach = { paths, connections: new Connections(lookup, localServices) };
+    this.#calls = new AuthenticatedCalls(tokens, this.#reach);
+    this.#jobs = new AsyncJobs(this.#calls);
   }
 
   /** Fails for what goes wrong with local files and for a connection that breaks; everything else is an answer. */
@@ -49,7 +49,7 @@ export class ApiProxy {
     return reportFailure(apiOperationOf(request, 'call'), async () => {
       let url: URL;
       try {
-        url = request.skipAuth ? await this.publicUrl(request.url) : this.calls.assertUrlAllowed(request.url);
+        url = request.skipAuth ? await this.#publicUrl(request.url) : this.#calls.assertUrlAllowed(request.url);
       } catch (error) {
         const refusal = errorMessage(error);
         // The address of a download can be a secret in itself.
@@ -58,8 +58,8 @@ export class ApiProxy {
         return ownAnswer(0, refusal);
       }
       return request.skipAuth
-        ? await this.executePublicDownload(request, url)
-        : await this.calls.executeWithAuthRetry(request, url);
+        ? await this.#executePublicDownload(request, url)
+        : await this.#calls.executeWithAuthRetry(request, url);
     });
   }
 
@@ -68,11 +68,11 @@ export class ApiProxy {
     request: ApiCallRequest,
     onProgress: (progress: number) => void = () => undefined,
   ): Promise<ApiCallResponse> {
-    return reportFailure(apiOperationOf(request, 'call_async'), () => this.jobs.run(request, onProgress));
+    return reportFailure(apiOperationOf(request, 'call_async'), () => this.#jobs.run(request, onProgress));
   }
 
   cancelAsync(requestId: string): void {
-    this.jobs.cancel(requestId);
+    this.#jobs.cancel(requestId);
   }
 
   async verifyConnection(): Promise<VerifyResult> {
@@ -82,13 +82,13 @@ export class ApiProxy {
     if (base === '') return failure('No API URL is configured.');
     let url: URL;
     try {
-      url = this.calls.assertUrlAllowed(new URL(HEALTH_CHECK_PATH, base));
+      url = this.#calls.assertUrlAllowed(new URL(HEALTH_CHECK_PATH, base));
     } catch {
       return failure('API URL is not valid.');
     }
     const headers = { Accept: 'application/json' };
     const request = { url: url.href, method: 'GET', headers, timeoutMs: HEALTH_CHECK_TIMEOUT_MS };
-    const { ok, status, body } = await this.calls.executeWithAuthRetry(request, url);
+    const { ok, status, body } = await this.#calls.executeWithAuthRetry(request, url);
     if (ok) return { success: true, error: null };
     if (status === 0) return failure(body);
     return failure(
@@ -100,19 +100,19 @@ export class ApiProxy {
 
   /** After a change of settings: the next call asks for a fresh token. */
   invalidateToken(): void {
-    this.calls.invalidateToken();
+    this.#calls.invalidateToken();
   }
 
-  private async publicUrl(address: string): Promise<URL> {
+  async #publicUrl(address: string): Promise<URL> {
     const url = assertHttps(address);
-    await this.reach.connections.assertPublic(url);
+    await this.#reach.connections.assertPublic(url);
     return url;
   }
 
-  private executePublicDownload(request: ApiCallRequest, start: URL): Promise<ApiCallResponse> {
+  #executePublicDownload(request: ApiCallRequest, start: URL): Promise<ApiCallResponse> {
     const road = {
-      check: async (url: URL) => this.reach.connections.assertPublic(assertHttps(url)),
-      send: (url: URL) => execute(request, { url }, this.reach),
+      check: async (url: URL) => this.#reach.connections.assertPublic(assertHttps(url)),
+      send: (url: URL) => execute(request, { url }, this.#reach),
     };
     return followRedirects(start, road, 'unauthenticated');
   }

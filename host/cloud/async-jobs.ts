@@ -9,7 +9,7 @@ import { JOB_CANCELLED, pollJobStatus } from './job-polling';
 
 /** Work that the cloud goes on with after it has answered the request. */
 export class AsyncJobs {
-  private readonly asyncJobs = new Map<string, AbortController>();
+  readonly #asyncJobs = new Map<string, AbortController>();
 
   constructor(private readonly calls: AuthenticatedCalls) {}
 
@@ -25,20 +25,20 @@ export class AsyncJobs {
 
     const job = new AbortController();
     const { requestId } = request;
-    if (requestId) this.asyncJobs.set(requestId, job);
+    if (requestId) this.#asyncJobs.set(requestId, job);
     try {
-      return await this.submitAndFollow(request, url, job.signal, onProgress);
+      return await this.#submitAndFollow(request, url, job.signal, onProgress);
     } finally {
       // A later job may have taken the id over.
-      if (requestId && this.asyncJobs.get(requestId) === job) this.asyncJobs.delete(requestId);
+      if (requestId && this.#asyncJobs.get(requestId) === job) this.#asyncJobs.delete(requestId);
     }
   }
 
   cancel(requestId: string): void {
-    this.asyncJobs.get(requestId)?.abort();
+    this.#asyncJobs.get(requestId)?.abort();
   }
 
-  private async submitAndFollow(
+  async #submitAndFollow(
     request: ApiCallRequest,
     url: URL,
     cancel: AbortSignal,

@@ -24,7 +24,7 @@ export function assertHttps(address: string | URL): URL {
 /** Everything that carries the person's token; it goes to the configured API host alone. */
 export class AuthenticatedCalls {
   /** Milliseconds since the epoch; 0 when there is no cooldown. */
-  private authFailureUntil = 0;
+  #authFailureUntil = 0;
 
   constructor(
     private readonly tokens: TokenProvider,
@@ -42,16 +42,16 @@ export class AuthenticatedCalls {
   async executeWithAuthRetry(request: ApiCallRequest, url: URL, cancel?: AbortSignal): Promise<ApiCallResponse> {
     const token = await this.tokens.getAccessToken();
     if (token === null) return notSignedIn();
-    const answer = await this.executeAuthenticated(request, url, token, cancel);
-    if (answer.ok) this.authFailureUntil = 0;
-    if (answer.status !== 401 || cancel?.aborted || Date.now() < this.authFailureUntil) return answer;
+    const answer = await this.#executeAuthenticated(request, url, token, cancel);
+    if (answer.ok) this.#authFailureUntil = 0;
+    if (answer.status !== 401 || cancel?.aborted || Date.now() < this.#authFailureUntil) return answer;
 
     logger.warn('API call returned 401; refreshing the access token and retrying once', { url: redact(url.href) });
-    const renewed = await this.renewToken(token, 'Token refresh after 401 failed');
+    const renewed = await this.#renewToken(token, 'Token refresh after 401 failed');
     if (renewed === null) return answer;
-    const second = await this.executeAuthenticated(request, url, renewed, cancel);
-    if (second.ok) this.authFailureUntil = 0;
-    else if (second.status === 401) this.authFailureUntil = Date.now() + AUTH_FAILURE_COOLDOWN_MS;
+    const second = await this.#executeAuthenticated(request, url, renewed, cancel);
+    if (second.ok) this.#authFailureUntil = 0;
+    else if (second.status === 401) this.#authFailureUntil = Date.now() + AUTH_FAILURE_COOLDOWN_MS;
     return second;
   }
 
@@ -64,8 +64,8 @@ export class AuthenticatedCalls {
     const attempt = async (token: string): Promise<ApiCallResponse> => {
       try {
         return followsRedirects
-          ? await this.executeAuthenticated(request, url, token, cancel)
-          : await this.executeOnce(request, url, token, cancel);
+          ? await this.#executeAuthenticated(request, url, token, cancel)
+          : await this.#executeOnce(request, url, token, cancel);
       } catch (error) {
         const message = redact(errorMessage(error)) || 'network error';
         logger.warn('Async job poll fetch threw; treating as transient', { error: message });
@@ -79,16 +79,16 @@ export class AuthenticatedCalls {
     const answer = await attempt(token);
     if (answer.status !== 401) return answer;
     const failureText = 'Token refresh after 401 (async job) failed';
-    const renewed = cancel.aborted ? null : await this.renewToken(token, failureText);
+    const renewed = cancel.aborted ? null : await this.#renewToken(token, failureText);
     return renewed === null || cancel.aborted ? answer : await attempt(renewed);
   }
 
   invalidateToken(): void {
-    this.authFailureUntil = 0;
+    this.#authFailureUntil = 0;
     this.tokens.invalidateAccessToken();
   }
 
-  private executeAuthenticated(
+  #executeAuthenticated(
     request: ApiCallRequest,
     start: URL,
     token: string,
@@ -96,22 +96,17 @@ export class AuthenticatedCalls {
   ): Promise<ApiCallResponse> {
     const road = {
       check: (url: URL) => void this.assertUrlAllowed(url),
-      send: (url: URL) => this.executeOnce(request, url, token, cancel),
+      send: (url: URL) => this.#executeOnce(request, url, token, cancel),
     };
     return followRedirects(start, road, 'authenticated');
   }
 
-  private executeOnce(
-    request: ApiCallRequest,
-    url: URL,
-    token: string,
-    cancel?: AbortSignal,
-  ): Promise<ApiCallResponse> {
+  #executeOnce(request: ApiCallRequest, url: URL, token: string, cancel?: AbortSignal): Promise<ApiCallResponse> {
     return execute(request, { url, token, cancel }, this.reach);
   }
 
   /** Null when there is none but the refused one. */
-  private async renewToken(refused: string, failureText: string): Promise<string | null> {
+  async #renewToken(refused: string, failureText: string): Promise<string | null> {
     try {
       // A call that was refused at the same time may have renewed it already.
       const current = await this.tokens.getAccessToken();

@@ -21,20 +21,20 @@ interface SentRequest {
 
 /** Keeps connections for reuse, and decides which of them may carry a request. */
 export class Connections {
-  private readonly configured = new Agent({ ...NO_LIMITS, connect: { timeout: 0 } });
-  private readonly publicHosts = new Agent({
+  readonly #configured = new Agent({ ...NO_LIMITS, connect: { timeout: 0 } });
+  readonly #publicHosts = new Agent({
     ...NO_LIMITS,
-    connect: { timeout: 0, lookup: (hostName, options, answer) => this.lookupAccepted(hostName, options, answer) },
+    connect: { timeout: 0, lookup: (hostName, options, answer) => this.#lookupAccepted(hostName, options, answer) },
   });
-  private readonly local: { host: string; agent: Agent } | null;
+  readonly #local: { host: string; agent: Agent } | null;
   /** The addresses that each name had when it was last found public. */
-  private readonly accepted = new Map<string, HostAddress[]>();
+  readonly #accepted = new Map<string, HostAddress[]>();
 
   constructor(
     private readonly lookup: HostLookup,
     localServices: LocalServices | null,
   ) {
-    this.local = localServices && {
+    this.#local = localServices && {
       host: localServices.host,
       agent: new Agent({ ...NO_LIMITS, connect: { timeout: 0, ca: localServices.certificateAuthority } }),
     };
@@ -42,8 +42,8 @@ export class Connections {
 
   /** `isPublic` is for hosts that an answer names, after `assertPublic`; all others come from the settings. */
   async send(url: URL, isPublic: boolean, request: SentRequest): Promise<Dispatcher.ResponseData> {
-    const agent = isPublic ? this.publicHosts : this.configured;
-    const dispatcher = url.host === this.local?.host ? this.local.agent : agent;
+    const agent = isPublic ? this.#publicHosts : this.#configured;
+    const dispatcher = url.host === this.#local?.host ? this.#local.agent : agent;
     try {
       return await send(url, { dispatcher, ...request, headers: { ...COMMON_HEADERS, ...request.headers } });
     } catch (error) {
@@ -53,13 +53,13 @@ export class Connections {
   }
 
   async assertPublic(url: URL): Promise<void> {
-    if (url.host === this.local?.host) return;
-    this.accepted.set(url.hostname, await assertPublicHost(url, this.lookup));
+    if (url.host === this.#local?.host) return;
+    this.#accepted.set(url.hostname, await assertPublicHost(url, this.lookup));
   }
 
   /** Asked only when a connection is made: what the name stands for by now is not looked at. */
-  private readonly lookupAccepted: LookupFunction = (hostName, options, answer) => {
-    const addresses = this.accepted.get(hostName) ?? [];
+  readonly #lookupAccepted: LookupFunction = (hostName, options, answer) => {
+    const addresses = this.#accepted.get(hostName) ?? [];
     const [first] = addresses;
     if (!first) answer(new Error(`Could not resolve host: ${hostName}`), []);
     else if (options.all) answer(null, addresses);

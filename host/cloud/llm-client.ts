@@ -14,25 +14,25 @@ const UNCOUNTED_ERRORS: readonly string[] = ['cancelled', 'timeout'];
 
 /** Keeps the assistant's requests cancellable while they run. */
 export class LlmClient {
-  private readonly activeRequests = new Map<string, AbortController>();
+  readonly #activeRequests = new Map<string, AbortController>();
 
   constructor(private readonly provider: LlmProvider) {}
 
   async stream(request: LlmStreamRequest, emit: (event: LlmStreamEventPayload) => void): Promise<LlmStreamResult> {
     const { requestId } = request;
     const handle = new AbortController();
-    this.activeRequests.set(requestId, handle);
+    this.#activeRequests.set(requestId, handle);
     try {
       const result = await this.provider.streamMessage(request, emit, handle.signal);
       if (!result.ok && result.error) trackFailure(result.error);
       return result;
     } finally {
-      if (this.activeRequests.get(requestId) === handle) this.activeRequests.delete(requestId);
+      if (this.#activeRequests.get(requestId) === handle) this.#activeRequests.delete(requestId);
     }
   }
 
   cancel(requestId: string): void {
-    const handle = this.activeRequests.get(requestId);
+    const handle = this.#activeRequests.get(requestId);
     if (!handle) return;
     handle.abort();
     logger.info('LLM request cancelled', { requestId });

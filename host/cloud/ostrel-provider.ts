@@ -43,7 +43,7 @@ interface ServiceRequest {
 
 /** The maker's assistant service, which answers with a stream of JSON lines. */
 export class OstrelProvider implements LlmProvider {
-  private readonly connections: Connections;
+  readonly #connections: Connections;
 
   /** `allowOverrides` lets the environment name another service and token; only for development. */
   constructor(
@@ -53,7 +53,7 @@ export class OstrelProvider implements LlmProvider {
     private readonly allowOverrides = false,
     { localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
   ) {
-    this.connections = new Connections(lookupEveryAddress, localServices);
+    this.#connections = new Connections(lookupEveryAddress, localServices);
   }
 
   async streamMessage(
@@ -61,9 +61,9 @@ export class OstrelProvider implements LlmProvider {
     emit: (event: LlmStreamEventPayload) => void,
     signal: AbortSignal,
   ): Promise<LlmStreamResult> {
-    const token = await this.token();
+    const token = await this.#token();
     if (token === null) return failure('NotAuthorized', SIGN_IN_MESSAGE);
-    const origin = this.resolveBaseUrl();
+    const origin = this.#resolveBaseUrl();
     if (!origin) return failure('NotConfigured', NOT_CONFIGURED_MESSAGE);
 
     const own = new AbortController();
@@ -76,7 +76,7 @@ export class OstrelProvider implements LlmProvider {
       const headers = { 'Content-Type': 'application/json', Accept: 'application/x-ndjson' };
       const url = new URL('/ostrel-orvend-wizard/messages', origin);
       const body = buildRequestBody(request);
-      const response = await this.fetchWithAuthRetry(
+      const response = await this.#fetchWithAuthRetry(
         { url, method: 'POST', headers, body, signal: () => own.signal },
         token,
       );
@@ -101,15 +101,15 @@ export class OstrelProvider implements LlmProvider {
   }
 
   async testConnection(): Promise<LlmConnectionResult> {
-    const token = await this.token();
+    const token = await this.#token();
     if (token === null) return { ok: false, error: SIGN_IN_MESSAGE };
-    const origin = this.resolveBaseUrl();
+    const origin = this.#resolveBaseUrl();
     if (!origin) return { ok: false, error: NOT_CONFIGURED_MESSAGE };
     try {
       const url = new URL('/ostrel-orvend-wizard/status', origin);
       const signal = (): AbortSignal => AbortSignal.timeout(STATUS_TIMEOUT_MS);
       const request = { url, method: 'GET', headers: { Accept: 'application/json' }, signal } as const;
-      const response = await this.fetchWithAuthRetry(request, token);
+      const response = await this.#fetchWithAuthRetry(request, token);
       if (!isSuccess(response)) {
         return { ok: false, error: (await parseHttpError(response.statusCode, response.body)).message };
       }
@@ -121,21 +121,18 @@ export class OstrelProvider implements LlmProvider {
     }
   }
 
-  private async fetchWithAuthRetry(request: ServiceRequest, token: string): Promise<Dispatcher.ResponseData> {
-    const first = await this.fetch(request, token);
-    if (first.statusCode !== 401 || this.override('OSTREL_ASSISTANT_TOKEN')) return first;
+  async #fetchWithAuthRetry(request: ServiceRequest, token: string): Promise<Dispatcher.ResponseData> {
+    const first = await this.#fetch(request, token);
+    if (first.statusCode !== 401 || this.#override('OSTREL_ASSISTANT_TOKEN')) return first;
     this.session.invalidateAccessToken();
     const renewed = await this.session.getAccessToken(true);
     if (renewed === null) return first;
     await first.body.dump();
-    return await this.fetch(request, renewed);
+    return await this.#fetch(request, renewed);
   }
 
-  private fetch(
-    { url, method, headers, body, signal }: ServiceRequest,
-    token: string,
-  ): Promise<Dispatcher.ResponseData> {
-    return this.connections.send(url, false, {
+  #fetch({ url, method, headers, body, signal }: ServiceRequest, token: string): Promise<Dispatcher.ResponseData> {
+    return this.#connections.send(url, false, {
       method,
       headers: { ...headers, Authorization: `Bearer ${token}`, 'X-App-Version': this.appVersion },
       body: body ?? null,
@@ -143,13 +140,13 @@ export class OstrelProvider implements LlmProvider {
     });
   }
 
-  private async token(): Promise<string | null> {
-    return this.override('OSTREL_ASSISTANT_TOKEN') ?? (await this.session.getAccessToken());
+  async #token(): Promise<string | null> {
+    return this.#override('OSTREL_ASSISTANT_TOKEN') ?? (await this.session.getAccessToken());
   }
 
   /** The service stands at the root of the API's host. Asked each time, since the setting may change. */
-  private resolveBaseUrl(): string | null {
-    const override = this.override('OSTREL_ASSISTANT_API_URL');
+  #resolveBaseUrl(): string | null {
+    const override = this.#override('OSTREL_ASSISTANT_API_URL');
     const address = override ?? this.serviceAddress ?? this.session.apiBaseUrl();
     if (!URL.canParse(address)) return null;
     const { protocol, origin } = new URL(address);
@@ -157,7 +154,7 @@ export class OstrelProvider implements LlmProvider {
     return protocol === 'https:' || (override && protocol === 'http:') ? origin : null;
   }
 
-  private override(name: 'OSTREL_ASSISTANT_API_URL' | 'OSTREL_ASSISTANT_TOKEN'): string | null {
+  #override(name: 'OSTREL_ASSISTANT_API_URL' | 'OSTREL_ASSISTANT_TOKEN'): string | null {
     return (this.allowOverrides && process.env[name]?.trim()) || null;
   }
 }

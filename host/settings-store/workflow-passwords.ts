@@ -21,12 +21,12 @@ const SEALED = 'orvend-sealed-1:';
  */
 export class WorkflowPasswords {
   /** Sealed values that were not opened, by step and name. */
-  private readonly unopened = new Map<string, Map<string, string>>();
+  readonly #unopened = new Map<string, Map<string, string>>();
 
   constructor(private readonly cipher: Pick<SecretCipher, 'encrypt' | 'decrypt'>) {}
 
   get someUnopened(): boolean {
-    return this.unopened.size > 0;
+    return this.#unopened.size > 0;
   }
 
   /** The list from the file; its sealed values are absent until `open`. */
@@ -35,7 +35,7 @@ export class WorkflowPasswords {
     const list = mapSteps(stored, (step, values) =>
       mapPasswords(values, (name, value) => {
         if (value.startsWith(SEALED)) {
-          this.unopened.set(step, new Map(this.unopened.get(step)).set(name, value));
+          this.#unopened.set(step, new Map(this.#unopened.get(step)).set(name, value));
           return null;
         }
         clear.add(value);
@@ -49,11 +49,11 @@ export class WorkflowPasswords {
   open(list: unknown): unknown {
     return mapSteps(list, (step, values) => {
       const opened = new Map<string, string>();
-      for (const [name, sealed] of this.unopened.get(step) ?? []) {
-        const password = isPassword(name, values[name]) ? null : this.decrypt(sealed);
+      for (const [name, sealed] of this.#unopened.get(step) ?? []) {
+        const password = isPassword(name, values[name]) ? null : this.#decrypt(sealed);
         if (password !== null) opened.set(name, password);
       }
-      for (const name of opened.keys()) this.forget(step, name);
+      for (const name of opened.keys()) this.#forget(step, name);
       return { ...values, ...Object.fromEntries(opened) };
     });
   }
@@ -63,8 +63,8 @@ export class WorkflowPasswords {
     let leftOut = 0;
     const list = mapSteps(held, (step, values) => {
       const sealed = mapPasswords(values, (name, password) => {
-        this.forget(step, name);
-        const value = this.encrypt(password);
+        this.#forget(step, name);
+        const value = this.#encrypt(password);
         if (value !== null) return value;
         if (clearInFile.has(password)) {
           clear.add(password);
@@ -73,19 +73,19 @@ export class WorkflowPasswords {
         leftOut++;
         return null;
       });
-      return { ...sealed, ...Object.fromEntries(this.unopened.get(step) ?? []) };
+      return { ...sealed, ...Object.fromEntries(this.#unopened.get(step) ?? []) };
     });
     return { list, clear, leftOut };
   }
 
-  private forget(step: string, name: string): void {
-    const values = this.unopened.get(step);
+  #forget(step: string, name: string): void {
+    const values = this.#unopened.get(step);
     values?.delete(name);
-    if (values?.size === 0) this.unopened.delete(step);
+    if (values?.size === 0) this.#unopened.delete(step);
   }
 
   /** Null while the key store is away. */
-  private encrypt(password: string): string | null {
+  #encrypt(password: string): string | null {
     try {
       return SEALED + Buffer.from(this.cipher.encrypt(password)).toString('base64');
     } catch {
@@ -94,7 +94,7 @@ export class WorkflowPasswords {
   }
 
   /** Null while the key store is away, and for a value that another user's or a lost key sealed. */
-  private decrypt(sealed: string): string | null {
+  #decrypt(sealed: string): string | null {
     try {
       return this.cipher.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
     } catch {

@@ -2,7 +2,7 @@ import type { SecretCipher } from '@orvend/platform-desktop';
 
 /** Keeps to the contract of the real one: nothing is encrypted or decrypted before `open` has said yes. */
 export class FakeKeyStore implements SecretCipher {
-  private opened = false;
+  #opened = false;
 
   /** `key` tells apart what another user's or a lost key encrypted. */
   constructor(
@@ -11,23 +11,23 @@ export class FakeKeyStore implements SecretCipher {
   ) {}
 
   open(): Promise<boolean> {
-    this.opened = this.available;
-    return Promise.resolve(this.opened);
+    this.#opened = this.available;
+    return Promise.resolve(this.#opened);
   }
 
   encrypt(text: string): Uint8Array {
-    this.assertOpened();
+    this.#assertOpened();
     return Buffer.from(`${this.key}:${text}`).reverse();
   }
 
   decrypt(bytes: Uint8Array): string {
-    this.assertOpened();
+    this.#assertOpened();
     const text = Buffer.from(bytes).reverse().toString();
     if (!text.startsWith(`${this.key}:`)) throw new Error('Encrypted with another key');
     return text.slice(this.key.length + 1);
   }
 
-  private assertOpened(): void {
-    if (!this.opened) throw new Error('The key store is not open');
+  #assertOpened(): void {
+    if (!this.#opened) throw new Error('The key store is not open');
   }
 }

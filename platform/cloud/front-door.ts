@@ -15,13 +15,13 @@ export class FrontDoor {
 
   listener(exchangeOf: (path: string) => Exchange, handler: Handler): RequestListener {
     return (request, response) => {
-      this.receive(request, response, exchangeOf, handler).catch((error: unknown) =>
+      this.#receive(request, response, exchangeOf, handler).catch((error: unknown) =>
         answerFailure(error, request, response),
       );
     };
   }
 
-  private async receive(
+  async #receive(
     request: IncomingMessage,
     response: ServerResponse,
     exchangeOf: (path: string) => Exchange,

@@ -27,7 +27,7 @@ export class IdentityProvider {
   signIns = 0;
   /** The error that the sign-in page ends with; null signs in. */
   refusal: string | null = null;
-  private cookies = new Map<string, string>();
+  #cookies = new Map<string, string>();
 
   private constructor(
     private readonly server: Server,
@@ -79,7 +79,7 @@ export class IdentityProvider {
     server.on('request', (request, response) => {
       started.requests.push(request.url ?? '');
       if (started.intercept(request, response)) return;
-      if (request.url?.startsWith('/sign-in/')) void started.signInPage(request, response);
+      if (request.url?.startsWith('/sign-in/')) void started.#signInPage(request, response);
       else void answer(request, response);
     });
     return started;
@@ -93,11 +93,11 @@ export class IdentityProvider {
   async browse(address: string): Promise<string> {
     let next = new URL(address);
     while (!next.href.startsWith(REDIRECT_URI)) {
-      const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
+      const cookie = [...this.#cookies].map(([name, value]) => `${name}=${value}`).join('; ');
       const response = await fetch(next, { redirect: 'manual', headers: { cookie } });
       for (const line of response.headers.getSetCookie()) {
         const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
-        this.cookies.set(name, value);
+        this.#cookies.set(name, value);
       }
       const location = response.headers.get('location');
       if (!location) throw new Error(`The provider shows a page: ${response.status} ${await response.text()}`);
@@ -141,7 +141,7 @@ export class IdentityProvider {
     };
   }
 
-  private async signInPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #signInPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
     this.signIns += 1;
     const result = this.refusal ? { error: this.refusal } : { login: { accountId: ACCOUNT } };
     await this.provider.interactionFinished(request, response, result);

@@ -48,7 +48,7 @@ export class Service {
     const server = createServer({ cert, key });
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
     const service = new Service(server, cert, `127.0.0.1:${(server.address() as AddressInfo).port}`);
-    server.on('request', (request: IncomingMessage, response) => void service.handle(request, response));
+    server.on('request', (request: IncomingMessage, response) => void service.#handle(request, response));
     return service;
   }
 
@@ -87,7 +87,7 @@ export class Service {
     await new Promise((resolve) => this.server.close(resolve));
   }
 
-  private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     this.onArrival();
     const { method = '', url = '' } = request;
     const headers = Object.fromEntries(Object.entries(request.headers).map(([name, value]) => [name, String(value)]));

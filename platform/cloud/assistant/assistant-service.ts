@@ -11,13 +11,13 @@ const MAX_REQUEST_BYTES = 16 * 1024 * 1024;
 const MIN_APP_VERSION = '1.0.0';
 
 export class AssistantService {
-  private script: ScriptedAnswer[] = [];
+  #script: ScriptedAnswer[] = [];
 
   constructor(private readonly people: { personOf(accessToken: string): Promise<Account | undefined> }) {}
 
   /** These answers come first, one for each request. */
   followScript(answers: ScriptedAnswer[]): void {
-    this.script = [...answers];
+    this.#script = [...answers];
   }
 
   async handle({ request, response, url, log }: Visit): Promise<void> {
@@ -33,7 +33,7 @@ export class AssistantService {
     const body = await readJson(request, MAX_REQUEST_BYTES);
     log.body = body;
     const asked = readAssistantRequest(body);
-    const scripted = this.script.shift();
+    const scripted = this.#script.shift();
     if (scripted && 'status' in scripted) {
       const text = typeof scripted.body === 'object' ? JSON.stringify(scripted.body) : (scripted.body ?? '');
       response.writeHead(scripted.status, { 'content-type': 'application/json' }).end(text);

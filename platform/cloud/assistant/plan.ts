@@ -41,36 +41,36 @@ function clausesOf(ask: string): { text: string; quotes: string[] }[] {
 /** The workflow as it will be when the calls so far have run, since later calls count its steps. */
 class Draft {
   readonly calls: Call[] = [];
-  private readonly steps: string[];
-  private readonly blocks: AssistantBlock[];
+  readonly #steps: string[];
+  readonly #blocks: AssistantBlock[];
 
   constructor({ currentWorkflow, blocks }: AssistantRequest) {
-    this.steps = currentWorkflow.steps.map((step) => step.blockId);
-    this.blocks = blocks;
+    this.#steps = currentWorkflow.steps.map((step) => step.blockId);
+    this.#blocks = blocks;
   }
 
   follow({ text, quotes }: { text: string; quotes: string[] }): void {
     const says = (pattern: RegExp): boolean => pattern.test(text.toLowerCase());
-    const step = this.stepMeantBy(text);
+    const step = this.#stepMeantBy(text);
 
-    if (says(/\bnew workflow\b|\bstart over\b|\bfrom scratch\b/)) this.startNew(quotes[0]);
-    else if (says(/\bsave\b/)) this.call('save_workflow');
+    if (says(/\bnew workflow\b|\bstart over\b|\bfrom scratch\b/)) this.#startNew(quotes[0]);
+    else if (says(/\bsave\b/)) this.#call('save_workflow');
     else if (says(/\b(results?|output) folder\b/))
-      this.call('create_results_folder', quotes[0] ? { name: quotes[0] } : {});
-    else if (says(/\b(rename|name|call)\b/) && quotes[0]) this.call('set_workflow_meta', { name: quotes[0] });
-    else if (says(/\b(log|wrong|failed|failures?)\b/)) this.call('get_run_log');
-    else if (says(/\b(which|what|list|show|how many)\b.*\b(files|documents)\b/)) this.call('list_source_files');
-    else if (says(/\b(explain|describe|summari[sz]e)\b|\bwhat does\b/)) this.call('explain_workflow');
-    else if (says(/\b(show|read|check|look at)\b.*\b(workflow|steps)\b/)) this.call('get_workflow_state');
-    else if (says(/\b(remove|delete|drop)\b.*\bstep\b/) && step !== undefined) this.remove(step);
-    else if (says(/\bmove\b/) && step !== undefined) this.move(step, text);
-    else if (says(/^(please )?(run|start|execute|go)\b/)) this.call('run_workflow');
-    else if (says(/\b(set|change|use|switch|make)\b/) && step !== undefined && this.update(step, text, quotes)) return;
-    else this.addMeant(text, quotes);
+      this.#call('create_results_folder', quotes[0] ? { name: quotes[0] } : {});
+    else if (says(/\b(rename|name|call)\b/) && quotes[0]) this.#call('set_workflow_meta', { name: quotes[0] });
+    else if (says(/\b(log|wrong|failed|failures?)\b/)) this.#call('get_run_log');
+    else if (says(/\b(which|what|list|show|how many)\b.*\b(files|documents)\b/)) this.#call('list_source_files');
+    else if (says(/\b(explain|describe|summari[sz]e)\b|\bwhat does\b/)) this.#call('explain_workflow');
+    else if (says(/\b(show|read|check|look at)\b.*\b(workflow|steps)\b/)) this.#call('get_workflow_state');
+    else if (says(/\b(remove|delete|drop)\b.*\bstep\b/) && step !== undefined) this.#remove(step);
+    else if (says(/\bmove\b/) && step !== undefined) this.#move(step, text);
+    else if (says(/^(please )?(run|start|execute|go)\b/)) this.#call('run_workflow');
+    else if (says(/\b(set|change|use|switch|make)\b/) && step !== undefined && this.#update(step, text, quotes)) return;
+    else this.#addMeant(text, quotes);
   }
 
-  private addMeant(text: string, quotes: string[]): void {
-    const meant = rankBlocks(text, this.blocks).filter(({ score }) => score >= CLEARLY_MEANT);
+  #addMeant(text: string, quotes: string[]): void {
+    const meant = rankBlocks(text, this.#blocks).filter(({ score }) => score >= CLEARLY_MEANT);
     const best = meant[0]?.block;
     if (!best) return;
     // "Redact personal information" names both the finding and what uses it.
@@ -81,65 +81,65 @@ class Draft {
   }
 
   add(block: AssistantBlock, parameters: Record<string, string> = {}): void {
-    const present = this.steps.filter((id) => id === block.id).length;
+    const present = this.#steps.filter((id) => id === block.id).length;
     if (present >= (block.maxOccurrences ?? Infinity)) return;
 
-    if (this.steps.length === 0 && !this.calls.some((call) => call.name === 'start_new_workflow')) this.startNew();
-    const feeders = this.blocks.filter((other) => feeds(other, block));
-    if (feeders[0] && !feeders.some(({ id }) => this.steps.includes(id))) this.insert(feeders[0], {});
-    this.insert(block, parameters);
+    if (this.#steps.length === 0 && !this.calls.some((call) => call.name === 'start_new_workflow')) this.#startNew();
+    const feeders = this.#blocks.filter((other) => feeds(other, block));
+    if (feeders[0] && !feeders.some(({ id }) => this.#steps.includes(id))) this.#insert(feeders[0], {});
+    this.#insert(block, parameters);
   }
 
-  private insert(block: AssistantBlock, parameters: Record<string, string>): void {
-    const isLast = (id: string): boolean => this.blocks.some((known) => known.id === id && known.placement === 'last');
-    const end = this.steps.findIndex(isLast);
-    let index = end === -1 || block.placement === 'last' ? this.steps.length : end;
+  #insert(block: AssistantBlock, parameters: Record<string, string>): void {
+    const isLast = (id: string): boolean => this.#blocks.some((known) => known.id === id && known.placement === 'last');
+    const end = this.#steps.findIndex(isLast);
+    let index = end === -1 || block.placement === 'last' ? this.#steps.length : end;
     if (block.placement === 'first') index = 0;
-    const place = index === this.steps.length ? {} : { index };
-    this.steps.splice(index, 0, block.id);
+    const place = index === this.#steps.length ? {} : { index };
+    this.#steps.splice(index, 0, block.id);
     const values = Object.keys(parameters).length > 0 ? { parameters } : {};
-    this.call('add_step', { blockId: block.id, ...values, ...place });
+    this.#call('add_step', { blockId: block.id, ...values, ...place });
   }
 
-  private startNew(name?: string): void {
-    this.steps.length = 0;
-    this.call('start_new_workflow', { name: name ?? 'New workflow' });
+  #startNew(name?: string): void {
+    this.#steps.length = 0;
+    this.#call('start_new_workflow', { name: name ?? 'New workflow' });
   }
 
-  private remove(step: number): void {
-    this.steps.splice(step, 1);
-    this.call('remove_step', { stepIndex: step });
+  #remove(step: number): void {
+    this.#steps.splice(step, 1);
+    this.#call('remove_step', { stepIndex: step });
   }
 
-  private move(step: number, text: string): void {
-    const last = this.steps.length - 1;
+  #move(step: number, text: string): void {
+    const last = this.#steps.length - 1;
     let target = /\b(end|last|bottom)\b/i.test(text) ? last : 0;
     if (/\bup\b/i.test(text)) target = Math.max(0, step - 1);
     if (/\bdown\b/i.test(text)) target = Math.min(last, step + 1);
-    this.steps.splice(target, 0, ...this.steps.splice(step, 1));
-    this.call('move_step', { fromIndex: step, toIndex: target });
+    this.#steps.splice(target, 0, ...this.#steps.splice(step, 1));
+    this.#call('move_step', { fromIndex: step, toIndex: target });
   }
 
-  private update(step: number, text: string, quotes: string[]): boolean {
-    const block = this.blocks.find(({ id }) => id === this.steps[step]);
+  #update(step: number, text: string, quotes: string[]): boolean {
+    const block = this.#blocks.find(({ id }) => id === this.#steps[step]);
     const parameters = block ? parametersIn(text, block, [...quotes]) : {};
     if (Object.keys(parameters).length === 0) return false;
-    this.call('update_step_parameters', { stepIndex: step, parameters });
+    this.#call('update_step_parameters', { stepIndex: step, parameters });
     return true;
   }
 
   /** "step 2", or the step whose block the text speaks of. */
-  private stepMeantBy(text: string): number | undefined {
+  #stepMeantBy(text: string): number | undefined {
     const number = Number(/\bstep (\d+)/i.exec(text)?.[1]) - 1;
-    if (number >= 0 && number < this.steps.length) return number;
-    const present = this.blocks.filter(({ id }) => this.steps.includes(id));
-    const best = rankBlocks(text, this.blocks).find(
+    if (number >= 0 && number < this.#steps.length) return number;
+    const present = this.#blocks.filter(({ id }) => this.#steps.includes(id));
+    const best = rankBlocks(text, this.#blocks).find(
       ({ block, score }) => score >= CLEARLY_MEANT && present.includes(block),
     );
-    return best && this.steps.indexOf(best.block.id);
+    return best && this.#steps.indexOf(best.block.id);
   }
 
-  private call(name: string, input: Record<string, unknown> = {}): void {
+  #call(name: string, input: Record<string, unknown> = {}): void {
     this.calls.push({ name, input });
   }
 }

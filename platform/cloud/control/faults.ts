@@ -11,19 +11,19 @@ interface Rule {
 }
 
 export class Faults {
-  private rules: Rule[] = [];
+  #rules: Rule[] = [];
 
   add(exchange: Exchange | 'all', how: Misbehaviour, strikes: Strikes = {}): void {
-    this.rules.push({ exchange, how, passes: strikes.after ?? 0, strikes: strikes.times ?? Infinity });
+    this.#rules.push({ exchange, how, passes: strikes.after ?? 0, strikes: strikes.times ?? Infinity });
   }
 
   clear(): void {
-    this.rules = [];
+    this.#rules = [];
   }
 
   /** What this request must suffer, counted off. */
   next(exchange: Exchange): Misbehaviour | undefined {
-    for (const rule of this.rules) {
+    for (const rule of this.#rules) {
       if (rule.exchange !== exchange && rule.exchange !== 'all') continue;
       if (rule.strikes <= 0) continue;
       if (rule.passes > 0) {

@@ -5,7 +5,7 @@ const KEPT = 500;
 
 /** Holds requests as they came, tokens included, which is why it lives in memory only. */
 export class RequestLog {
-  private entries: LoggedRequest[] = [];
+  #entries: LoggedRequest[] = [];
 
   add(exchange: Exchange, request: IncomingMessage, response: ServerResponse): LoggedRequest {
     const headers = Object.entries(request.headers).map(([name, value]) => [name, String(value)] as const);
@@ -20,16 +20,16 @@ export class RequestLog {
     response.on('finish', () => {
       entry.status = response.statusCode;
     });
-    this.entries.push(entry);
-    if (this.entries.length > KEPT) this.entries.shift();
+    this.#entries.push(entry);
+    if (this.#entries.length > KEPT) this.#entries.shift();
     return entry;
   }
 
   list(exchange?: Exchange): LoggedRequest[] {
-    return this.entries.filter((entry) => exchange === undefined || entry.exchange === exchange);
+    return this.#entries.filter((entry) => exchange === undefined || entry.exchange === exchange);
   }
 
   clear(): void {
-    this.entries = [];
+    this.#entries = [];
   }
 }

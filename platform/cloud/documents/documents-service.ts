@@ -18,12 +18,12 @@ export interface DocumentsOptions {
 }
 
 export class DocumentsService {
-  private readonly engine = new Engine();
-  private readonly jobs = new Jobs();
-  private readonly folders: WorkFolders;
+  readonly #engine = new Engine();
+  readonly #jobs = new Jobs();
+  readonly #folders: WorkFolders;
 
   constructor(private readonly options: DocumentsOptions) {
-    this.folders = new WorkFolders(options.folder, `${options.baseUrl}/downloads`);
+    this.#folders = new WorkFolders(options.folder, `${options.baseUrl}/downloads`);
   }
 
   async handle(visit: Visit): Promise<void> {
@@ -33,46 +33,42 @@ export class DocumentsService {
       ? url.pathname.slice(base.length + 1).split('/')
       : [url.pathname];
     if (request.method === 'GET' && area === 'downloads') {
-      await this.folders.download(visit);
+      await this.#folders.download(visit);
       return;
     }
 
-    const person = await this.signedIn(visit);
+    const person = await this.#signedIn(visit);
     if (request.method === 'GET' && area === '/health') sendJson(response, 200, { status: 'ok' });
-    else if (request.method === 'POST' && OPERATION_PATHS.includes(area)) await this.submit(visit, area, person);
+    else if (request.method === 'POST' && OPERATION_PATHS.includes(area)) await this.#submit(visit, area, person);
     else if (request.method === 'GET' && area === 'jobs' && more === 'result')
-      this.result(visit, this.jobs.find(id, person.id));
-    else if (request.method === 'GET' && area === 'jobs') this.status(visit, this.jobs.find(id, person.id));
+      this.#result(visit, this.#jobs.find(id, person.id));
+    else if (request.method === 'GET' && area === 'jobs') this.#status(visit, this.#jobs.find(id, person.id));
     else throw notFound();
   }
 
   async close(): Promise<void> {
-    await this.engine.close();
-    await this.folders.close();
+    await this.#engine.close();
+    await this.#folders.close();
   }
 
-  private async signedIn({ request }: Visit): Promise<Account> {
+  async #signedIn({ request }: Visit): Promise<Account> {
     const token = bearerToken(request);
     const person = token && (await this.options.people.personOf(token));
     if (!person) throw refusal(401, 'Unauthorized', 'Not signed in', 'The access token is missing or no longer good.');
     return person;
   }
 
-  private async submit(
-    { request, response, log, job: behaviour }: Visit,
-    path: string,
-    person: Account,
-  ): Promise<void> {
-    const folder = await this.folders.create();
+  async #submit({ request, response, log, job: behaviour }: Visit, path: string, person: Account): Promise<void> {
+    const folder = await this.#folders.create();
     let work: () => Promise<object>;
     try {
       const upload = await receiveUpload(request, folder);
       const files = upload.files.map(({ name, size }) => ({ name, size }));
       log.body = { method: upload.method, params: upload.params, files };
       const operation = readOperation(path, upload);
-      work = () => this.perform({ operation, files: upload.files, folder });
+      work = () => this.#perform({ operation, files: upload.files, folder });
     } catch (error) {
-      await this.folders.remove(folder);
+      await this.#folders.remove(folder);
       throw error;
     }
 
@@ -81,29 +77,29 @@ export class DocumentsService {
       sendJson(response, 200, await work());
       return;
     }
-    const job = this.jobs.start(person.id, behaviour, work);
-    const location = behaviour.statusLocation === undefined ? this.jobAddress(job) : behaviour.statusLocation;
+    const job = this.#jobs.start(person.id, behaviour, work);
+    const location = behaviour.statusLocation === undefined ? this.#jobAddress(job) : behaviour.statusLocation;
     sendJson(response, 202, snapshotOf(job, null), location === null ? {} : { location });
   }
 
   /** The result document; of the folder only the results stay. */
-  private async perform(task: EngineTask): Promise<object> {
+  async #perform(task: EngineTask): Promise<object> {
     let files: OutputFile[] = [];
     try {
-      const outcome = await this.engine.run(task);
+      const outcome = await this.#engine.run(task);
       if ('data' in outcome) return { result: outcome.data };
       files = outcome.files;
-      const links = this.folders.publish(task.folder, files).map((URL) => ({ URL }));
+      const links = this.#folders.publish(task.folder, files).map((URL) => ({ URL }));
       return { result: outcome.several ? { files: links } : { file: links[0] } };
     } finally {
       const rest = files.length > 0 ? task.files.map((file) => file.path) : [task.folder];
-      await Promise.all(rest.map((path) => this.folders.remove(path)));
+      await Promise.all(rest.map((path) => this.#folders.remove(path)));
     }
   }
 
-  private status({ response }: Visit, job: Job): void {
+  #status({ response }: Visit, job: Job): void {
     const { resultLocation, end = 'redirect' } = job.behaviour;
-    const location = resultLocation === undefined ? `${this.jobAddress(job)}/result` : resultLocation;
+    const location = resultLocation === undefined ? `${this.#jobAddress(job)}/result` : resultLocation;
     if (!job.ended || end === 'snapshot') {
       sendJson(response, 200, snapshotOf(job, location));
       return;
@@ -113,12 +109,12 @@ export class DocumentsService {
     else response.writeHead(302, headers).end();
   }
 
-  private result({ response }: Visit, job: Job): void {
+  #result({ response }: Visit, job: Job): void {
     if (!job.ended) throw notFound();
     sendJson(response, 200, job.ended.document);
   }
 
-  private jobAddress(job: Job): string {
+  #jobAddress(job: Job): string {
     return `${new URL(this.options.baseUrl).pathname}/jobs/${job.id}`;
   }
 }

@@ -26,7 +26,7 @@ export type EngineOutcome = Exclude<EngineResult, { problem: unknown }>;
 
 /** The PDF library in threads of its own, so that the services answer while documents are in work. */
 export class Engine {
-  private readonly threads = new Piscina<EngineTask, EngineResult>({
+  readonly #threads = new Piscina<EngineTask, EngineResult>({
     filename: new URL('./engine-worker.js', import.meta.url).href,
     minThreads: 0,
     maxThreads: 3,
@@ -37,11 +37,11 @@ export class Engine {
     resourceLimits: { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 },
   });
 
-  private closing = false;
+  #closing = false;
 
   async run(task: EngineTask): Promise<EngineOutcome> {
-    const result = await this.threads.run(task).catch((error: unknown): EngineResult => {
-      if (!this.closing) console.error('cloud: the PDF library stopped:', error);
+    const result = await this.#threads.run(task).catch((error: unknown): EngineResult => {
+      if (!this.#closing) console.error('cloud: the PDF library stopped:', error);
       return { problem: { type: 'EngineStopped', detail: 'The PDF library stopped during the work.' } };
     });
     if ('problem' in result) {
@@ -51,7 +51,7 @@ export class Engine {
   }
 
   close(): Promise<void> {
-    this.closing = true;
-    return this.threads.destroy();
+    this.#closing = true;
+    return this.#threads.destroy();
   }
 }

@@ -17,23 +17,23 @@ export interface Job {
 
 /** Work that goes on after its request was answered. */
 export class Jobs {
-  private readonly jobs = new Map<string, Job>();
+  readonly #jobs = new Map<string, Job>();
 
   start(owner: string, behaviour: JobBehaviour, work: () => Promise<object>): Job {
     const job: Job = { id: randomUUID(), owner, startedAt: Date.now(), behaviour };
-    this.jobs.set(job.id, job);
-    void this.run(job, work);
+    this.#jobs.set(job.id, job);
+    void this.#run(job, work);
     return job;
   }
 
   /** A job is there for the person who started it only. */
   find(id: string, owner: string): Job {
-    const job = this.jobs.get(id);
+    const job = this.#jobs.get(id);
     if (job?.owner !== owner) throw notFound();
     return job;
   }
 
-  private async run(job: Job, work: () => Promise<object>): Promise<void> {
+  async #run(job: Job, work: () => Promise<object>): Promise<void> {
     const { takesMs = 0, outcome } = job.behaviour;
     const pause = wait(takesMs, undefined, { ref: false });
     if (outcome) {
@@ -49,7 +49,7 @@ export class Jobs {
       await pause;
       job.ended = document;
     }
-    setTimeout(() => this.jobs.delete(job.id), LIFETIME_MS).unref();
+    setTimeout(() => this.#jobs.delete(job.id), LIFETIME_MS).unref();
   }
 }
 

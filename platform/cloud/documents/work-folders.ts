@@ -11,20 +11,20 @@ const LIFETIME_MS = 30 * 60 * 1000;
 
 /** A folder for each request; results are fetched from it by an address that nobody can guess. */
 export class WorkFolders {
-  private readonly published = new Map<string, OutputFile>();
-  private readonly timers = new Set<NodeJS.Timeout>();
-  private readonly ready: Promise<unknown>;
+  readonly #published = new Map<string, OutputFile>();
+  readonly #timers = new Set<NodeJS.Timeout>();
+  readonly #ready: Promise<unknown>;
 
   constructor(
     private readonly root: string,
     private readonly downloadUrl: string,
   ) {
     // What an earlier run left behind can't be asked for any more; where it resists, it is in nobody's way.
-    this.ready = this.remove(root).catch(() => undefined);
+    this.#ready = this.remove(root).catch(() => undefined);
   }
 
   async create(): Promise<string> {
-    await this.ready;
+    await this.#ready;
     const folder = join(this.root, randomUUID());
     await mkdir(folder, { recursive: true });
     return folder;
@@ -39,22 +39,22 @@ export class WorkFolders {
   publish(folder: string, files: OutputFile[]): string[] {
     const ids = files.map((file) => {
       const id = randomUUID();
-      this.published.set(id, file);
+      this.#published.set(id, file);
       return id;
     });
     const timer = setTimeout(() => {
-      this.timers.delete(timer);
-      for (const id of ids) this.published.delete(id);
+      this.#timers.delete(timer);
+      for (const id of ids) this.#published.delete(id);
       // What can't be removed now goes with the next start.
       this.remove(folder).catch(() => undefined);
     }, LIFETIME_MS);
-    this.timers.add(timer.unref());
+    this.#timers.add(timer.unref());
     return files.map((file, index) => `${this.downloadUrl}/${ids[index] ?? ''}/${encodeURIComponent(file.name)}`);
   }
 
   async download({ response, url }: Visit): Promise<void> {
     const id = url.pathname.split('/').at(-2) ?? '';
-    const file = this.published.get(id);
+    const file = this.#published.get(id);
     if (!file) throw notFound();
     const { size } = await stat(file.path);
     response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': size, 'cache-control': 'no-store' });
@@ -62,8 +62,8 @@ export class WorkFolders {
   }
 
   async close(): Promise<void> {
-    for (const timer of this.timers) clearTimeout(timer);
-    await this.ready;
+    for (const timer of this.#timers) clearTimeout(timer);
+    await this.#ready;
     await this.remove(this.root);
   }
 }

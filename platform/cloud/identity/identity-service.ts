@@ -29,8 +29,8 @@ const PAGE_HEADERS = {
 };
 
 export class IdentityService {
-  private readonly visits = new WeakMap<IncomingMessage, Visit>();
-  private readonly answer: ReturnType<Provider['callback']>;
+  readonly #visits = new WeakMap<IncomingMessage, Visit>();
+  readonly #answer: ReturnType<Provider['callback']>;
 
   private constructor(
     private readonly options: IdentityOptions,
@@ -40,11 +40,11 @@ export class IdentityService {
   ) {
     provider.use(async (context, next) => {
       await next();
-      const visit = this.visits.get(context.req);
+      const visit = this.#visits.get(context.req);
       const body = (context as Partial<KoaContextWithOIDC>).oidc?.body;
       if (visit && body) visit.log.body = body;
     });
-    this.answer = provider.callback();
+    this.#answer = provider.callback();
   }
 
   static async open(options: IdentityOptions): Promise<IdentityService> {
@@ -64,11 +64,11 @@ export class IdentityService {
       return;
     }
     if (url.pathname.startsWith('/sign-in/')) {
-      await this.signIn(visit);
+      await this.#signIn(visit);
       return;
     }
-    this.visits.set(request, visit);
-    await this.answer(request, response);
+    this.#visits.set(request, visit);
+    await this.#answer(request, response);
   }
 
   /** Whose token this is, while it is good. */
@@ -98,7 +98,7 @@ export class IdentityService {
     return this.store.save();
   }
 
-  private async signIn({ request, response }: Visit): Promise<void> {
+  async #signIn({ request, response }: Visit): Promise<void> {
     const showPage = (status: number, html: string): void => {
       response.writeHead(status, PAGE_HEADERS);
       response.end(html);

@@ -20,15 +20,15 @@ export interface IdentityKeys {
  * before it is told, so a restart keeps people signed in.
  */
 export class IdentityStore {
-  private readonly file: string;
-  private writing: Promise<void> = Promise.resolve();
-  private queued: Promise<void> | null = null;
+  readonly #file: string;
+  #writing: Promise<void> = Promise.resolve();
+  #queued: Promise<void> | null = null;
 
   private constructor(
     private readonly folder: string,
     private readonly records: Map<string, StoredRecord>,
   ) {
-    this.file = join(folder, 'sign-ins.json');
+    this.#file = join(folder, 'sign-ins.json');
   }
 
   static async open(folder: string): Promise<IdentityStore> {
@@ -53,7 +53,7 @@ export class IdentityStore {
     const key = (id: string): string => `${kind}:${id}`;
     const findWhere = (member: 'uid' | 'userCode', value: string): AdapterPayload | undefined => {
       const ids = [...this.records.keys()].filter((id) => id.startsWith(`${kind}:`));
-      return ids.map((id) => this.get(id)).find((payload) => payload?.[member] === value);
+      return ids.map((id) => this.#get(id)).find((payload) => payload?.[member] === value);
     };
     return {
       upsert: async (id, payload, expiresIn) => {
@@ -61,11 +61,11 @@ export class IdentityStore {
         this.records.set(key(id), { payload, ...expiry });
         await this.save();
       },
-      find: (id) => Promise.resolve(this.get(key(id))),
+      find: (id) => Promise.resolve(this.#get(key(id))),
       findByUid: (uid) => Promise.resolve(findWhere('uid', uid)),
       findByUserCode: (userCode) => Promise.resolve(findWhere('userCode', userCode)),
       consume: async (id) => {
-        const payload = this.get(key(id));
+        const payload = this.#get(key(id));
         if (payload) payload.consumed = now();
         await this.save();
       },
@@ -74,36 +74,36 @@ export class IdentityStore {
         await this.save();
       },
       revokeByGrantId: async (grantId) => {
-        this.remove((id, payload) => id.startsWith(`${kind}:`) && payload.grantId === grantId);
+        this.#remove((id, payload) => id.startsWith(`${kind}:`) && payload.grantId === grantId);
         await this.save();
       },
     };
   };
 
   async removeAll(kind: string): Promise<void> {
-    this.remove((id) => id.startsWith(`${kind}:`));
+    this.#remove((id) => id.startsWith(`${kind}:`));
     await this.save();
   }
 
   /** Ends when everything that was changed so far is on disk. */
   async save(): Promise<void> {
     // Changes made while a write runs share the next one; a failed write fails only those who waited for it.
-    this.queued ??= this.writing.then(async () => {
-      this.queued = null;
-      this.remove((id) => this.get(id) === undefined);
-      const written = replaceFile(this.file, JSON.stringify(Object.fromEntries(this.records)));
-      this.writing = written.catch(() => undefined);
+    this.#queued ??= this.#writing.then(async () => {
+      this.#queued = null;
+      this.#remove((id) => this.#get(id) === undefined);
+      const written = replaceFile(this.#file, JSON.stringify(Object.fromEntries(this.records)));
+      this.#writing = written.catch(() => undefined);
       await written;
     });
-    await this.queued;
+    await this.#queued;
   }
 
-  private get(id: string): AdapterPayload | undefined {
+  #get(id: string): AdapterPayload | undefined {
     const record = this.records.get(id);
     return record && (record.expiresAt ?? Infinity) > now() ? record.payload : undefined;
   }
 
-  private remove(matches: (id: string, payload: AdapterPayload) => boolean): void {
+  #remove(matches: (id: string, payload: AdapterPayload) => boolean): void {
     for (const [id, { payload }] of this.records) if (matches(id, payload)) this.records.delete(id);
   }
 }

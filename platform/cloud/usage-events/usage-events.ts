@@ -40,13 +40,13 @@ const MAX_FILE_BYTES = 8 * 1024 * 1024;
 
 /** Keeps the batches one a line, in a current and a previous file, so that the disk never fills. */
 export class UsageEvents {
-  private readonly current: string;
-  private readonly previous: string;
-  private writing: Promise<void> = Promise.resolve();
+  readonly #current: string;
+  readonly #previous: string;
+  #writing: Promise<void> = Promise.resolve();
 
   constructor(private readonly folder: string) {
-    this.current = join(folder, 'batches.jsonl');
-    this.previous = join(folder, 'batches.previous.jsonl');
+    this.#current = join(folder, 'batches.jsonl');
+    this.#previous = join(folder, 'batches.previous.jsonl');
   }
 
   async handle({ request, response, log }: Visit): Promise<void> {
@@ -56,29 +56,29 @@ export class UsageEvents {
     if (!batch.success) {
       throw new Problem(400, { status: 400, type: 'InvalidRequest', title: z.prettifyError(batch.error) });
     }
-    await this.keep(`${JSON.stringify(body)}\n`);
+    await this.#keep(`${JSON.stringify(body)}\n`);
     response.writeHead(202).end();
   }
 
   async batches(): Promise<unknown[]> {
-    await this.writing;
-    const texts = await Promise.all([this.previous, this.current].map(readIfThere));
+    await this.#writing;
+    const texts = await Promise.all([this.#previous, this.#current].map(readIfThere));
     const lines = texts.join('').split('\n').filter(Boolean);
     return lines.map((line) => JSON.parse(line) as unknown);
   }
 
-  private keep(line: string): Promise<void> {
-    const kept = this.writing.then(async () => {
+  #keep(line: string): Promise<void> {
+    const kept = this.#writing.then(async () => {
       await mkdir(this.folder, { recursive: true });
-      const size = await stat(this.current).then(
+      const size = await stat(this.#current).then(
         (file) => file.size,
         () => 0,
       );
-      if (size > MAX_FILE_BYTES) await rename(this.current, this.previous);
-      await appendFile(this.current, line);
+      if (size > MAX_FILE_BYTES) await rename(this.#current, this.#previous);
+      await appendFile(this.#current, line);
     });
     // One failed write fails its own request only.
-    this.writing = kept.catch(() => undefined);
+    this.#writing = kept.catch(() => undefined);
     return kept;
   }
 }

@@ -24,56 +24,56 @@ import type {
 } from './surface';
 
 export class Document implements SdkDocument {
-  private readonly file: PdfFile;
-  private readonly protection: Protection;
-  private readonly pages: Page[];
-  private labels: PageLabel[] | undefined;
-  private readonly deleted: Page[] = [];
-  private keepsTree: boolean;
-  private keepsLabels = true;
+  readonly #file: PdfFile;
+  readonly #protection: Protection;
+  readonly #pages: Page[];
+  #labels: PageLabel[] | undefined;
+  readonly #deleted: Page[] = [];
+  #keepsTree: boolean;
+  #keepsLabels = true;
 
   constructor(bytes: Uint8Array, password = '') {
-    this.file = openPdf(bytes, password);
-    this.protection = new Protection(this.file, password);
-    const list = readPages(this.file);
-    this.pages = fillGaps(this.file, list);
-    this.keepsTree = list.isSound;
-    this.labels = readLabels(this.file, this.pages.length);
+    this.#file = openPdf(bytes, password);
+    this.#protection = new Protection(this.#file, password);
+    const list = readPages(this.#file);
+    this.#pages = fillGaps(this.#file, list);
+    this.#keepsTree = list.isSound;
+    this.#labels = readLabels(this.#file, this.#pages.length);
   }
 
   getPageCount(): number {
-    return this.pages.length;
+    return this.#pages.length;
   }
 
   rotateRight(page: number): void {
-    const { ref, dict } = this.page(page);
+    const { ref, dict } = this.#page(page);
     dict.set('Rotate', (this.getRotation(page) + 90) % 360);
-    this.file.touch(ref);
+    this.#file.touch(ref);
   }
 
   deletePage(page: number): void {
-    this.deleted.push(this.page(page));
-    this.pages.splice(page - 1, 1);
-    this.labels?.splice(page - 1, 1);
-    this.keepsTree = this.keepsLabels = false;
+    this.#deleted.push(this.#page(page));
+    this.#pages.splice(page - 1, 1);
+    this.#labels?.splice(page - 1, 1);
+    this.#keepsTree = this.#keepsLabels = false;
   }
 
   insertEntirePdf(source: SdkDocument, options: SdkInsertPdfOptions): void {
     const isOther = source instanceof Document && source !== this;
     if (!isOther) throw new PdfError('Only another open document can be inserted');
-    for (const document of [this, source]) document.protection.requireOpen('merging');
-    source.settle();
-    const pages = importPages(this.file, source.file, source.pages, options);
-    if (this.keepsTree) appendPages(this.file, this.pages.length, pages);
-    this.labels = joinLabels(this.labels, this.pages.length, source.labels, pages.length);
-    this.pages.push(...pages);
-    this.keepsLabels = false;
+    for (const document of [this, source]) document.#protection.requireOpen('merging');
+    source.#settle();
+    const pages = importPages(this.#file, source.#file, source.#pages, options);
+    if (this.#keepsTree) appendPages(this.#file, this.#pages.length, pages);
+    this.#labels = joinLabels(this.#labels, this.#pages.length, source.#labels, pages.length);
+    this.#pages.push(...pages);
+    this.#keepsLabels = false;
   }
 
   flattenPageAnnotations(pages: readonly number[]): void {
     flattenAnnotations(
-      this.file,
-      [...new Set(pages)].map((page) => this.page(page)),
+      this.#file,
+      [...new Set(pages)].map((page) => this.#page(page)),
     );
   }
 
@@ -84,32 +84,32 @@ export class Document implements SdkDocument {
     appearance: SdkWatermarkAppearance,
     options: SdkWatermarkOptions,
   ): void {
-    this.protection.requireOpen('stamping');
-    const stamped = pages.map((page) => this.page(page));
-    addWatermark(this.file, stamped, content, placement, appearance, options);
+    this.#protection.requireOpen('stamping');
+    const stamped = pages.map((page) => this.#page(page));
+    addWatermark(this.#file, stamped, content, placement, appearance, options);
   }
 
   authenticate(_type: SdkEnumValue, password: string): SdkEnumValue {
-    return this.protection.authenticate(password);
+    return this.#protection.authenticate(password);
   }
 
   addPassword(type: SdkEnumValue, password: string): void {
-    this.protection.add(type, password);
+    this.#protection.add(type, password);
   }
 
   removePassword(type: SdkEnumValue): void {
-    this.protection.remove(type);
+    this.#protection.remove(type);
   }
 
   writeUserPermissions(permissions: SdkPermissionVector): void {
     let bits = 0;
     for (let i = 0; i < permissions.size(); i++) bits |= permissions.get(i)?.value ?? 0;
-    this.protection.allowOnly(bits);
+    this.#protection.allowOnly(bits);
   }
 
   save(): Uint8Array {
-    this.settle();
-    return writePdf(this.file, this.protection.forSaving());
+    this.#settle();
+    return writePdf(this.#file, this.#protection.forSaving());
   }
 
   close(): void {
@@ -117,34 +117,34 @@ export class Document implements SdkDocument {
   }
 
   loadPage(page: number): SdkPage {
-    const loaded = this.page(page);
-    const [left, bottom, right, top] = visibleBox(this.file, loaded);
+    const loaded = this.#page(page);
+    const [left, bottom, right, top] = visibleBox(this.#file, loaded);
     return {
       getBoundsInPoints: () => ({ left, top, right, bottom }),
-      getAnnotations: () => this.file.array(loaded.dict.get('Annots')) ?? [],
+      getAnnotations: () => this.#file.array(loaded.dict.get('Annots')) ?? [],
       close: () => undefined,
     };
   }
 
   getRotation(page: number): number {
-    return rotation(this.file, this.page(page));
+    return rotation(this.#file, this.#page(page));
   }
 
   hasPermission(permission: SdkEnumValue): boolean {
-    return this.protection.has(permission);
+    return this.#protection.has(permission);
   }
 
   /** Carries out what is done once for all changes of the page list. */
-  private settle(): void {
-    if (this.pages.length === 0) throw new PdfError('A document needs at least one page');
-    if (this.deleted.length > 0) forgetPages(this.file, this.deleted.splice(0), this.pages);
-    if (!this.keepsLabels && this.labels) writeLabels(this.file, this.labels);
-    if (!this.keepsTree) writePages(this.file, this.pages);
-    this.keepsTree = this.keepsLabels = true;
+  #settle(): void {
+    if (this.#pages.length === 0) throw new PdfError('A document needs at least one page');
+    if (this.#deleted.length > 0) forgetPages(this.#file, this.#deleted.splice(0), this.#pages);
+    if (!this.#keepsLabels && this.#labels) writeLabels(this.#file, this.#labels);
+    if (!this.#keepsTree) writePages(this.#file, this.#pages);
+    this.#keepsTree = this.#keepsLabels = true;
   }
 
-  private page(number: number): Page {
-    const page = this.pages[number - 1];
+  #page(number: number): Page {
+    const page = this.#pages[number - 1];
     if (!page) throw new PdfError(`The document has no page ${number}`);
     return page;
   }

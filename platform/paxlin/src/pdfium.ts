@@ -28,13 +28,13 @@ export class Pdfium {
     const { lib } = this;
     const { malloc, free } = lib.pdfium.wasmExports;
     const copy = malloc(bytes.length);
-    new Uint8Array(this.heap).set(bytes, copy);
+    new Uint8Array(this.#heap).set(bytes, copy);
     try {
       const document = lib.FPDF_LoadMemDocument(copy, bytes.length, '');
       if (document === 0) throw new Error('The annotations could not be drawn');
       try {
-        this.drawPage(document);
-        return this.save(document);
+        this.#drawPage(document);
+        return this.#save(document);
       } finally {
         lib.FPDF_CloseDocument(document);
       }
@@ -43,7 +43,7 @@ export class Pdfium {
     }
   }
 
-  private drawPage(document: number): void {
+  #drawPage(document: number): void {
     const { lib } = this;
     const page = lib.FPDF_LoadPage(document, 0);
     if (page === 0) throw new Error('The annotations could not be drawn');
@@ -58,11 +58,11 @@ export class Pdfium {
     lib.FPDF_ClosePage(page);
   }
 
-  private save(document: number): Uint8Array {
+  #save(document: number): Uint8Array {
     const { pdfium } = this.lib;
     const blocks: Uint8Array[] = [];
     const write = pdfium.addFunction((_: number, data: number, size: number) => {
-      blocks.push(new Uint8Array(this.heap, data, size).slice());
+      blocks.push(new Uint8Array(this.#heap, data, size).slice());
       return 1;
     }, 'iiii');
     const writer = pdfium.wasmExports.malloc(WRITER_BYTES);
@@ -79,7 +79,7 @@ export class Pdfium {
   }
 
   /** Moves whenever it grows, so nobody may keep it. */
-  private get heap(): ArrayBuffer {
+  get #heap(): ArrayBuffer {
     const exports: object = this.lib.pdfium.wasmExports;
     const memory = 'memory' in exports ? exports.memory : undefined;
     // The package's types leave it out.

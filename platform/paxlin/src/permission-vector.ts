@@ -1,21 +1,21 @@
 import type { SdkEnumValue, SdkPermissionVector } from './surface';
 
 export class PermissionVector implements SdkPermissionVector {
-  private permissions: SdkEnumValue[] = [];
+  #permissions: SdkEnumValue[] = [];
 
   push_back(permission: SdkEnumValue): void {
-    this.permissions.push(permission);
+    this.#permissions.push(permission);
   }
 
   size(): number {
-    return this.permissions.length;
+    return this.#permissions.length;
   }
 
   get(index: number): SdkEnumValue | undefined {
-    return this.permissions[index];
+    return this.#permissions[index];
   }
 
   delete(): void {
-    this.permissions = [];
+    this.#permissions = [];
   }
 }

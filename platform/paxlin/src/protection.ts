@@ -6,9 +6,9 @@ import type { SdkEnumValue } from './surface';
 
 /** The passwords of one open document, as they are and as they are to become. */
 export class Protection {
-  private readonly added: { user?: string; owner?: string } = {};
-  private readonly removed = { user: false, owner: false };
-  private permissions: number | undefined;
+  readonly #added: { user?: string; owner?: string } = {};
+  readonly #removed = { user: false, owner: false };
+  #permissions: number | undefined;
 
   constructor(
     private readonly file: PdfFile,
@@ -25,28 +25,28 @@ export class Protection {
   }
 
   add(type: SdkEnumValue, password: string): void {
-    this.requireOwner('change its protection');
+    this.#requireOwner('change its protection');
     if (password === '') throw new PdfError('A password cannot be empty');
-    if (type.value === PasswordType.Owner.value) this.added.owner = password;
-    else this.added.user = password;
+    if (type.value === PasswordType.Owner.value) this.#added.owner = password;
+    else this.#added.user = password;
   }
 
   remove(type: SdkEnumValue): void {
     const isOwner = type.value === PasswordType.Owner.value;
     const name = isOwner ? 'Owner' : 'User';
-    if (!(isOwner ? this.hasOwnerPassword : this.hasUserPassword)) {
+    if (!(isOwner ? this.#hasOwnerPassword : this.#hasUserPassword)) {
       const wanted = isOwner ? 'an owner' : 'a user';
       throw new PdfError(`Failed to remove ${name} password: Document does not have ${wanted} password to remove.`);
     }
-    this.requireOwner('remove its protection');
-    this.removed[isOwner ? 'owner' : 'user'] = true;
+    this.#requireOwner('remove its protection');
+    this.#removed[isOwner ? 'owner' : 'user'] = true;
   }
 
   allowOnly(permissions: number): void {
-    if (this.added.owner === undefined) {
+    if (this.#added.owner === undefined) {
       throw new PdfError('Permissions can only be set together with an owner password');
     }
-    this.permissions = permissions;
+    this.#permissions = permissions;
   }
 
   has(permission: SdkEnumValue): boolean {
@@ -54,7 +54,7 @@ export class Protection {
     return !security || security.isOwner || (security.permissions & permission.value) !== 0;
   }
 
-  private requireOwner(purpose: string): void {
+  #requireOwner(purpose: string): void {
     if (this.file.security?.isOwner === false) {
       throw new PdfError(`The document is protected: its owner password is needed to ${purpose}`);
     }
@@ -70,14 +70,14 @@ export class Protection {
 
   /** What the saved document is to be encrypted with; undefined leaves it open to everybody. */
   forSaving(): Security | undefined {
-    const { user = '', owner = '' } = this.added;
-    if (user !== '' || owner !== '') return Security.create(user, owner, this.permissions ?? ALL_PERMISSIONS);
+    const { user = '', owner = '' } = this.#added;
+    if (user !== '' || owner !== '') return Security.create(user, owner, this.#permissions ?? ALL_PERMISSIONS);
     const { security } = this.file;
     if (!security) return undefined;
-    const keepsUser = this.hasUserPassword && !this.removed.user;
-    const keepsOwner = this.hasOwnerPassword && !this.removed.owner;
+    const keepsUser = this.#hasUserPassword && !this.#removed.user;
+    const keepsOwner = this.#hasOwnerPassword && !this.#removed.owner;
     if (!keepsUser && !keepsOwner) return undefined;
-    if (!this.removed.user && !this.removed.owner) {
+    if (!this.#removed.user && !this.#removed.owner) {
       if (!security.canEncrypt) throw new PdfError('The protection of this document cannot be kept');
       return security;
     }
@@ -85,13 +85,13 @@ export class Protection {
     return Security.create('', this.password, security.permissions);
   }
 
-  private get hasUserPassword(): boolean {
+  get #hasUserPassword(): boolean {
     const { security } = this.file;
     return security !== undefined && !security.check('').isUser;
   }
 
   /** With one password for both roles, a document counts as having a user password only. */
-  private get hasOwnerPassword(): boolean {
+  get #hasOwnerPassword(): boolean {
     const { security } = this.file;
     if (!security) return false;
     const { isUser, isOwner } = security.check(this.password);

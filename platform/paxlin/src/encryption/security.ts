@@ -20,7 +20,7 @@ const METHODS: Record<string, Method> = { None: 'none', V2: 'rc4', AESV2: 'aes12
 /** A document's encryption, opened with one of its passwords. */
 export class Security {
   /** Checking a password takes milliseconds, on purpose. */
-  private readonly checked = new Map<string, { isUser: boolean; isOwner: boolean }>();
+  readonly #checked = new Map<string, { isUser: boolean; isOwner: boolean }>();
 
   private constructor(
     readonly dict: Dict,
@@ -61,7 +61,7 @@ export class Security {
     const method = (key: string): Method => (version < 4 ? 'rc4' : filterMethod(dict, dict.get(key)));
     if (!unlocked) return undefined;
     const security = new Security(dict, id, record, unlocked, method('StmF'), method('StrF'));
-    security.checked.set(password, unlocked);
+    security.#checked.set(password, unlocked);
     return security;
   }
 
@@ -109,10 +109,10 @@ export class Security {
 
   /** What a password would open, whatever this document was opened with. */
   check(password: string): { isUser: boolean; isOwner: boolean } {
-    const known = this.checked.get(password);
+    const known = this.#checked.get(password);
     if (known) return known;
     const { isUser, isOwner } = unlock(this.record, password) ?? { isUser: false, isOwner: false };
-    this.checked.set(password, { isUser, isOwner });
+    this.#checked.set(password, { isUser, isOwner });
     return { isUser, isOwner };
   }
 
@@ -122,12 +122,12 @@ export class Security {
   }
 
   string(bytes: Buffer, num: number, gen: number): Buffer {
-    return encrypt(storedBytes(bytes), this.stringMethod, this.objectKey(this.stringMethod, num, gen)).read();
+    return encrypt(storedBytes(bytes), this.stringMethod, this.#objectKey(this.stringMethod, num, gen)).read();
   }
 
   stream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
-    const method = this.methodFor(dict);
-    return encrypt(data, method, this.objectKey(method, num, gen));
+    const method = this.#methodFor(dict);
+    return encrypt(data, method, this.#objectKey(method, num, gen));
   }
 
   get usesBlocks(): boolean {
@@ -135,13 +135,13 @@ export class Security {
   }
 
   decryptString(bytes: Buffer, num: number, gen: number): Buffer {
-    return decrypt(storedBytes(bytes), this.stringMethod, this.objectKey(this.stringMethod, num, gen)).read();
+    return decrypt(storedBytes(bytes), this.stringMethod, this.#objectKey(this.stringMethod, num, gen)).read();
   }
 
   /** Takes a stream's own filter out of its dictionary, since the data no longer needs it. */
   decryptStream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
     if (dict.get('Type') === Name.of('XRef')) return data;
-    let method = this.methodFor(dict);
+    let method = this.#methodFor(dict);
     const filter = dict.get('Filter');
     const filters = Array.isArray(filter) ? filter : [filter];
     if (filters[0] === Name.of('Crypt')) {
@@ -157,16 +157,16 @@ export class Security {
         list.slice(1).map((each) => each ?? null),
       );
     }
-    return decrypt(data, method, this.objectKey(method, num, gen));
+    return decrypt(data, method, this.#objectKey(method, num, gen));
   }
 
   /** Some documents leave their description readable for search programs. */
-  private methodFor(stream: Dict): Method {
+  #methodFor(stream: Dict): Method {
     const isReadable = stream.get('Type') === Name.of('Metadata') && !this.record.encryptsMetadata;
     return isReadable ? 'none' : this.streamMethod;
   }
 
-  private objectKey(method: Method, num: number, gen: number): Buffer {
+  #objectKey(method: Method, num: number, gen: number): Buffer {
     const { key } = this.unlocked;
     if (method === 'aes256') return key;
     const hash = createHash('md5').update(key);

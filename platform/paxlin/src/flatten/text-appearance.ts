@@ -21,12 +21,12 @@ const MOST_SIGNS = 50_000;
 
 /** Draws text that PDFium cannot write, with fonts of our own. */
 export class TextAppearances {
-  private readonly typesetter: Typesetter;
-  private readonly resources: Ref;
+  readonly #typesetter: Typesetter;
+  readonly #resources: Ref;
 
   constructor(private readonly file: PdfFile) {
-    this.typesetter = new Typesetter(file);
-    this.resources = file.add(new Dict());
+    this.#typesetter = new Typesetter(file);
+    this.#resources = file.add(new Dict());
   }
 
   /** The text of a form field or text note, as large as the annotation. */
@@ -44,8 +44,8 @@ export class TextAppearances {
 
     const room = across - 2 * MARGIN;
     const stated = Number(/([\d.]+)\s+Tf/.exec(look)?.[1] ?? 0);
-    const size = stated > 0 ? stated : this.fittingSize(text, room, up - 2 * MARGIN, isBlock);
-    const lines = isBlock ? this.typesetter.wrap(text, room / size) : [text.replace(/[\r\n]+/g, ' ')];
+    const size = stated > 0 ? stated : this.#fittingSize(text, room, up - 2 * MARGIN, isBlock);
+    const lines = isBlock ? this.#typesetter.wrap(text, room / size) : [text.replace(/[\r\n]+/g, ' ')];
     const align = this.file.number(annotation.get('Q')) ?? 0;
     let base = isBlock ? up - MARGIN - size : up / 2 - size * HALF_CAPITAL;
     const options = text.split('\n');
@@ -57,12 +57,12 @@ export class TextAppearances {
         const mark = [0, base - size * BELOW_BASE, across, size * LINE_HEIGHT].map(formatNumber).join(' ');
         marks += `${CHOSEN_COLOR} ${mark} re f\n`;
       }
-      const spare = room - this.typesetter.width(line) * size;
-      drawing += this.typesetter.draw(line, size, MARGIN + (spare * align) / 2, base);
+      const spare = room - this.#typesetter.width(line) * size;
+      drawing += this.#typesetter.draw(line, size, MARGIN + (spare * align) / 2, base);
       base -= size * LINE_HEIGHT;
     }
     const area = `0 0 ${formatNumber(across)} ${formatNumber(up)} re W n`;
-    return this.form(`q ${area}\n${marks}${drawing}ET Q`, across, up, turned(turn, width, height));
+    return this.#form(`q ${area}\n${marks}${drawing}ET Q`, across, up, turned(turn, width, height));
   }
 
   /** A push button with its label. */
@@ -70,57 +70,57 @@ export class TextAppearances {
     const look = this.file.dict(annotation.get('MK')) ?? new Dict();
     const label = this.file.text(look.get('CA')) ?? '';
     const area = `0 0 ${formatNumber(width)} ${formatNumber(height)} re`;
-    const size = Math.min(DEFAULT_SIZE, height * 0.7, (width * 0.9) / Math.max(this.typesetter.width(label), 0.001));
-    const x = (width - this.typesetter.width(label) * size) / 2;
+    const size = Math.min(DEFAULT_SIZE, height * 0.7, (width * 0.9) / Math.max(this.#typesetter.width(label), 0.001));
+    const x = (width - this.#typesetter.width(label) * size) / 2;
     const drawing =
-      `${this.color(look.get('BG'), ['g', 'rg', 'k'], `${area} f`)}${this.color(look.get('BC'), ['G', 'RG', 'K'], `${area} S`)}` +
-      `0 g BT\n${this.typesetter.draw(label, size, x, height / 2 - size * HALF_CAPITAL)}ET`;
-    return this.form(drawing, width, height, IDENTITY);
+      `${this.#color(look.get('BG'), ['g', 'rg', 'k'], `${area} f`)}${this.#color(look.get('BC'), ['G', 'RG', 'K'], `${area} S`)}` +
+      `0 g BT\n${this.#typesetter.draw(label, size, x, height / 2 - size * HALF_CAPITAL)}ET`;
+    return this.#form(drawing, width, height, IDENTITY);
   }
 
   /** A rubber stamp that has only a name. */
   stamp(name: string, width: number, height: number): Ref {
     const text = name.replace(/([a-z])([A-Z])/g, '$1 $2').toUpperCase();
-    const size = Math.min(height * 0.55, (width * 0.85) / this.typesetter.width(text));
-    const x = (width - this.typesetter.width(text) * size) / 2;
+    const size = Math.min(height * 0.55, (width * 0.85) / this.#typesetter.width(text));
+    const x = (width - this.#typesetter.width(text) * size) / 2;
     const frame = [2, 2, width - 4, height - 4].map(formatNumber).join(' ');
     const drawing =
       `0.75 0.1 0.1 RG 0.75 0.1 0.1 rg 2 w ${frame} re S BT\n` +
-      `${this.typesetter.draw(text, size, x, height / 2 - size * HALF_CAPITAL)}ET`;
-    return this.form(drawing, width, height, IDENTITY);
+      `${this.#typesetter.draw(text, size, x, height / 2 - size * HALF_CAPITAL)}ET`;
+    return this.#form(drawing, width, height, IDENTITY);
   }
 
   /** Stores the fonts; nothing can be drawn afterwards. */
   finish(): void {
-    this.file.replace(this.resources, this.typesetter.resources);
-    this.typesetter.finish();
+    this.file.replace(this.#resources, this.#typesetter.resources);
+    this.#typesetter.finish();
   }
 
   /** A drawing in the stated colour, or nothing when the colour is left out. */
-  private color(value: PdfValue | undefined, operators: readonly string[], drawing: string): string {
+  #color(value: PdfValue | undefined, operators: readonly string[], drawing: string): string {
     const parts = (this.file.array(value) ?? []).map((part) => formatNumber(this.file.number(part) ?? 0));
     const operator = operators[[1, 3, 4].indexOf(parts.length)];
     return operator === undefined ? '' : `${parts.join(' ')} ${operator} ${drawing}\n`;
   }
 
-  private fittingSize(text: string, width: number, height: number, isBlock: boolean): number {
+  #fittingSize(text: string, width: number, height: number, isBlock: boolean): number {
     if (!isBlock) {
-      const fitting = width / Math.max(this.typesetter.width(text), 0.001);
+      const fitting = width / Math.max(this.#typesetter.width(text), 0.001);
       return Math.max(SMALLEST_SIZE, Math.min(DEFAULT_SIZE, height / LINE_HEIGHT, fitting));
     }
     let size = DEFAULT_SIZE;
-    while (size > SMALLEST_SIZE && this.typesetter.wrap(text, width / size).length * size * LINE_HEIGHT > height)
+    while (size > SMALLEST_SIZE && this.#typesetter.wrap(text, width / size).length * size * LINE_HEIGHT > height)
       size--;
     return size;
   }
 
-  private form(drawing: string, width: number, height: number, matrix: Matrix): Ref {
+  #form(drawing: string, width: number, height: number, matrix: Matrix): Ref {
     const dict = dictOf({
       Type: Name.of('XObject'),
       Subtype: Name.of('Form'),
       BBox: [0, 0, width, height],
       Matrix: [...matrix],
-      Resources: this.resources,
+      Resources: this.#resources,
     });
     return this.file.add(new Stream(dict, storedBytes(Buffer.from(drawing, 'latin1'))));
   }

@@ -58,16 +58,16 @@ class FieldJoin {
 
   lists(own: readonly Ref[], added: readonly Ref[], depth = 0): Ref[] {
     const fields = [...own];
-    const names = new Map(own.map((field, index) => [this.name(field), index]));
+    const names = new Map(own.map((field, index) => [this.#name(field), index]));
     for (const field of added) {
-      const name = this.name(field);
+      const name = this.#name(field);
       const index = names.get(name);
       const rival = index === undefined ? undefined : fields[index];
       if (index === undefined || !rival) {
         names.set(name, fields.push(field) - 1);
         continue;
       }
-      const joined = depth < 50 ? this.join(rival, field, depth) : undefined;
+      const joined = depth < 50 ? this.#join(rival, field, depth) : undefined;
       if (joined) {
         fields[index] = joined;
         continue;
@@ -82,22 +82,22 @@ class FieldJoin {
   }
 
   /** One field in place of two, or undefined when they must stay apart. */
-  private join(own: Ref, added: Ref, depth: number): Ref | undefined {
+  #join(own: Ref, added: Ref, depth: number): Ref | undefined {
     const ours = this.file.dict(own);
     const theirs = this.file.dict(added);
     if (!ours || !theirs || own.num === added.num) return undefined;
-    const [isGroup, isOtherGroup] = [this.isGroup(ours), this.isGroup(theirs)];
+    const [isGroup, isOtherGroup] = [this.#isGroup(ours), this.#isGroup(theirs)];
     if (isGroup && isOtherGroup) {
       const kids = refs(this.file.array(theirs.get('Kids')));
-      for (const kid of kids) this.adopt(own, kid, theirs);
+      for (const kid of kids) this.#adopt(own, kid, theirs);
       ours.set('Kids', this.lists(refs(this.file.array(ours.get('Kids'))), kids, depth + 1));
       this.file.touch(own);
       return own;
     }
-    if (isGroup || isOtherGroup || !this.joinsEqualFields || !this.areEqual(ours, theirs)) return undefined;
-    const field = ours.has('Kids') ? own : this.splitBox(own, ours);
+    if (isGroup || isOtherGroup || !this.joinsEqualFields || !this.#areEqual(ours, theirs)) return undefined;
+    const field = ours.has('Kids') ? own : this.#splitBox(own, ours);
     const boxes = theirs.has('Kids') ? refs(this.file.array(theirs.get('Kids'))) : [added];
-    for (const box of boxes) this.adopt(field, box, theirs);
+    for (const box of boxes) this.#adopt(field, box, theirs);
     for (const key of FIELD_KEYS) if (!theirs.has('Kids')) theirs.delete(key);
     const joined = this.file.dict(field);
     joined?.set('Kids', [...(this.file.array(joined.get('Kids')) ?? []), ...boxes]);
@@ -105,7 +105,7 @@ class FieldJoin {
     return field;
   }
 
-  private adopt(parent: Ref, kid: Ref, former: Dict): void {
+  #adopt(parent: Ref, kid: Ref, former: Dict): void {
     const dict = this.file.dict(kid);
     if (!dict) return;
     for (const key of ['DA', 'Q', 'FT', 'Ff']) {
@@ -117,7 +117,7 @@ class FieldJoin {
   }
 
   /** A field that is its own only box becomes a field with one box; the page keeps referring to the box. */
-  private splitBox(ref: Ref, dict: Dict): Ref {
+  #splitBox(ref: Ref, dict: Dict): Ref {
     const field = new Dict();
     for (const key of [...FIELD_KEYS, 'Parent']) {
       const value = dict.get(key);
@@ -131,22 +131,22 @@ class FieldJoin {
     return parent;
   }
 
-  private areEqual(a: Dict, b: Dict): boolean {
+  #areEqual(a: Dict, b: Dict): boolean {
     const facts = (dict: Dict): string =>
-      ['FT', 'Ff', 'V', 'Opt', 'MaxLen'].map((key) => this.fact(this.file.get(dict.get(key)))).join();
+      ['FT', 'Ff', 'V', 'Opt', 'MaxLen'].map((key) => this.#fact(this.file.get(dict.get(key)))).join();
     return a.get('FT') !== Name.of('Sig') && facts(a) === facts(b);
   }
 
-  private fact(value: PdfValue): string {
+  #fact(value: PdfValue): string {
     return value instanceof Stream ? value.data.read().toString('latin1') : serialize(value);
   }
 
   /** Whether the field only gives a common name to fields below it. */
-  private isGroup(dict: Dict): boolean {
+  #isGroup(dict: Dict): boolean {
     return (this.file.array(dict.get('Kids')) ?? []).some((kid) => this.file.dict(kid)?.has('T') === true);
   }
 
-  private name(field: Ref): string {
+  #name(field: Ref): string {
     return this.file.text(this.file.dict(field)?.get('T')) ?? '';
   }
 }

@@ -6,10 +6,10 @@ import { Destinations } from '../pages/destinations';
 
 /** Copies objects of one document into another, each of them once. */
 export class Importer {
-  private readonly copies = new Map<number, Ref | null>();
-  private readonly destinations: Destinations;
-  private readonly pending: [num: number, copy: Ref][] = [];
-  private readonly texts: TextCopier;
+  readonly #copies = new Map<number, Ref | null>();
+  readonly #destinations: Destinations;
+  readonly #pending: [num: number, copy: Ref][] = [];
+  readonly #texts: TextCopier;
 
   constructor(
     readonly source: PdfFile,
@@ -17,62 +17,62 @@ export class Importer {
     /** Added to the keys that tie content to the document's structure. */
     private readonly structureShift: number,
   ) {
-    this.destinations = new Destinations(source);
-    this.texts = new TextCopier((num) => this.reference(num));
+    this.#destinations = new Destinations(source);
+    this.#texts = new TextCopier((num) => this.#reference(num));
   }
 
   /** Decides what references to an object become, before anything that refers to it is copied. */
   assign(source: Ref, copy: Ref | null): void {
-    this.copies.set(source.num, copy);
+    this.#copies.set(source.num, copy);
   }
 
   /** A copy of the value, with everything that it refers to. */
   copy(value: PdfValue): PdfValue {
-    const copied = this.adopt(deepCopy(value));
-    for (let next = this.pending.pop(); next; next = this.pending.pop()) {
+    const copied = this.#adopt(deepCopy(value));
+    for (let next = this.#pending.pop(); next; next = this.#pending.pop()) {
       const [num, copy] = next;
-      const text = this.texts.copy(this.source.writtenValue(num));
+      const text = this.#texts.copy(this.source.writtenValue(num));
       if (text) this.target.setText(copy, text);
-      else this.target.replace(copy, this.adopt(this.source.ownCopy(num)));
+      else this.target.replace(copy, this.#adopt(this.source.ownCopy(num)));
     }
     return copied;
   }
 
   /** Changes a value that nobody else holds into one of the target. */
-  private adopt(value: PdfValue): PdfValue {
-    if (value instanceof Ref) return this.reference(value.num);
+  #adopt(value: PdfValue): PdfValue {
+    if (value instanceof Ref) return this.#reference(value.num);
     if (Array.isArray(value)) {
-      for (let index = 0; index < value.length; index++) value[index] = this.adopt(value[index] ?? null);
-    } else if (value instanceof Stream) this.adopt(value.dict);
+      for (let index = 0; index < value.length; index++) value[index] = this.#adopt(value[index] ?? null);
+    } else if (value instanceof Stream) this.#adopt(value.dict);
     else if (value instanceof Dict) {
       value.forEach((item, key) => {
-        const adopted = this.entry(value, key, item);
+        const adopted = this.#entry(value, key, item);
         if (adopted !== item) value.set(key, adopted);
       });
     }
     return value;
   }
 
-  private entry(dict: Dict, key: string, value: PdfValue): PdfValue {
+  #entry(dict: Dict, key: string, value: PdfValue): PdfValue {
     // Names of places may mean another place in the joined document.
     const isDestination = key === 'Dest' || (key === 'D' && dict.get('S') === Name.of('GoTo'));
     if (isDestination) {
-      const place = this.destinations.explicit(value);
-      if (place) return this.adopt(deepCopy(place));
+      const place = this.#destinations.explicit(value);
+      if (place) return this.#adopt(deepCopy(place));
       if (value instanceof Name || value instanceof PdfString) return null;
     }
     const isStructureKey = key === 'StructParent' || key === 'StructParents';
     if (isStructureKey && typeof value === 'number') return value + this.structureShift;
-    return this.adopt(value);
+    return this.#adopt(value);
   }
 
-  private reference(num: number): Ref | null {
-    const known = this.copies.get(num);
+  #reference(num: number): Ref | null {
+    const known = this.#copies.get(num);
     if (known !== undefined) return known;
     if (!this.source.has(num)) return null;
     const copy = this.target.reserve();
-    this.copies.set(num, copy);
-    this.pending.push([num, copy]);
+    this.#copies.set(num, copy);
+    this.#pending.push([num, copy]);
     return copy;
   }
 }

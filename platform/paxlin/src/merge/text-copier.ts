@@ -11,14 +11,14 @@ const ENTRIES_WITH_MEANING = ['/D', '/Dest', '/StructParent', '/StructParents'].
 
 /** Copies written objects with new numbers in their references; most objects of a document need no more than that. */
 export class TextCopier {
-  private arena: Buffer = Buffer.allocUnsafe(ARENA_BYTES);
-  private used = 0;
-  private bytes: Buffer = this.arena;
-  private copied = 0;
+  #arena: Buffer = Buffer.allocUnsafe(ARENA_BYTES);
+  #used = 0;
+  #bytes: Buffer = this.#arena;
+  #copied = 0;
   /** How many entries of the present object have a meaning of their own. */
-  private meanings = 0;
-  private replacements: { start: number; end: number; text: string }[] = [];
-  private refs: number[] = [];
+  #meanings = 0;
+  #replacements: { start: number; end: number; text: string }[] = [];
+  #refs: number[] = [];
 
   constructor(private readonly toTarget: (num: number) => Ref | null) {}
 
@@ -26,45 +26,45 @@ export class TextCopier {
   copy(source: Source | undefined): Source | undefined {
     if (!source) return undefined;
     const { bytes, start } = source;
-    this.bytes = bytes;
-    this.meanings = 0;
-    this.replacements = [];
-    this.refs = [];
+    this.#bytes = bytes;
+    this.#meanings = 0;
+    this.#replacements = [];
+    this.#refs = [];
     const end = scanValue(bytes, start, source.end, this);
-    if (this.meanings > 0 || isStreamAt(bytes, end)) return undefined;
-    this.copied = start;
+    if (this.#meanings > 0 || isStreamAt(bytes, end)) return undefined;
+    this.#copied = start;
     // A number may grow by a few digits.
-    this.reserve(end - start + this.replacements.length * 12);
-    const first = this.used;
-    for (const replacement of this.replacements) {
-      this.used += bytes.copy(this.arena, this.used, this.copied, replacement.start);
-      this.used += this.arena.write(replacement.text, this.used, 'latin1');
-      this.copied = replacement.end;
+    this.#reserve(end - start + this.#replacements.length * 12);
+    const first = this.#used;
+    for (const replacement of this.#replacements) {
+      this.#used += bytes.copy(this.#arena, this.#used, this.#copied, replacement.start);
+      this.#used += this.#arena.write(replacement.text, this.#used, 'latin1');
+      this.#copied = replacement.end;
     }
-    this.used += bytes.copy(this.arena, this.used, this.copied, end);
-    return { bytes: this.arena, start: first, end: this.used, refs: this.refs };
+    this.#used += bytes.copy(this.#arena, this.#used, this.#copied, end);
+    return { bytes: this.#arena, start: first, end: this.#used, refs: this.#refs };
   }
 
   ref(num: number, start: number, end: number): void {
     const ref = this.toTarget(num);
-    if (ref) this.refs.push(ref.num);
-    this.replacements.push({ start, end, text: ref ? `${ref.num} ${ref.gen} R` : 'null' });
+    if (ref) this.#refs.push(ref.num);
+    this.#replacements.push({ start, end, text: ref ? `${ref.num} ${ref.gen} R` : 'null' });
   }
 
   name(start: number, end: number): void {
     const length = end - start;
     // An explicit place needs nothing but its new page.
     if (length !== 2 && length !== 5 && length < 13) return;
-    if (this.bytes[end] === LIST || (this.bytes[end] === SPACE && this.bytes[end + 1] === LIST)) return;
-    if (ENTRIES_WITH_MEANING.some((name) => name.length === length && name.compare(this.bytes, start, end) === 0)) {
-      this.meanings++;
+    if (this.#bytes[end] === LIST || (this.#bytes[end] === SPACE && this.#bytes[end + 1] === LIST)) return;
+    if (ENTRIES_WITH_MEANING.some((name) => name.length === length && name.compare(this.#bytes, start, end) === 0)) {
+      this.#meanings++;
     }
   }
 
-  private reserve(size: number): void {
-    if (this.used + size <= this.arena.length) return;
-    this.arena = Buffer.allocUnsafe(Math.max(ARENA_BYTES, size));
-    this.used = 0;
+  #reserve(size: number): void {
+    if (this.#used + size <= this.#arena.length) return;
+    this.#arena = Buffer.allocUnsafe(Math.max(ARENA_BYTES, size));
+    this.#used = 0;
   }
 }
 

@@ -40,13 +40,13 @@ export class Parser {
 
   /** The next value; a stray word or sign reads as null, as viewers do. */
   value(): PdfValue {
-    const token = this.token(0);
+    const token = this.#token(0);
     return token instanceof Keyword ? null : token;
   }
 
   /** The next value or keyword; the empty keyword at the end. */
   next(): PdfValue | Keyword {
-    return this.token(0);
+    return this.#token(0);
   }
 
   skipWhite(): void {
@@ -60,22 +60,22 @@ export class Parser {
     this.position = at;
   }
 
-  private token(depth: number): PdfValue | Keyword {
+  #token(depth: number): PdfValue | Keyword {
     this.skipWhite();
     if (this.position >= this.end) return END_OF_INPUT;
     const code = this.bytes[this.position] ?? 0;
     switch (code) {
       case 0x2f:
-        return this.name();
+        return this.#name();
       case 0x28:
-        return this.literalString();
+        return this.#literalString();
       case 0x5b:
         this.position++;
-        return this.array(depth + 1);
+        return this.#array(depth + 1);
       case 0x3c:
-        if (this.bytes[this.position + 1] !== 0x3c) return this.hexString();
+        if (this.bytes[this.position + 1] !== 0x3c) return this.#hexString();
         this.position += 2;
-        return this.dict(depth + 1);
+        return this.#dict(depth + 1);
       case 0x5d:
         this.position++;
         return END_ARRAY;
@@ -89,11 +89,11 @@ export class Parser {
         return new Keyword(String.fromCharCode(code));
     }
     return (code >= 0x30 && code <= 0x39) || code === 0x2d || code === 0x2b || code === 0x2e
-      ? this.numberOrRef()
-      : this.keyword();
+      ? this.#numberOrRef()
+      : this.#keyword();
   }
 
-  private word(): string {
+  #word(): string {
     const { bytes, end } = this;
     const start = this.position;
     let at = start;
@@ -102,15 +102,15 @@ export class Parser {
     return bytes.toString('latin1', start, at);
   }
 
-  private keyword(): PdfValue | Keyword {
-    const word = this.word();
+  #keyword(): PdfValue | Keyword {
+    const word = this.#word();
     if (word === 'true') return true;
     if (word === 'false') return false;
     if (word === 'null') return null;
     return new Keyword(word);
   }
 
-  private numberOrRef(): PdfValue | Keyword {
+  #numberOrRef(): PdfValue | Keyword {
     const { bytes, end } = this;
     let at = this.position;
     let whole = 0;
@@ -121,13 +121,13 @@ export class Parser {
       at++;
     }
     const digits = at - this.position;
-    if (digits === 0 || digits > 10 || (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0)) return this.real();
+    if (digits === 0 || digits > 10 || (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0)) return this.#real();
     this.position = at;
-    return this.refAfter(whole) ?? whole;
+    return this.#refAfter(whole) ?? whole;
   }
 
   /** Reads on after an integer: `12 0 R` is a reference. */
-  private refAfter(num: number): Ref | undefined {
+  #refAfter(num: number): Ref | undefined {
     const { bytes, end } = this;
     let at = this.position;
     const white = at;
@@ -150,8 +150,8 @@ export class Parser {
     return new Ref(num, gen);
   }
 
-  private real(): PdfValue | Keyword {
-    const word = this.word();
+  #real(): PdfValue | Keyword {
+    const word = this.#word();
     const number = Number(word);
     if (!Number.isNaN(number)) return number;
     // Sloppy writers leave "--5", "1.2.3" or "12-3"; viewers read the number at the front.
@@ -159,9 +159,9 @@ export class Parser {
     return Number.isNaN(front) ? (/^[+-.]+$/.test(word) ? 0 : new Keyword(word)) : front;
   }
 
-  private name(): Name {
+  #name(): Name {
     this.position++;
-    const word = this.word();
+    const word = this.#word();
     if (word.length > MAX_NAME_LENGTH) throw new PdfError('The PDF holds a name that is too long');
     return Name.of(
       word.includes('#')
@@ -170,19 +170,19 @@ export class Parser {
     );
   }
 
-  private string(bytes: Buffer): PdfString {
+  #string(bytes: Buffer): PdfString {
     return new PdfString(this.decryptString ? this.decryptString(bytes) : bytes);
   }
 
-  private hexString(): PdfString {
+  #hexString(): PdfString {
     const start = this.position + 1;
     let end = start;
     while (end < this.end && this.bytes[end] !== 0x3e) end++;
     this.position = end + 1;
-    return this.string(decodeHex(this.bytes.subarray(start, end)));
+    return this.#string(decodeHex(this.bytes.subarray(start, end)));
   }
 
-  private literalString(): PdfString {
+  #literalString(): PdfString {
     const { bytes, end } = this;
     const start = this.position + 1;
     let at = start;
@@ -199,14 +199,14 @@ export class Parser {
     }
     this.position = Math.min(at + 1, end);
     const raw = bytes.subarray(start, Math.min(at, end));
-    return this.string(plain ? raw : unescapeString(raw));
+    return this.#string(plain ? raw : unescapeString(raw));
   }
 
-  private array(depth: number): PdfValue[] {
+  #array(depth: number): PdfValue[] {
     if (depth > MAX_NESTING) throw new PdfError('The PDF is nested too deeply');
     const list: PdfValue[] = [];
     for (;;) {
-      const token = this.token(depth);
+      const token = this.#token(depth);
       if (token === END_ARRAY || token === END_OF_INPUT) return list;
       if (token instanceof Keyword) {
         if (token.text === 'endobj' || token.text === 'obj') return list;
@@ -215,7 +215,7 @@ export class Parser {
   }
 
   /** A list or dictionary cannot be a key: its opening sign is damage, and must not swallow the entries behind it. */
-  private skipOpenings(): void {
+  #skipOpenings(): void {
     for (;;) {
       this.skipWhite();
       const code = this.position < this.end ? this.bytes[this.position] : undefined;
@@ -225,12 +225,12 @@ export class Parser {
     }
   }
 
-  private dict(depth: number): Dict {
+  #dict(depth: number): Dict {
     if (depth > MAX_NESTING) throw new PdfError('The PDF is nested too deeply');
     const dict = new Dict();
     for (;;) {
-      this.skipOpenings();
-      const key = this.token(depth);
+      this.#skipOpenings();
+      const key = this.#token(depth);
       if (key === END_DICT || key === END_OF_INPUT) return dict;
       if (!(key instanceof Name)) {
         // The dictionary was cut off: leave the keyword to the caller.
@@ -240,7 +240,7 @@ export class Parser {
         }
         continue;
       }
-      const value = this.token(depth);
+      const value = this.#token(depth);
       if (value instanceof Keyword) {
         if (value === END_DICT || value === END_OF_INPUT) return dict;
       } else dict.set(key.text, value);

@@ -36,20 +36,20 @@ export class PdfFile {
   readonly isPacked: boolean;
   /** The protection that the file was opened through. */
   readonly security: Security | undefined;
-  private readonly entries: Map<number, Entry>;
-  private readonly loaded = new Map<number, PdfValue>();
-  private readonly changed = new Set<number>();
-  private readonly removed = new Set<number>();
+  readonly #entries: Map<number, Entry>;
+  readonly #loaded = new Map<number, PdfValue>();
+  readonly #changed = new Set<number>();
+  readonly #removed = new Set<number>();
   /** Objects taken over from other documents, as written text. */
-  private readonly texts = new Map<number, Source>();
-  private readonly containers = new Map<number, Container>();
-  private readonly loading = new Set<number>();
+  readonly #texts = new Map<number, Source>();
+  readonly #containers = new Map<number, Container>();
+  readonly #loading = new Set<number>();
   /** Where plain objects begin, in order: none reaches into the next one. */
-  private readonly starts: Float64Array;
-  private unpackedBytes = 0;
+  readonly #starts: Float64Array;
+  #unpackedBytes = 0;
   /** Object streams of which only the front could be unpacked. */
-  private readonly rescued = new Set<number>();
-  private nextNumber: number;
+  readonly #rescued = new Set<number>();
+  #nextNumber: number;
 
   constructor(
     readonly bytes: Buffer,
@@ -59,18 +59,18 @@ export class PdfFile {
     private readonly isRepaired = false,
   ) {
     this.trailer = reference.trailer;
-    this.entries = reference.entries;
+    this.#entries = reference.entries;
     let last = 0;
     let count = 0;
-    const starts = new Float64Array(this.entries.size);
-    this.entries.forEach((entry, num) => {
+    const starts = new Float64Array(this.#entries.size);
+    this.#entries.forEach((entry, num) => {
       if (num > last) last = num;
       if (entry.container === 0) starts[count++] = entry.offset;
     });
-    this.isPacked = count < this.entries.size;
-    this.nextNumber = last + 1;
-    this.starts = starts.subarray(0, count).sort();
-    this.security = this.unlock(password);
+    this.isPacked = count < this.#entries.size;
+    this.#nextNumber = last + 1;
+    this.#starts = starts.subarray(0, count).sort();
+    this.security = this.#unlock(password);
   }
 
   get catalog(): Dict {
@@ -118,43 +118,43 @@ export class PdfFile {
   }
 
   object(num: number): PdfValue {
-    const known = this.loaded.get(num);
+    const known = this.#loaded.get(num);
     if (known !== undefined) return known;
-    const value = this.read(num);
-    if (value !== undefined) this.loaded.set(num, value);
+    const value = this.#read(num);
+    if (value !== undefined) this.#loaded.set(num, value);
     return value ?? null;
   }
 
   /** The object's value for a caller who is going to change it without changing this file. */
   ownCopy(num: number): PdfValue {
-    const known = this.loaded.get(num);
-    return known === undefined ? (this.read(num) ?? null) : deepCopy(known);
+    const known = this.#loaded.get(num);
+    return known === undefined ? (this.#read(num) ?? null) : deepCopy(known);
   }
 
   has(num: number): boolean {
-    return !this.removed.has(num) && (this.loaded.has(num) || this.entries.has(num) || this.texts.has(num));
+    return !this.#removed.has(num) && (this.#loaded.has(num) || this.#entries.has(num) || this.#texts.has(num));
   }
 
   /** Declares that the value loaded under this reference has been, or is about to be, changed. */
   touch(ref: Ref): void {
     this.object(ref.num);
-    this.changed.add(ref.num);
+    this.#changed.add(ref.num);
   }
 
   /** An object's number, for which the value follows. */
   reserve(): Ref {
-    return new Ref(this.nextNumber++, 0);
+    return new Ref(this.#nextNumber++, 0);
   }
 
   /** Gives an object its value as written text, which is only read when somebody asks for it. */
   setText(ref: Ref, text: Source): void {
-    this.texts.set(ref.num, text);
+    this.#texts.set(ref.num, text);
   }
 
   replace(ref: Ref, value: PdfValue): void {
-    this.loaded.set(ref.num, value);
-    this.changed.add(ref.num);
-    this.removed.delete(ref.num);
+    this.#loaded.set(ref.num, value);
+    this.#changed.add(ref.num);
+    this.#removed.delete(ref.num);
   }
 
   add(value: PdfValue): Ref {
@@ -165,60 +165,60 @@ export class PdfFile {
 
   /** From here on, references to the object read and are written as null. */
   remove(ref: Ref): void {
-    this.removed.add(ref.num);
-    this.loaded.delete(ref.num);
-    this.changed.delete(ref.num);
+    this.#removed.add(ref.num);
+    this.#loaded.delete(ref.num);
+    this.#changed.delete(ref.num);
   }
 
   /** Adds what an object stream holds, unless the file has a later version of it. */
   addPacked(container: number): void {
-    const place = this.entries.get(container)?.offset ?? 0;
-    for (const num of this.container(container)?.places.keys() ?? []) {
-      const known = this.entries.get(num);
+    const place = this.#entries.get(container)?.offset ?? 0;
+    for (const num of this.#container(container)?.places.keys() ?? []) {
+      const known = this.#entries.get(num);
       const since =
-        known && known.container > 0 ? (this.entries.get(known.container)?.offset ?? 0) : (known?.offset ?? -1);
-      if (since < place) this.entries.set(num, { offset: 0, gen: 0, container });
-      if (num >= this.nextNumber) this.nextNumber = num + 1;
+        known && known.container > 0 ? (this.#entries.get(known.container)?.offset ?? 0) : (known?.offset ?? -1);
+      if (since < place) this.#entries.set(num, { offset: 0, gen: 0, container });
+      if (num >= this.#nextNumber) this.#nextNumber = num + 1;
     }
   }
 
   isUnchanged(num: number): boolean {
-    return !this.changed.has(num);
+    return !this.#changed.has(num);
   }
 
   /** The object streams of which everything is still in use, with what they hold. */
   currentContainers(inUse: ReadonlySet<number>): Map<number, readonly number[]> {
     const current = new Map<number, readonly number[]>();
     // An old version may stay beside the new one, except where something had to vanish from the file.
-    const keepsOldVersions = this.removed.size === 0;
-    for (const [container, { numbers }] of this.containers) {
+    const keepsOldVersions = this.#removed.size === 0;
+    for (const [container, { numbers }] of this.#containers) {
       const isCurrent = numbers.every(
         (num) =>
           inUse.has(num) &&
-          this.entries.get(num)?.container === container &&
+          this.#entries.get(num)?.container === container &&
           (keepsOldVersions || this.isUnchanged(num)),
       );
-      if (isCurrent && !this.isRepaired && !this.rescued.has(container)) current.set(container, numbers);
+      if (isCurrent && !this.isRepaired && !this.#rescued.has(container)) current.set(container, numbers);
     }
     return current;
   }
 
   get numbers(): number[] {
-    return [...this.entries.keys()];
+    return [...this.#entries.keys()];
   }
 
   /** The object's own bytes when they can be copied as they stand. */
   source(num: number): Source | undefined {
-    if (this.changed.has(num)) return undefined;
-    const text = this.texts.get(num);
+    if (this.#changed.has(num)) return undefined;
+    const text = this.#texts.get(num);
     if (text) return text;
-    const entry = this.entries.get(num);
+    const entry = this.#entries.get(num);
     if (!entry) return undefined;
-    if (entry.container > 0) return this.container(entry.container)?.places.get(num);
+    if (entry.container > 0) return this.#container(entry.container)?.places.get(num);
     // Strings of a protected file only make sense together with its key.
     return this.security || this.isRepaired
       ? undefined
-      : { bytes: this.bytes, start: entry.offset, end: this.limit(entry.offset) };
+      : { bytes: this.bytes, start: entry.offset, end: this.#limit(entry.offset) };
   }
 
   /** The written value of an object, with whatever follows it. */
@@ -229,20 +229,20 @@ export class PdfFile {
   }
 
   generation(num: number): number {
-    return this.entries.get(num)?.gen ?? 0;
+    return this.#entries.get(num)?.gen ?? 0;
   }
 
   /** Whether the object's source is its value alone, without `12 0 obj` in front. */
   isBare(num: number): boolean {
-    return this.texts.has(num) || (this.entries.get(num)?.container ?? 0) > 0;
+    return this.#texts.has(num) || (this.#entries.get(num)?.container ?? 0) > 0;
   }
 
   decode(stream: Stream): Buffer | undefined {
     return decodeStream(stream.dict, stream.data.read(), (value) => this.get(value));
   }
 
-  private unlock(password: string): Security | undefined {
-    const encryption = this.wholeEncryption();
+  #unlock(password: string): Security | undefined {
+    const encryption = this.#wholeEncryption();
     if (!(encryption instanceof Dict)) return undefined;
     const id = this.get(this.array(this.trailer.get('ID'))?.[0]);
     const security = Security.open(encryption, id instanceof PdfString ? id.bytes : Buffer.alloc(0), password);
@@ -252,12 +252,12 @@ export class PdfFile {
       );
     }
     // What was read on the way here was read without the key.
-    this.loaded.clear();
+    this.#loaded.clear();
     return security;
   }
 
   /** The key's description with everything that it refers to in place of the references. */
-  private wholeEncryption(): PdfValue {
+  #wholeEncryption(): PdfValue {
     let budget = 1000;
     const whole = (value: PdfValue | undefined): PdfValue => {
       if (budget-- < 0) throw new PdfError('The PDF is protected in a way that is not supported');
@@ -269,31 +269,31 @@ export class PdfFile {
     return whole(this.trailer.get('Encrypt'));
   }
 
-  private read(num: number): PdfValue | undefined {
-    const text = this.texts.get(num);
-    if (text && !this.removed.has(num)) return new Parser(text.bytes, text.start, text.end).value();
-    const entry = this.entries.get(num);
+  #read(num: number): PdfValue | undefined {
+    const text = this.#texts.get(num);
+    if (text && !this.#removed.has(num)) return new Parser(text.bytes, text.start, text.end).value();
+    const entry = this.#entries.get(num);
     // A stream whose length is stated by an object inside itself would never end.
-    if (!entry || this.removed.has(num) || this.loading.has(num)) return undefined;
-    this.loading.add(num);
+    if (!entry || this.#removed.has(num) || this.#loading.has(num)) return undefined;
+    this.#loading.add(num);
     try {
-      return entry.container > 0 ? this.packedObject(num, entry) : this.plainObject(num, entry);
+      return entry.container > 0 ? this.#packedObject(num, entry) : this.#plainObject(num, entry);
     } finally {
-      this.loading.delete(num);
+      this.#loading.delete(num);
     }
   }
 
-  private packedObject(num: number, entry: Entry): PdfValue {
-    const place = this.container(entry.container)?.places.get(num);
+  #packedObject(num: number, entry: Entry): PdfValue {
+    const place = this.#container(entry.container)?.places.get(num);
     return place ? new Parser(place.bytes, place.start, place.end).value() : null;
   }
 
-  private plainObject(num: number, entry: Entry): PdfValue {
+  #plainObject(num: number, entry: Entry): PdfValue {
     const { security } = this;
     const parser = new Parser(
       this.bytes,
       entry.offset,
-      this.limit(entry.offset),
+      this.#limit(entry.offset),
       security && ((text) => security.decryptString(text, num, entry.gen)),
     );
     parser.next();
@@ -335,37 +335,37 @@ export class PdfFile {
     return { start, end: start + size, lengthIsRight: false };
   }
 
-  private limit(offset: number): number {
+  #limit(offset: number): number {
     let low = 0;
-    let high = this.starts.length;
+    let high = this.#starts.length;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if ((this.starts[middle] ?? 0) <= offset) low = middle + 1;
+      if ((this.#starts[middle] ?? 0) <= offset) low = middle + 1;
       else high = middle;
     }
-    return this.starts[low] ?? this.bytes.length;
+    return this.#starts[low] ?? this.bytes.length;
   }
 
-  private container(num: number): Container | undefined {
-    const known = this.containers.get(num);
+  #container(num: number): Container | undefined {
+    const known = this.#containers.get(num);
     if (known) return known;
-    const stream = this.entries.get(num)?.container === 0 ? this.object(num) : null;
+    const stream = this.#entries.get(num)?.container === 0 ? this.object(num) : null;
     if (!(stream instanceof Stream)) return undefined;
-    const data = this.decode(stream) ?? this.rescue(num, stream);
+    const data = this.decode(stream) ?? this.#rescue(num, stream);
     const count = this.number(stream.dict.get('N'));
     const first = this.number(stream.dict.get('First'));
     if (!data || count === undefined || first === undefined) return undefined;
-    this.unpackedBytes += data.length;
-    if (this.unpackedBytes > MAX_UNPACKED_BYTES) throw new PdfError('The PDF holds more packed data than can be read');
+    this.#unpackedBytes += data.length;
+    if (this.#unpackedBytes > MAX_UNPACKED_BYTES) throw new PdfError('The PDF holds more packed data than can be read');
     const container = placesIn(data, count, first);
-    this.containers.set(num, container);
+    this.#containers.set(num, container);
     return container;
   }
 
   /** One damaged byte must not take all the objects with it. */
-  private rescue(num: number, stream: Stream): Buffer | undefined {
-    if (this.rescued.size >= MAX_RESCUES) return undefined;
-    this.rescued.add(num);
+  #rescue(num: number, stream: Stream): Buffer | undefined {
+    if (this.#rescued.size >= MAX_RESCUES) return undefined;
+    this.#rescued.add(num);
     return inflateSoundPart(stream.data.read());
   }
 }

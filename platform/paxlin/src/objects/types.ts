@@ -4,17 +4,17 @@ export type PdfValue = null | boolean | number | Name | PdfString | Ref | PdfVal
 export class Dict extends Map<string, PdfValue> {}
 
 export class Name {
-  private static readonly known = new Map<string, Name>();
+  static readonly #known = new Map<string, Name>();
 
   private constructor(readonly text: string) {}
 
   /** Equal names are one object, so that they compare with `===`. */
   static of(text: string): Name {
-    let name = Name.known.get(text);
+    let name = Name.#known.get(text);
     if (!name) {
       name = new Name(text);
       // A hostile file may hold millions of different names.
-      if (Name.known.size < 20_000) Name.known.set(text, name);
+      if (Name.#known.size < 20_000) Name.#known.set(text, name);
     }
     return name;
   }

@@ -21,79 +21,79 @@ export function writePdf(file: PdfFile, security?: Security): Buffer {
 }
 
 class Writer {
-  private readonly output: Output;
-  private readonly places: Places = new Map();
+  readonly #output: Output;
+  readonly #places: Places = new Map();
   /** Inside object streams nothing needs encryption of its own. */
-  private readonly isPacked: boolean;
-  private nextNumber = 1;
+  readonly #isPacked: boolean;
+  #nextNumber = 1;
 
   constructor(
     private readonly file: PdfFile,
     private readonly security: Security | undefined,
   ) {
-    this.isPacked = security !== undefined || file.isPacked;
-    this.output = new Output(`%PDF-${version(file, this.isPacked, security !== undefined)}\n%\xe2\xe3\xcf\xd3\n`);
+    this.#isPacked = security !== undefined || file.isPacked;
+    this.#output = new Output(`%PDF-${version(file, this.#isPacked, security !== undefined)}\n%\xe2\xe3\xcf\xd3\n`);
   }
 
   write(): Buffer {
     const items = reachableObjects(this.file);
-    const kept = this.isPacked
+    const kept = this.#isPacked
       ? this.file.currentContainers(new Set(items.map(({ num }) => num)))
       : new Map<number, number[]>();
-    this.nextNumber = 1 + Math.max(items.at(-1)?.num ?? 0, ...kept.keys());
-    for (const [container, numbers] of kept) this.keepContainer(container, numbers);
+    this.#nextNumber = 1 + Math.max(items.at(-1)?.num ?? 0, ...kept.keys());
+    for (const [container, numbers] of kept) this.#keepContainer(container, numbers);
     const packed: Item[] = [];
     for (const item of items) {
-      if (this.places.has(item.num)) continue;
-      if (this.isPacked && item.gen === 0 && !item.isStream) packed.push(item);
-      else this.writeObject(item);
+      if (this.#places.has(item.num)) continue;
+      if (this.#isPacked && item.gen === 0 && !item.isStream) packed.push(item);
+      else this.#writeObject(item);
     }
     for (let start = 0; start < packed.length; start += OBJECTS_PER_STREAM) {
-      this.writeContainer(packed.slice(start, start + OBJECTS_PER_STREAM));
+      this.#writeContainer(packed.slice(start, start + OBJECTS_PER_STREAM));
     }
-    this.writeEnd();
-    return this.output.finish();
+    this.#writeEnd();
+    return this.#output.finish();
   }
 
-  private writeObject({ num, gen, copy }: Item): void {
+  #writeObject({ num, gen, copy }: Item): void {
     const value = copy && !this.security ? undefined : this.file.object(num);
     if (value instanceof Stream) {
-      this.writeStream(num, gen, value);
+      this.#writeStream(num, gen, value);
       return;
     }
-    this.place(num, gen);
-    if (copy && !this.security) this.output.add(copy.bytes.subarray(copy.start, copy.end));
-    else this.output.add(serialize(value ?? null, this.options(num, gen)));
-    this.output.add('\nendobj\n');
+    this.#place(num, gen);
+    if (copy && !this.security) this.#output.add(copy.bytes.subarray(copy.start, copy.end));
+    else this.#output.add(serialize(value ?? null, this.#options(num, gen)));
+    this.#output.add('\nendobj\n');
   }
 
-  private writeStream(num: number, gen: number, { dict, data }: Stream): void {
+  #writeStream(num: number, gen: number, { dict, data }: Stream): void {
     const stored = this.security ? this.security.stream(data, dict, num, gen) : data;
-    this.place(num, gen);
-    this.output.add(`${serialize(new Dict(dict).set('Length', stored.length), this.options(num, gen))}\nstream\n`);
-    this.output.add(stored);
-    this.output.add('\nendstream\nendobj\n');
+    this.#place(num, gen);
+    this.#output.add(`${serialize(new Dict(dict).set('Length', stored.length), this.#options(num, gen))}\nstream\n`);
+    this.#output.add(stored);
+    this.#output.add('\nendstream\nendobj\n');
   }
 
   /** An object stream of which nothing has gone needs no new packing. */
-  private keepContainer(container: number, numbers: readonly number[]): void {
+  #keepContainer(container: number, numbers: readonly number[]): void {
     const stream = this.file.object(container);
     if (!(stream instanceof Stream)) return;
     numbers.forEach((num, index) => {
-      if (this.file.isUnchanged(num)) this.places.set(num, { offset: index, gen: 0, container });
+      if (this.file.isUnchanged(num)) this.#places.set(num, { offset: index, gen: 0, container });
     });
     const dict = new Dict(stream.dict);
     dict.delete('Extends');
-    this.writeStream(container, 0, new Stream(dict, stream.data));
+    this.#writeStream(container, 0, new Stream(dict, stream.data));
   }
 
-  private writeContainer(items: readonly Item[]): void {
-    const container = this.nextNumber++;
-    items.forEach(({ num }, index) => this.places.set(num, { offset: index, gen: 0, container }));
+  #writeContainer(items: readonly Item[]): void {
+    const container = this.#nextNumber++;
+    items.forEach(({ num }, index) => this.#places.set(num, { offset: index, gen: 0, container }));
     // What lies inside is encrypted as a whole.
-    const options = { renumber: (ref: Ref) => this.alive(ref) };
+    const options = { renumber: (ref: Ref) => this.#alive(ref) };
     const bodies = items.map(({ num, copy }) => copy ?? serialize(this.file.object(num), options));
-    this.writeStream(
+    this.#writeStream(
       container,
       0,
       packObjects(
@@ -103,8 +103,9 @@ class Writer {
     );
   }
 
-  private writeEnd(): void {
-    const { file, output, security } = this;
+  #writeEnd(): void {
+    const { file, security } = this;
+    const output = this.#output;
     const trailer = new Dict();
     for (const key of ['Root', 'Info']) {
       const value = file.trailer.get(key);
@@ -114,36 +115,36 @@ class Writer {
     const ownId = new PdfString(randomBytes(16));
     trailer.set('ID', [security ? new PdfString(security.id) : id instanceof PdfString ? id : ownId, ownId]);
     if (security) {
-      const num = this.nextNumber++;
-      this.place(num, 0);
+      const num = this.#nextNumber++;
+      this.#place(num, 0);
       output.add(`${serialize(security.dict)}\nendobj\n`);
       trailer.set('Encrypt', new Ref(num, 0));
     }
     const start = output.length;
-    if (this.isPacked) {
-      const num = this.nextNumber++;
-      this.place(num, 0);
-      const stream = tableStream(this.places, trailer.set('Size', this.nextNumber));
+    if (this.#isPacked) {
+      const num = this.#nextNumber++;
+      this.#place(num, 0);
+      const stream = tableStream(this.#places, trailer.set('Size', this.#nextNumber));
       output.add(`${serialize(stream)}\nstream\n`);
       output.add(stream.data);
       output.add('\nendstream\nendobj\n');
-    } else output.add(`${table(this.places)}trailer\n${serialize(trailer.set('Size', this.nextNumber))}\n`);
+    } else output.add(`${table(this.#places)}trailer\n${serialize(trailer.set('Size', this.#nextNumber))}\n`);
     output.add(`startxref\n${start}\n%%EOF\n`);
   }
 
-  private place(num: number, gen: number): void {
-    this.places.set(num, { offset: this.output.length, gen, container: 0 });
-    this.output.add(`${num} ${gen} obj\n`);
+  #place(num: number, gen: number): void {
+    this.#places.set(num, { offset: this.#output.length, gen, container: 0 });
+    this.#output.add(`${num} ${gen} obj\n`);
   }
 
-  private alive(ref: Ref): Ref | undefined {
+  #alive(ref: Ref): Ref | undefined {
     return this.file.has(ref.num) ? ref : undefined;
   }
 
-  private options(num: number, gen: number): SerializeOptions {
+  #options(num: number, gen: number): SerializeOptions {
     const { security } = this;
     return {
-      renumber: (ref) => this.alive(ref),
+      renumber: (ref) => this.#alive(ref),
       ...(security && { encryptString: (bytes: Buffer) => security.string(bytes, num, gen) }),
     };
   }
@@ -181,14 +182,14 @@ function version(file: PdfFile, isPacked: boolean, isEncrypted: boolean): string
 /** Collects the parts first, so that even a large file is put together in one piece of memory. */
 class Output {
   length = 0;
-  private readonly parts: (string | Buffer | StreamData)[] = [];
+  readonly #parts: (string | Buffer | StreamData)[] = [];
 
   constructor(head: string) {
     this.add(head);
   }
 
   add(part: string | Buffer | StreamData): void {
-    this.parts.push(part);
+    this.#parts.push(part);
     this.length += part.length;
   }
 
@@ -196,7 +197,7 @@ class Output {
     if (this.length > 0x7fff_ffff) throw new PdfError('The result is too large');
     const bytes = Buffer.allocUnsafeSlow(this.length);
     let at = 0;
-    for (const part of this.parts) {
+    for (const part of this.#parts) {
       if (typeof part === 'string') bytes.write(part, at, 'latin1');
       else if (!('read' in part)) part.copy(bytes, at);
       else if (part.copyTo) part.copyTo(bytes, at);

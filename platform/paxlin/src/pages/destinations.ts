@@ -5,15 +5,15 @@ import { readNameTree } from './name-tree';
 
 /** Finds where links, bookmarks and actions of one document lead. */
 export class Destinations {
-  private named: Map<string, PdfValue> | undefined;
+  #named: Map<string, PdfValue> | undefined;
 
   constructor(private readonly file: PdfFile) {}
 
   /** The explicit form of a destination, `[page, how to show it, …]`; undefined when there is no such place. */
   explicit(destination: PdfValue | undefined): PdfValue[] | undefined {
     let value = this.file.get(destination);
-    if (value instanceof PdfString) value = this.file.get(this.names.get(value.bytes.toString('latin1')));
-    else if (value instanceof Name) value = this.file.get(this.names.get(value.text));
+    if (value instanceof PdfString) value = this.file.get(this.#names.get(value.bytes.toString('latin1')));
+    else if (value instanceof Name) value = this.file.get(this.#names.get(value.text));
     if (value instanceof Dict) value = this.file.get(value.get('D'));
     return Array.isArray(value) ? value : undefined;
   }
@@ -26,15 +26,15 @@ export class Destinations {
     return action?.get('S') === Name.of('GoTo') ? this.explicit(action.get('D')) : undefined;
   }
 
-  private get names(): Map<string, PdfValue> {
-    if (!this.named) {
+  get #names(): Map<string, PdfValue> {
+    if (!this.#named) {
       const { catalog } = this.file;
-      this.named = new Map(this.file.dict(catalog.get('Dests')) ?? []);
+      this.#named = new Map(this.file.dict(catalog.get('Dests')) ?? []);
       for (const [name, value] of readNameTree(this.file, this.file.dict(catalog.get('Names'))?.get('Dests'))) {
-        this.named.set(name.bytes.toString('latin1'), value);
+        this.#named.set(name.bytes.toString('latin1'), value);
       }
     }
-    return this.named;
+    return this.#named;
   }
 }
 

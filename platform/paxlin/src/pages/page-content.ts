@@ -7,10 +7,10 @@ import type { Page } from './page-tree';
 
 /** Draws on pages of one document; what several pages have in common is stored once. */
 export class PageContent {
-  private readonly streams = new Map<string, Ref>();
-  private readonly resources = new Map<number, { ref: Ref; dict: Dict }>();
+  readonly #streams = new Map<string, Ref>();
+  readonly #resources = new Map<number, { ref: Ref; dict: Dict }>();
   /** The lists of names that may be changed, since no other page uses them. */
-  private readonly ownEntries = new Set<Dict>();
+  readonly #ownEntries = new Set<Dict>();
 
   constructor(private readonly file: PdfFile) {}
 
@@ -18,7 +18,7 @@ export class PageContent {
   drawAbove(page: Page, drawing: string): void {
     // Whatever the page has set or left open must not move the drawing.
     let open = 0;
-    const content = this.parts(page).map((part) => {
+    const content = this.#parts(page).map((part) => {
       const stream = this.file.get(part);
       const data = stream instanceof Stream ? this.file.decode(stream) : undefined;
       if (!data) return part;
@@ -27,20 +27,20 @@ export class PageContent {
       // Viewers pass over a `Q` that closes nothing; inside our own frame it would close that.
       return states.corrected ? this.file.add(new Stream(new Dict(), storedBytes(states.corrected))) : part;
     });
-    this.set(page, [this.stream('q\n'), ...content, this.stream(`\n${'Q\n'.repeat(1 + open)}${drawing}`)]);
+    this.#set(page, [this.#stream('q\n'), ...content, this.#stream(`\n${'Q\n'.repeat(1 + open)}${drawing}`)]);
   }
 
   drawBelow(page: Page, drawing: string): void {
-    this.set(page, [this.stream(drawing), ...this.parts(page)]);
+    this.#set(page, [this.#stream(drawing), ...this.#parts(page)]);
   }
 
   /** Makes an object usable on the page and gives its name there. */
   name(page: Page, category: 'XObject' | 'ExtGState', object: Ref): string {
-    const resources = this.ownResources(page);
+    const resources = this.#ownResources(page);
     let entries = resources.get(category);
-    if (!(entries instanceof Dict && this.ownEntries.has(entries))) {
+    if (!(entries instanceof Dict && this.#ownEntries.has(entries))) {
       entries = new Dict(this.file.dict(entries) ?? []);
-      this.ownEntries.add(entries);
+      this.#ownEntries.add(entries);
       resources.set(category, entries);
     }
     let name = `Px${object.num}`;
@@ -55,7 +55,7 @@ export class PageContent {
   }
 
   /** Pages often share their resources; the changed copy is shared in the same way. */
-  private ownResources(page: Page): Dict {
+  #ownResources(page: Page): Dict {
     const shared = attribute(page, 'Resources');
     if (!(shared instanceof Ref)) {
       const own = new Dict(this.file.dict(shared) ?? []);
@@ -63,11 +63,11 @@ export class PageContent {
       this.file.touch(page.ref);
       return own;
     }
-    let copy = this.resources.get(shared.num);
+    let copy = this.#resources.get(shared.num);
     if (!copy) {
       const dict = new Dict(this.file.dict(shared) ?? []);
       copy = { ref: this.file.add(dict), dict };
-      this.resources.set(shared.num, copy).set(copy.ref.num, copy);
+      this.#resources.set(shared.num, copy).set(copy.ref.num, copy);
     }
     if (shared.num !== copy.ref.num) {
       page.dict.set('Resources', copy.ref);
@@ -76,23 +76,23 @@ export class PageContent {
     return copy.dict;
   }
 
-  private parts(page: Page): PdfValue[] {
+  #parts(page: Page): PdfValue[] {
     const content = page.dict.get('Contents');
     const parts = this.file.array(content) ?? [content ?? null];
     return parts.filter((part) => this.file.get(part) instanceof Stream);
   }
 
-  private set(page: Page, content: PdfValue[]): void {
+  #set(page: Page, content: PdfValue[]): void {
     page.dict.set('Contents', content);
     this.file.touch(page.ref);
   }
 
-  private stream(text: string): Ref {
-    let ref = this.streams.get(text);
+  #stream(text: string): Ref {
+    let ref = this.#streams.get(text);
     if (!ref) {
       if (text.length > 50_000_000) throw new PdfError('The page is too large');
       ref = this.file.add(new Stream(new Dict(), storedBytes(Buffer.from(text, 'latin1'))));
-      this.streams.set(text, ref);
+      this.#streams.set(text, ref);
     }
     return ref;
   }

@@ -11,31 +11,31 @@ import { unpackWoff } from './unpack-woff';
 export class EmbeddedFont {
   readonly font: Font;
   readonly ref: Ref;
-  private readonly subset: Subset;
-  private readonly widths: number[] = [];
-  private readonly texts: string[] = [];
+  readonly #subset: Subset;
+  readonly #widths: number[] = [];
+  readonly #texts: string[] = [];
 
   constructor(
     private readonly file: PdfFile,
     fontFile: string,
   ) {
     this.font = fontLibrary().create(unpackWoff(readFileSync(resource(`fonts/${fontFile}`))));
-    this.subset = this.font.createSubset();
+    this.#subset = this.font.createSubset();
     this.ref = file.add(null);
   }
 
   /** The glyph's number in this document. */
   use(glyph: Glyph): number {
-    const id = this.subset.includeGlyph(glyph);
-    this.widths[id] = (glyph.advanceWidth * 1000) / this.font.unitsPerEm;
-    this.texts[id] = String.fromCodePoint(...glyph.codePoints);
+    const id = this.#subset.includeGlyph(glyph);
+    this.#widths[id] = (glyph.advanceWidth * 1000) / this.font.unitsPerEm;
+    this.#texts[id] = String.fromCodePoint(...glyph.codePoints);
     return id;
   }
 
   /** Writes the font; no glyph can be added afterwards. */
   finish(): void {
     const { file, font } = this;
-    const data = Buffer.from(this.subset.encode());
+    const data = Buffer.from(this.#subset.encode());
     const isTrueType = data.readUInt32BE(0) === 0x00010000 || data.toString('latin1', 0, 4) === 'true';
     const scale = 1000 / font.unitsPerEm;
     const name = Name.of(`PXLNFT+${font.postscriptName}`);
@@ -65,7 +65,7 @@ export class EmbeddedFont {
         Supplement: 0,
       }),
       FontDescriptor: file.add(descriptor),
-      W: this.widths.flatMap((width, id): PdfValue[] => [id, [width]]),
+      W: this.#widths.flatMap((width, id): PdfValue[] => [id, [width]]),
       ...(isTrueType && { CIDToGIDMap: Name.of('Identity') }),
     });
     file.replace(
@@ -76,15 +76,15 @@ export class EmbeddedFont {
         BaseFont: name,
         Encoding: Name.of('Identity-H'),
         DescendantFonts: [file.add(descendant)],
-        ToUnicode: file.add(new Stream(dictOf({}), storedBytes(Buffer.from(this.toUnicode(), 'latin1')))),
+        ToUnicode: file.add(new Stream(dictOf({}), storedBytes(Buffer.from(this.#toUnicode(), 'latin1')))),
       }),
     );
   }
 
   /** Lets readers search and copy the text. */
-  private toUnicode(): string {
+  #toUnicode(): string {
     const hex = (text: string): string => Buffer.from(text, 'utf16le').swap16().toString('hex');
-    const lines = this.texts.flatMap((text, id) =>
+    const lines = this.#texts.flatMap((text, id) =>
       text ? [`<${id.toString(16).padStart(4, '0')}> <${hex(text)}>`] : [],
     );
     let map =

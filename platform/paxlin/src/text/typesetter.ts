@@ -15,14 +15,14 @@ interface Run {
 
 /** Writes text of any script with fonts that become part of the document. */
 export class Typesetter {
-  private readonly fonts = new Map<string, EmbeddedFont>();
-  private readonly wordWidths = new Map<string, number>();
+  readonly #fonts = new Map<string, EmbeddedFont>();
+  readonly #wordWidths = new Map<string, number>();
 
   constructor(private readonly file: PdfFile) {}
 
   /** The line's width at a font size of 1. */
   width(line: string): number {
-    return this.runs(line).reduce((sum, { text, font, level }) => {
+    return this.#runs(line).reduce((sum, { text, font, level }) => {
       const { positions } = font.font.layout(text, undefined, undefined, undefined, level % 2 ? 'rtl' : 'ltr');
       return sum + positions.reduce((width, { xAdvance }) => width + xAdvance, 0) / font.font.unitsPerEm;
     }, 0);
@@ -32,7 +32,7 @@ export class Typesetter {
   draw(line: string, size: number, x: number, y: number): string {
     let drawing = '';
     let pen = x;
-    for (const { text, font, level } of this.runs(line)) {
+    for (const { text, font, level } of this.#runs(line)) {
       const scale = size / font.font.unitsPerEm;
       drawing += `/F${font.ref.num} ${formatNumber(size)} Tf\n`;
       const { glyphs, positions } = font.font.layout(text, undefined, undefined, undefined, level % 2 ? 'rtl' : 'ltr');
@@ -53,13 +53,13 @@ export class Typesetter {
       let line = '';
       let used = 0;
       for (const { segment } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(paragraph)) {
-        if (line !== '' && used + this.wordWidth(segment.trimEnd()) > width) {
+        if (line !== '' && used + this.#wordWidth(segment.trimEnd()) > width) {
           lines.push(line.trimEnd());
           line = segment.trimStart();
-          used = this.wordWidth(line);
+          used = this.#wordWidth(line);
         } else {
           line += segment;
-          used += this.wordWidth(segment);
+          used += this.#wordWidth(segment);
         }
       }
       lines.push(line);
@@ -68,26 +68,26 @@ export class Typesetter {
   }
 
   /** Long texts are wrapped again and again until they fit, and words repeat. */
-  private wordWidth(word: string): number {
-    let width = this.wordWidths.get(word);
+  #wordWidth(word: string): number {
+    let width = this.#wordWidths.get(word);
     if (width === undefined) {
       width = this.width(word);
-      this.wordWidths.set(word, width);
+      this.#wordWidths.set(word, width);
     }
     return width;
   }
 
   /** The fonts used so far, under the names that the drawings use. */
   get resources(): Dict {
-    return new Dict([['Font', new Dict([...this.fonts.values()].map(({ ref }) => [`F${ref.num}`, ref]))]]);
+    return new Dict([['Font', new Dict([...this.#fonts.values()].map(({ ref }) => [`F${ref.num}`, ref]))]]);
   }
 
   finish(): void {
-    for (const font of this.fonts.values()) font.finish();
+    for (const font of this.#fonts.values()) font.finish();
   }
 
   /** Pieces of one font and direction, in the order in which they stand on paper. */
-  private runs(line: string): Run[] {
+  #runs(line: string): Run[] {
     const { levels } = bidi.getEmbeddingLevels(line, 'auto');
     const hanFont = hanFontFor(line);
     const runs: Run[] = [];
@@ -98,7 +98,7 @@ export class Typesetter {
       const last = runs.at(-1);
       // Spaces and marks stay with their neighbours, which shape them.
       const isNeutral = /[\s\p{M}]/u.test(character);
-      const font = last && isNeutral && this.has(last.font, character) ? last.font : this.fontFor(character, hanFont);
+      const font = last && isNeutral && this.#has(last.font, character) ? last.font : this.#fontFor(character, hanFont);
       if (last && last.font === font && last.level === level)
         runs[runs.length - 1] = { ...last, text: last.text + character };
       else runs.push({ text: character, font, level });
@@ -106,24 +106,24 @@ export class Typesetter {
     return inVisualOrder(runs);
   }
 
-  private fontFor(character: string, hanFont: string): EmbeddedFont {
+  #fontFor(character: string, hanFont: string): EmbeddedFont {
     const candidates = [fontFileFor(character, hanFont), GENERAL_FONT, LAST_FONT];
     for (const name of candidates) {
-      const font = this.font(name);
-      if (this.has(font, character)) return font;
+      const font = this.#font(name);
+      if (this.#has(font, character)) return font;
     }
-    return this.font(GENERAL_FONT);
+    return this.#font(GENERAL_FONT);
   }
 
-  private has(font: EmbeddedFont, character: string): boolean {
+  #has(font: EmbeddedFont, character: string): boolean {
     return font.font.hasGlyphForCodePoint(character.codePointAt(0) ?? 0);
   }
 
-  private font(name: string): EmbeddedFont {
-    let font = this.fonts.get(name);
+  #font(name: string): EmbeddedFont {
+    let font = this.#fonts.get(name);
     if (!font) {
       font = new EmbeddedFont(this.file, name);
-      this.fonts.set(name, font);
+      this.#fonts.set(name, font);
     }
     return font;
   }
