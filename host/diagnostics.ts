@@ -19,9 +19,10 @@ export async function writeDiagnostics(
   settings: SettingsReader,
   targetPath: string,
   engine: object | null,
+  pageEngine: string | null = null,
 ): Promise<string | null> {
   try {
-    await writeFile(targetPath, await collectDiagnostics(settings, engine));
+    await writeFile(targetPath, await collectDiagnostics(settings, engine, pageEngine));
     return targetPath;
   } catch (error) {
     logger.error('diagnostics export failed', { error: redact(errorMessage(error)) });
@@ -29,7 +30,11 @@ export async function writeDiagnostics(
   }
 }
 
-export async function collectDiagnostics(settings: SettingsReader, engine: object | null): Promise<string> {
+export async function collectDiagnostics(
+  settings: SettingsReader,
+  engine: object | null,
+  pageEngine: string | null,
+): Promise<string> {
   const logPath = logger.getLogPath();
   const [log, olderLog] = await Promise.all([readLogFile(logPath), readLogFile(`${logPath}.old`)]);
   const stored = settings.getAll();
@@ -37,7 +42,7 @@ export async function collectDiagnostics(settings: SettingsReader, engine: objec
     '=== Ostrel Orvend — Diagnostics ===',
     '',
     '--- Environment ---',
-    toText(describeEnvironment()),
+    toText(describeEnvironment(pageEngine)),
     '',
     '--- Settings summary (secrets excluded) ---',
     toText(summarizeSettings(stored)),
@@ -62,15 +67,15 @@ const toText = (record: object): string => JSON.stringify(record, null, 2);
 
 const readLogFile = (path: string): Promise<string> => readFile(path, 'utf8').then(redact, () => '(none)');
 
-const describeEnvironment = (): object => ({
+const describeEnvironment = (pageEngine: string | null): object => ({
   appVersion: version,
   platform: platform(),
   arch: arch(),
   osRelease: release(),
-  // The desktop layer names neither its own version nor its browser's.
+  // The desktop layer is part of this application, so it has no version of its own.
   desktopShell: '(n/a)',
   node: process.versions.node,
-  pageEngine: '(n/a)',
+  pageEngine: pageEngine ?? '(n/a)',
   generatedAt: new Date().toISOString(),
   logLevel: logger.getMinLevel(),
 });

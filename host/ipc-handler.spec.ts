@@ -229,7 +229,7 @@ describe('diagnostics export', () => {
 
     desktop.saveTarget = inData('report.txt');
     expect(await ask('diagnostics:export')).toBe(desktop.saveTarget);
-    expect(readFileSync(desktop.saveTarget, 'utf8')).toContain('=== Ostrel Orvend — Diagnostics ===');
+    expect(readFileSync(desktop.saveTarget, 'utf8')).toContain('"pageEngine": "Fake 1.0"');
 
     const error = vi.spyOn(logger, 'error').mockReturnValue();
     desktop.saveTarget = inData('missing', 'report.txt');

@@ -15,7 +15,7 @@ const FILTERS = [
 /** Null means cancelled, so an export that fails has to fail the request. */
 export function registerDiagnosticsHandlers(
   registry: RequestRegistry,
-  desktop: Pick<Desktop, 'pickSaveTarget'>,
+  desktop: Pick<Desktop, 'pickSaveTarget' | 'pageEngine'>,
   settings: SettingsStore,
   engine: Pick<LocalPdfEngine, 'status' | 'diagnostics'>,
 ): void {
@@ -26,7 +26,7 @@ export function registerDiagnosticsHandlers(
       if (!target) return null;
       // Starts an engine that hasn't run yet, so that the report knows its version and health.
       await engine.status().catch(() => undefined);
-      saved = await writeDiagnostics(settings, target, engine.diagnostics());
+      saved = await writeDiagnostics(settings, target, engine.diagnostics(), await desktop.pageEngine());
     } catch (error) {
       logger.error('diagnostics:export failed', { error: redact(errorMessage(error)) });
       throw error;

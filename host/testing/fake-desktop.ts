@@ -29,6 +29,8 @@ export class FakeDesktop implements Desktop {
 
   constructor(private readonly dataFolder: string) {}
 
+  pageEngine = (): Promise<string> => Promise.resolve('Fake 1.0');
+
   emit<K extends keyof DesktopEvents>(event: K, ...given: Parameters<DesktopEvents[K]>): void {
     const listener = this.#listeners[event] as ((...given: unknown[]) => void) | undefined;
     listener?.(...given);

@@ -4,6 +4,8 @@ export interface Desktop {
   readonly packaged: boolean;
   readonly prefersDark: boolean;
   readonly secrets: SecretCipher;
+  /** Name and version of what draws the pages, for support; null when it can't be told. */
+  pageEngine(): Promise<string | null>;
   setName(name: string): void; // before dataDir() is read
   dataDir(): string;
   claimSingleInstance(): Promise<boolean>; // false: arguments handed to the first instance
