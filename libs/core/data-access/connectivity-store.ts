@@ -25,9 +25,7 @@ export const ConnectivityStore = signalStore(
 
     /** Claims the one probe slot; who gets false must not probe. */
     beginProbe(): boolean {
-      if (store.probing()) {
-        return false;
-      }
+      if (store.probing()) return false;
       patchState(store, { probing: true });
       return true;
     },

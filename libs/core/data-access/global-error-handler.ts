@@ -47,9 +47,7 @@ export class GlobalErrorHandler implements ErrorHandler {
 
 export function toUserMessage(message: string): string {
   const reason = fileWriteReason(message);
-  if (reason) {
-    return `Something couldn't be saved. ${reason}`;
-  }
+  if (reason) return `Something couldn't be saved. ${reason}`;
   const text = cleanErrorText(message) || 'An unexpected error occurred';
   const shown =
     text.length > MAX_NOTIFICATION_MESSAGE_LENGTH ? `${text.slice(0, MAX_NOTIFICATION_MESSAGE_LENGTH)}…` : text;
@@ -57,9 +55,7 @@ export function toUserMessage(message: string): string {
 }
 
 function messageOf(error: unknown): string {
-  if (error instanceof Error) {
-    return error.message;
-  }
+  if (error instanceof Error) return error.message;
   try {
     return String(error);
   } catch {

@@ -67,9 +67,7 @@ export class NotificationStore {
   /** The toast stays, so that a failed action can be tried again. */
   runAction(id: string): void {
     const toast = this.visible().find((candidate) => candidate.id === id);
-    if (!toast?.action) {
-      return;
-    }
+    if (!toast?.action) return;
     this.analytics.track(AnalyticsEventName.ToastActionClicked, {
       message_id: id,
       type: toast.kind,

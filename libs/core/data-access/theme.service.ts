@@ -18,9 +18,7 @@ export class ThemeService {
 
   private followSystem(window: Partial<Pick<Window, 'matchMedia'>> | null): void {
     const query = window?.matchMedia?.('(prefers-color-scheme: dark)');
-    if (!query) {
-      return;
-    }
+    if (!query) return;
     const follow = () => this.systemDark.set(query.matches);
     follow();
     query.addEventListener('change', follow);

@@ -4,7 +4,7 @@ import { RedirectCommand, Router, provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 import { SettingsStore } from '@orvend/settings-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { MainProcess, SIGNED_IN, SIGNED_OUT } from '../../settings/data-access/testing/main-process';
+import { MainProcess, SIGNED_IN, SIGNED_OUT } from '../../bridge/data-access/testing/main-process';
 import { OnboardingWizardComponent } from './onboarding-wizard.component';
 
 @Component({ template: 'Home' })
@@ -55,6 +55,15 @@ describe('OnboardingWizardComponent', () => {
     expect(main.sent('settings:set')).toEqual([{ onboardingCompleted: true }]);
     expect(main.sent('auth:verify-connection')).toHaveLength(1);
     expect(TestBed.inject(SettingsStore).settings().onboardingCompleted).toBe(true);
+  });
+
+  it('opens no browser on the second press of a double click', async () => {
+    await open('/onboarding');
+    await press('Get Started');
+    const click = new MouseEvent('click', { bubbles: true, detail: 2 });
+    [...page().querySelectorAll('button')].at(-1)!.dispatchEvent(click);
+    expect(buttons()).toEqual(['Back', 'Sign in with Ostrel']);
+    expect(main.sent('auth:login')).toEqual([]);
   });
 
   it.each([

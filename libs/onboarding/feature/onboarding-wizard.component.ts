@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
@@ -9,9 +9,8 @@ import { DoneStepComponent } from './steps/done-step.component';
 import { SignInStepComponent } from './steps/sign-in-step.component';
 import { WelcomeStepComponent } from './steps/welcome-step.component';
 
-const WELCOME = 0;
-const SIGN_IN = 1;
-const DONE = 2;
+/** Positions in the step indicator, which the main process knows as well. */
+const Step = { WELCOME: 0, SIGN_IN: 1, DONE: 2 } as const;
 
 /** First-run setup. It stores nothing until it is finished; until then every other page leads back here. */
 @Component({
@@ -28,12 +27,13 @@ export class OnboardingWizardComponent {
   private readonly settingsService = inject(SettingsService);
   private readonly router = inject(Router);
 
+  protected readonly Step = Step;
   protected readonly steps = [
     { label: 'Welcome', icon: faHandshakeOutline },
     { label: 'Sign in', icon: faIdCardOutline },
     { label: 'Done', icon: faCircleCheckOutline },
   ];
-  protected readonly currentStep = signal(WELCOME);
+  protected readonly currentStep = signal<number>(Step.WELCOME);
 
   private readonly startedAt = Date.now();
   private backCount = 0;
@@ -42,20 +42,21 @@ export class OnboardingWizardComponent {
     // The guard names itself in `info` when it sent the person here.
     const sentHere = this.router.currentNavigation()?.extras.info === 'guard_redirect';
     this.analytics.track(AnalyticsEventName.Onboarding, { entry: sentHere ? 'guard_redirect' : 'direct' }, 'requested');
-    this.show(WELCOME);
+    this.show(Step.WELCOME);
+    ignoreRepeatedClicks(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
   }
 
   protected onWelcomeNext(): void {
-    this.show(SIGN_IN);
+    this.show(Step.SIGN_IN);
   }
 
   protected onSignedIn(): void {
-    this.show(DONE);
+    this.show(Step.DONE);
   }
 
   protected onSignInBack(): void {
     this.backCount++;
-    this.show(WELCOME);
+    this.show(Step.WELCOME);
   }
 
   protected async onFinish(): Promise<void> {
@@ -76,4 +77,12 @@ export class OnboardingWizardComponent {
     this.currentStep.set(step);
     this.bridge.send('onboarding:step', step);
   }
+}
+
+/** Each step's button stands where the one before stood: the second press of a double click would hit it unseen. */
+function ignoreRepeatedClicks(element: HTMLElement): void {
+  const ignore = (event: MouseEvent) => {
+    if (event.detail > 1) event.stopPropagation();
+  };
+  element.addEventListener('click', ignore, { capture: true });
 }

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import type { AuthState } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
+import { MainProcess, SIGNED_IN, SIGNED_OUT } from '../../bridge/data-access/testing/main-process';
 import { AuthStore } from './auth-store';
-import { MainProcess, SIGNED_IN, SIGNED_OUT } from './testing/main-process';
 
 describe('AuthStore', () => {
   it.each<{ states: AuthState[]; signedIn: boolean; verify: string }>([

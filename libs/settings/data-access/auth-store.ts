@@ -53,9 +53,7 @@ export const AuthStore = signalStore(
      * request that could not be made.
      */
     async verifyNewSession(describe: (error: unknown) => string = () => 'Connection check failed.'): Promise<void> {
-      if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') {
-        return;
-      }
+      if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') return;
       store.setVerifying();
       try {
         const { success, error } = await service.verify();

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
+import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { SettingsStore } from './settings-store';
 import { SettingsService } from './settings.service';
-import { MainProcess } from './testing/main-process';
 
 const STORED = { ...DEFAULT_APP_SETTINGS, apiBaseUrl: ' https://api.example ', sourceFolder: '/in' };
 

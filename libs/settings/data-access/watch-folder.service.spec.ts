@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { MainProcess } from './testing/main-process';
+import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { WatchFolderService } from './watch-folder.service';
 import type { WatchTriggeredEvent } from './watch-folder.service';
 

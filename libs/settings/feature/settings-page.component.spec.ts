@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { ComponentFixture } from '@angular/core/testing';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../data-access/testing/main-process';
+import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../../bridge/data-access/testing/main-process';
 import { accountInitials } from './account/account-initials';
 import { SettingsPageComponent } from './settings-page.component';
 
@@ -54,6 +54,16 @@ describe('SettingsPageComponent', () => {
     await press('Sign in');
     expect(main.sent('auth:verify-connection')).toHaveLength(1);
     expect(texts('.connection')).toEqual(['Connection failedENOTFOUND']);
+  });
+
+  it('offers the next sign-in at once, also while the last one is still being checked', async () => {
+    main.answer('auth:login', SIGNED_IN);
+    main.answer('auth:verify-connection', () => new Promise(() => undefined));
+    main.answer('auth:logout', SIGNED_OUT);
+    await open();
+    await press('Sign in');
+    await press('Sign out');
+    expect(texts('orvend-account-section button')).toEqual(['Sign in']);
   });
 
   it('sends one sign-out for two quick presses', async () => {

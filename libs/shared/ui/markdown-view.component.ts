@@ -7,9 +7,7 @@ let elementRulesInstalled = false;
 
 /** Runs after an element's attributes were cleaned, so that no unsafe address is left when it does. */
 function installElementRules(): void {
-  if (elementRulesInstalled) {
-    return;
-  }
+  if (elementRulesInstalled) return;
   elementRulesInstalled = true;
   DOMPurify.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLAnchorElement) {

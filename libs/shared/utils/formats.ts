@@ -8,19 +8,13 @@ const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 export function formatFileSize(bytes: number): string {
-  if (bytes < KB) {
-    return `${bytes} B`;
-  }
-  if (bytes < MB) {
-    return `${Math.round(bytes / KB)} KB`;
-  }
+  if (bytes < KB) return `${bytes} B`;
+  if (bytes < MB) return `${Math.round(bytes / KB)} KB`;
   return `${(Math.round((bytes / MB) * 10) / 10).toFixed(1)} MB`;
 }
 
 export function formatDuration(milliseconds: number): string {
-  if (milliseconds < 1000) {
-    return `${milliseconds}ms`;
-  }
+  if (milliseconds < 1000) return `${milliseconds}ms`;
   const seconds = Math.floor(milliseconds / 1000);
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
 }
@@ -28,40 +22,24 @@ export function formatDuration(milliseconds: number): string {
 /** When a run started, with the time of day; empty for a timestamp that is none. */
 export function formatRunDate(timestamp: string | null | undefined, now = new Date()): string {
   const date = parse(timestamp);
-  if (!date) {
-    return '';
-  }
-  if (now.getTime() - date.getTime() < MINUTE) {
-    return 'Just now';
-  }
+  if (!date) return '';
+  if (now.getTime() - date.getTime() < MINUTE) return 'Just now';
   const clock = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
   const days = calendarDaysBetween(date, now);
-  if (days === 0) {
-    return `Today, ${clock}`;
-  }
+  if (days === 0) return `Today, ${clock}`;
   return days === 1 ? `Yesterday, ${clock}` : `${weekday(date)} ${dayAndMonth(date, now)}, ${clock}`;
 }
 
 /** How long ago, in a few lower-case words that read after "Last run" and "Edited". */
 export function formatRelativeTime(timestamp: string | null | undefined, now = new Date()): string {
   const date = parse(timestamp);
-  if (!date) {
-    return '';
-  }
+  if (!date) return '';
   const elapsed = now.getTime() - date.getTime();
-  if (elapsed < MINUTE) {
-    return 'just now';
-  }
-  if (elapsed < HOUR) {
-    return `${Math.floor(elapsed / MINUTE)} min ago`;
-  }
+  if (elapsed < MINUTE) return 'just now';
+  if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)} min ago`;
   const days = calendarDaysBetween(date, now);
-  if (days === 0) {
-    return `${Math.floor(elapsed / HOUR)} h ago`;
-  }
-  if (days === 1) {
-    return 'yesterday';
-  }
+  if (days === 0) return `${Math.floor(elapsed / HOUR)} h ago`;
+  if (days === 1) return 'yesterday';
   // After a full week the weekday's name would mean today.
   return days < 7 ? weekday(date) : dayAndMonth(date, now);
 }

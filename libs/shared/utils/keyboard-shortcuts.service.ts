@@ -42,9 +42,7 @@ export class KeyboardShortcutsService {
     const binding = SHORTCUT_BINDINGS.find(
       ({ key, ctrlOrMeta: wanted, shift }) => key === event.key && wanted === ctrlOrMeta && shift === event.shiftKey,
     );
-    if (!binding || isTypingTarget(event.target) || this.isOverlayOpen()) {
-      return;
-    }
+    if (!binding || isTypingTarget(event.target) || this.isOverlayOpen()) return;
     event.preventDefault();
     this.raised.next(binding.action);
   }

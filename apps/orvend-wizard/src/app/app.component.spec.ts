@@ -4,12 +4,7 @@ import { NotificationStore } from '@orvend/core-data-access';
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import {
-  EXPIRED,
-  MainProcess,
-  SIGNED_IN,
-  SIGNED_OUT,
-} from '../../../../libs/settings/data-access/testing/main-process';
+import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../../../../libs/bridge/data-access/testing/main-process';
 import { AppComponent } from './app.component';
 import { appConfig } from './app.config';
 
@@ -131,6 +126,21 @@ describe('AppComponent', () => {
     frame.querySelector<HTMLElement>('orvend-app-banner button')?.click();
     await settled();
     expect(banner()).toBeUndefined();
+  });
+
+  it('keeps the focus in the page when the focused page goes, and leaves it alone elsewhere', async () => {
+    await open();
+    const router = TestBed.inject(Router);
+    await router.navigateByUrl('/settings');
+    await vi.waitFor(() => expect(frame.querySelector('main orvend-switch button')).not.toBeNull());
+    frame.querySelector<HTMLElement>('main orvend-switch button')?.focus();
+    await router.navigateByUrl('/home');
+    expect(document.activeElement?.id).toBe('main-content');
+
+    const link = frame.querySelector<HTMLElement>('nav a');
+    link?.focus();
+    await router.navigateByUrl('/history');
+    expect(document.activeElement).toBe(link);
   });
 
   describe('during setup', () => {

@@ -34,6 +34,11 @@ export class AppComponent {
     void inject(StartUpService).run();
   }
 
+  /** A page that goes takes the focus inside it along; the keyboard would start again at the top of the window. */
+  protected onPageLeft(main: HTMLElement): void {
+    if (document.activeElement === document.body) main.focus();
+  }
+
   protected onTopBannerAction(action: string): void {
     void this.topBanner.act(action, () => void this.session.signIn());
   }

@@ -35,9 +35,7 @@ export class SessionService {
 
   /** Starts only by a press. Repeated presses would open a browser tab each. */
   async signIn(): Promise<void> {
-    if (this.signInPending || this.auth.isSigningIn()) {
-      return;
-    }
+    if (this.signInPending || this.auth.isSigningIn()) return;
     this.signInPending = true;
     this.analytics.track(AnalyticsEventName.ReauthPromptClicked, {
       seconds_shown: this.promptShownAt && Math.round((Date.now() - this.promptShownAt) / 1000),
@@ -63,9 +61,7 @@ export class SessionService {
   }
 
   private noteLoss({ reason }: AuthStatus): void {
-    if (reason !== 'expired' || this.lossCounted) {
-      return;
-    }
+    if (reason !== 'expired' || this.lossCounted) return;
     this.lossCounted = true;
     this.promptShownAt = Date.now();
     this.analytics.track(AnalyticsEventName.ReauthPromptShown);

@@ -62,12 +62,12 @@ export class AccountSectionComponent {
     this.signingIn.set(true);
     try {
       this.auth.setStatus(await this.service.login());
-      await this.auth.verifyNewSession(readableError);
     } catch {
       // Without an answer the row returns to what it was.
     } finally {
       this.signingIn.set(false);
     }
+    await this.auth.verifyNewSession(readableError);
   }
 
   protected onCancelSignIn(): void {
@@ -76,9 +76,7 @@ export class AccountSectionComponent {
 
   protected async onSignOut(): Promise<void> {
     // The answer of an older request could arrive last and show the account as signed in again.
-    if (this.signingOut) {
-      return;
-    }
+    if (this.signingOut) return;
     this.signingOut = true;
     try {
       this.auth.setStatus(await this.service.logout());

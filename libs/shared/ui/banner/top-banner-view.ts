@@ -22,15 +22,9 @@ export interface TopBannerView {
 
 /** The one banner to show over every page. Each state stands above those that it makes pointless. */
 export function topBannerView(facts: TopBannerFacts): TopBannerView | undefined {
-  if (facts.signedOut) {
-    return signedOut(facts.waitingFiles);
-  }
-  if (facts.offline) {
-    return OFFLINE;
-  }
-  if (facts.allPaused) {
-    return ALL_PAUSED;
-  }
+  if (facts.signedOut) return signedOut(facts.waitingFiles);
+  if (facts.offline) return OFFLINE;
+  if (facts.allPaused) return ALL_PAUSED;
   return facts.arrived && facts.arrived.fileCount > 0 ? filesArrived(facts.arrived) : undefined;
 }
 

@@ -1,3 +1,4 @@
+import { getBlockByMethod, getBlockByName } from '@orvend/core-utils';
 import {
   faCircleInfoOutline,
   faDatabaseOutline,
@@ -30,7 +31,6 @@ import {
   faTrashCanOutline,
   faUserShieldOutline,
 } from './outline-icons';
-import { getBlockByMethod, getBlockByName } from '@orvend/core-utils';
 import type { IconDefinition } from './svg-icon';
 
 const BLOCK_ICONS: ReadonlyMap<string, IconDefinition> = new Map([

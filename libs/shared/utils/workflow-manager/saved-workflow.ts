@@ -58,9 +58,7 @@ export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEnt
 }
 
 function isSavedWorkflowEntry(value: unknown): value is SavedWorkflowEntry {
-  if (typeof value !== 'object' || value === null) {
-    return false;
-  }
+  if (typeof value !== 'object' || value === null) return false;
   const { id, name } = value as Partial<Record<keyof SavedWorkflowEntry, unknown>>;
   return typeof id === 'string' && id !== '' && typeof name === 'string' && name !== '';
 }

@@ -153,6 +153,16 @@ describe('WorkflowManagerService', () => {
       manager.loadFromIndex(runOnlyEntryOf('old', { filePath: '/old.json' }));
       expect([manager.pendingLoadDocument(), manager.pendingLoadPath()]).toEqual([null, '/old.json']);
       expect([manager.id(), manager.sourceFolder()]).toEqual(['old', '']);
+      expect(manager.shouldClearBuilder()).toBe(false);
+    });
+
+    it("never shows one workflow's steps under the name of another that has none", () => {
+      manager.loadFromIndex(entryOf('a'));
+      manager.loadFromIndex(runOnlyEntryOf('empty'));
+      expect(manager.shouldClearBuilder()).toBe(true);
+      manager.shouldClearBuilder.set(false);
+      manager.loadFromIndex(runOnlyEntryOf('empty'));
+      expect(manager.shouldClearBuilder()).toBe(false);
     });
 
     it('puts a manual copy behind its source', () => {

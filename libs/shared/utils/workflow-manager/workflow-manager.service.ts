@@ -93,9 +93,7 @@ export class WorkflowManagerService {
   /** A blank name changes nothing. */
   renameInIndex(id: string, newName: string): void {
     const name = newName.trim();
-    if (!name) {
-      return;
-    }
+    if (!name) return;
     this.change(id, (entry) => ({
       ...entry,
       name,
@@ -148,22 +146,22 @@ export class WorkflowManagerService {
 
   /** Lists the open workflow unless it is listed already. */
   ensureEntry(stepCount: number): void {
-    if (this.find(this.id())) {
-      return;
-    }
+    if (this.find(this.id())) return;
     this.listFirst(this.entryOfOpenWorkflow(stepCount));
     this.markDirty();
   }
 
   /** Opens a listed workflow; the builder loads its steps. */
   loadFromIndex(entry: SavedWorkflowEntry): void {
+    const hasSteps = !!entry.document || !!entry.filePath;
+    // The builder stores what it shows: an entry without steps must not take over those of the workflow before it.
+    this.shouldClearBuilder.update((due) => !hasSteps && (due || entry.id !== this.id()));
     this.id.set(entry.id);
     this.name.set(entry.name);
     this.filePath.set(entry.filePath ?? null);
     this.sourceFolder.set(entry.sourceFolder ?? '');
     this.destFolder.set(entry.destFolder ?? '');
     this.isActive.set(true);
-    this.shouldClearBuilder.set(false);
     this.pendingAssistantPrompt.set(null);
     if (entry.document) {
       this.pendingLoadDocument.set(entry.document);
@@ -177,9 +175,7 @@ export class WorkflowManagerService {
   /** Puts a manual copy behind its source; null when there are no steps to copy. */
   duplicateFromIndex(id: string): string | null {
     const source = this.find(id);
-    if (!source?.document) {
-      return null;
-    }
+    if (!source?.document) return null;
     const copy: SavedWorkflowEntry = {
       ...entryOfCopy(source.document, `Copy of ${source.name}`),
       stepCount: source.stepCount,
@@ -199,13 +195,9 @@ export class WorkflowManagerService {
 
   setWatchStopped(id: string, reason: WatchStopReason | null): void {
     const entry = this.find(id);
-    if (!entry) {
-      return;
-    }
+    if (!entry) return;
     const { watchStopped = null, ...rest } = entry;
-    if (watchStopped === reason) {
-      return;
-    }
+    if (watchStopped === reason) return;
     this.change(id, () => (reason ? { ...rest, watchStopped: reason } : rest));
     this.store();
   }
@@ -221,9 +213,7 @@ export class WorkflowManagerService {
   /** Workflows that were created while the list was on its way stay in front of it. */
   private async readIndex(): Promise<void> {
     const stored: unknown = await this.storage.load();
-    if (this.indexRead) {
-      return;
-    }
+    if (this.indexRead) return;
     this.indexRead = true;
     if (Array.isArray(stored)) {
       const read = readSavedWorkflows(stored);

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { MainProcess } from '../../../../../libs/settings/data-access/testing/main-process';
+import { MainProcess } from '../../../../../libs/bridge/data-access/testing/main-process';
 import { ConnectivityWatchService } from './connectivity-watch.service';
 
 describe('ConnectivityWatchService', () => {

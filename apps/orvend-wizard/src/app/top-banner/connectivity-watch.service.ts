@@ -36,9 +36,7 @@ export class ConnectivityWatchService {
 
   /** Whether the cloud was reached; while another probe is under way, whether it is believed to be reachable. */
   async probeNow(): Promise<boolean> {
-    if (!this.connectivity.beginProbe()) {
-      return this.connectivity.isOnline();
-    }
+    if (!this.connectivity.beginProbe()) return this.connectivity.isOnline();
     try {
       // A refusal is an answer as well: the session's trouble isn't the connection's.
       await this.auth.verify();

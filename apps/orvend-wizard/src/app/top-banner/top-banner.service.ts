@@ -35,6 +35,7 @@ export class TopBannerService {
       signedOut: this.signedOut(),
       offline: this.connectivity.isOffline(),
       allPaused: this.allPaused(),
+      // Only automatic runs let files wait, and nothing starts those yet.
       waitingFiles: 0,
     }),
   );
