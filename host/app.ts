@@ -54,7 +54,9 @@ export class OrvendApp {
       openExternal: (address) => openExternalSafely(desktop, address),
     });
     this.#api = new ApiProxy(this.#auth, this.#guard);
-    this.#llm = new LlmClient(new OstrelProvider(desktop.appVersion, this.#auth, undefined, !desktop.packaged));
+    this.#llm = new LlmClient(
+      new OstrelProvider(desktop.appVersion, this.#auth, { allowOverrides: !desktop.packaged }),
+    );
     this.#windows = new WindowManager(desktop, codeFolder, { platform });
     this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard);
     this.#tray = new TrayManager(desktop, this.#windows, this.#watcher, codeFolder, platform);

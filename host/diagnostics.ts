@@ -1,9 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { arch, platform, release } from 'node:os';
 import { dependencies, version } from '../package.json';
-import { errorMessage } from './error-message';
 import { logger } from './logger';
-import { redact, redactHome } from './redact';
+import { redact, redactHome, redactedMessage } from './redact';
 import { isRecord } from './shapes';
 
 interface SettingsReader {
@@ -25,7 +24,7 @@ export async function writeDiagnostics(
     await writeFile(targetPath, await collectDiagnostics(settings, engine, pageEngine));
     return targetPath;
   } catch (error) {
-    logger.error('diagnostics export failed', { error: redact(errorMessage(error)) });
+    logger.error('diagnostics export failed', { error: redactedMessage(error) });
     return null;
   }
 }

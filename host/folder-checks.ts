@@ -15,7 +15,7 @@ export interface RunFolderCheck {
 
 /** Never fails; empty text stands for a folder that isn't chosen. */
 export async function checkRunFolders(sourceFolder: string, destFolder: string): Promise<RunFolderCheck> {
-  const source = sourceFolder ? await scanFolder(sourceFolder) : { exists: false, supported: 0, unsupported: 0 };
+  const source = await scanFolder(sourceFolder);
   const destExists = !destFolder || (await isFolder(destFolder));
   return {
     source,
@@ -37,7 +37,7 @@ function realFolder(path: string): string {
   try {
     return realpathSync(absolute);
   } catch {
-    return absolute;
+    return absolute; // a folder that is missing
   }
 }
 

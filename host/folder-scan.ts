@@ -55,13 +55,15 @@ export async function listTree(folder: string): Promise<string[]> {
   return files;
 }
 
-/** Never fails. */
+/** Never fails; empty text stands for no folder. */
 export async function scanFolder(folder: string): Promise<FolderScan> {
+  const missing = { exists: false, supported: 0, unsupported: 0 };
+  if (!folder) return missing;
   try {
     const { supported, unsupported } = await listDocuments(folder);
     return { exists: true, supported: supported.size, unsupported };
   } catch {
-    return { exists: false, supported: 0, unsupported: 0 };
+    return missing;
   }
 }
 

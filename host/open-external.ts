@@ -2,7 +2,7 @@ import type { Desktop } from '@orvend/platform-desktop';
 import type { LocalServices } from './deployment';
 import { LOCAL_SERVICES } from './deployment';
 import { logger } from './logger';
-import { errorMessage } from './error-message';
+import { redactedMessage } from './redact';
 
 /** Opens a web address in the system's browser when it is https; never fails, so callers needn't wait. */
 export async function openExternalSafely(
@@ -17,7 +17,7 @@ export async function openExternalSafely(
   try {
     await desktop.openAddress(address);
   } catch (error) {
-    logger.warn('openExternalSafely failed', { error: errorMessage(error) });
+    logger.warn('openExternalSafely failed', { error: redactedMessage(error) });
   }
 }
 

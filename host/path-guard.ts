@@ -2,8 +2,8 @@ import { lstatSync, readFileSync, readlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import nodePath, { dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
 import { writeFileAtomic } from './atomic-file';
-import { errorMessage } from './error-message';
 import { logger } from './logger';
+import { redactedMessage } from './redact';
 import { isFilledText, isRecord, isText } from './shapes';
 
 /** The settings that name folders; a folder counts while it stands there. */
@@ -90,7 +90,7 @@ export class PathGuard {
       const grants = { files: [...this.#files], dirs: [...this.#folders] };
       writeFileAtomic(this.#grantsFile, JSON.stringify(grants, null, 2), { backup: false });
     } catch (error) {
-      logger.warn('Failed to persist path grants', { error: errorMessage(error) });
+      logger.warn('Failed to persist path grants', { error: redactedMessage(error) });
     }
   }
 

@@ -18,6 +18,9 @@ export interface StructuredErrorContext extends ErrorContextMeta {
 /** What free text goes through before it is logged or exported. */
 export const redact = (text: string): string => scrubSecrets(redactHome(text));
 
+/** What the log may say of a failure: messages of the file system, for one, name whole paths. */
+export const redactedMessage = (error: unknown): string => redact(errorMessage(error));
+
 export function redactHome(text: string): string {
   const home = homeFolder();
   if (!home) return text;
@@ -67,7 +70,7 @@ export function scrubSecrets(text: string): string {
 
 export function buildErrorContext(error: unknown, meta: ErrorContextMeta): StructuredErrorContext {
   const { source, version, platform } = meta;
-  const context = { source, version, platform, message: redact(errorMessage(error)) };
+  const context = { source, version, platform, message: redactedMessage(error) };
   return error instanceof Error && error.stack ? { ...context, stack: redact(error.stack) } : context;
 }
 
@@ -76,6 +79,6 @@ function homeFolder(): string | null {
     const home = homedir();
     return home === '/' ? null : home; // an account without a home of its own
   } catch {
-    return null;
+    return null; // an account that the system doesn't know
   }
 }

@@ -1,5 +1,5 @@
-import { errorMessage } from './error-message';
 import { logger } from './logger';
+import { redactedMessage } from './redact';
 import { isRecord, isText } from './shapes';
 
 /** What the page tells of a finished automatic run. */
@@ -85,7 +85,7 @@ export function showRunNotification(notice: RunFinishedNotice, deps: RunNotifica
   try {
     return deps.present(runNotificationText(notice), () => deps.openRun(notice.runId));
   } catch (error) {
-    logger.warn('Run notification failed to show', { error: errorMessage(error) });
+    logger.warn('Run notification failed to show', { error: redactedMessage(error) });
     return false;
   }
 }

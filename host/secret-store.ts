@@ -4,9 +4,8 @@ import { readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import { renameWithRetryAsync, writeFileAtomicAsync } from './atomic-file';
-import { errorMessage } from './error-message';
 import { logger } from './logger';
-import { redact } from './redact';
+import { redactedMessage } from './redact';
 
 /**
  * Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. The key store is asked whenever a
@@ -25,7 +24,7 @@ export class SecretStore {
       mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     } catch (error) {
       // Costs the stored sign-in, not the whole application; a write then fails by itself.
-      logger.error('Secret store folder could not be created', { error: redact(errorMessage(error)) });
+      logger.error('Secret store folder could not be created', { error: redactedMessage(error) });
     }
   }
 

@@ -1,4 +1,4 @@
-import { keepBaseline } from './folder-watcher/watch-records';
+import { keepBaseline } from './folder-watcher';
 import { isFilledText, isRecord, isText } from './shapes';
 
 type Fields = Readonly<Record<string, unknown>>;

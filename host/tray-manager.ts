@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Desktop, Tray, TrayEntry } from '@orvend/platform-desktop';
-import { errorMessage } from './error-message';
 import type { FolderWatcherService } from './folder-watcher';
 import { logger } from './logger';
+import { redactedMessage } from './redact';
 
 /** Keeps the application reachable while its window is hidden. */
 export class TrayManager {
@@ -39,7 +39,7 @@ export class TrayManager {
       });
       logger.info('Tray created');
     } catch (error) {
-      logger.error('Failed to create tray', { error: errorMessage(error) });
+      logger.error('Failed to create tray', { error: redactedMessage(error) });
     }
   }
 

@@ -1,6 +1,5 @@
-import { errorMessage } from './error-message';
 import { logger } from './logger';
-import { redact } from './redact';
+import { redactedMessage } from './redact';
 
 export interface VersionResetDeps {
   currentVersion: string;
@@ -27,7 +26,7 @@ export async function applyVersionReset({
     await settingsStore.set('lastAppVersion', currentVersion);
     return true;
   } catch (error) {
-    logger.error('Version-change reset failed — will retry next launch', { error: redact(errorMessage(error)) });
+    logger.error('Version-change reset failed — will retry next launch', { error: redactedMessage(error) });
     return false;
   }
 }

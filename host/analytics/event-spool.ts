@@ -1,8 +1,8 @@
 import { appendFileSync, closeSync, fstatSync, openSync, readFileSync, readSync, rmSync } from 'node:fs';
 import { writeFileAtomic } from '../atomic-file';
-import { errorCode, errorMessage } from '../error-message';
+import { errorCode } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
 import { parseRecords, serialiseRecords } from './spool-records';
 import type { SpoolRecord } from './spool-records';
 
@@ -93,4 +93,4 @@ function endsWithLine(path: string): boolean {
 
 const isMissing = (error: unknown): boolean => errorCode(error) === 'ENOENT';
 
-const describe = (error: unknown): { error: string } => ({ error: redact(errorMessage(error)) });
+const describe = (error: unknown): { error: string } => ({ error: redactedMessage(error) });

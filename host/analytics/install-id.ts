@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeFileAtomic } from '../atomic-file';
-import { errorCode, errorMessage } from '../error-message';
+import { errorCode } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
 
 /** Apart from the settings: their reset must not give the installation a second identity. */
 const INSTALL_ID_FILE = 'install-id';
@@ -23,7 +23,7 @@ export function getInstallId(dataFolder: string): string {
   } catch (error) {
     // A file that can't be read now may hold the identity, so it stays as it is.
     logger.warn('Could not persist install id — analytics identity is session-only', {
-      error: redact(errorMessage(error)),
+      error: redactedMessage(error),
     });
   }
   return minted;

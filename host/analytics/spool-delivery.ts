@@ -1,6 +1,5 @@
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
 import type { BatchSender } from './batch-sender';
 import type { EventQueue } from './event-spool';
 import { applyCaps, groupForSending, partitionByEnvironment, recordIds, withoutIds } from './spool-records';
@@ -94,7 +93,7 @@ export class SpoolDelivery {
     try {
       status = await this.send({ source, events: records.map(({ event }) => event) });
     } catch (error) {
-      logger.debug('Analytics batch failed to send', { count, error: redact(errorMessage(error)) });
+      logger.debug('Analytics batch failed to send', { count, error: redactedMessage(error) });
       return 'transient';
     }
     const outcome = classifyStatus(status);

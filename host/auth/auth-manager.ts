@@ -1,6 +1,5 @@
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redact, redactedMessage } from '../redact';
 import type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from './auth-status';
 import { DeepLinkCallbackReceiver } from './deep-link-callback-receiver';
 import { userFromClaims } from './identity-claims';
@@ -61,7 +60,7 @@ export class AuthManager implements TokenProvider {
   #disposed = false;
   #sessionOp = 0;
   /** The operation that is deleting the stored session; while it is the current one, no refresh may start. */
-  #loggingOutOp: number | null = null;
+  #erasingOp: number | null = null;
 
   constructor(
     secrets: SecretFiles,
@@ -146,10 +145,10 @@ export class AuthManager implements TokenProvider {
   /** For a new version of the application: fails when the stored token is still there afterwards. */
   async forgetStoredSession(): Promise<void> {
     const op = ++this.#sessionOp;
-    this.#loggingOutOp = op;
+    this.#erasingOp = op;
     this.#clearInMemorySession();
     const gone = await this.#refreshTokens.erase(() => this.#sessionOp === op);
-    this.#endSignOut(op);
+    this.#endErasing(op);
     if (!gone) throw new Error('Stored session could not be deleted');
   }
 
@@ -227,7 +226,7 @@ export class AuthManager implements TokenProvider {
     const op = this.#sessionOp;
     const isCurrent = (): boolean => this.#sessionOp === op;
     const isAwaited = (): boolean => isCurrent() && !this.#disposed;
-    if (this.#state === 'signingIn' || this.#loggingOutOp === op) return null;
+    if (this.#state === 'signingIn' || this.#erasingOp === op) return null;
     const wasSignedIn = this.#state === 'signedIn';
     const refreshToken = await this.#refreshTokens.read();
     if (refreshToken === null || !isAwaited()) return null;
@@ -257,7 +256,7 @@ export class AuthManager implements TokenProvider {
       if (isCurrent()) this.#setStatus('signedOut', null, 'Your session expired. Please sign in again.', 'expired');
       return;
     }
-    logger.warn('Token refresh failed (transient)', { error: redact(errorMessage(error)) });
+    logger.warn('Token refresh failed (transient)', { error: redactedMessage(error) });
     this.#scheduleRetry();
     if (wasSignedIn) this.#setStatus('signedIn', this.#user);
     else this.#setStatus('signedOut', null, COULD_NOT_RESTORE, 'offline');
@@ -297,9 +296,9 @@ export class AuthManager implements TokenProvider {
   /** Answers the tokens to revoke. No refresh starts until the stored one is really gone. */
   async #eraseStoredSession(isCurrent: () => boolean): Promise<string[]> {
     const op = this.#sessionOp;
-    this.#loggingOutOp = op;
+    this.#erasingOp = op;
     const tokens = await this.#refreshTokens.readAll();
-    if (await this.#refreshTokens.erase(isCurrent)) this.#endSignOut(op);
+    if (await this.#refreshTokens.erase(isCurrent)) this.#endErasing(op);
     else void this.#eraseUntilGone(op, isCurrent);
     if (isCurrent()) this.#clearInMemorySession();
     return tokens;
@@ -310,11 +309,11 @@ export class AuthManager implements TokenProvider {
     do {
       await new Promise((resolve) => setTimeout(resolve, ERASE_RETRY_MS).unref());
     } while (!this.#disposed && !(await this.#refreshTokens.erase(isCurrent)));
-    this.#endSignOut(op);
+    this.#endErasing(op);
   }
 
-  #endSignOut(op: number): void {
-    if (this.#loggingOutOp === op) this.#loggingOutOp = null;
+  #endErasing(op: number): void {
+    if (this.#erasingOp === op) this.#erasingOp = null;
   }
 
   async #revoke(refreshTokens: string[]): Promise<void> {
@@ -323,7 +322,7 @@ export class AuthManager implements TokenProvider {
         const provider = await this.#getOidcConfig();
         await provider.tokenRevocation(token);
       } catch (error) {
-        logger.warn('Refresh-token revocation failed (ignored)', { error: redact(errorMessage(error)) });
+        logger.warn('Refresh-token revocation failed (ignored)', { error: redactedMessage(error) });
       }
     }
   }

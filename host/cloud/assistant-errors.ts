@@ -1,7 +1,7 @@
 import { logger } from '../logger';
 import { redact } from '../redact';
-import type { LlmError } from './llm-records';
 import { isRecord } from '../shapes';
+import type { LlmError } from './llm-records';
 
 export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
 export const NOT_CONFIGURED_MESSAGE = 'The Ostrel assistant service is not configured for this build.';

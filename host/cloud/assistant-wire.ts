@@ -1,5 +1,5 @@
-import type { LlmMessage, LlmStreamRequest } from './llm-records';
 import { isRecord } from '../shapes';
+import type { LlmMessage, LlmStreamRequest } from './llm-records';
 
 /** The service knows no others; a model's thoughts, for one, stay behind. */
 const WIRE_BLOCK_TYPES: readonly unknown[] = ['text', 'tool_use', 'tool_result'];

@@ -1,6 +1,6 @@
 import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redact, redactedMessage } from '../redact';
 import { ownAnswer } from './api-call';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
@@ -9,7 +9,7 @@ import { JOB_CANCELLED, pollJobStatus } from './job-polling';
 
 /** Work that the cloud goes on with after it has answered the request. */
 export class AsyncJobs {
-  readonly #asyncJobs = new Map<string, AbortController>();
+  readonly #running = new Map<string, AbortController>();
 
   constructor(private readonly calls: AuthenticatedCalls) {}
 
@@ -25,17 +25,17 @@ export class AsyncJobs {
 
     const job = new AbortController();
     const { requestId } = request;
-    if (requestId) this.#asyncJobs.set(requestId, job);
+    if (requestId) this.#running.set(requestId, job);
     try {
       return await this.#submitAndFollow(request, url, job.signal, onProgress);
     } finally {
       // A later job may have taken the id over.
-      if (requestId && this.#asyncJobs.get(requestId) === job) this.#asyncJobs.delete(requestId);
+      if (requestId && this.#running.get(requestId) === job) this.#running.delete(requestId);
     }
   }
 
   cancel(requestId: string): void {
-    this.#asyncJobs.get(requestId)?.abort();
+    this.#running.get(requestId)?.abort();
   }
 
   async #submitAndFollow(
@@ -58,7 +58,7 @@ export class AsyncJobs {
     try {
       statusUrl = this.calls.assertUrlAllowed(new URL(location, url));
     } catch (error) {
-      logger.error('Async job status URL rejected', { error: errorMessage(error) });
+      logger.error('Async job status URL rejected', { error: redactedMessage(error) });
       return ownAnswer(0, 'Invalid job status URL');
     }
     return await pollJobStatus({ request, statusUrl, cancel, onProgress }, this.calls);

@@ -1,7 +1,6 @@
 import type { TokenProvider } from '../auth';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redact, redactedMessage } from '../redact';
 import { ownAnswer } from './api-call';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import { execute } from './exchange';
@@ -67,7 +66,7 @@ export class AuthenticatedCalls {
           ? await this.#executeAuthenticated(request, url, token, cancel)
           : await this.#executeOnce(request, url, token, cancel);
       } catch (error) {
-        const message = redact(errorMessage(error)) || 'network error';
+        const message = redactedMessage(error) || 'network error';
         logger.warn('Async job poll fetch threw; treating as transient', { error: message });
         return ownAnswer(0, `Job status request failed: ${message}`);
       }
@@ -113,7 +112,7 @@ export class AuthenticatedCalls {
       const token = current === refused ? await this.tokens.getAccessToken(true) : current;
       return token === refused ? null : token;
     } catch (error) {
-      logger.error(failureText, { error: redact(errorMessage(error)) });
+      logger.error(failureText, { error: redactedMessage(error) });
       return null;
     }
   }

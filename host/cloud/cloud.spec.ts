@@ -46,7 +46,7 @@ describe('the road to the cloud', () => {
     const { servicesHost: host, certificateAuthority } = cloud;
     const localServices = { host, identityOrigin: cloud.issuer, certificateAuthority };
     proxy = new ApiProxy(auth, { allows: (path) => String(path).startsWith(inFolder()) }, { localServices });
-    provider = new OstrelProvider('1.0.0', auth, undefined, false, { localServices });
+    provider = new OstrelProvider('1.0.0', auth, { localServices });
     for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
 
     const document = await PDFDocument.create();

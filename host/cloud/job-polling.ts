@@ -1,10 +1,9 @@
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redact, redactedMessage } from '../redact';
+import { isRecord } from '../shapes';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
-import { isRecord } from '../shapes';
 
 const JOB_WAIT_TIMEOUT_MS = 600_000;
 const POLL_TIMEOUT_MS = 30_000;
@@ -92,7 +91,7 @@ async function endJob(
   try {
     resultUrl = calls.assertUrlAllowed(new URL(location, statusUrl));
   } catch (error) {
-    logger.error('Async job result URL rejected', { error: errorMessage(error) });
+    logger.error('Async job result URL rejected', { error: redactedMessage(error) });
     return ownAnswer(0, 'Invalid job result URL');
   }
 

@@ -1,5 +1,5 @@
-import { logger } from '../logger';
 import { AnalyticsEventName, analytics } from '../analytics';
+import { logger } from '../logger';
 import type {
   LlmConnectionResult,
   LlmError,

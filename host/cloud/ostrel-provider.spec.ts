@@ -65,7 +65,7 @@ afterEach(() => {
 
 const newProvider = (allowOverrides = false): OstrelProvider => {
   const { localServices } = service;
-  return new OstrelProvider('4.2.0', session, undefined, allowOverrides, { localServices });
+  return new OstrelProvider('4.2.0', session, { allowOverrides, localServices });
 };
 const stream = (request: Partial<LlmStreamRequest> = {}, signal = new AbortController().signal) =>
   provider.streamMessage({ ...REQUEST, ...request }, (event) => events.push(event), signal);

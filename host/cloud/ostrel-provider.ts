@@ -2,9 +2,9 @@ import type { Dispatcher } from 'undici';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
 import type { LocalServices } from '../deployment';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
+import { isRecord } from '../shapes';
 import {
   GENERIC_FAILURE_MESSAGE,
   NOT_CONFIGURED_MESSAGE,
@@ -24,11 +24,12 @@ import type {
 } from './llm-records';
 import { readNdjson } from './ndjson';
 import { lookupEveryAddress } from './public-host';
-import { isRecord } from '../shapes';
 
 const STATUS_TIMEOUT_MS = 10_000;
 
 export interface OstrelProviderOptions {
+  /** Lets the environment name another service and token; only for development. */
+  allowOverrides?: boolean;
   localServices?: LocalServices | null;
 }
 
@@ -44,15 +45,14 @@ interface ServiceRequest {
 /** The maker's assistant service, which answers with a stream of JSON lines. */
 export class OstrelProvider implements LlmProvider {
   readonly #connections: Connections;
+  readonly #allowOverrides: boolean;
 
-  /** `allowOverrides` lets the environment name another service and token; only for development. */
   constructor(
     private readonly appVersion: string,
     private readonly session: TokenProvider,
-    private readonly serviceAddress?: string,
-    private readonly allowOverrides = false,
-    { localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
+    { allowOverrides = false, localServices = LOCAL_SERVICES }: OstrelProviderOptions = {},
   ) {
+    this.#allowOverrides = allowOverrides;
     this.#connections = new Connections(lookupEveryAddress, localServices);
   }
 
@@ -92,7 +92,7 @@ export class OstrelProvider implements LlmProvider {
         return failure('timeout', STALLED_MESSAGE);
       }
       if (own.signal.aborted) return failure('cancelled', 'Request cancelled');
-      logger.warn('Ostrel assistant request failed', { error: redact(errorMessage(error)) });
+      logger.warn('Ostrel assistant request failed', { error: redactedMessage(error) });
       return failure('connection_error', GENERIC_FAILURE_MESSAGE);
     } finally {
       clearTimeout(idleTimer);
@@ -116,7 +116,7 @@ export class OstrelProvider implements LlmProvider {
       await response.body.dump();
       return { ok: true };
     } catch (error) {
-      logger.warn('Ostrel assistant connection test failed', { error: redact(errorMessage(error)) });
+      logger.warn('Ostrel assistant connection test failed', { error: redactedMessage(error) });
       return { ok: false, error: GENERIC_FAILURE_MESSAGE };
     }
   }
@@ -147,7 +147,7 @@ export class OstrelProvider implements LlmProvider {
   /** The service stands at the root of the API's host. Asked each time, since the setting may change. */
   #resolveBaseUrl(): string | null {
     const override = this.#override('OSTREL_ASSISTANT_API_URL');
-    const address = override ?? this.serviceAddress ?? this.session.apiBaseUrl();
+    const address = override ?? this.session.apiBaseUrl();
     if (!URL.canParse(address)) return null;
     const { protocol, origin } = new URL(address);
     // The person's token never travels in the clear; a developer's own service may be plain.
@@ -155,7 +155,7 @@ export class OstrelProvider implements LlmProvider {
   }
 
   #override(name: 'OSTREL_ASSISTANT_API_URL' | 'OSTREL_ASSISTANT_TOKEN'): string | null {
-    return (this.allowOverrides && process.env[name]?.trim()) || null;
+    return (this.#allowOverrides && process.env[name]?.trim()) || null;
   }
 }
 

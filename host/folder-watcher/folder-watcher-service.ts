@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises';
 import type { AppWindow } from '@orvend/platform-desktop';
-import { errorMessage } from '../error-message';
+import { AnalyticsEventName, analytics } from '../analytics';
 import { isSameFolder } from '../folder-checks';
 import { listDocuments } from '../folder-scan';
 import { inSlices } from '../in-slices';
 import { logger } from '../logger';
-import { AnalyticsEventName, analytics } from '../analytics';
 import { pushTo } from '../push';
+import { redactedMessage } from '../redact';
 import type { SettingsStore } from '../settings-store';
 import { FolderSubscription } from './folder-subscription';
 import { SeenFiles } from './seen-files';
@@ -183,7 +183,7 @@ export class FolderWatcherService {
     };
     this.#active.set(id, watch);
     watch.opening = this.#open(record, watch, atLaunch).catch((error: unknown) => {
-      logger.error('Failed to start watch folder', { configId: id, error: errorMessage(error) });
+      logger.error('Failed to start watch folder', { configId: id, error: redactedMessage(error) });
       return false;
     });
     return watch.opening;
@@ -202,7 +202,7 @@ export class FolderWatcherService {
       () => this.#record(id)?.debounceMs ?? record.debounceMs,
       () => void this.#checkForNewFiles(id),
       (error) => {
-        logger.warn('Folder watcher error', { configId: id, error: error.message });
+        logger.warn('Folder watcher error', { configId: id, error: redactedMessage(error) });
         this.#lose(watch);
       },
     );
@@ -255,7 +255,7 @@ export class FolderWatcherService {
     if (watch.subscription) logger.warn('Watched folder is gone or was replaced', { configId: id });
     this.#lose(watch);
     watch.opening = this.#open(record, watch).catch((error: unknown) => {
-      logger.debug('Watched folder is still out of reach', { configId: id, error: errorMessage(error) });
+      logger.debug('Watched folder is still out of reach', { configId: id, error: redactedMessage(error) });
       return false;
     });
     await watch.opening;
@@ -300,7 +300,7 @@ export class FolderWatcherService {
     try {
       files = await this.#list(watchPath, watch);
     } catch (error) {
-      logger.warn('Watched folder could not be listed', { configId: id, error: errorMessage(error) });
+      logger.warn('Watched folder could not be listed', { configId: id, error: redactedMessage(error) });
       return null;
     }
     if (!before) {

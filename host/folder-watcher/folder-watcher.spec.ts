@@ -81,7 +81,13 @@ beforeEach(async () => {
   offered = [];
   await launch();
 });
-afterEach(() => watchers.splice(0).forEach((each) => each.pauseAll()));
+afterEach(async () => {
+  watchers.splice(0).forEach((each) => each.pauseAll());
+  // What a catch-up answered is stored a moment later. Writes land in call order, so after this one none is left that
+  // would put the removed folder back.
+  await wait(2 * times.answerMs);
+  await settings.set('watchFolders', settings.get('watchFolders'));
+});
 
 describe('a watched folder', () => {
   it('reports new documents once, all of them together', async () => {

@@ -1,7 +1,7 @@
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { isRecord, isText } from '../shapes';
+import { redactedMessage } from '../redact';
 import type { SettingsStore } from '../settings-store';
+import { isRecord, isText } from '../shapes';
 
 /**
  * The baseline of each watch, kept with its record in the settings, and the files that are on their way into it. A
@@ -66,7 +66,7 @@ export class SeenFiles {
     );
     this.settings.set('watchFolders', records).catch((error: unknown) => {
       // It stays in memory and goes into the file with the next save.
-      logger.error('Failed to save the files seen by a watch', { configId: id, error: errorMessage(error) });
+      logger.error('Failed to save the files seen by a watch', { configId: id, error: redactedMessage(error) });
     });
   }
 

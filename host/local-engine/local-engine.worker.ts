@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { hasFields, isRecord, isText } from '../shapes';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
@@ -8,9 +9,10 @@ import type { EngineToWorkerMessage, LocalWorkerBootData, WorkerToEngineMessage 
 
 const post = (message: WorkerToEngineMessage): void => parentPort?.postMessage(message);
 
-async function main(bootData: LocalWorkerBootData): Promise<void> {
+async function main(bootData: unknown): Promise<void> {
   let context: SdkContext;
   try {
+    if (!isBootData(bootData)) throw new Error('The worker was started without the places of its runtime files');
     context = await bootSdk(bootData);
   } catch (error) {
     post({ type: 'boot-error', message: extractErrorMessage(error) });
@@ -21,6 +23,9 @@ async function main(bootData: LocalWorkerBootData): Promise<void> {
     if (message?.type === 'op') handleOp(context, message.request);
   });
 }
+
+const isBootData = (data: unknown): data is LocalWorkerBootData =>
+  isRecord(data) && hasFields(data, { wasmPath: isText, sdkModulePath: isText });
 
 function readVersion({ sdk }: SdkContext): string {
   try {
@@ -48,4 +53,4 @@ const toOpError = (requestId: string, error: unknown): LocalOpError => ({
   ...(isLocalEngineError(error) && error.reason && { reason: error.reason }),
 });
 
-await main(workerData as LocalWorkerBootData);
+await main(workerData);

@@ -1,5 +1,6 @@
 import { Piscina } from 'piscina';
 import { logger } from '../logger';
+import { redact } from '../redact';
 import { THREAD_MEMORY } from '../thread-memory';
 import type { PageSizeReading } from './page-sizes.worker';
 import type { PageSize } from './parse-page-sizes';
@@ -29,7 +30,8 @@ export class PageSizeReader {
     const reading = this.#last.then(() => this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) }));
     this.#last = reading.catch(() => undefined);
     const { sizes, problem } = await reading;
-    if (problem !== undefined) logger.warn('Page sizes were guessed from the bytes of a PDF', { error: problem });
+    if (problem !== undefined)
+      logger.warn('Page sizes were guessed from the bytes of a PDF', { error: redact(problem) });
     return sizes;
   }
 

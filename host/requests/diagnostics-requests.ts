@@ -1,9 +1,8 @@
 import type { Desktop } from '@orvend/platform-desktop';
 import { defaultDiagnosticsFileName, writeDiagnostics } from '../diagnostics';
-import { errorMessage } from '../error-message';
 import type { LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import type { SettingsStore } from '../settings-store';
 
@@ -28,7 +27,7 @@ export function registerDiagnosticsHandlers(
       await engine.status().catch(() => undefined);
       saved = await writeDiagnostics(settings, target, engine.diagnostics(), await desktop.pageEngine());
     } catch (error) {
-      logger.error('diagnostics:export failed', { error: redact(errorMessage(error)) });
+      logger.error('diagnostics:export failed', { error: redactedMessage(error) });
       throw error;
     }
     if (!saved) throw new Error('The file could not be written.');

@@ -1,6 +1,6 @@
 import type { Desktop, FileFilter } from '@orvend/platform-desktop';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
+import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { hasFields, isListOf, isRecord, isText } from '../shapes';
 
@@ -48,7 +48,7 @@ export function registerDialogHandlers(
 /** A dialog that failed counts as cancelled. */
 const orNothing = <T>(picked: Promise<T>, nothing: T): Promise<T> =>
   picked.catch((error: unknown) => {
-    logger.warn('File dialog failed', { error: errorMessage(error) });
+    logger.warn('File dialog failed', { error: redactedMessage(error) });
     return nothing;
   });
 

@@ -9,6 +9,7 @@ import { logger } from '../logger';
 import { leadsInto } from '../path-guard';
 import type { PathGuard } from '../path-guard';
 import { PageSizeReader } from '../pdf-page-sizes';
+import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { copyNew, moveNew, writeWhole } from '../safe-file-moves';
 import { isFilledText, isRecord, isText } from '../shapes';
@@ -46,7 +47,7 @@ export function registerFileHandlers(
     try {
       await writeWhole(file, content);
     } catch (error) {
-      logger.error('Text write failed', { error: errorMessage(error) });
+      logger.error('Text write failed', { error: redactedMessage(error) });
       throw new Error(`Failed to write file: ${errorMessage(error)}`, { cause: error });
     }
   });
@@ -93,7 +94,7 @@ export function registerFileHandlers(
       const size = allowed(file) ? await sizeOfFile(file) : null;
       return allowed(file) && size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file) : [];
     } catch (error) {
-      logger.warn('Page sizes could not be read', { error: errorMessage(error) });
+      logger.warn('Page sizes could not be read', { error: redactedMessage(error) });
       return [];
     }
   });
@@ -133,7 +134,7 @@ export function registerFileHandlers(
       guard.grantDir(path);
       return { path };
     } catch (error) {
-      logger.warn('Folder creation failed', { error: errorMessage(error) });
+      logger.warn('Folder creation failed', { error: redactedMessage(error) });
       return { error: 'The folder could not be created.' };
     }
   });
@@ -153,7 +154,7 @@ export function registerFileHandlers(
       return;
     }
     await removeFolder(folder).catch((error: unknown) => {
-      logger.warn('Failed to clean up temp dir', { error: errorMessage(error) });
+      logger.warn('Failed to clean up temp dir', { error: redactedMessage(error) });
     });
   });
 }

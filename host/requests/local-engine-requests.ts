@@ -1,5 +1,5 @@
 import { errorMessage } from '../error-message';
-import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
+import { isLocalEngineError, isLocalOpName } from '../local-engine';
 import type { LocalOpError, LocalOpRequest, LocalOpResult, LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
@@ -47,7 +47,7 @@ const validateLocalOpRequest = (value: unknown): value is LocalOpRequest =>
     value,
     {
       requestId: isFilledText,
-      op: (op) => LOCAL_OP_NAMES.some((name) => name === op),
+      op: isLocalOpName,
       inputPaths: (paths) => isListOf(isFilledText)(paths) && paths.length > 0,
       outputDir: isFilledText,
       params: (params) => typeof params === 'object' && params !== null,

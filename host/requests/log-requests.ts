@@ -1,8 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redact, redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { isRecord } from '../shapes';
 
@@ -28,7 +27,7 @@ export function registerLogHandlers(registry: RequestRegistry, dataFolder: strin
       return file;
     } catch (error) {
       // A run is recorded with or without its log.
-      logger.warn('log:write-run failed', { error: redact(errorMessage(error)) });
+      logger.warn('log:write-run failed', { error: redactedMessage(error) });
       return '';
     }
   });

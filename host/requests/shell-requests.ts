@@ -1,10 +1,10 @@
-import { basename, extname, join, resolve } from 'node:path';
 import { lstat } from 'node:fs/promises';
+import { basename, extname, join, resolve } from 'node:path';
 import type { Desktop } from '@orvend/platform-desktop';
-import { errorMessage } from '../error-message';
 import { isFolder } from '../folder-scan';
 import { logger } from '../logger';
 import { openExternalSafely } from '../open-external';
+import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { isFilledText, isRecord, isText } from '../shapes';
 
@@ -28,7 +28,7 @@ export function registerShellHandlers(
       return;
     }
     desktop.openPath(resolve(path)).catch((error: unknown) => {
-      logger.warn('A file could not be opened', { error: errorMessage(error) });
+      logger.warn('A file could not be opened', { error: redactedMessage(error) });
     });
   });
 
@@ -48,7 +48,7 @@ export function registerShellHandlers(
       else await desktop.openPath(resolve(folder));
       return { ok: true };
     } catch (error) {
-      logger.warn('A folder could not be shown', { error: errorMessage(error) });
+      logger.warn('A folder could not be shown', { error: redactedMessage(error) });
       return { ok: false, reason: 'not-found' };
     }
   });

@@ -1,6 +1,5 @@
-import type { FolderWatcherService } from '../folder-watcher';
-import { keepBaseline, readWatch, readWatches } from '../folder-watcher/watch-records';
-import type { WatchFolderConfig } from '../folder-watcher/watch-records';
+import { keepBaseline, readWatch, readWatches } from '../folder-watcher';
+import type { FolderWatcherService, WatchFolderConfig } from '../folder-watcher';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
 import type { SettingsStore } from '../settings-store';

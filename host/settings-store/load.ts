@@ -3,8 +3,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { errorCode, errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
-import { isRecord } from '../shapes';
+import { redact, redactedMessage } from '../redact';
 import {
   CURRENT_SETTINGS_SCHEMA_VERSION,
   SETTINGS_MIGRATIONS,
@@ -12,6 +11,7 @@ import {
   runSettingsMigrations,
 } from '../settings-migrations';
 import type { SettingsContent, SettingsMigration } from '../settings-migrations';
+import { isRecord } from '../shapes';
 import { overDefaults } from './schema';
 import type { AppSettings } from './schema';
 
@@ -81,7 +81,7 @@ async function readStored(path: string): Promise<StoredFile> {
     } catch (error) {
       if (errorCode(error) === 'ENOENT') return { kind: 'missing' };
       // Another program may hold the file for a moment; that doesn't make it damaged.
-      if (attempt === READ_ATTEMPTS) return { kind: 'unreadable', error: redact(errorMessage(error)) };
+      if (attempt === READ_ATTEMPTS) return { kind: 'unreadable', error: redactedMessage(error) };
       await wait(READ_BACKOFF_MS);
     }
   }
@@ -105,7 +105,7 @@ async function quarantine(file: string): Promise<boolean> {
     await rename(file, join(dirname(file), `settings.corrupt-${Date.now()}.json`));
     return true;
   } catch (error) {
-    logger.warn('Failed to quarantine corrupt settings file', { error: redact(errorMessage(error)) });
+    logger.warn('Failed to quarantine corrupt settings file', { error: redactedMessage(error) });
     return false;
   }
 }

@@ -5,9 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import { overtakeWritesSync, writeFileAtomicAsync } from '../atomic-file';
 import type { AtomicWriteOptions } from '../atomic-file';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
-import { redact } from '../redact';
+import { redactedMessage } from '../redact';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { SETTINGS_KEYS, overDefaults } from './schema';
@@ -122,7 +121,7 @@ export class SettingsStore {
       overtakeWritesSync(this.#file, text, options);
       landed();
     } catch (error) {
-      logger.error('Failed to save settings at quit', { error: redact(errorMessage(error)) });
+      logger.error('Failed to save settings at quit', { error: redactedMessage(error) });
     }
   }
 
@@ -141,7 +140,7 @@ export class SettingsStore {
       await this.#save();
     } catch (error) {
       logger.error('Failed to persist settings during init — continuing with in-memory data', {
-        error: redact(errorMessage(error)),
+        error: redactedMessage(error),
       });
       this.#warnings.push(
         'Your settings could not be saved to disk on startup; they are active for this session but may not persist.',
@@ -173,18 +172,23 @@ export class SettingsStore {
       landed: () => {
         this.#savedRevision = Math.max(this.#savedRevision, revision);
         this.#damagedInPlace = false;
-        if (sealed.leftOut > 0 && this.#unsealed.leftOut === 0) {
-          logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
-        }
-        this.#unsealed = sealed;
-        if (sealed.leftOut > 0 || sealed.clear.size > 0) {
-          if (!this.#keyStoreRetry) this.#retryKeyStore(KEY_STORE_RETRY_MS);
-        } else if (this.#keyStoreRetry) {
-          clearTimeout(this.#keyStoreRetry);
-          this.#keyStoreRetry = null;
-        }
+        this.#followUnsealed(sealed);
       },
     };
+  }
+
+  /** The key store is asked again for as long as the file lacks a password or holds one in the clear. */
+  #followUnsealed(sealed: SealedList): void {
+    if (sealed.leftOut > 0 && this.#unsealed.leftOut === 0) {
+      logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
+    }
+    this.#unsealed = sealed;
+    if (sealed.leftOut > 0 || sealed.clear.size > 0) {
+      if (!this.#keyStoreRetry) this.#retryKeyStore(KEY_STORE_RETRY_MS);
+    } else if (this.#keyStoreRetry) {
+      clearTimeout(this.#keyStoreRetry);
+      this.#keyStoreRetry = null;
+    }
   }
 
   /** Asks the key store, and saves again what it could not seal before. */
@@ -192,7 +196,7 @@ export class SettingsStore {
     try {
       if ((await this.cipher.open()) && this.#keyStoreRetry) await this.#save();
     } catch (error) {
-      logger.warn('Workflow passwords could not be sealed', { error: redact(errorMessage(error)) });
+      logger.warn('Workflow passwords could not be sealed', { error: redactedMessage(error) });
     }
   }
 

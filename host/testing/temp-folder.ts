@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
@@ -9,7 +10,7 @@ export function useTempFolder(): (...names: string[]) => string {
   beforeEach(() => {
     folder = mkdtempSync(join(tmpdir(), 'orvend-test-'));
   });
-  // A write that is still under way may put a file back, and a busy disk takes its time.
-  afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }), 60_000);
+  // A write that is still under way may put a file back. `rmSync` would neither let it end nor look again.
+  afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }), 60_000);
   return (...names) => join(folder, ...names);
 }
