@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { parseArgs } from 'node:util';
 import { startCloud } from './cloud';
 import type { Cloud, CloudOptions } from './cloud';
+import { hasCode } from './system-error';
 
 const USAGE = `The maker's services for this machine, as a process of its own.
 
@@ -22,7 +23,7 @@ try {
   process.send?.({ ready: true });
   stopWithParent(cloud);
 } catch (error) {
-  if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error;
+  if (!hasCode(error, 'EADDRINUSE')) throw error;
   // Another start of the application has them running already, and this one uses the same.
   if (!(await answersAs(issuer))) {
     console.error(`The local services can't start, since another program uses their port (${error.message}).`);
@@ -40,6 +41,7 @@ async function answersAs(address: string): Promise<boolean> {
     });
     return (await text(answer)).includes(`"issuer":"${address}"`);
   } catch {
+    // Whoever has the port, it is no identity service.
     return false;
   }
 }
@@ -94,6 +96,6 @@ function isRunning(pid: number): boolean {
     return true;
   } catch (error) {
     // "Not permitted" comes from a process that is there.
-    return error instanceof Error && 'code' in error && error.code === 'EPERM';
+    return hasCode(error, 'EPERM');
   }
 }

@@ -1,4 +1,4 @@
-import { toolResultsOf, toolUsesOf } from './assistant-request';
+import { recordsIn, toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantMessage, AssistantRequest, ToolUse } from './assistant-request';
 import { planFor, planForBlocks, questionFor } from './plan';
 import type { Call } from './plan';
@@ -40,8 +40,9 @@ function answerWish(wish: string, request: AssistantRequest): Answer {
 /** The options carry the names of their steps; words that the person typed instead are a wish like any other. */
 function answerChoice({ input, value }: Outcome, request: AssistantRequest): Answer {
   const chosen = Array.isArray(value.chosen) ? value.chosen.map(String) : [];
-  const options = Array.isArray(input.options) ? (input.options as Record<string, unknown>[]) : [];
-  const names = options.filter(({ label }) => chosen.includes(String(label))).map(({ detail }) => String(detail));
+  const names = recordsIn(input.options)
+    .filter(({ label }) => chosen.includes(String(label)))
+    .map(({ detail }) => String(detail));
   const calls = planForBlocks(names, request);
   return calls.length > 0 ? use(calls, request) : answerWish(chosen.join('\n'), request);
 }

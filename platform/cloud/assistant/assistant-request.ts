@@ -106,6 +106,12 @@ export function readSnapshot(value: unknown): WorkflowSnapshot | undefined {
   return Workflow.safeParse(value).data;
 }
 
+/** The records in a list that came from the application, whatever else it holds. */
+export function recordsIn(value: unknown): Record<string, unknown>[] {
+  const isRecord = (item: unknown): item is Record<string, unknown> => record.safeParse(item).success;
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}
+
 export function toolUsesOf(message: AssistantMessage | undefined): ToolUse[] {
   return typeof message?.content === 'object' ? message.content.filter((block) => block.type === 'tool_use') : [];
 }

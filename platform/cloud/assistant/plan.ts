@@ -49,6 +49,7 @@ class Draft {
     this.#blocks = blocks;
   }
 
+  /** The first kind of instruction that fits counts, so the special ones stand before the general ones. */
   follow({ text, quotes }: { text: string; quotes: string[] }): void {
     const says = (pattern: RegExp): boolean => pattern.test(text.toLowerCase());
     const step = this.#stepMeantBy(text);

@@ -1,4 +1,4 @@
-import { readSnapshot } from './assistant-request';
+import { readSnapshot, recordsIn } from './assistant-request';
 
 /** A tool call with what the application answered. */
 export interface Outcome {
@@ -38,17 +38,15 @@ const LINES: Record<string, (value: Record<string, unknown>) => string> = {
   },
   explain_workflow: ({ name, summary, steps }) => {
     if (typeof summary === 'string') return summary;
-    const lines = Array.isArray(steps)
-      ? (steps as Record<string, unknown>[]).map(
-          (step) => `${show(step.position)}. ${show(step.name)} (${show(step.parameters)})`,
-        )
-      : [];
+    const lines = recordsIn(steps).map(
+      (step) => `${show(step.position)}. ${show(step.name)} (${show(step.parameters)})`,
+    );
     return `“${show(name)}” does this:\n\n${lines.join('\n')}`;
   },
   get_run_log: ({ message, events, log }) => {
     if (typeof message === 'string') return message;
     const errors = Array.isArray(events)
-      ? (events as Record<string, unknown>[])
+      ? recordsIn(events)
           .filter(({ error }) => error)
           .map((event) => `- ${show(event.stepName)}: ${show(event.error)}`)
       : show(log)

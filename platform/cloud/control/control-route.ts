@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { z } from 'zod';
 import { readJson, sendJson } from '../http';
 import type { CloudControl } from './cloud-control';
 
@@ -17,9 +18,11 @@ const OPERATIONS = [
 
 type Operation = (typeof OPERATIONS)[number];
 
+/** One call: the operation's name and its arguments, as JSON. */
+const Call = z.object({ operation: z.enum(OPERATIONS), args: z.array(z.unknown()) });
+
 const MAX_CALL_BYTES = 16 * 1024 * 1024;
 
-/** One call: the operation's name and its arguments, as JSON. */
 export async function answerControl(
   request: IncomingMessage,
   response: ServerResponse,
@@ -28,8 +31,8 @@ export async function answerControl(
   try {
     // A web page can't send this type to another origin unasked.
     if (request.headers['content-type'] !== 'application/json') throw new Error('The call has to be JSON.');
-    const { operation, args } = (await readJson(request, MAX_CALL_BYTES)) as { operation: Operation; args: unknown[] };
-    if (!OPERATIONS.includes(operation)) throw new Error(`There is no operation “${operation}”.`);
+    const { operation, args } = Call.parse(await readJson(request, MAX_CALL_BYTES));
+    // Only tests call, through `connectControl`, whose types have checked the arguments.
     const run = control[operation] as (...values: unknown[]) => Promise<unknown>;
     sendJson(response, 200, { result: await run(...args) });
   } catch (error) {

@@ -29,6 +29,7 @@ export class DocumentsService {
   async handle(visit: Visit): Promise<void> {
     const { request, response, url } = visit;
     const base = new URL(this.options.baseUrl).pathname;
+    // Only the health check stands beside the operations, under its whole path.
     const [area = '', id = '', more] = url.pathname.startsWith(`${base}/`)
       ? url.pathname.slice(base.length + 1).split('/')
       : [url.pathname];

@@ -42,12 +42,12 @@ export class Jobs {
       job.ended = { status: outcome, document: { error: { type: 'JobFailed', title, detail: `${title}.` } } };
     } else {
       // Never rejects: a failure is this job's result.
-      const document = await work().then(
+      const ended = await work().then(
         (result) => ({ status: 'completed' as const, document: result }),
         (error: unknown) => ({ status: 'failed' as const, document: { error: errorDocument(error) } }),
       );
       await pause;
-      job.ended = document;
+      job.ended = ended;
     }
     setTimeout(() => this.#jobs.delete(job.id), LIFETIME_MS).unref();
   }

@@ -3,17 +3,20 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Adapter, AdapterPayload, JWK } from 'oidc-provider';
+import { z } from 'zod';
+import { hasCode } from '../system-error';
 
-interface StoredRecord {
-  payload: AdapterPayload;
+const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null;
+
+const StoredRecord = z.object({
+  payload: z.custom<AdapterPayload>(isRecord),
   /** Seconds since the epoch; a record without it stays. */
-  expiresAt?: number;
-}
+  expiresAt: z.number().exactOptional(),
+});
+type StoredRecord = z.infer<typeof StoredRecord>;
 
-export interface IdentityKeys {
-  signing: JWK;
-  cookies: string;
-}
+const IdentityKeys = z.object({ signing: z.custom<JWK>(isRecord), cookies: z.string().min(1) });
+export type IdentityKeys = z.infer<typeof IdentityKeys>;
 
 /**
  * Sessions, grants and tokens in memory, written to one file on every change: what a client was told is on disk
@@ -33,13 +36,13 @@ export class IdentityStore {
 
   static async open(folder: string): Promise<IdentityStore> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
-    const stored = (await readStored(join(folder, 'sign-ins.json'))) as Record<string, StoredRecord> | null;
+    const stored = await readStored(join(folder, 'sign-ins.json'), z.record(z.string(), StoredRecord));
     return new IdentityStore(folder, new Map(Object.entries(stored ?? {})));
   }
 
   async keys(): Promise<IdentityKeys> {
     const file = join(this.folder, 'keys.json');
-    const stored = (await readStored(file)) as IdentityKeys | null;
+    const stored = await readStored(file, IdentityKeys);
     if (stored) return stored;
     const { privateKey } = await promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
     const signing = { ...privateKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as JWK;
@@ -111,12 +114,11 @@ export class IdentityStore {
 const now = (): number => Math.floor(Date.now() / 1000);
 
 /** Null for a file that is missing or damaged; any other failure is raised, so that nothing is overwritten. */
-async function readStored(file: string): Promise<unknown> {
+async function readStored<T>(file: string, schema: z.ZodType<T>): Promise<T | null> {
   try {
-    return JSON.parse(await readFile(file, 'utf8')) as unknown;
+    return schema.safeParse(JSON.parse(await readFile(file, 'utf8'))).data ?? null;
   } catch (error) {
-    const missing = error instanceof Error && 'code' in error && error.code === 'ENOENT';
-    if (missing || error instanceof SyntaxError) return null;
+    if (hasCode(error, 'ENOENT') || error instanceof SyntaxError) return null;
     throw error;
   }
 }

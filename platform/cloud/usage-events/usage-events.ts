@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import type { Visit } from '../http';
 import { Problem, readJson } from '../http';
+import { hasCode } from '../system-error';
 
 /** What a batch must hold; members that a later application adds are kept as they come. */
 const Batch = z.looseObject({
@@ -85,7 +86,7 @@ export class UsageEvents {
 
 async function readIfThere(file: string): Promise<string> {
   return readFile(file, 'utf8').catch((error: unknown) => {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return '';
+    if (hasCode(error, 'ENOENT')) return '';
     throw error;
   });
 }

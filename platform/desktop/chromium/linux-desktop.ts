@@ -14,7 +14,7 @@ import type {
 import type { FlagOptions } from './browser/browser-flags';
 import { windowFlags } from './browser/browser-flags';
 import type { DesktopOptions } from './index';
-import { executable, run } from './system/commands';
+import { findChromium, run } from './system/commands';
 import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
 import { Notifications } from './system/notifications';
 import { SystemOpener } from './system/open-with-system';
@@ -71,7 +71,7 @@ export class LinuxDesktop implements Desktop {
   }
 
   async pageEngine(): Promise<string | null> {
-    const chromium = await executable('chromium', 'chromium-browser');
+    const chromium = await findChromium();
     const answer = chromium && (await run(chromium, ['--version']).catch(() => null));
     return (answer && answer.output.trim()) || null;
   }

@@ -26,9 +26,11 @@ import type {
 export class Document implements SdkDocument {
   readonly #file: PdfFile;
   readonly #protection: Protection;
+  /** The pages as they are now; the file itself learns of it in `#settle`. */
   readonly #pages: Page[];
   #labels: PageLabel[] | undefined;
   readonly #deleted: Page[] = [];
+  /** Whether the file's own page tree and labels still say the same as the lists above. */
   #keepsTree: boolean;
   #keepsLabels = true;
 
@@ -89,6 +91,7 @@ export class Document implements SdkDocument {
     addWatermark(this.#file, stamped, content, placement, appearance, options);
   }
 
+  /** Tells every role that the password has, whichever was asked for. */
   authenticate(_type: SdkEnumValue, password: string): SdkEnumValue {
     return this.#protection.authenticate(password);
   }

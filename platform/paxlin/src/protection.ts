@@ -35,6 +35,7 @@ export class Protection {
     const isOwner = type.value === PasswordType.Owner.value;
     const name = isOwner ? 'Owner' : 'User';
     if (!(isOwner ? this.#hasOwnerPassword : this.#hasUserPassword)) {
+      // Callers know this case by its words: "does not have".
       const wanted = isOwner ? 'an owner' : 'a user';
       throw new PdfError(`Failed to remove ${name} password: Document does not have ${wanted} password to remove.`);
     }

@@ -6,7 +6,7 @@ import { IDENTITY, clockwise, combineAll, operands, scaling, shift } from './pag
 import type { Matrix } from './pages/matrix';
 import { PageContent } from './pages/page-content';
 import { rotation, visibleBox } from './pages/page-tree';
-import type { Page } from './pages/page-tree';
+import type { Box, Page } from './pages/page-tree';
 import { ContentDepth, FlipMode } from './surface';
 import type {
   SdkCustomContent,
@@ -85,6 +85,31 @@ function layout(
   const pageWidth = isSideways ? y1 - y0 : x1 - x0;
   const pageHeight = isSideways ? x1 - x0 : y1 - y0;
 
+  const { x, y, width, height } = fitted(picture, placement, pageWidth, pageHeight, options);
+  const mirror = scaling(
+    flip.value === FlipMode.Horizontal.value || flip.value === FlipMode.Both.value ? -1 : 1,
+    flip.value === FlipMode.Vertical.value || flip.value === FlipMode.Both.value ? -1 : 1,
+  );
+  const matrix = combineAll(
+    ORIENTATIONS[picture.orientation] ?? IDENTITY,
+    shift(-0.5, -0.5),
+    mirror,
+    scaling(width, height),
+    clockwise(placement.rotation),
+    shift(x, pageHeight - y),
+    fromViewed(turn, [x0, y0, x1, y1]),
+  );
+  return { matrix, width };
+}
+
+/** The image's centre and size on the page as a reader sees it. */
+function fitted(
+  picture: Picture,
+  placement: SdkWatermarkPlacement,
+  pageWidth: number,
+  pageHeight: number,
+  options: SdkWatermarkOptions,
+): { x: number; y: number; width: number; height: number } {
   // The image keeps its proportions inside the box that it was given.
   const fit = Math.min(placement.width / picture.width, placement.height / picture.height);
   let width = picture.width * fit;
@@ -105,25 +130,11 @@ function layout(
     y = top + (width * sin + height * cos) / 2;
   }
   if (options.centerOnPage) [x, y] = [pageWidth / 2, pageHeight / 2];
-
-  const mirror: Matrix = scaling(
-    flip.value === FlipMode.Horizontal.value || flip.value === FlipMode.Both.value ? -1 : 1,
-    flip.value === FlipMode.Vertical.value || flip.value === FlipMode.Both.value ? -1 : 1,
-  );
-  const matrix = combineAll(
-    ORIENTATIONS[picture.orientation] ?? IDENTITY,
-    shift(-0.5, -0.5),
-    mirror,
-    scaling(width, height),
-    clockwise(placement.rotation),
-    shift(x, pageHeight - y),
-    fromViewed(turn, [x0, y0, x1, y1]),
-  );
-  return { matrix, width };
+  return { x, y, width, height };
 }
 
 /** From the page as a reader sees it, measured from its bottom-left corner, to the page's own coordinates. */
-function fromViewed(turn: number, [x0, y0, x1, y1]: readonly [number, number, number, number]): Matrix {
+function fromViewed(turn: number, [x0, y0, x1, y1]: Box): Matrix {
   switch (turn) {
     case 90:
       return [0, 1, -1, 0, x1, y0];

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { mkdir, readFile, readlink, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { executable, signalGroup } from '../system/commands';
+import { findChromium, signalGroup } from '../system/commands';
 import { ProtocolPipe } from './protocol-pipe';
 
 const START_LIMIT_MS = 20_000;
@@ -33,7 +33,7 @@ export class BrowserProcess {
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     await mkdir(options.profile, { recursive: true, mode: 0o700 });
     await clearLeftovers(options.profile);
-    const command = await executable('chromium', 'chromium-browser');
+    const command = await findChromium();
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 
     // A group of its own: Ctrl+C in a terminal reaches only this process, which then ends the browser in order.

@@ -50,9 +50,9 @@ export function signalGroup(leader: number, signal: NodeJS.Signals): void {
   }
 }
 
-/** The full path of the first of these programs that is installed. */
-export async function executable(...names: string[]): Promise<string | null> {
-  for (const name of names) {
+/** The full path of the installed browser, whose name depends on the distribution. */
+export async function findChromium(): Promise<string | null> {
+  for (const name of ['chromium', 'chromium-browser']) {
     for (const folder of (process.env['PATH'] ?? '').split(delimiter)) {
       const file = join(folder, name);
       const found = await access(file, constants.X_OK).then(

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isRoot, rootFlags } from '../browser/browser-flags';
-import { executable, launch, signalGroup } from './commands';
+import { findChromium, launch, signalGroup } from './commands';
 import type { SessionBus } from './session-bus';
 
 /** Opens things with the programs that the person chose for them. */
@@ -60,7 +60,7 @@ export class SystemOpener {
   }
 
   async #openInOwnBrowser(address: string): Promise<void> {
-    const chromium = await executable('chromium', 'chromium-browser');
+    const chromium = await findChromium();
     if (!chromium) throw new Error('No browser is installed');
     const profile = `--user-data-dir=${this.ownBrowserProfile()}`;
     const flags = [...rootFlags(), '--no-first-run', '--no-default-browser-check', '--password-store=basic'];

@@ -20,6 +20,7 @@ export class ChromiumWindow implements AppWindow {
   #page: Promise<LivePage>;
   #commands: Promise<void> = Promise.resolve();
   #browserAddress = `${PAGE_ORIGIN}/`;
+  /** The last one inside the application's own page, to which `reload` leads back. */
   #ownAddress = this.#browserAddress;
   #destroyed = false;
   /** From the moment on that nothing can keep the window open any more. */

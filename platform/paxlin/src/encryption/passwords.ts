@@ -42,6 +42,8 @@ export function unlock(record: PasswordRecord, password: string): Unlocked | und
   return undefined;
 }
 
+// The format prescribes every round, cut and order in the functions below.
+
 function unlockOld(record: PasswordRecord, password: Buffer): Unlocked | undefined {
   const { revision, keyBytes } = record;
   const direct = userFileKey(record, password);

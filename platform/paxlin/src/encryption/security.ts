@@ -121,11 +121,11 @@ export class Security {
     return this.streamMethod !== 'none' && this.stringMethod === this.streamMethod;
   }
 
-  string(bytes: Buffer, num: number, gen: number): Buffer {
+  encryptString(bytes: Buffer, num: number, gen: number): Buffer {
     return encrypt(storedBytes(bytes), this.stringMethod, this.#objectKey(this.stringMethod, num, gen)).read();
   }
 
-  stream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
+  encryptStream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
     const method = this.#methodFor(dict);
     return encrypt(data, method, this.#objectKey(method, num, gen));
   }
@@ -189,6 +189,7 @@ function filterMethod(dict: Dict, filter: PdfValue | undefined): Method {
 function encrypt(data: StreamData, method: Method, key: Buffer): StreamData {
   if (method === 'none') return data;
   if (method === 'rc4') return { length: data.length, read: () => rc4(key, data.read()) };
+  // The start value, the whole blocks, and a last one that padding fills up.
   const length = BLOCK + (data.length - (data.length % BLOCK)) + BLOCK;
   const copyTo = (target: Buffer, offset: number): void => {
     const start = randomBytes(BLOCK);

@@ -1,9 +1,7 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Name } from '../objects/types';
 import type { Dict, PdfValue } from '../objects/types';
-
-/** Sorted corners, in the page's own coordinates. */
-export type Box = readonly [x0: number, y0: number, x1: number, y1: number];
+import type { Box } from '../pages/page-tree';
 
 /** How far arrow heads reach, in widths of their line. */
 const ROOM_FOR_LINE_ENDS = 10;

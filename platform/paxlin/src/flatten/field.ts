@@ -9,17 +9,19 @@ export const COMBO = 1 << 17;
 
 const INHERITED = ['FT', 'Ff', 'V', 'DA', 'Q', 'Opt', 'MaxLen', 'I', 'TI'];
 
+export function hasFlag(file: PdfFile, field: Dict, flag: number): boolean {
+  return ((file.number(field.get('Ff')) ?? 0) & flag) !== 0;
+}
+
+/** Whether it is a field for text, or one that offers texts to choose from. */
+export function showsText(field: Dict): boolean {
+  return field.get('FT') === Name.of('Tx') || field.get('FT') === Name.of('Ch');
+}
+
 /** A form box with all that it takes from the fields above it. */
 export function completeWidget(file: PdfFile, widget: Dict): Dict {
   const complete = new Dict(widget);
-  let above = file.dict(widget.get('Parent'));
-  for (let level = 0; above && level < 50; level++) {
-    for (const key of INHERITED) {
-      const value = above.get(key);
-      if (value !== undefined && !complete.has(key)) complete.set(key, value);
-    }
-    above = file.dict(above.get('Parent'));
-  }
+  file.inheritFromParents(complete, INHERITED);
   complete.delete('Parent');
   const chosen = chosenOptions(file, complete);
   if (chosen.length > 0 && !complete.has('I')) complete.set('I', chosen);
@@ -40,8 +42,7 @@ export function shownText(file: PdfFile, field: Dict): string {
   const value = file.get(field.get('V'));
   if (field.get('FT') === Name.of('Ch')) {
     const options = (file.array(field.get('Opt')) ?? []).map((option) => readOption(file, option));
-    const flags = file.number(field.get('Ff')) ?? 0;
-    if ((flags & COMBO) === 0 && options.length > 0) return options.map(({ shown }) => shown).join('\n');
+    if (!hasFlag(file, field, COMBO) && options.length > 0) return options.map(({ shown }) => shown).join('\n');
     const chosen = textOf(file, Array.isArray(value) ? value[0] : value);
     return options.find(({ stored }) => stored === chosen)?.shown ?? chosen;
   }

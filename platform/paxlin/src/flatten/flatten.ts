@@ -5,15 +5,15 @@ import type { Matrix } from '../pages/matrix';
 import { annotationsOf } from '../pages/annotations';
 import { PageContent } from '../pages/page-content';
 import { rotation } from '../pages/page-tree';
-import type { Page } from '../pages/page-tree';
+import type { Box, Page } from '../pages/page-tree';
 import { pruneForm } from '../pages/form';
 import { pruneStructure } from '../pages/structure';
 import { shapeBox, statedBox } from './annotation-box';
-import type { Box } from './annotation-box';
 import { drawAppearances, hasPictures, storedAppearance } from './drawn-appearances';
-import { PASSWORD, PUSH_BUTTON, completeWidget, shownText } from './field';
+import { PASSWORD, PUSH_BUTTON, completeWidget, hasFlag, shownText, showsText } from './field';
 import { TextAppearances } from './text-appearance';
 
+/** Flags of annotations; those of form fields stand in `field`. */
 const HIDDEN = 1 << 1;
 const STAYS_UPRIGHT = 1 << 4;
 const NOT_ON_SCREEN = 1 << 5;
@@ -71,15 +71,18 @@ function addPictures(file: PdfFile, shown: readonly Shown[]): void {
   const isOutdated = file.get(file.dict(file.catalog.get('AcroForm'))?.get('NeedAppearances')) === true;
   const missing: Shown[] = [];
   for (const each of shown) {
-    const isText = ['Tx', 'Ch'].some((type) => each.annotation.get('FT') === Name.of(type));
+    const isText = showsText(each.annotation);
     if (isOutdated) showValue(file, each.annotation);
     const stored = isOutdated && isText ? undefined : storedAppearance(file, each.annotation);
     if (stored) each.pictures.push(stored);
     // A button without a picture for its present state shows nothing.
     else if (!hasPictures(file, each.annotation) || isText) missing.push(each);
   }
-  if (missing.length === 0) return;
+  if (missing.length > 0) drawPictures(file, missing);
+}
 
+/** PDFium draws what it can; our own fonts write the text that it lacks signs for. */
+function drawPictures(file: PdfFile, missing: readonly Shown[]): void {
   const own = new Map(missing.map((each) => [each, foreignText(file, each.annotation)]));
   const drawn = drawAppearances(
     file,
@@ -97,10 +100,7 @@ function addPictures(file: PdfFile, shown: readonly Shown[]): void {
     if (annotation.get('Subtype') === Name.of('Stamp')) {
       const name = annotation.get('Name');
       pictures.push(texts.stamp(name instanceof Name ? name.text : 'Draft', width, height));
-    } else if (
-      ((file.number(annotation.get('Ff')) ?? 0) & PUSH_BUTTON) !== 0 &&
-      annotation.get('FT') === Name.of('Btn')
-    ) {
+    } else if (annotation.get('FT') === Name.of('Btn') && hasFlag(file, annotation, PUSH_BUTTON)) {
       pictures.push(texts.button(annotation, width, height));
     }
   });
@@ -124,9 +124,8 @@ function foreignText(file: PdfFile, annotation: Dict): string | undefined {
 
 function textOf(file: PdfFile, annotation: Dict): string | undefined {
   if (annotation.get('Subtype') === Name.of('FreeText')) return file.text(annotation.get('Contents'));
-  if (![Name.of('Tx'), Name.of('Ch')].some((type) => type === annotation.get('FT'))) return undefined;
-  const isSecret = ((file.number(annotation.get('Ff')) ?? 0) & PASSWORD) !== 0;
-  return isSecret ? undefined : shownText(file, annotation);
+  const isReadable = showsText(annotation) && !hasFlag(file, annotation, PASSWORD);
+  return isReadable ? shownText(file, annotation) : undefined;
 }
 
 function withoutText(annotation: Dict): Dict {

@@ -5,7 +5,7 @@ import type { PdfValue, Ref } from '../objects/types';
 import { IDENTITY, clockwise, combineAll, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
 import { Typesetter } from '../text/typesetter';
-import { COMBO, MULTILINE, chosenOptions } from './field';
+import { COMBO, MULTILINE, chosenOptions, hasFlag } from './field';
 
 const MARGIN = 2;
 const LINE_HEIGHT = 1.2;
@@ -38,9 +38,9 @@ export class TextAppearances {
     const turn = this.file.number(this.file.dict(annotation.get('MK'))?.get('R')) ?? 0;
     const isSideways = turn % 180 !== 0;
     const [across, up] = isSideways ? [height, width] : [width, height];
-    const flags = this.file.number(annotation.get('Ff')) ?? 0;
-    const isList = annotation.get('FT') === Name.of('Ch') && (flags & COMBO) === 0;
-    const isBlock = isList || annotation.get('Subtype') !== Name.of('Widget') || (flags & MULTILINE) !== 0;
+    const isList = annotation.get('FT') === Name.of('Ch') && !hasFlag(this.file, annotation, COMBO);
+    const isBlock =
+      isList || annotation.get('Subtype') !== Name.of('Widget') || hasFlag(this.file, annotation, MULTILINE);
 
     const room = across - 2 * MARGIN;
     const stated = Number(/([\d.]+)\s+Tf/.exec(look)?.[1] ?? 0);

@@ -12,6 +12,15 @@ interface JpegFacts {
   isInverted: boolean;
 }
 
+const END_OF_IMAGE = 0xd9;
+const START_OF_SCAN = 0xda;
+const JFIF = 0xe0;
+const EXIF = 0xe1;
+const ADOBE = 0xee;
+/** Numbered among the frames, but none themselves. */
+const TABLES = [0xc4, 0xc8, 0xcc];
+const ORIENTATION_TAG = 0x0112;
+
 const COLOR_SPACES: Record<number, string> = { 1: 'DeviceGray', 3: 'DeviceRGB', 4: 'DeviceCMYK' };
 
 /** A JPEG is embedded as it is: readers decode it themselves. */
@@ -58,25 +67,26 @@ function readFacts(bytes: Buffer): JpegFacts {
       continue;
     }
     const marker = bytes[at + 1] ?? 0;
+    // Padding, and markers that stand alone, without a length.
     if (marker === 0xff || marker === 0 || (marker >= 0xd0 && marker <= 0xd8)) {
       at += marker === 0xff ? 1 : 2;
       continue;
     }
-    if (marker === 0xda || marker === 0xd9) break;
+    if (marker === START_OF_SCAN || marker === END_OF_IMAGE) break;
     const body = bytes.subarray(at + 4, at + 2 + bytes.readUInt16BE(at + 2));
     at += 2 + Math.max(2, bytes.readUInt16BE(at + 2));
-    const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
+    const isFrame = marker >= 0xc0 && marker <= 0xcf && !TABLES.includes(marker);
     if (isFrame && body.length >= 6) {
       facts.height = body.readUInt16BE(1);
       facts.width = body.readUInt16BE(3);
       facts.components = body[5] ?? 0;
-    } else if (marker === 0xe0 && body.toString('latin1', 0, 5) === 'JFIF\0' && body.length >= 12) {
+    } else if (marker === JFIF && body.toString('latin1', 0, 5) === 'JFIF\0' && body.length >= 12) {
       const density = body.readUInt16BE(8);
       if (body[7] === 1) facts.pixelsPerInch = density;
       if (body[7] === 2) facts.pixelsPerInch = density * 2.54;
-    } else if (marker === 0xe1 && body.toString('latin1', 0, 6) === 'Exif\0\0') {
+    } else if (marker === EXIF && body.toString('latin1', 0, 6) === 'Exif\0\0') {
       facts.orientation = exifOrientation(body.subarray(6));
-    } else if (marker === 0xee && body.toString('latin1', 0, 5) === 'Adobe') facts.isInverted = true;
+    } else if (marker === ADOBE && body.toString('latin1', 0, 5) === 'Adobe') facts.isInverted = true;
   }
   return facts;
 }
@@ -89,7 +99,7 @@ function exifOrientation(tiff: Buffer): number {
   const count = short(directory);
   for (let i = 0; i < count; i++) {
     const entry = directory + 2 + i * 12;
-    if (short(entry) !== 0x0112) continue;
+    if (short(entry) !== ORIENTATION_TAG) continue;
     const orientation = short(entry + 8);
     return orientation >= 1 && orientation <= 8 ? orientation : 1;
   }

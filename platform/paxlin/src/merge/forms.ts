@@ -8,6 +8,9 @@ import type { Importer } from './importer';
 /** What belongs to a field rather than to one of the boxes that show it. */
 const FIELD_KEYS = ['FT', 'T', 'TU', 'TM', 'Ff', 'V', 'DV', 'DA', 'Q', 'DS', 'RV', 'MaxLen', 'Opt', 'TI', 'I', 'AA'];
 
+/** Groups below each other; deeper ones only lead in a circle. */
+const MAX_DEPTH = 50;
+
 /** Registers the added pages' form fields, so that they can still be filled in. */
 export function mergeForms(importer: Importer, joinsEqualFields: boolean): void {
   const { source, target } = importer;
@@ -67,7 +70,7 @@ class FieldJoin {
         names.set(name, fields.push(field) - 1);
         continue;
       }
-      const joined = depth < 50 ? this.#join(rival, field, depth) : undefined;
+      const joined = depth < MAX_DEPTH ? this.#join(rival, field, depth) : undefined;
       if (joined) {
         fields[index] = joined;
         continue;
@@ -98,7 +101,7 @@ class FieldJoin {
     const field = ours.has('Kids') ? own : this.#splitBox(own, ours);
     const boxes = theirs.has('Kids') ? refs(this.file.array(theirs.get('Kids'))) : [added];
     for (const box of boxes) this.#adopt(field, box, theirs);
-    for (const key of FIELD_KEYS) if (!theirs.has('Kids')) theirs.delete(key);
+    if (!theirs.has('Kids')) for (const key of FIELD_KEYS) theirs.delete(key);
     const joined = this.file.dict(field);
     joined?.set('Kids', [...(this.file.array(joined.get('Kids')) ?? []), ...boxes]);
     this.file.touch(field);

@@ -15,7 +15,7 @@ export class Importer {
     readonly source: PdfFile,
     readonly target: PdfFile,
     /** Added to the keys that tie content to the document's structure. */
-    private readonly structureShift: number,
+    readonly structureShift: number,
   ) {
     this.#destinations = new Destinations(source);
     this.#texts = new TextCopier((num) => this.#reference(num));
@@ -31,8 +31,8 @@ export class Importer {
     const copied = this.#adopt(deepCopy(value));
     for (let next = this.#pending.pop(); next; next = this.#pending.pop()) {
       const [num, copy] = next;
-      const text = this.#texts.copy(this.source.writtenValue(num));
-      if (text) this.target.setText(copy, text);
+      const written = this.#texts.copy(this.source.writtenValue(num));
+      if (written) this.target.setWritten(copy, written);
       else this.target.replace(copy, this.#adopt(this.source.ownCopy(num)));
     }
     return copied;

@@ -13,11 +13,10 @@ export function nextStructureKey(file: PdfFile): number {
 
 /** Puts the accessibility structure of the added pages behind the document's own. */
 export function mergeStructure(importer: Importer): void {
-  const { source, target } = importer;
+  const { source, target, structureShift: shift } = importer;
   const sourceRef = source.catalog.get('StructTreeRoot');
   const theirs = source.dict(sourceRef);
   if (!theirs) return;
-  const shift = nextStructureKey(target);
   const known = target.catalog.get('StructTreeRoot');
   const root =
     known instanceof Ref && target.dict(known) ? known : target.add(new Dict([['Type', Name.of('StructTreeRoot')]]));

@@ -1,6 +1,5 @@
-import { Parser } from '../objects/parser';
 import type { Source } from '../objects/pdf-file';
-import { scanValue } from '../objects/scan';
+import { scanValue, streamKeywordAfter } from '../objects/scan';
 import type { Ref } from '../objects/types';
 
 const LIST = 0x5b;
@@ -8,13 +7,13 @@ const SPACE = 0x20;
 const ARENA_BYTES = 256 * 1024;
 /** Entries that need more than new numbers when they move to another document. */
 const ENTRIES_WITH_MEANING = ['/D', '/Dest', '/StructParent', '/StructParents'].map((name) => Buffer.from(name));
+const MEANINGFUL_LENGTHS = ENTRIES_WITH_MEANING.map((name) => name.length);
 
 /** Copies written objects with new numbers in their references; most objects of a document need no more than that. */
 export class TextCopier {
   #arena: Buffer = Buffer.allocUnsafe(ARENA_BYTES);
   #used = 0;
   #bytes: Buffer = this.#arena;
-  #copied = 0;
   /** How many entries of the present object have a meaning of their own. */
   #meanings = 0;
   #replacements: { start: number; end: number; text: string }[] = [];
@@ -31,17 +30,17 @@ export class TextCopier {
     this.#replacements = [];
     this.#refs = [];
     const end = scanValue(bytes, start, source.end, this);
-    if (this.#meanings > 0 || isStreamAt(bytes, end)) return undefined;
-    this.#copied = start;
+    if (this.#meanings > 0 || streamKeywordAfter(bytes, end) !== undefined) return undefined;
     // A number may grow by a few digits.
     this.#reserve(end - start + this.#replacements.length * 12);
     const first = this.#used;
+    let copied = start;
     for (const replacement of this.#replacements) {
-      this.#used += bytes.copy(this.#arena, this.#used, this.#copied, replacement.start);
+      this.#used += bytes.copy(this.#arena, this.#used, copied, replacement.start);
       this.#used += this.#arena.write(replacement.text, this.#used, 'latin1');
-      this.#copied = replacement.end;
+      copied = replacement.end;
     }
-    this.#used += bytes.copy(this.#arena, this.#used, this.#copied, end);
+    this.#used += bytes.copy(this.#arena, this.#used, copied, end);
     return { bytes: this.#arena, start: first, end: this.#used, refs: this.#refs };
   }
 
@@ -53,8 +52,9 @@ export class TextCopier {
 
   name(start: number, end: number): void {
     const length = end - start;
+    // Nearly every name is told apart by its length alone.
+    if (!MEANINGFUL_LENGTHS.includes(length)) return;
     // An explicit place needs nothing but its new page.
-    if (length !== 2 && length !== 5 && length < 13) return;
     if (this.#bytes[end] === LIST || (this.#bytes[end] === SPACE && this.#bytes[end + 1] === LIST)) return;
     if (ENTRIES_WITH_MEANING.some((name) => name.length === length && name.compare(this.#bytes, start, end) === 0)) {
       this.#meanings++;
@@ -66,10 +66,4 @@ export class TextCopier {
     this.#arena = Buffer.allocUnsafe(Math.max(ARENA_BYTES, size));
     this.#used = 0;
   }
-}
-
-function isStreamAt(bytes: Buffer, position: number): boolean {
-  const parser = new Parser(bytes, position);
-  parser.skipWhite();
-  return bytes[parser.position] === 0x73 && bytes.toString('latin1', parser.position, parser.position + 6) === 'stream';
 }

@@ -1,7 +1,7 @@
-import { constants, inflateSync } from 'node:zlib';
+import { constants, deflateSync, inflateSync } from 'node:zlib';
 import { decodeHex } from './parser';
-import { Dict, Name, PdfError } from './types';
-import type { PdfValue } from './types';
+import { Dict, Name, PdfError, storedBytes } from './types';
+import type { PdfValue, StreamData } from './types';
 
 /** No table of objects is larger; what inflates beyond it was made to exhaust memory. */
 const MAX_DECODED_BYTES = 256 * 1024 * 1024;
@@ -10,6 +10,14 @@ const TOO_MUCH = 'The PDF holds more packed data than can be read';
 const ZEROS = 0x7a;
 /** Damaged streams are unpacked many times over. */
 const MAX_RESCUED_BYTES = 8 * 1024 * 1024;
+
+/** Level 6 takes twice the time for a file that is 2 % smaller. */
+const DEFLATE_LEVEL = 4;
+
+/** The data of a stream whose filter is `FlateDecode`. */
+export function deflated(data: Buffer): StreamData {
+  return storedBytes(deflateSync(data, { level: DEFLATE_LEVEL }));
+}
 
 /** Decodes what structure and page text are stored with; undefined for image codecs and damaged data. */
 export function decodeStream(

@@ -6,9 +6,10 @@ const MAX_NESTING = 200;
 const MAX_ITEMS = 10_000_000;
 const MAX_NAME_LENGTH = 65_536;
 
-const WHITE = 1;
+export const REGULAR = 0;
+export const WHITE = 1;
 const DELIMITER = 2;
-/** Marks the characters that end a token. */
+/** Tells the characters that end a token from regular ones. */
 export const CHARACTER_CLASS = new Uint8Array(256);
 for (const code of [0, 9, 10, 12, 13, 32]) CHARACTER_CLASS[code] = WHITE;
 for (const sign of '()<>[]{}/%') CHARACTER_CLASS[sign.charCodeAt(0)] = DELIMITER;
@@ -65,26 +66,26 @@ export class Parser {
     if (this.position >= this.end) return END_OF_INPUT;
     const code = this.bytes[this.position] ?? 0;
     switch (code) {
-      case 0x2f:
+      case 0x2f: // /
         return this.#name();
-      case 0x28:
+      case 0x28: // (
         return this.#literalString();
-      case 0x5b:
+      case 0x5b: // [
         this.position++;
         return this.#array(depth + 1);
-      case 0x3c:
+      case 0x3c: // <
         if (this.bytes[this.position + 1] !== 0x3c) return this.#hexString();
         this.position += 2;
         return this.#dict(depth + 1);
-      case 0x5d:
+      case 0x5d: // ]
         this.position++;
         return END_ARRAY;
-      case 0x3e:
+      case 0x3e: // >
         this.position += this.bytes[this.position + 1] === 0x3e ? 2 : 1;
         return END_DICT;
-      case 0x29:
-      case 0x7b:
-      case 0x7d:
+      case 0x29: // )
+      case 0x7b: // {
+      case 0x7d: // }
         this.position++;
         return new Keyword(String.fromCharCode(code));
     }
@@ -97,7 +98,7 @@ export class Parser {
     const { bytes, end } = this;
     const start = this.position;
     let at = start;
-    while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0) at++;
+    while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === REGULAR) at++;
     this.position = at;
     return bytes.toString('latin1', start, at);
   }
@@ -121,7 +122,7 @@ export class Parser {
       at++;
     }
     const digits = at - this.position;
-    if (digits === 0 || digits > 10 || (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0)) return this.#real();
+    if (digits === 0 || digits > 10 || (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === REGULAR)) return this.#real();
     this.position = at;
     return this.#refAfter(whole) ?? whole;
   }
@@ -145,7 +146,7 @@ export class Parser {
     const gap = at;
     while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === WHITE) at++;
     if (at === gap || at >= end || bytes[at] !== 0x52) return undefined;
-    if (at + 1 < end && CHARACTER_CLASS[bytes[at + 1] ?? 0] === 0) return undefined;
+    if (at + 1 < end && CHARACTER_CLASS[bytes[at + 1] ?? 0] === REGULAR) return undefined;
     this.position = at + 1;
     return new Ref(num, gen);
   }

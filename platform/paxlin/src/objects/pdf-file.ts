@@ -1,6 +1,8 @@
 import { readCrossReference, streamStart } from './cross-reference';
 import type { CrossReference, Entry } from './cross-reference';
 import { decodeStream, inflateSoundPart } from './filters';
+import { readContainer } from './object-stream';
+import type { Container } from './object-stream';
 import { Keyword, Parser } from './parser';
 import { repairStream } from './repair-stream';
 import { Dict, PasswordError, PdfError, PdfString, Ref, Stream, deepCopy, storedBytes } from './types';
@@ -16,16 +18,11 @@ export interface Source {
   readonly refs?: readonly number[];
 }
 
-interface Container {
-  /** What it holds, in its own order. */
-  readonly numbers: readonly number[];
-  readonly places: ReadonlyMap<number, Source>;
-}
-
+/** More references in a row, or nodes above each other, only lead in a circle. */
+const MAX_HOPS = 20;
+const MAX_LEVELS = 50;
 /** Streams of objects may unpack to this much together; more was made to exhaust memory. */
 const MAX_UNPACKED_BYTES = 512 * 1024 * 1024;
-/** In one stream; writers put hundreds into each. */
-const MAX_PACKED_OBJECTS = 1_000_000;
 /** Each takes a while, and a hostile file may hold any number of damaged streams. */
 const MAX_RESCUES = 20;
 
@@ -41,7 +38,7 @@ export class PdfFile {
   readonly #changed = new Set<number>();
   readonly #removed = new Set<number>();
   /** Objects taken over from other documents, as written text. */
-  readonly #texts = new Map<number, Source>();
+  readonly #written = new Map<number, Source>();
   readonly #containers = new Map<number, Container>();
   readonly #loading = new Set<number>();
   /** Where plain objects begin, in order: none reaches into the next one. */
@@ -90,7 +87,7 @@ export class PdfFile {
   get(value: PdfValue | undefined): PdfValue {
     let current = value;
     for (let hops = 0; current instanceof Ref; hops++) {
-      if (hops > 20) return null;
+      if (hops > MAX_HOPS) return null;
       current = this.object(current.num);
     }
     return current ?? null;
@@ -117,6 +114,18 @@ export class PdfFile {
     return found instanceof PdfString ? found.text : undefined;
   }
 
+  /** Writes into a dictionary what it leaves to the nodes above it. */
+  inheritFromParents(dict: Dict, keys: readonly string[]): void {
+    let above = this.dict(dict.get('Parent'));
+    for (let level = 0; above && level < MAX_LEVELS; level++) {
+      for (const key of keys) {
+        const value = above.get(key);
+        if (value !== undefined && !dict.has(key)) dict.set(key, value);
+      }
+      above = this.dict(above.get('Parent'));
+    }
+  }
+
   object(num: number): PdfValue {
     const known = this.#loaded.get(num);
     if (known !== undefined) return known;
@@ -132,7 +141,7 @@ export class PdfFile {
   }
 
   has(num: number): boolean {
-    return !this.#removed.has(num) && (this.#loaded.has(num) || this.#entries.has(num) || this.#texts.has(num));
+    return !this.#removed.has(num) && (this.#loaded.has(num) || this.#entries.has(num) || this.#written.has(num));
   }
 
   /** Declares that the value loaded under this reference has been, or is about to be, changed. */
@@ -147,8 +156,8 @@ export class PdfFile {
   }
 
   /** Gives an object its value as written text, which is only read when somebody asks for it. */
-  setText(ref: Ref, text: Source): void {
-    this.#texts.set(ref.num, text);
+  setWritten(ref: Ref, value: Source): void {
+    this.#written.set(ref.num, value);
   }
 
   replace(ref: Ref, value: PdfValue): void {
@@ -210,8 +219,8 @@ export class PdfFile {
   /** The object's own bytes when they can be copied as they stand. */
   source(num: number): Source | undefined {
     if (this.#changed.has(num)) return undefined;
-    const text = this.#texts.get(num);
-    if (text) return text;
+    const written = this.#written.get(num);
+    if (written) return written;
     const entry = this.#entries.get(num);
     if (!entry) return undefined;
     if (entry.container > 0) return this.#container(entry.container)?.places.get(num);
@@ -234,7 +243,7 @@ export class PdfFile {
 
   /** Whether the object's source is its value alone, without `12 0 obj` in front. */
   isBare(num: number): boolean {
-    return this.#texts.has(num) || (this.#entries.get(num)?.container ?? 0) > 0;
+    return this.#written.has(num) || (this.#entries.get(num)?.container ?? 0) > 0;
   }
 
   decode(stream: Stream): Buffer | undefined {
@@ -270,8 +279,8 @@ export class PdfFile {
   }
 
   #read(num: number): PdfValue | undefined {
-    const text = this.#texts.get(num);
-    if (text && !this.#removed.has(num)) return new Parser(text.bytes, text.start, text.end).value();
+    const written = this.#written.get(num);
+    if (written && !this.#removed.has(num)) return new Parser(written.bytes, written.start, written.end).value();
     const entry = this.#entries.get(num);
     // A stream whose length is stated by an object inside itself would never end.
     if (!entry || this.#removed.has(num) || this.#loading.has(num)) return undefined;
@@ -296,9 +305,8 @@ export class PdfFile {
       this.#limit(entry.offset),
       security && ((text) => security.decryptString(text, num, entry.gen)),
     );
-    parser.next();
-    parser.next();
-    parser.next();
+    // Its number, its generation, and the word `obj`.
+    for (let head = 0; head < 3; head++) parser.next();
     const value = parser.value();
     if (!(value instanceof Dict)) return value;
     parser.skipWhite();
@@ -357,7 +365,7 @@ export class PdfFile {
     if (!data || count === undefined || first === undefined) return undefined;
     this.#unpackedBytes += data.length;
     if (this.#unpackedBytes > MAX_UNPACKED_BYTES) throw new PdfError('The PDF holds more packed data than can be read');
-    const container = placesIn(data, count, first);
+    const container = readContainer(data, count, first);
     this.#containers.set(num, container);
     return container;
   }
@@ -374,24 +382,4 @@ function endsHere(bytes: Buffer, position: number): boolean {
   let at = position;
   while (bytes[at] === 10 || bytes[at] === 13 || bytes[at] === 32) at++;
   return bytes.toString('latin1', at, at + 9) === 'endstream';
-}
-
-function placesIn(data: Buffer, count: number, first: number): Container {
-  if (count > MAX_PACKED_OBJECTS) throw new PdfError('The PDF holds more packed data than can be read');
-  const head = new Parser(data, 0, Math.min(first, data.length));
-  const starts: { num: number; start: number }[] = [];
-  while (starts.length < count) {
-    const [num, offset] = [head.next(), head.next()];
-    if (!Number.isInteger(num) || !Number.isInteger(offset)) break;
-    starts.push({ num: Number(num), start: first + Number(offset) });
-  }
-  const places = new Map<number, Source>();
-  const ordered = [...starts].sort((a, b) => a.start - b.start);
-  let end = data.length;
-  for (let index = ordered.length - 1; index >= 0; index--) {
-    const { num = 0, start = 0 } = ordered[index] ?? {};
-    if (start < data.length) places.set(num, { bytes: data, start, end });
-    end = start;
-  }
-  return { numbers: starts.map(({ num }) => num), places };
 }

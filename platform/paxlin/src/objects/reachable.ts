@@ -1,7 +1,6 @@
 import { Parser } from './parser';
 import type { PdfFile, Source } from './pdf-file';
-import { scanValue } from './scan';
-import type { ScanVisitor } from './scan';
+import { scanValue, streamKeywordAfter } from './scan';
 import { Dict, Ref, Stream } from './types';
 import type { PdfValue } from './types';
 
@@ -11,6 +10,10 @@ export interface Item {
   readonly gen: number;
   readonly isStream: boolean;
   readonly copy?: Source;
+}
+
+interface RefVisitor {
+  ref(num: number): void;
 }
 
 export function reachableObjects(file: PdfFile): Item[] {
@@ -51,11 +54,11 @@ function measure(
   file: PdfFile,
   num: number,
   source: Source,
-  visitor: ScanVisitor,
+  visitor: RefVisitor,
 ): { copy: Source; isStream: boolean } | undefined {
   const { bytes, refs } = source;
   if (refs) {
-    for (const ref of refs) visitor.ref(ref, 0, 0);
+    for (const ref of refs) visitor.ref(ref);
     return { copy: source, isStream: false };
   }
   if (file.isBare(num)) {
@@ -64,12 +67,8 @@ function measure(
   }
   const start = file.writtenValue(num)?.start ?? source.start;
   const end = scanValue(bytes, start, source.end, visitor);
-  const parser = new Parser(bytes, end);
-  parser.skipWhite();
-  const keyword = parser.position;
-  if (bytes[keyword] !== 0x73 || bytes.toString('latin1', keyword, keyword + 6) !== 'stream') {
-    return { copy: { bytes, start, end }, isStream: false };
-  }
+  const keyword = streamKeywordAfter(bytes, end);
+  if (keyword === undefined) return { copy: { bytes, start, end }, isStream: false };
   const dict = new Parser(bytes, start, end).value();
   if (!(dict instanceof Dict)) return undefined;
   const extent = file.streamExtent(keyword + 6, dict, source.end);
@@ -78,7 +77,7 @@ function measure(
   return { copy: { bytes, start, end: afterStream }, isStream: true };
 }
 
-function visitValue(value: PdfValue, visitor: { ref(num: number): void }): void {
+function visitValue(value: PdfValue, visitor: RefVisitor): void {
   if (value === null || typeof value !== 'object') return;
   if (value instanceof Ref) visitor.ref(value.num);
   else if (Array.isArray(value)) for (const item of value) visitValue(item, visitor);

@@ -6,6 +6,8 @@ import type { Dict } from './types';
 /** Enough for a page of text; a photograph with this damage is beyond help. */
 const MAX_ATTEMPTS = 3000;
 const MAX_LINES = 1_000_000;
+/** What unpacks to more counts as whole. */
+const MAX_CHECKED_BYTES = 64 * 1024 * 1024;
 const CR = 13;
 const LF = 10;
 
@@ -26,7 +28,7 @@ export function repairStream(data: Buffer, dict: Dict): Buffer {
 /** The checksum at the end tells whether every byte is as it was. */
 function isWhole(data: Buffer): boolean {
   try {
-    inflateSync(data, { maxOutputLength: 64 * 1024 * 1024 });
+    inflateSync(data, { maxOutputLength: MAX_CHECKED_BYTES });
     return true;
   } catch (error) {
     return error instanceof RangeError;

@@ -101,6 +101,7 @@ it('finds the end of protected data that ends like a line', () => {
       .toString('latin1')
       .replace(/\/Length \d+/g, '/Length 1');
   }
+  expect(damaged.includes('\r\nendstream')).toBe(true);
   const document = new Document(Buffer.from(damaged, 'latin1'), 'owner');
   document.removePassword(PasswordType.Owner);
   const saved = document.save();

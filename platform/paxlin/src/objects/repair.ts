@@ -1,4 +1,4 @@
-import { readPages } from '../pages/page-tree';
+import { INHERITED, readPages } from '../pages/page-tree';
 import type { CrossReference, Entry } from './cross-reference';
 import { MAX_OBJECT_NUMBER, streamStart } from './cross-reference';
 import { Parser } from './parser';
@@ -18,12 +18,13 @@ export function repair(bytes: Buffer, password: string): PdfFile {
   findCatalog(file, found);
   if (!hasPages(file)) gatherPages(file, found);
   if (!hasPages(file)) throw new PdfError(DAMAGED);
-  if (hasLostEverything(file) || isNoise(file)) throw new PdfError(DAMAGED);
+  const { lost, left } = dropLostContent(file);
+  if ((lost > 0 && left === 0) || isNoise(file)) throw new PdfError(DAMAGED);
   return file;
 }
 
-/** Takes out references to page content that is gone; true when nothing is left that any page could show. */
-function hasLostEverything(file: PdfFile): boolean {
+/** Takes out references to page content that is gone, and counts them and what is left for pages to show. */
+function dropLostContent(file: PdfFile): { lost: number; left: number } {
   let lost = 0;
   let left = 0;
   for (const { dict } of readPages(file).pages) {
@@ -34,15 +35,16 @@ function hasLostEverything(file: PdfFile): boolean {
     if (parts.some((part) => file.get(part) instanceof Stream)) left++;
     else if (dict.delete('Contents')) lost++;
   }
-  return lost > 0 && left === 0;
+  return { lost, left };
 }
 
 /** Whether hardly anything in the file can be unpacked, as when a protected file has lost its key. */
 function isNoise(file: PdfFile): boolean {
   const packed = file.numbers
     .map((num) => readObject(file, num))
-    .filter((value) => value instanceof Stream && value.dict.get('Filter') === Name.of('FlateDecode'));
-  const readable = packed.filter((stream) => stream instanceof Stream && file.decode(stream));
+    .filter((value) => value instanceof Stream)
+    .filter(({ dict }) => dict.get('Filter') === Name.of('FlateDecode'));
+  const readable = packed.filter((stream) => file.decode(stream));
   return packed.length > 0 && readable.length <= packed.length / 10;
 }
 
@@ -67,11 +69,6 @@ function findObjects(bytes: Buffer): CrossReference {
     lock: finder(bytes, '/Standard'),
   };
   const endOfStream = finder(bytes, 'endstream');
-  const endOfDocument = (start: number): number | undefined => {
-    let end = endOfStream(start);
-    while (end !== Infinity && !bytes.toString('latin1', end - 12, end).includes('%%EOF')) end = endOfStream(end + 1);
-    return end === Infinity ? undefined : end;
-  };
   let lock: Ref | undefined;
   let at = 0;
   for (let header = next.object(at); header; header = next.object(at)) {
@@ -91,20 +88,32 @@ function findObjects(bytes: Buffer): CrossReference {
     if (keyword === Infinity || keyword > end) continue;
     const dict = readSafely(bytes, at, keyword);
     if (dict instanceof Dict && dict.get('Type') === Name.of('XRef')) adopt(dict);
-    // Embedded documents have objects of their own: go on behind the data.
-    // Where its end is uncertain, any other data must not swallow the objects that follow.
     const length = dict instanceof Dict ? dict.get('Length') : undefined;
-    const start = streamStart(bytes, keyword + 6);
-    const stated = typeof length === 'number' && length > 0 ? start + length : start;
-    const isAsStated = bytes.toString('latin1', stated, stated + 12).includes('endstream');
-    if (isAsStated) at = stated;
-    else if (bytes.toString('latin1', start, start + 5) === '%PDF-') at = endOfDocument(start) ?? at;
+    at = behindData(bytes, streamStart(bytes, keyword + 6), length, endOfStream) ?? at;
   }
   for (let table = next.trailer(at); table !== Infinity; table = next.trailer(table + 7)) {
     adopt(readSafely(bytes, table + 7, bytes.length));
   }
   if (lock && !trailer.has('Encrypt')) trailer.set('Encrypt', lock);
   return { entries, trailer };
+}
+
+/**
+ * Where to go on behind a stream's data, since embedded documents have objects of their own. Undefined where its end is
+ * uncertain: any other data must not swallow the objects that follow.
+ */
+function behindData(
+  bytes: Buffer,
+  start: number,
+  length: PdfValue | undefined,
+  endOfStream: (from: number) => number,
+): number | undefined {
+  const stated = typeof length === 'number' && length > 0 ? start + length : start;
+  if (bytes.toString('latin1', stated, stated + 12).includes('endstream')) return stated;
+  if (bytes.toString('latin1', start, start + 5) !== '%PDF-') return undefined;
+  let end = endOfStream(start);
+  while (end !== Infinity && !bytes.toString('latin1', end - 12, end).includes('%%EOF')) end = endOfStream(end + 1);
+  return end === Infinity ? undefined : end;
 }
 
 interface Header {
@@ -188,14 +197,7 @@ function gatherPages(file: PdfFile, found: CrossReference): void {
   const pages = ofType(file, 'Page').sort((a, b) => placeOf(found, a) - placeOf(found, b) || a - b);
   for (const num of pages) {
     const page = file.dict(new Ref(num, 0));
-    let above = file.dict(page?.get('Parent'));
-    for (let level = 0; page && above && level < 50; level++) {
-      for (const key of ['Resources', 'MediaBox', 'CropBox', 'Rotate']) {
-        const value = above.get(key);
-        if (value !== undefined && !page.has(key)) page.set(key, value);
-      }
-      above = file.dict(above.get('Parent'));
-    }
+    if (page) file.inheritFromParents(page, INHERITED);
   }
   const kids = pages.map((num) => new Ref(num, file.generation(num)));
   const root = file.add(dictOf({ Type: Name.of('Pages'), Count: kids.length, Kids: kids }));

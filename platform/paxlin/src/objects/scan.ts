@@ -1,4 +1,4 @@
-import { CHARACTER_CLASS } from './parser';
+import { CHARACTER_CLASS, Parser, REGULAR, WHITE } from './parser';
 
 export interface ScanVisitor {
   /** A reference, `12 0 R`, and where it stands. */
@@ -21,11 +21,11 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
   while (at < end) {
     const code = bytes[at] ?? 0;
     const kind = CHARACTER_CLASS[code];
-    if (kind === 1) {
+    if (kind === WHITE) {
       at++;
       continue;
     }
-    if (kind === 0) {
+    if (kind === REGULAR) {
       const start = at;
       let number = 0;
       let digit = code - 0x30;
@@ -33,13 +33,13 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
         number = number * 10 + digit;
         digit = (bytes[++at] ?? 0) - 0x30;
       }
-      if (at > start && (at >= end || CHARACTER_CLASS[bytes[at] ?? 0] !== 0)) {
+      if (at > start && (at >= end || CHARACTER_CLASS[bytes[at] ?? 0] !== REGULAR)) {
         first = second;
         firstStart = secondStart;
         second = number;
         secondStart = start;
       } else {
-        while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0) at++;
+        while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === REGULAR) at++;
         if (code === 0x52 && at === start + 1 && first >= 0 && second >= 0) visitor.ref(first, firstStart, at);
         first = second = -1;
       }
@@ -52,18 +52,19 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
     first = second = -1;
     switch (code) {
       case 0x2f: {
+        // /
         const start = at++;
-        while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 0) at++;
+        while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === REGULAR) at++;
         visitor.name?.(start, at);
         break;
       }
-      case 0x28:
+      case 0x28: // (
         at = skipString(bytes, at, end);
         break;
-      case 0x25:
+      case 0x25: // %
         while (at < end && bytes[at] !== 10 && bytes[at] !== 13) at++;
         continue;
-      case 0x3c:
+      case 0x3c: // <
         if (bytes[at + 1] === 0x3c) {
           depth++;
           at += 2;
@@ -72,15 +73,15 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
           at++;
         }
         break;
-      case 0x3e:
+      case 0x3e: // >
         depth--;
         at += 2;
         break;
-      case 0x5b:
+      case 0x5b: // [
         depth++;
         at++;
         break;
-      case 0x5d:
+      case 0x5d: // ]
         depth--;
         at++;
         break;
@@ -92,14 +93,24 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
   return end;
 }
 
+/** Where the word `stream` stands behind a value; undefined when something else follows. */
+export function streamKeywordAfter(bytes: Buffer, endOfValue: number): number | undefined {
+  const parser = new Parser(bytes, endOfValue);
+  parser.skipWhite();
+  const at = parser.position;
+  // The first letter decides nearly always, without making a string.
+  return bytes[at] === 0x73 && bytes.toString('latin1', at, at + 6) === 'stream' ? at : undefined;
+}
+
 function startsWithDigit(bytes: Buffer, position: number, end: number): boolean {
   let at = position;
-  while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === 1) at++;
+  while (at < end && CHARACTER_CLASS[bytes[at] ?? 0] === WHITE) at++;
   const code = bytes[at] ?? 0;
   return at < end && ((code >= 0x30 && code <= 0x39) || code === 0x52);
 }
 
-function skipString(bytes: Buffer, position: number, end: number): number {
+/** The place behind a string in brackets, which may hold more of them. */
+export function skipString(bytes: Buffer, position: number, end: number): number {
   let open = 0;
   for (let at = position; at < end; at++) {
     const code = bytes[at];

@@ -4,8 +4,8 @@ import type { PdfValue } from './types';
 const LONG_STRING = 1_000_000;
 
 export interface SerializeOptions {
-  /** The number under which a referred object is written; undefined writes null in its place. */
-  renumber?: (ref: Ref) => Ref | undefined;
+  /** References to anything else are written as null. */
+  isAlive?: (ref: Ref) => boolean;
   encryptString?: (bytes: Buffer) => Buffer;
 }
 
@@ -16,8 +16,7 @@ export function serialize(value: PdfValue, options: SerializeOptions = {}): stri
   if (typeof value === 'boolean') return String(value);
   if (value instanceof Name) return formatName(value.text);
   if (value instanceof Ref) {
-    const ref = options.renumber ? options.renumber(value) : value;
-    return ref ? `${ref.num} ${ref.gen} R` : 'null';
+    return options.isAlive?.(value) === false ? 'null' : `${value.num} ${value.gen} R`;
   }
   if (value instanceof PdfString) {
     return formatString(options.encryptString ? options.encryptString(value.bytes) : value.bytes);

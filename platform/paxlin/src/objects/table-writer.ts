@@ -1,8 +1,17 @@
-import { deflateSync } from 'node:zlib';
-import { Dict, Name, Stream, dictOf, storedBytes } from './types';
+import { deflated } from './filters';
+import { Dict, Name, Stream, dictOf } from './types';
 
-/** Where each object has been written; inside object stream `container`, `offset` counts its objects. */
-export type Places = Map<number, { offset: number; gen: number; container: number }>;
+/** Where an object has been written; inside object stream `container`, `offset` counts its objects. */
+interface Place {
+  readonly offset: number;
+  readonly gen: number;
+  readonly container: number;
+}
+
+export type Places = Map<number, Place>;
+
+/** In front of a row: its bytes are differences to the row above. */
+const AS_ABOVE = 2;
 
 export function tableStream(places: Places, trailer: Dict): Stream {
   const numbers = [...places.keys()].sort((a, b) => a - b);
@@ -12,8 +21,7 @@ export function tableStream(places: Places, trailer: Dict): Stream {
   let above = [0, 0, 0, 0, 0, 0, 0, 0];
   let at = 0;
   for (const num of [0, ...numbers]) {
-    const { offset, gen, container } = places.get(num) ?? { offset: 0, gen: 0xffff, container: -1 };
-    const [kind, second, third] = container > 0 ? [2, container, offset] : [container + 1, offset, gen];
+    const [kind, second, third] = fieldsOf(places.get(num));
     const row = [
       kind,
       Math.floor(second / 0x1_0000_0000),
@@ -24,11 +32,11 @@ export function tableStream(places: Places, trailer: Dict): Stream {
       third >>> 8,
       third,
     ];
-    predicted[at++] = 2;
+    predicted[at++] = AS_ABOVE;
     for (let i = 0; i < columns; i++) predicted[at++] = (row[i] ?? 0) - (above[i] ?? 0);
     above = row;
   }
-  const data = storedBytes(deflateSync(predicted, { level: 4 }));
+  const data = deflated(predicted);
   const dict = dictOf({
     Type: Name.of('XRef'),
     W: [1, 5, 2],
@@ -38,6 +46,12 @@ export function tableStream(places: Places, trailer: Dict): Stream {
     Length: data.length,
   });
   return new Stream(new Dict([...dict, ...trailer]), data);
+}
+
+/** Kind 0 is a free object, 1 one at a place in the file, 2 one inside an object stream. */
+function fieldsOf(place: Place | undefined): [kind: number, second: number, third: number] {
+  if (!place) return [0, 0, 0xffff];
+  return place.container > 0 ? [2, place.container, place.offset] : [1, place.offset, place.gen];
 }
 
 export function table(places: Places): string {

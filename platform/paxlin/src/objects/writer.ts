@@ -1,19 +1,17 @@
 import { randomBytes } from 'node:crypto';
-import { deflateSync } from 'node:zlib';
 import type { Security } from '../encryption/security';
-import type { PdfFile, Source } from './pdf-file';
+import { packObjects } from './object-stream';
+import type { PdfFile } from './pdf-file';
 import { reachableObjects } from './reachable';
 import type { Item } from './reachable';
 import { serialize } from './serialize';
 import type { SerializeOptions } from './serialize';
 import { table, tableStream } from './table-writer';
 import type { Places } from './table-writer';
-import { Dict, Name, PdfError, PdfString, Ref, Stream, dictOf, storedBytes } from './types';
+import { Dict, PdfError, PdfString, Ref, Stream } from './types';
 import type { StreamData } from './types';
 
 const OBJECTS_PER_STREAM = 200;
-/** Level 6 takes twice the time for a file that is 2 % smaller. */
-const DEFLATE_LEVEL = 4;
 
 /** Writes everything that can be reached from the catalogue, and nothing else. */
 export function writePdf(file: PdfFile, security?: Security): Buffer {
@@ -26,6 +24,7 @@ class Writer {
   /** Inside object streams nothing needs encryption of its own. */
   readonly #isPacked: boolean;
   #nextNumber = 1;
+  readonly #isAlive = (ref: Ref): boolean => this.file.has(ref.num);
 
   constructor(
     private readonly file: PdfFile,
@@ -56,19 +55,24 @@ class Writer {
   }
 
   #writeObject({ num, gen, copy }: Item): void {
-    const value = copy && !this.security ? undefined : this.file.object(num);
+    if (copy && !this.security) {
+      this.#place(num, gen);
+      this.#output.add(copy.bytes.subarray(copy.start, copy.end));
+      this.#output.add('\nendobj\n');
+      return;
+    }
+    const value = this.file.object(num);
     if (value instanceof Stream) {
       this.#writeStream(num, gen, value);
       return;
     }
     this.#place(num, gen);
-    if (copy && !this.security) this.#output.add(copy.bytes.subarray(copy.start, copy.end));
-    else this.#output.add(serialize(value ?? null, this.#options(num, gen)));
+    this.#output.add(serialize(value, this.#options(num, gen)));
     this.#output.add('\nendobj\n');
   }
 
   #writeStream(num: number, gen: number, { dict, data }: Stream): void {
-    const stored = this.security ? this.security.stream(data, dict, num, gen) : data;
+    const stored = this.security ? this.security.encryptStream(data, dict, num, gen) : data;
     this.#place(num, gen);
     this.#output.add(`${serialize(new Dict(dict).set('Length', stored.length), this.#options(num, gen))}\nstream\n`);
     this.#output.add(stored);
@@ -91,8 +95,7 @@ class Writer {
     const container = this.#nextNumber++;
     items.forEach(({ num }, index) => this.#places.set(num, { offset: index, gen: 0, container }));
     // What lies inside is encrypted as a whole.
-    const options = { renumber: (ref: Ref) => this.#alive(ref) };
-    const bodies = items.map(({ num, copy }) => copy ?? serialize(this.file.object(num), options));
+    const bodies = items.map(({ num, copy }) => copy ?? serialize(this.file.object(num), { isAlive: this.#isAlive }));
     this.#writeStream(
       container,
       0,
@@ -137,40 +140,13 @@ class Writer {
     this.#output.add(`${num} ${gen} obj\n`);
   }
 
-  #alive(ref: Ref): Ref | undefined {
-    return this.file.has(ref.num) ? ref : undefined;
-  }
-
   #options(num: number, gen: number): SerializeOptions {
     const { security } = this;
     return {
-      renumber: (ref) => this.#alive(ref),
-      ...(security && { encryptString: (bytes: Buffer) => security.string(bytes, num, gen) }),
+      isAlive: this.#isAlive,
+      ...(security && { encryptString: (bytes: Buffer) => security.encryptString(bytes, num, gen) }),
     };
   }
-}
-
-function packObjects(numbers: number[], bodies: (Source | string)[]): Stream {
-  let offset = 0;
-  const index: string[] = [];
-  bodies.forEach((body, i) => {
-    index.push(`${numbers[i] ?? 0} ${offset}`);
-    offset += (typeof body === 'string' ? body.length : body.end - body.start) + 1;
-  });
-  const head = `${index.join(' ')}\n`;
-  const data = Buffer.allocUnsafe(head.length + offset);
-  let at = data.write(head, 'latin1');
-  for (const body of bodies) {
-    at += typeof body === 'string' ? data.write(body, at, 'latin1') : body.bytes.copy(data, at, body.start, body.end);
-    data[at++] = 10;
-  }
-  const dict = dictOf({
-    Type: Name.of('ObjStm'),
-    N: numbers.length,
-    First: head.length,
-    Filter: Name.of('FlateDecode'),
-  });
-  return new Stream(dict, storedBytes(deflateSync(data, { level: DEFLATE_LEVEL })));
 }
 
 function version(file: PdfFile, isPacked: boolean, isEncrypted: boolean): string {

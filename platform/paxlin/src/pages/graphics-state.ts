@@ -1,4 +1,5 @@
-import { CHARACTER_CLASS } from '../objects/parser';
+import { CHARACTER_CLASS, REGULAR, WHITE } from '../objects/parser';
+import { skipString } from '../objects/scan';
 
 export interface States {
   /** How many graphics states (`q`) are open at the end of the content. */
@@ -14,11 +15,11 @@ export function followStates(content: Buffer, openBefore: number): States {
   const end = content.length;
   for (let at = 0; at < end; at++) {
     const code = content[at] ?? 0;
-    if (code === 0x28) at = endOfString(content, at);
+    if (code === 0x28) at = skipString(content, at, end) - 1;
     else if (code === 0x25) while (at < end && content[at] !== 10 && content[at] !== 13) at++;
-    else if (CHARACTER_CLASS[code] === 0) {
+    else if (CHARACTER_CLASS[code] === REGULAR) {
       const start = at;
-      while (at < end && CHARACTER_CLASS[content[at] ?? 0] === 0) at++;
+      while (at < end && CHARACTER_CLASS[content[at] ?? 0] === REGULAR) at++;
       // Behind a slash it is a name.
       const length = content[start - 1] === 0x2f ? 0 : at - start;
       if (length === 1 && code === 0x71) open++;
@@ -33,22 +34,11 @@ export function followStates(content: Buffer, openBefore: number): States {
   return { open, corrected };
 }
 
-function endOfString(content: Buffer, start: number): number {
-  let depth = 0;
-  for (let at = start; at < content.length; at++) {
-    const code = content[at];
-    if (code === 0x5c) at++;
-    else if (code === 0x28) depth++;
-    else if (code === 0x29 && --depth === 0) return at;
-  }
-  return content.length;
-}
-
 /** The data of an inline image may hold any letters; it ends at an `EI` that stands alone. */
 function endOfInlineImage(content: Buffer, start: number): number {
   for (let at = content.indexOf('EI', start, 'latin1'); at >= 0; at = content.indexOf('EI', at + 1, 'latin1')) {
-    const stands = CHARACTER_CLASS[content[at - 1] ?? 0] === 1;
-    if (stands && (at + 2 >= content.length || CHARACTER_CLASS[content[at + 2] ?? 0] !== 0)) return at + 2;
+    const stands = CHARACTER_CLASS[content[at - 1] ?? 0] === WHITE;
+    if (stands && (at + 2 >= content.length || CHARACTER_CLASS[content[at + 2] ?? 0] !== REGULAR)) return at + 2;
   }
   return content.length;
 }

@@ -5,6 +5,9 @@ import { followStates } from './graphics-state';
 import { attribute } from './page-tree';
 import type { Page } from './page-tree';
 
+/** Thousands of times what a page needs; a hostile file leaves that many states open. */
+const MAX_DRAWING_BYTES = 50_000_000;
+
 /** Draws on pages of one document; what several pages have in common is stored once. */
 export class PageContent {
   readonly #streams = new Map<string, Ref>();
@@ -90,7 +93,7 @@ export class PageContent {
   #stream(text: string): Ref {
     let ref = this.#streams.get(text);
     if (!ref) {
-      if (text.length > 50_000_000) throw new PdfError('The page is too large');
+      if (text.length > MAX_DRAWING_BYTES) throw new PdfError('The page is too large');
       ref = this.file.add(new Stream(new Dict(), storedBytes(Buffer.from(text, 'latin1'))));
       this.#streams.set(text, ref);
     }

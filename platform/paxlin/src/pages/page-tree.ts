@@ -17,8 +17,11 @@ export interface PageList {
   readonly isSound: boolean;
 }
 
-const LETTER: readonly [number, number, number, number] = [0, 0, 612, 792];
-const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
+/** Sorted corners, in the page's own coordinates. */
+export type Box = readonly [x0: number, y0: number, x1: number, y1: number];
+
+const LETTER: Box = [0, 0, 612, 792];
+export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
 
 export function readPages(file: PdfFile): PageList {
   const places: (Page | null)[] = [];
@@ -119,27 +122,22 @@ export function writePages(file: PdfFile, pages: readonly Page[]): void {
   file.touchCatalog();
 }
 
-/** The page's corners in its own coordinates, sorted; viewers show a Letter page where there is no sound box. */
-export function box(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): [number, number, number, number] {
+/** One of the page's boxes; viewers show a Letter page where there is no sound box. */
+export function box(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box {
   const values = file.array(attribute(page, key))?.map((value) => file.number(value) ?? Number.NaN) ?? [];
   const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = values;
-  const sorted: [number, number, number, number] = [
-    Math.min(x0, x1),
-    Math.min(y0, y1),
-    Math.max(x0, x1),
-    Math.max(y0, y1),
-  ];
+  const sorted: Box = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
   const isUsable =
     values.length >= 4 && values.every(Number.isFinite) && sorted[2] > sorted[0] && sorted[3] > sorted[1];
-  return isUsable ? sorted : [...LETTER];
+  return isUsable ? sorted : LETTER;
 }
 
 /** What a viewer shows of the page. */
-export function visibleBox(file: PdfFile, page: Page): [number, number, number, number] {
+export function visibleBox(file: PdfFile, page: Page): Box {
   const media = box(file, page, 'MediaBox');
   if (!file.array(attribute(page, 'CropBox'))) return media;
   const crop = box(file, page, 'CropBox');
-  const shown: [number, number, number, number] = [
+  const shown: Box = [
     Math.max(media[0], crop[0]),
     Math.max(media[1], crop[1]),
     Math.min(media[2], crop[2]),
