@@ -1,2 +1,9 @@
-import '../platform/paxlin/build.mjs';
-await import('../e2e/bench/bench.mjs');
+import { testPackages } from './session-services.mjs';
+import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mjs';
+
+await runScript(() => {
+  ensurePackages();
+  ensureSystemPackages(testPackages.filter(({ name }) => name === 'qpdf'));
+  run('node', ['platform/paxlin/build.mjs']);
+  run('node', ['e2e/bench/bench.mjs']);
+});

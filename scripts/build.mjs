@@ -115,7 +115,8 @@ function fingerprint(step, deployment) {
  */
 export async function buildAll(deployment) {
   if (readDeployment(deployment).localServices) {
-    const { ensureAuthority } = await import(pathToFileURL(join(root, 'scripts/authority.mjs')).href);
+    // Like esbuild it comes with the packages, which a fresh machine gets only after this file was loaded.
+    const { ensureAuthority } = await import('./authority.mjs');
     await ensureAuthority();
   }
   for (const step of steps) {
