@@ -14,11 +14,13 @@ const rooms = [
   { type: 'feature', pattern: `libs/${areas}/feature` },
   { type: 'ui', pattern: `libs/${areas}/ui` },
   { type: 'data-access', pattern: `libs/${areas}/data-access` },
+  { type: 'contract', pattern: 'libs/bridge/contract' },
   { type: 'utils', pattern: `libs/${areas}/utils` },
   { type: 'desktop-adapter', pattern: 'platform/desktop/chromium' },
   { type: 'desktop', pattern: 'platform/desktop' },
   { type: 'paxlin', pattern: 'platform/paxlin' },
   { type: 'cloud', pattern: 'platform/cloud' },
+  { type: 'tools', pattern: 'platform/tools' },
 ];
 
 /** @param {string} from @param {string[]} to */
@@ -27,7 +29,12 @@ const allow = (from, to) => ({
   allow: to.map((type) => ({ to: { element: { type } } })),
 });
 const imports = [
-  allow('host', ['host', 'desktop']),
+  {
+    // What page and main process say to each other: the one thing that they share, and it doesn't run.
+    from: { element: { type: ['host', 'data-access', 'utils', 'shared-utils', 'contract'] } },
+    allow: [{ to: { element: { type: 'contract' } }, dependency: { kind: 'type' } }],
+  },
+  allow('host', ['host', 'desktop', 'tools']),
   {
     from: { element: { type: 'host', fileInternalPath: 'main.ts' } },
     allow: [{ to: { element: { type: 'desktop-adapter' } } }],
@@ -39,10 +46,10 @@ const imports = [
   allow('shared-ui', ['shared-ui', 'utils', 'shared-utils']),
   allow('shared-utils', ['shared-utils', 'utils']),
   allow('utils', ['utils']),
-  allow('desktop-adapter', ['desktop-adapter', 'desktop']),
+  allow('desktop-adapter', ['desktop-adapter', 'desktop', 'tools']),
   allow('desktop', ['desktop']),
   allow('paxlin', ['paxlin']),
-  allow('cloud', ['cloud', 'paxlin']),
+  allow('cloud', ['cloud', 'paxlin', 'tools']),
 ];
 
 export default tseslint.config(
@@ -122,7 +129,7 @@ export default tseslint.config(
     plugins: { boundaries },
     settings: {
       'boundaries/elements': rooms,
-      'boundaries/ignore': ['**/*.spec.ts'],
+      'boundaries/ignore': ['**/*.spec.ts', 'libs/**/testing/**'],
       'import/resolver': { typescript: { project: './tsconfig.base.json' } },
     },
     rules: {
@@ -132,7 +139,7 @@ export default tseslint.config(
   {
     // Rules and records: whatever they need of the world is handed in.
     files: ['libs/*/utils/**/*.ts'],
-    ignores: ['libs/shared/**', '**/*.spec.ts'],
+    ignores: ['libs/shared/**', '**/*.spec.ts', '**/testing/**'],
     rules: {
       'no-restricted-imports': ['error', { patterns: ['@angular/*', '@ngrx/*', 'node:*'] }],
     },

@@ -1,12 +1,13 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type { RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuthManager } from './auth';
 import { MESSAGE_KINDS, REQUEST_KINDS } from './bridge-channels';
-import type { RequestKind } from './bridge-channels';
 import { IpcHandler } from './ipc-handler';
 import { logger } from './logger';
 import { AnalyticsEventName, analytics } from './analytics';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
+import { looksFromHere } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
 import { LocalEngineError, LocalPdfEngine } from './local-engine';
 import { PathGuard } from './path-guard';
@@ -26,16 +27,16 @@ let services: Awaited<ReturnType<typeof startServices>>;
 async function startServices(shell: FakeDesktop, folder: string) {
   const settings = new SettingsStore(folder, shell.secrets);
   await settings.init();
-  const guard = new PathGuard(settings, folder);
+  const guard = new PathGuard(settings, folder, looksFromHere);
   const auth = new AuthManager(new SecretStore(folder, shell.secrets), settings, {
     openExternal: async () => undefined,
   });
   const api = new ApiProxy(auth, guard);
   const llm = new LlmClient(new OstrelProvider('4.2.0', auth));
   const windows = new WindowManager(shell, '/app/dist/host', { platform: 'linux' });
-  const watcher = new FolderWatcherService(settings, windows, guard);
+  const watcher = new FolderWatcherService(settings, windows, guard, looksFromHere);
   const engine = new LocalPdfEngine(guard);
-  const ipc = new IpcHandler(settings, api, auth, llm, windows, guard, watcher, engine, shell);
+  const ipc = new IpcHandler(settings, api, auth, llm, windows, guard, looksFromHere, watcher, engine, shell);
   ipc.registerHandlers();
   return { settings, guard, auth, api, llm, windows, engine, ipc };
 }
@@ -89,14 +90,14 @@ describe('IpcHandler', () => {
 describe('settings requests', () => {
   it('reads one key, all of them or the load warning, and nothing else', async () => {
     const sourceFolder = inData();
-    services.guard.grantDir(sourceFolder);
+    await services.guard.grantDir(sourceFolder);
     await ask('settings:set', { sourceFolder });
     expect(await ask('settings:get', 'sourceFolder')).toBe(sourceFolder);
     expect(await ask('settings:get')).toMatchObject({ sourceFolder, onboardingCompleted: false });
     expect(await ask('settings:get', 'loadWarning')).toBeNull();
 
     const warn = vi.spyOn(logger, 'warn');
-    const get = vi.spyOn(services.settings, 'get');
+    const get = vi.spyOn(services.settings, 'getAll');
     for (const key of ['sourceFolderX', 'toString', 7]) expect(await ask('settings:get', key)).toBeUndefined();
     expect(get).not.toHaveBeenCalled();
     expect(warn).toHaveBeenCalledWith('settings:get rejected unknown key');
@@ -107,11 +108,12 @@ describe('settings requests', () => {
     expect(await ask('settings:get', 'sourceFolder')).toBe('');
   });
 
-  it('drops the access token after a save, not after a refused one', async () => {
+  it('drops the access token when the address changes that it was for, and only then', async () => {
     const invalidate = vi.spyOn(services.api, 'invalidateToken');
     await expect(ask('settings:set', { apiBaseUrl: 'http://plain.example' })).rejects.toThrow('must be an https URL');
+    await ask('settings:set', { theme: 'dark', apiBaseUrl: services.settings.get('apiBaseUrl') });
     expect(invalidate).not.toHaveBeenCalled();
-    await ask('settings:set', { theme: 'dark' });
+    await ask('settings:set', { apiBaseUrl: 'https://other.example' });
     expect(invalidate).toHaveBeenCalledTimes(1);
   });
 });

@@ -1,12 +1,13 @@
+import type { BridgePushes, MessageKind, PushKind, RequestKind } from '@orvend/bridge-contract';
 import type { AppWindow, Desktop } from '@orvend/platform-desktop';
 import type { AuthManager } from './auth';
-import type { MessageKind, PushKind, RequestKind } from './bridge-channels';
 import type { ApiProxy, LlmClient } from './cloud';
+import type { Looks } from './folder-looks';
 import type { FolderWatcherService } from './folder-watcher';
 import type { LocalPdfEngine } from './local-engine';
 import type { PathGuard } from './path-guard';
 import { pushTo } from './push';
-import type { RequestRegistry } from './request-registry';
+import type { MessageHandler, RequestHandler, RequestRegistry } from './request-registry';
 import { registerAnalyticsHandlers } from './requests/analytics-requests';
 import { registerAppHandlers } from './requests/app-requests';
 import { registerLlmHandlers } from './requests/assistant-requests';
@@ -24,12 +25,9 @@ import { registerWatchHandlers } from './requests/watch-requests';
 import type { SettingsStore } from './settings-store';
 import type { PageTraffic, WindowManager } from './window-manager';
 
-type RequestHandler = Parameters<RequestRegistry['handle']>[1];
-type MessageHandler = Parameters<RequestRegistry['on']>[1];
-
 /** Answers the main window's page, and nobody else. */
 export class IpcHandler implements RequestRegistry, PageTraffic {
-  readonly #requests = new Map<string, RequestHandler>();
+  readonly #requests = new Map<string, RequestHandler<RequestKind>>();
   readonly #messages = new Map<string, MessageHandler>();
   #lastOnboardingStepIndex: number | null = null;
 
@@ -40,6 +38,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     private readonly llm: LlmClient,
     private readonly windows: WindowManager,
     private readonly guard: PathGuard,
+    private readonly looks: Looks,
     private readonly watcher: FolderWatcherService,
     private readonly engine: LocalPdfEngine,
     private readonly desktop: Desktop,
@@ -53,7 +52,8 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
   /** Called once, before the window exists. */
   registerHandlers(): void {
     const dataFolder = this.desktop.dataDir();
-    const push = (kind: PushKind, payload: unknown): void => pushTo(this.windows.getMainWindow(), kind, payload);
+    const push = <Kind extends PushKind>(kind: Kind, payload: BridgePushes[Kind]): void =>
+      pushTo(this.windows.getMainWindow(), kind, payload);
 
     registerSettingsHandlers(this, this.settings, this.api, this.guard);
     registerApiHandlers(this, this.api);
@@ -61,21 +61,21 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     registerAuthHandlers(this, this.auth, this.api, push);
     registerLlmHandlers(this, this.llm);
     registerDialogHandlers(this, this.desktop, this.guard);
-    registerFileHandlers(this, this.guard, dataFolder);
-    registerShellHandlers(this, this.desktop, this.guard);
+    registerFileHandlers(this, this.guard, this.looks, dataFolder);
+    registerShellHandlers(this, this.desktop, this.guard, this.looks);
     registerLogHandlers(this, dataFolder);
     registerAnalyticsHandlers(this, (stepIndex) => {
       this.#lastOnboardingStepIndex = stepIndex;
     });
     registerDiagnosticsHandlers(this, this.desktop, this.settings, this.engine);
     registerAppHandlers(this, this.desktop.appVersion);
-    registerWatchHandlers(this, this.settings, this.watcher, this.guard, this.windows);
+    registerWatchHandlers(this, this.watcher, this.windows);
     registerNotificationHandlers(this, this.desktop, this.windows, this.settings);
     registerLocalEngineHandlers(this, this.engine, push);
     this.windows.setTraffic(this);
   }
 
-  handle(kind: RequestKind, handler: RequestHandler): void {
+  handle<Kind extends RequestKind>(kind: Kind, handler: RequestHandler<Kind>): void {
     this.#requests.set(kind, handler);
   }
 

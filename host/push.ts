@@ -1,12 +1,19 @@
+import type { BridgePushes, PushKind } from '@orvend/bridge-contract';
 import type { AppWindow } from '@orvend/platform-desktop';
-import type { PushKind } from './bridge-channels';
 import { logger } from './logger';
 import { redactedMessage } from './redact';
 
-/** Tells a page something; dropped when the page is gone, and nobody waits for it. */
-export function pushTo(window: AppWindow | null, kind: PushKind, payload: unknown): void {
+/** Tells a page something; true once a listener of the page took it. */
+export const push = <Kind extends PushKind>(
+  window: AppWindow,
+  kind: Kind,
+  payload: BridgePushes[Kind],
+): Promise<boolean> => window.push(kind, payload);
+
+/** Dropped when the page is gone, and nobody waits for it. */
+export function pushTo<Kind extends PushKind>(window: AppWindow | null, kind: Kind, payload: BridgePushes[Kind]): void {
   if (!window || window.destroyed) return;
-  window.push(kind, payload).catch((error: unknown) => {
+  push(window, kind, payload).catch((error: unknown) => {
     logger.debug('Push was not delivered', { kind, error: redactedMessage(error) });
   });
 }

@@ -1,10 +1,13 @@
+import { z } from 'zod';
 import { analytics, parseRendererEvent } from '../analytics';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import type { RequestRegistry } from '../request-registry';
-import { isRecord } from '../shapes';
 
 const MAX_LOGGED_NAME = 64;
+
+const named = z.object({ name: z.unknown() });
+const stepIndexOnScreen = z.int().min(0);
 
 export function registerAnalyticsHandlers(
   registry: RequestRegistry,
@@ -13,7 +16,7 @@ export function registerAnalyticsHandlers(
   registry.on('analytics:event', (message) => {
     const event = parseRendererEvent(message);
     if (!event) {
-      const name = isRecord(message) ? message.name : undefined;
+      const name = named.safeParse(message).data?.name;
       logger.warn('Renderer analytics event rejected', {
         name: typeof name === 'string' ? redact(name.slice(0, MAX_LOGGED_NAME)) : typeof name,
       });
@@ -24,7 +27,8 @@ export function registerAnalyticsHandlers(
 
   registry.handle('analytics:session', () => analytics().session);
 
-  registry.on('onboarding:step', (stepIndex) => {
-    if (typeof stepIndex === 'number' && Number.isInteger(stepIndex) && stepIndex >= 0) onboardingStepShown(stepIndex);
+  registry.on('onboarding:step', (argument) => {
+    const { data: stepIndex } = stepIndexOnScreen.safeParse(argument);
+    if (stepIndex !== undefined) onboardingStepShown(stepIndex);
   });
 }

@@ -1,27 +1,46 @@
-import type { LlmClient, LlmStreamRequest } from '../cloud';
+import type { LlmMessage, LlmStreamRequest, LlmToolDefinition } from '@orvend/bridge-contract';
+import { z } from 'zod';
+import type { LlmClient } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFilledText, isListOf, isRecord, isText } from '../shapes';
+import type { SchemaOf } from './argument';
+import { read } from './argument';
+
+const record = z.record(z.string(), z.unknown());
+
+// What the conversation and the steps hold is between the assistant and its service.
+const message = z.object({
+  role: z.enum(['user', 'assistant']),
+  content: z.union([z.string(), z.array(z.looseObject({ type: z.string() }))]),
+}) satisfies SchemaOf<LlmMessage>;
+
+const tool = z.object({
+  name: z.string(),
+  description: z.string(),
+  input_schema: record,
+}) satisfies SchemaOf<LlmToolDefinition>;
+
+const llmStreamRequest = z.object({
+  requestId: z.string().min(1),
+  maxTokens: z.number().exactOptional(),
+  tools: z.array(tool).exactOptional(),
+  blocks: z.array(record).exactOptional(),
+  currentWorkflow: record,
+  executionMode: z.enum(['cloud', 'local', 'hybrid']),
+  messages: z.array(message),
+}) satisfies SchemaOf<LlmStreamRequest>;
 
 export function registerLlmHandlers(
   registry: RequestRegistry,
   llm: Pick<LlmClient, 'stream' | 'cancel' | 'testConnection'>,
 ): void {
-  registry.handle('llm:stream', (request, page) => {
-    if (!isLlmStreamRequest(request)) throw new Error('Invalid assistant request');
-    return llm.stream(request, (event) => pushTo(page, 'llm:stream-event', event));
-  });
+  registry.handle('llm:stream', (argument, page) =>
+    llm.stream(read(llmStreamRequest, argument, 'Invalid assistant request'), (event) =>
+      pushTo(page, 'llm:stream-event', event),
+    ),
+  );
   registry.handle('llm:cancel', (requestId) => {
-    if (isText(requestId)) llm.cancel(requestId);
+    if (typeof requestId === 'string') llm.cancel(requestId);
   });
   registry.handle('llm:test-connection', () => llm.testConnection());
 }
-
-/** What messages, tools and steps hold is between the assistant and its service. */
-const isLlmStreamRequest = (value: unknown): value is LlmStreamRequest =>
-  isRecord(value) &&
-  hasFields(
-    value,
-    { requestId: isFilledText, currentWorkflow: isRecord, executionMode: isText, messages: isListOf(isRecord) },
-    { tools: isListOf(isRecord), blocks: isListOf(isRecord) },
-  );

@@ -1,3 +1,4 @@
+import type { AuthStatus } from '@orvend/bridge-contract';
 import type { AuthManager } from '../auth';
 import type { ApiProxy } from '../cloud';
 import type { RequestRegistry } from '../request-registry';
@@ -7,7 +8,7 @@ export function registerAuthHandlers(
   registry: RequestRegistry,
   auth: Pick<AuthManager, 'getStatus' | 'login' | 'cancelLogin' | 'logout' | 'onStatusChange'>,
   api: Pick<ApiProxy, 'verifyConnection'>,
-  pushToMainWindow: (kind: 'auth:status-changed', status: unknown) => void,
+  pushToMainWindow: (kind: 'auth:status-changed', status: AuthStatus) => void,
 ): void {
   registry.handle('auth:status', () => auth.getStatus());
   registry.handle('auth:login', () => auth.login());

@@ -1,54 +1,52 @@
-import type { ApiCallRequest, ApiProxy } from '../cloud';
+import type { ApiCallRequest, FormDataEntry } from '@orvend/bridge-contract';
+import { z } from 'zod';
+import type { ApiProxy } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFlag, isListOf, isMapOf, isNumber, isRecord, isText } from '../shapes';
+import type { SchemaOf } from './argument';
+import { read } from './argument';
+
+const formDataEntry = z.object({
+  key: z.string(),
+  value: z.string(),
+  isFile: z.boolean().exactOptional(),
+  filePath: z.string().exactOptional(),
+  fileBytes: z.array(z.number()).exactOptional(),
+  contentType: z.string().exactOptional(),
+}) satisfies SchemaOf<FormDataEntry>;
+
+const apiCallRequest = z.object({
+  url: z.string(),
+  method: z.string(),
+  headers: z.record(z.string(), z.string()).exactOptional(),
+  body: z.string().exactOptional(),
+  isFormData: z.boolean().exactOptional(),
+  skipAuth: z.boolean().exactOptional(),
+  expectBinary: z.boolean().exactOptional(),
+  timeoutMs: z.number().exactOptional(),
+  requestId: z.string().exactOptional(),
+  downloadToFilePath: z.string().exactOptional(),
+  formDataEntries: z.array(formDataEntry).exactOptional(),
+}) satisfies SchemaOf<ApiCallRequest>;
 
 export function registerApiHandlers(
   registry: RequestRegistry,
   api: Pick<ApiProxy, 'call' | 'callAsync' | 'cancelAsync'>,
 ): void {
-  registry.handle('api:call', (request) => api.call(checked(request)));
+  const requestIn = (argument: unknown): ApiCallRequest => read(apiCallRequest, argument, 'Invalid cloud request');
+
+  registry.handle('api:call', (argument) => api.call(requestIn(argument)));
 
   registry.handle('api:call-async', (argument, page) => {
-    const request = checked(argument);
-    // The id keeps the progress of jobs apart that run side by side.
+    const request = requestIn(argument);
+    const { requestId } = request;
     return api.callAsync(request, (progress) =>
-      pushTo(page, 'api:job-progress', { requestId: request.requestId, progress }),
+      // The id keeps the progress of jobs apart that run side by side.
+      pushTo(page, 'api:job-progress', { ...(requestId !== undefined && { requestId }), progress }),
     );
   });
 
   registry.handle('api:cancel-async', (requestId) => {
-    if (isText(requestId)) api.cancelAsync(requestId);
+    if (typeof requestId === 'string') api.cancelAsync(requestId);
   });
 }
-
-function checked(request: unknown): ApiCallRequest {
-  if (!isApiCallRequest(request)) throw new Error('Invalid cloud request');
-  return request;
-}
-
-const isApiCallRequest = (value: unknown): value is ApiCallRequest =>
-  isRecord(value) &&
-  hasFields(
-    value,
-    { url: isText, method: isText },
-    {
-      headers: isMapOf(isText),
-      body: isText,
-      isFormData: isFlag,
-      skipAuth: isFlag,
-      expectBinary: isFlag,
-      timeoutMs: isNumber,
-      requestId: isText,
-      downloadToFilePath: isText,
-      formDataEntries: isListOf(isFormDataEntry),
-    },
-  );
-
-const isFormDataEntry = (value: unknown): value is NonNullable<ApiCallRequest['formDataEntries']>[number] =>
-  isRecord(value) &&
-  hasFields(
-    value,
-    { key: isText, value: isText },
-    { isFile: isFlag, filePath: isText, fileBytes: isListOf(isNumber), contentType: isText },
-  );

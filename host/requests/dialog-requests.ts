@@ -1,8 +1,11 @@
+import type { FileDialogFilter } from '@orvend/bridge-contract';
 import type { Desktop, FileFilter } from '@orvend/platform-desktop';
+import { z } from 'zod';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isListOf, isRecord, isText } from '../shapes';
+import type { ArgumentOf, SchemaOf } from './argument';
+import { readFields } from './argument';
 
 /** The longest title or button label that a dialog takes from the page. */
 const MAX_DIALOG_TEXT = 120;
@@ -16,31 +19,50 @@ const JSON_FILES: FileFilter[] = [
   { name: 'All Files', extensions: ['*'] },
 ];
 
+const dialogText = z
+  .string()
+  .catch('')
+  .transform((text) => text.trim().slice(0, MAX_DIALOG_TEXT));
+
+const filter = z.object({ name: z.string(), extensions: z.array(z.string()) }) satisfies SchemaOf<FileDialogFilter>;
+const filtersOr = (fallback: FileFilter[]) => z.array(filter).catch(fallback);
+
+const filesDialog = z.object({
+  filters: filtersOr(PDF_FILES),
+}) satisfies SchemaOf<ArgumentOf<'dialog:open-files'>>;
+const folderDialog = z.object({
+  title: dialogText,
+  buttonLabel: dialogText,
+}) satisfies SchemaOf<ArgumentOf<'dialog:open-folder'>>;
+const saveDialog = z.object({
+  defaultPath: z.string().catch(''),
+  filters: filtersOr(JSON_FILES),
+}) satisfies SchemaOf<ArgumentOf<'dialog:save-file'>>;
+
 /** What the person picks in a dialog is open to the page from then on. */
 export function registerDialogHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'pickFiles' | 'pickFolder' | 'pickSaveTarget'>,
-  guard: { grantFile(...paths: string[]): void; grantDir(path: string): void },
+  guard: { grantFile(...paths: string[]): Promise<void>; grantDir(path: string): Promise<void> },
 ): void {
   registry.handle('dialog:open-files', async (argument, window) => {
-    const filters = filtersOf(argument) ?? PDF_FILES;
+    const { filters } = readFields(filesDialog, argument);
     const picked = await orNothing(desktop.pickFiles(window, filters), []);
-    guard.grantFile(...picked);
+    await guard.grantFile(...picked);
     return picked;
   });
 
   registry.handle('dialog:open-folder', async (argument, window) => {
-    const { title, buttonLabel } = isRecord(argument) ? argument : {};
-    const folder = await orNothing(desktop.pickFolder(window, dialogText(title), dialogText(buttonLabel)), null);
-    if (folder) guard.grantDir(folder);
+    const { title, buttonLabel } = readFields(folderDialog, argument);
+    const folder = await orNothing(desktop.pickFolder(window, title || undefined, buttonLabel || undefined), null);
+    if (folder) await guard.grantDir(folder);
     return folder;
   });
 
   registry.handle('dialog:save-file', async (argument, window) => {
-    const { defaultPath } = isRecord(argument) ? argument : {};
-    const startAt = isText(defaultPath) ? defaultPath : '';
-    const target = await orNothing(desktop.pickSaveTarget(window, startAt, filtersOf(argument) ?? JSON_FILES), null);
-    if (target) guard.grantFile(target);
+    const { defaultPath, filters } = readFields(saveDialog, argument);
+    const target = await orNothing(desktop.pickSaveTarget(window, defaultPath, filters), null);
+    if (target) await guard.grantFile(target);
     return target || null;
   });
 }
@@ -51,14 +73,3 @@ const orNothing = <T>(picked: Promise<T>, nothing: T): Promise<T> =>
     logger.warn('File dialog failed', { error: redactedMessage(error) });
     return nothing;
   });
-
-const dialogText = (value: unknown): string | undefined =>
-  isText(value) ? value.trim().slice(0, MAX_DIALOG_TEXT) || undefined : undefined;
-
-function filtersOf(argument: unknown): FileFilter[] | null {
-  const filters = isRecord(argument) ? argument['filters'] : null;
-  return isListOf(isFileFilter)(filters) ? filters : null;
-}
-
-const isFileFilter = (value: unknown): value is FileFilter =>
-  isRecord(value) && hasFields(value, { name: isText, extensions: isListOf(isText) });

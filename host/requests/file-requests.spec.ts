@@ -13,10 +13,12 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
+import type { PageSize, RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { RequestKind } from '../bridge-channels';
+import { looksFromHere } from '../folder-looks';
 import { logger } from '../logger';
 import { PathGuard } from '../path-guard';
+import { eventually } from '../testing/eventually';
 import { FakeDesktop } from '../testing/fake-desktop';
 import type { FakeWindow } from '../testing/fake-desktop';
 import { useTempFolder } from '../testing/temp-folder';
@@ -33,6 +35,7 @@ const registry = { handle: add, on: add } as unknown as Parameters<typeof regist
 const window = Object.create(null) as FakeWindow;
 let desktop: FakeDesktop;
 let guard: PathGuard;
+const readPageSizes = vi.fn<(file: string) => Promise<PageSize[]>>();
 const ask = async (kind: RequestKind | 'shell:open-file', argument?: unknown): Promise<unknown> =>
   handlers.get(kind)?.(argument, window);
 
@@ -41,17 +44,18 @@ const inside = (...names: string[]): string => at('in', ...names);
 const outside = (...names: string[]): string => at('private', ...names);
 const REFUSED = 'EACCES: Path not allowed';
 
-beforeEach(() => {
+beforeEach(async () => {
   for (const folder of ['in', 'private', 'data/run-logs']) mkdirSync(at(folder), { recursive: true });
   writeFileSync(outside('secret.txt'), 'secret');
-  guard = new PathGuard({ get: () => undefined }, at('data'));
-  guard.grantDir(inside());
+  guard = new PathGuard({ get: () => undefined }, at('data'), looksFromHere);
+  await guard.grantDir(inside());
   desktop = new FakeDesktop(at('data'));
   registerDialogHandlers(registry, desktop, guard);
-  registerFileHandlers(registry, guard, at('data'), { read: async (file) => [{ width: file.length, height: 1 }] });
-  registerShellHandlers(registry, desktop, guard);
+  registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes });
+  registerShellHandlers(registry, desktop, guard, looksFromHere);
 });
 afterEach(() => {
+  vi.resetAllMocks();
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
 });
@@ -114,14 +118,22 @@ describe('file contents', () => {
     await ask('file:write-bytes', { filePath: inside('b.bin'), base64: 'AP8Q\ngA==' });
     expect([...readFileSync(inside('b.bin'))]).toEqual([0, 255, 16, 128]);
     expect(await ask('file:size', inside('b.bin'))).toBe(4);
-    expect(await ask('file:page-sizes', inside('b.bin'))).toEqual([{ width: inside('b.bin').length, height: 1 }]);
     for (const path of [inside('gone'), inside()]) {
       expect([await ask('file:read-text', path), await ask('file:read-bytes', path)]).toEqual([null, null]);
-      expect([await ask('file:size', path), await ask('file:page-sizes', path)]).toEqual([0, []]);
+      expect(await ask('file:size', path)).toBe(0);
     }
     await expect(ask('file:write-text', { filePath: inside('b.bin', 'x'), content: '' })).rejects.toThrow(
       /^Failed to write file: E(NOTDIR|EXIST)/,
     );
+  });
+
+  it('tell their page sizes, or none when they cannot be read', async () => {
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    writeFileSync(inside('a.pdf'), '');
+    readPageSizes.mockResolvedValueOnce([{ width: 612, height: 792 }]).mockRejectedValue(new Error('damaged'));
+    expect(await ask('file:page-sizes', inside('a.pdf'))).toEqual([{ width: 612, height: 792 }]);
+    for (const name of ['a.pdf', 'gone.pdf', '']) expect(await ask('file:page-sizes', inside(name))).toEqual([]);
+    expect(readPageSizes.mock.calls).toEqual([[inside('a.pdf')], [inside('a.pdf')]]);
   });
 
   it('of run logs can be read as text alone', async () => {
@@ -139,6 +151,7 @@ describe('file contents', () => {
       await expect(ask(kind, file)).rejects.toThrow(/^File too large$/);
     }
     expect(await ask('file:page-sizes', file)).toEqual([]);
+    expect(readPageSizes).not.toHaveBeenCalled();
     truncateSync(file, 512 * 1024 * 1024);
     expect(await ask('file:read-bytes', file)).toBeNull();
   });
@@ -156,7 +169,7 @@ describe('moving and copying', () => {
   it.skipIf(!existsSync('/dev/shm'))('moves to another volume, where hard links end', async () => {
     const other = mkdtempSync('/dev/shm/orvend-');
     try {
-      guard.grantDir(other);
+      await guard.grantDir(other);
       writeFileSync(inside('a.pdf'), 'a');
       await ask('file:move', { sourcePath: inside('a.pdf'), destPath: join(other, 'a.pdf') });
       expect([existsSync(inside('a.pdf')), readFileSync(join(other, 'a.pdf'), 'utf8')]).toEqual([false, 'a']);
@@ -199,6 +212,24 @@ describe('moving and copying', () => {
     await ask('file:move', { sourcePath: inside('link.pdf'), destPath: inside('out', 'b.pdf') });
     expect(lstatSync(inside('out', 'b.pdf')).isFile() && existsSync(inside('store', 'a.pdf'))).toBe(true);
     expect(existsSync(inside('link.pdf'))).toBe(false);
+  });
+
+  it('takes no link away that lies outside, though it leads inside', async () => {
+    writeFileSync(inside('a.pdf'), 'a');
+    symlinkSync(inside('a.pdf'), outside('link.pdf'));
+    symlinkSync(inside('new.txt'), outside('dangling'));
+    await expect(ask('file:delete', outside('link.pdf'))).rejects.toThrow(REFUSED);
+    for (const [sourcePath, destPath] of [
+      [outside('link.pdf'), inside('b.pdf')],
+      [inside('a.pdf'), outside('dangling')],
+    ]) {
+      await expect(ask('file:move', { sourcePath, destPath })).rejects.toThrow(REFUSED);
+    }
+    // It is written where the link leads.
+    await ask('file:write-text', { filePath: outside('dangling'), content: 'new' });
+    expect(readFileSync(inside('new.txt'), 'utf8')).toBe('new');
+    const links = [outside('link.pdf'), outside('dangling')].map((path) => lstatSync(path).isSymbolicLink());
+    expect([links, readdirSync(outside()).length]).toEqual([[true, true], 3]);
   });
 
   it('never replaces a file, also not one that a race put there', async () => {
@@ -253,7 +284,7 @@ describe('folders', () => {
     expect(await create('x', inside('gone'))).toEqual({ error: 'The documents folder no longer exists.' });
     symlinkSync(outside(), inside('trap'));
     expect(await create('trap')).toHaveProperty('error');
-    expect(guard.allows(outside('secret.txt'))).toBe(false);
+    expect(await guard.allows(outside('secret.txt'))).toBe(false);
     vi.spyOn(logger, 'warn').mockReturnValue();
     writeFileSync(inside('taken'), '');
     expect(await create('taken')).toEqual({ error: 'The folder could not be created.' });
@@ -261,21 +292,18 @@ describe('folders', () => {
   });
 
   it('for temporary files are the only ones that are removed whole', async () => {
-    mkdirSync(at('tmp'));
-    vi.stubEnv('TMPDIR', at('tmp'));
     const folder = String(await ask('temp:create'));
-    // The machine's other users have their own folders there.
-    expect(statSync(guard.tempRoot()).mode & 0o7777).toBe(0o1777);
-    expect(statSync(folder).mode & 0o777).toBe(0o700);
+    const root = await guard.openTempRoot();
+    expect([statSync(root).mode & 0o777, statSync(folder).mode & 0o777]).toEqual([0o700, 0o700]);
     expect(folder).toMatch(/ostrel-orvend.run-\w{6}$/);
     await ask('file:write-text', { filePath: join(folder, 'deep', 'a.txt'), content: 'x' });
     await ask('temp:remove', folder);
     expect(existsSync(folder)).toBe(false);
     vi.spyOn(logger, 'warn').mockReturnValue();
-    for (const other of [inside(), guard.tempRoot(), join(guard.tempRoot(), 'x', '..', '..'), '']) {
+    for (const other of [inside(), root, join(root, 'x', '..', '..'), '']) {
       await ask('temp:remove', other);
     }
-    expect(existsSync(inside()) && existsSync(guard.tempRoot())).toBe(true);
+    expect(existsSync(inside()) && existsSync(root)).toBe(true);
   });
 });
 
@@ -287,20 +315,20 @@ describe('dialogs', () => {
       { name: 'PDF Files', extensions: ['pdf'] },
       { name: 'All Files', extensions: ['*'] },
     ]);
-    expect([guard.allows(outside('secret.txt')), guard.allows(outside('other'))]).toEqual([true, false]);
+    expect([await guard.allows(outside('secret.txt')), await guard.allows(outside('other'))]).toEqual([true, false]);
 
     const pickFolder = vi.spyOn(desktop, 'pickFolder').mockResolvedValue(null);
     expect(await ask('dialog:open-folder', { title: ` ${'x'.repeat(500)}`, buttonLabel: 7 })).toBeNull();
     expect(pickFolder).toHaveBeenCalledWith(window, 'x'.repeat(120), undefined);
     pickFolder.mockResolvedValue(outside('folder'));
     expect(await ask('dialog:open-folder')).toBe(outside('folder'));
-    expect(guard.allows(outside('folder', 'x'))).toBe(true);
+    expect(await guard.allows(outside('folder', 'x'))).toBe(true);
 
     const filters = [{ name: 'Text', extensions: ['txt'] }];
     const pickTarget = vi.spyOn(desktop, 'pickSaveTarget').mockResolvedValue(outside('new.json'));
     expect(await ask('dialog:save-file', { defaultPath: 'a.json', filters })).toBe(outside('new.json'));
     expect(pickTarget).toHaveBeenCalledWith(window, 'a.json', filters);
-    expect(guard.allows(outside('new.json'))).toBe(true);
+    expect(await guard.allows(outside('new.json'))).toBe(true);
 
     vi.spyOn(logger, 'warn').mockReturnValue();
     for (const picker of [pickFiles, pickFolder, pickTarget]) picker.mockRejectedValue(new Error('no picker'));
@@ -319,8 +347,9 @@ describe('the shell', () => {
     const programs = ['a.exe', 'a.BAT', 'a.sh', 'a.command', 'a.app', 'a.app/', 'a.ps1', 'a.js', 'a.exe.', 'a.exe. . '];
     for (const name of programs) await ask('shell:open-file', `${inside()}/${name}`);
     for (const path of [outside('secret.txt'), 7, undefined]) await ask('shell:open-file', path);
-    expect(openPath).not.toHaveBeenCalled();
     await ask('shell:open-file', inside('a.pdf'));
+    // Nobody is told when it is done.
+    await eventually(() => expect(openPath).toHaveBeenCalled());
     expect(openPath.mock.calls).toEqual([[inside('a.pdf')]]);
   });
 

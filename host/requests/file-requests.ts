@@ -1,18 +1,20 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, stat, unlink } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { CreatedFolder, FileTransfer, PageSize } from '@orvend/bridge-contract';
+import { z } from 'zod';
 import { errorMessage } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
-import type { RunFolderCheck } from '../folder-checks';
-import { isFile, isFolder, listDocuments, listTree, scanFolder } from '../folder-scan';
+import type { Looks } from '../folder-looks';
+import { isFile, isFolder, scanFolder } from '../folder-scan';
 import { inSlices } from '../in-slices';
 import { logger } from '../logger';
-import { leadsInto } from '../path-guard';
 import type { PathGuard } from '../path-guard';
 import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { copyNew, moveNew, writeWhole } from '../safe-file-moves';
-import { isFilledText, isRecord, isText } from '../shapes';
+import type { ArgumentOf, SchemaOf } from './argument';
+import { read, readFields } from './argument';
 
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
@@ -22,28 +24,68 @@ const FILES_REMOVED_AT_ONCE = 256;
 /** The page reads a failure's cause from the name that its message begins with. */
 const NOT_ALLOWED = 'EACCES: Path not allowed';
 
-type CreatedFolder = { path: string } | { error: string };
+/** What isn't text reads as an empty path, which the guard refuses. */
+const pathText = z.string().catch('');
+const fileRecord = z.object({ filePath: pathText });
+const transfer = z.object({ sourcePath: pathText, destPath: pathText }) satisfies SchemaOf<FileTransfer>;
+const textFile = z.object({
+  filePath: pathText,
+  content: z.string(),
+}) satisfies SchemaOf<ArgumentOf<'file:write-text'>>;
+const binaryFile = z.object({
+  filePath: pathText,
+  base64: z.string(),
+}) satisfies SchemaOf<ArgumentOf<'file:write-bytes'>>;
+const runFolders = z.object({
+  sourceFolder: pathText,
+  destFolder: pathText,
+}) satisfies SchemaOf<ArgumentOf<'folder:check-run'>>;
+const newFolder = z.object({
+  parent: pathText,
+  name: z
+    .string()
+    .catch('')
+    .transform((name) => name.trim()),
+}) satisfies SchemaOf<ArgumentOf<'folder:create-results'>>;
 
 export function registerFileHandlers(
   registry: RequestRegistry,
   guard: PathGuard,
+  looks: Looks,
   dataFolder: string,
-  pageSizes: Pick<PageSizeReader, 'read'> = new PageSizeReader(),
+  /** Fails when they can't be read. */
+  pageSizes: { read(file: string): Promise<PageSize[]> } = new PageSizeReader(),
 ): void {
-  const allowed = (path: unknown): path is string => isFilledText(path) && guard.allows(path);
-  const assertAllowed = (path: unknown): string => {
-    if (!allowed(path)) throw new Error(NOT_ALLOWED);
+  const assertAllowed = async (path: string, ...alsoIn: string[]): Promise<string> => {
+    if (!(await guard.allows(path, ...alsoIn))) throw new Error(NOT_ALLOWED);
     return path;
   };
-  const assertBothAllowed = (argument: unknown): [source: string, target: string] => {
-    const { sourcePath, destPath } = isRecord(argument) ? argument : {};
-    return [assertAllowed(sourcePath), assertAllowed(destPath)];
+  /** For what takes or makes the entry of this name, not the file that a link leads to. */
+  const assertEntryAllowed = async (path: string): Promise<string> => {
+    if (!(await guard.allowsEntry(path))) throw new Error(NOT_ALLOWED);
+    return path;
+  };
+  /** Empty for a path that the page may not name. */
+  const allowedOr = async (path: string): Promise<string> => ((await guard.allows(path)) ? path : '');
+  const sizeOfFile = async (path: string): Promise<number | null> => {
+    const found = await looks.entry(path).catch(() => null);
+    return found?.kind === 'file' ? found.size : null;
+  };
+  /** Null when there is no regular file, or its text is longer than the language allows. */
+  const readWhole = async (file: string, encoding: 'utf8' | 'base64'): Promise<string | null> => {
+    const size = await sizeOfFile(file);
+    if (size === null) return null;
+    if (size > MAX_FILE_BYTES) throw new Error('File too large');
+    try {
+      return (await readFile(file)).toString(encoding);
+    } catch {
+      return null;
+    }
   };
 
   registry.handle('file:write-text', async (argument) => {
-    const { filePath, content } = isRecord(argument) ? argument : {};
-    const file = assertAllowed(filePath);
-    if (!isText(content)) throw new Error('Invalid file content');
+    const file = await assertAllowed(pathIn(argument));
+    const { content } = read(textFile, argument, 'Invalid file content');
     try {
       await writeWhole(file, content);
     } catch (error) {
@@ -52,86 +94,86 @@ export function registerFileHandlers(
     }
   });
 
-  registry.handle('file:read-text', async (argument) => {
-    const file = pathOf(argument);
-    const isRunLog = isFilledText(file) && leadsInto(file, join(dataFolder, 'run-logs'));
-    return readWhole(isRunLog ? file : assertAllowed(file), 'utf8');
-  });
+  registry.handle('file:read-text', async (argument) =>
+    readWhole(await assertAllowed(pathIn(argument), join(dataFolder, 'run-logs')), 'utf8'),
+  );
 
-  registry.handle('file:read-bytes', (argument) => readWhole(assertAllowed(pathOf(argument)), 'base64'));
+  registry.handle('file:read-bytes', async (argument) => readWhole(await assertAllowed(pathIn(argument)), 'base64'));
 
-  registry.handle('file:size', async (argument) => {
-    const file = pathOf(argument);
-    return allowed(file) ? ((await sizeOfFile(file)) ?? 0) : 0;
-  });
+  registry.handle('file:size', async (argument) => (await sizeOfFile(await allowedOr(pathIn(argument)))) ?? 0);
 
   registry.handle('file:write-bytes', async (argument) => {
-    const { filePath, base64 } = isRecord(argument) ? argument : {};
-    const file = assertAllowed(filePath);
-    if (!isText(base64)) throw new Error('Invalid file content');
+    const file = await assertAllowed(pathIn(argument));
+    const { base64 } = read(binaryFile, argument, 'Invalid file content');
     await orFail('write', () => writeWhole(file, Buffer.from(base64, 'base64')));
   });
 
   registry.handle('file:delete', async (argument) => {
-    const file = assertAllowed(pathOf(argument));
-    if (await isFile(file)) await orFail('delete', () => unlink(file));
+    const file = await assertEntryAllowed(pathIn(argument));
+    if (await isFile(looks, file)) await orFail('delete', () => unlink(file));
   });
 
   registry.handle('file:move', async (argument) => {
-    const [source, target] = assertBothAllowed(argument);
-    if (!(await isFile(source))) throw new Error('ENOENT: Source file not found');
-    if (await exists(target)) throw new Error('Destination already exists');
+    const { sourcePath, destPath } = readFields(transfer, argument);
+    const source = await assertEntryAllowed(sourcePath);
+    const target = await assertEntryAllowed(destPath);
+    if (!(await isFile(looks, source))) throw new Error('ENOENT: Source file not found');
+    if (await looks.entry(target)) throw new Error('Destination already exists');
     await orFail('move', () => moveNew(source, target));
   });
 
   registry.handle('file:copy', async (argument) => {
-    const [source, target] = assertBothAllowed(argument);
+    const { sourcePath, destPath } = readFields(transfer, argument);
+    const source = await assertAllowed(sourcePath);
+    const target = await assertEntryAllowed(destPath);
     await orFail('copy', () => copyNew(source, target));
   });
 
-  registry.handle('file:page-sizes', async (file) => {
+  registry.handle('file:page-sizes', async (argument) => {
+    const file = await allowedOr(pathIn(argument));
     try {
-      const size = allowed(file) ? await sizeOfFile(file) : null;
-      return allowed(file) && size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file) : [];
+      const size = await sizeOfFile(file);
+      return size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file) : [];
     } catch (error) {
       logger.warn('Page sizes could not be read', { error: redactedMessage(error) });
       return [];
     }
   });
 
-  registry.handle('folder:exists', (folder) => allowed(folder) && isFolder(folder));
+  registry.handle('folder:exists', async (argument) => isFolder(looks, await allowedOr(pathIn(argument))));
 
-  registry.handle('folder:scan', (folder) => scanFolder(allowed(folder) ? folder : ''));
+  registry.handle('folder:scan', async (argument) => scanFolder(looks, await allowedOr(pathIn(argument))));
 
-  registry.handle('folder:check-run', async (argument): Promise<RunFolderCheck> => {
-    const { sourceFolder, destFolder } = isRecord(argument) ? argument : {};
-    const check = await checkRunFolders(
-      allowed(sourceFolder) ? sourceFolder : '',
-      allowed(destFolder) ? destFolder : '',
-    );
+  registry.handle('folder:check-run', async (argument) => {
+    const { sourceFolder, destFolder } = readFields(runFolders, argument);
+    const [documentsFolder, resultsFolder] = await Promise.all([allowedOr(sourceFolder), allowedOr(destFolder)]);
+    const check = await checkRunFolders(looks, documentsFolder, resultsFolder);
     // One finding for one folder: a refused results folder reads as missing.
-    return isFilledText(destFolder) && !allowed(destFolder) ? { ...check, destExists: false } : check;
+    return destFolder && !resultsFolder ? { ...check, destExists: false } : check;
   });
 
-  registry.handle('folder:list-supported', async (path) => {
-    if (!allowed(path)) return [];
-    if (await isFile(path)) return [path];
-    return orEmpty(listDocuments(path).then(({ supported }) => [...supported]));
+  registry.handle('folder:list-supported', async (argument) => {
+    const path = await allowedOr(pathIn(argument));
+    if (path === '') return [];
+    return (await isFile(looks, path)) ? [path] : orEmpty(looks.documents(path));
   });
 
-  registry.handle('folder:list-tree', (folder) => (allowed(folder) ? orEmpty(listTree(folder)) : []));
+  registry.handle('folder:list-tree', async (argument) => {
+    const folder = await allowedOr(pathIn(argument));
+    return folder ? orEmpty(looks.tree(folder)) : [];
+  });
 
   registry.handle('folder:create-results', async (argument): Promise<CreatedFolder> => {
-    const { parent, name } = isRecord(argument) ? argument : {};
-    if (!allowed(parent)) return { error: 'That folder is not one Ostrel Orvend may write to.' };
-    if (!isText(name) || !isSafeFolderName(name.trim())) return { error: 'That is not a usable folder name.' };
-    const path = join(parent, name.trim());
+    const { parent, name } = readFields(newFolder, argument);
+    if (!(await guard.allows(parent))) return { error: 'That folder is not one Ostrel Orvend may write to.' };
+    if (!isSafeFolderName(name)) return { error: 'That is not a usable folder name.' };
+    const path = join(parent, name);
     try {
-      if (!(await isFolder(parent))) return { error: 'The documents folder no longer exists.' };
+      if (!(await isFolder(looks, parent))) return { error: 'The documents folder no longer exists.' };
       // A link of that name may lead elsewhere, and the grant would follow it.
-      if (!guard.allows(path)) return { error: 'That folder is not one Ostrel Orvend may write to.' };
-      if (!(await isFolder(path))) await mkdir(path);
-      guard.grantDir(path);
+      if (!(await guard.allows(path))) return { error: 'That folder is not one Ostrel Orvend may write to.' };
+      if (!(await isFolder(looks, path))) await mkdir(path);
+      await guard.grantDir(path);
       return { path };
     } catch (error) {
       logger.warn('Folder creation failed', { error: redactedMessage(error) });
@@ -140,55 +182,29 @@ export function registerFileHandlers(
   });
 
   registry.handle('temp:create', async () => {
-    const root = guard.tempRoot();
-    // Every user of this machine needs it, as the system's own temporary folder; each run's folder is private.
-    if (await mkdir(root, { recursive: true })) await chmod(root, 0o1777);
-    const folder = await mkdtemp(join(root, 'run-'));
-    guard.grantDir(folder);
+    const folder = await mkdtemp(join(await guard.openTempRoot(), 'run-'));
+    await guard.grantDir(folder);
     return folder;
   });
 
-  registry.handle('temp:remove', async (folder) => {
-    if (!isText(folder) || !guard.isTempSubdir(folder)) {
+  registry.handle('temp:remove', async (argument) => {
+    const folder = pathIn(argument);
+    if (!(await guard.isTempSubdir(folder))) {
       logger.warn('Refused to clean up outside the temp root');
       return;
     }
-    await removeFolder(folder).catch((error: unknown) => {
+    await removeFolder(looks, folder).catch((error: unknown) => {
       logger.warn('Failed to clean up temp dir', { error: redactedMessage(error) });
     });
   });
 }
 
 /** Some callers send the path alone, others a record. */
-const pathOf = (argument: unknown): unknown => (isRecord(argument) ? argument['filePath'] : argument);
-
-/** Null when there is no regular file, or its text is longer than the language allows. */
-async function readWhole(file: string, encoding: 'utf8' | 'base64'): Promise<string | null> {
-  const size = await sizeOfFile(file);
-  if (size === null) return null;
-  if (size > MAX_FILE_BYTES) throw new Error('File too large');
-  try {
-    return (await readFile(file)).toString(encoding);
-  } catch {
-    return null;
-  }
-}
-
-const sizeOfFile = (path: string): Promise<number | null> =>
-  stat(path).then(
-    (found) => (found.isFile() ? found.size : null),
-    () => null,
-  );
-
-const exists = (path: string): Promise<boolean> =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
+const pathIn = (argument: unknown): string => fileRecord.safeParse(argument).data?.filePath ?? pathText.parse(argument);
 
 /** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
-async function removeFolder(folder: string): Promise<void> {
-  for await (const files of inSlices(await orEmpty(listTree(folder)), FILES_REMOVED_AT_ONCE)) {
+async function removeFolder(looks: Looks, folder: string): Promise<void> {
+  for await (const files of inSlices(await orEmpty(looks.tree(folder)), FILES_REMOVED_AT_ONCE)) {
     // What resists is reported by the removal of the whole.
     await Promise.allSettled(files.map((file) => unlink(join(folder, file))));
   }

@@ -1,24 +1,36 @@
+import type { LocalCallEnvelope, LocalOpError, LocalOpProgress, LocalOpRequest } from '@orvend/bridge-contract';
+import { z } from 'zod';
 import { errorMessage } from '../error-message';
-import { isLocalEngineError, isLocalOpName } from '../local-engine';
-import type { LocalOpError, LocalOpRequest, LocalOpResult, LocalPdfEngine } from '../local-engine';
+import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
+import type { LocalPdfEngine } from '../local-engine';
 import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
-import { hasFields, isFilledText, isListOf, isRecord, isText } from '../shapes';
 
-/** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */
-export type LocalCallEnvelope = { ok: true; result: LocalOpResult } | { ok: false; error: LocalOpError };
+const someText = z.string().min(1);
+const shape = z.object({
+  requestId: someText,
+  op: z.enum(LOCAL_OP_NAMES),
+  inputPaths: z.array(someText).min(1),
+  outputDir: someText,
+  outputPath: z.string().exactOptional(),
+  params: z.custom<object>((params) => typeof params === 'object' && params !== null),
+} satisfies Record<keyof LocalOpRequest, z.ZodType>);
+
+/** Paths, sizes and parameters are the engine's to check. */
+const localOpRequest = z.custom<LocalOpRequest>((request) => shape.safeParse(request).success);
 
 export function registerLocalEngineHandlers(
   registry: RequestRegistry,
   engine: Pick<LocalPdfEngine, 'run' | 'cancel' | 'status' | 'setProgressListener'>,
-  pushToMainWindow: (kind: 'local:progress', progress: unknown) => void,
+  pushToMainWindow: (kind: 'local:progress', progress: LocalOpProgress) => void,
 ): void {
   engine.setProgressListener((progress) => pushToMainWindow('local:progress', progress));
 
   registry.handle('local:status', () => engine.status());
 
-  registry.handle('local:run', async (request): Promise<LocalCallEnvelope> => {
-    if (!validateLocalOpRequest(request)) {
+  registry.handle('local:run', async (argument): Promise<LocalCallEnvelope> => {
+    const { data: request } = localOpRequest.safeParse(argument);
+    if (!request) {
       logger.warn('local:run rejected malformed request');
       throw new Error('Invalid local op request');
     }
@@ -30,7 +42,7 @@ export function registerLocalEngineHandlers(
   });
 
   registry.handle('local:cancel', (requestId) => {
-    if (isFilledText(requestId)) engine.cancel(requestId);
+    if (typeof requestId === 'string' && requestId) engine.cancel(requestId);
   });
 }
 
@@ -39,18 +51,3 @@ function toLocalOpError(requestId: string, error: unknown): LocalOpError {
   const { code, message, reason } = error;
   return { requestId, code, message, ...(reason && { reason }) };
 }
-
-/** Shape only; paths, sizes and parameters are the engine's to check. */
-const validateLocalOpRequest = (value: unknown): value is LocalOpRequest =>
-  isRecord(value) &&
-  hasFields(
-    value,
-    {
-      requestId: isFilledText,
-      op: isLocalOpName,
-      inputPaths: (paths) => isListOf(isFilledText)(paths) && paths.length > 0,
-      outputDir: isFilledText,
-      params: (params) => typeof params === 'object' && params !== null,
-    },
-    { outputPath: isText },
-  );

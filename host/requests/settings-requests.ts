@@ -1,36 +1,42 @@
+import { z } from 'zod';
 import { logger } from '../logger';
+import type { PathGuard } from '../path-guard';
 import type { RequestRegistry } from '../request-registry';
-import { confineSettingsFolders } from '../settings-folders';
+import { savingForPage } from '../settings-folders';
 import { SETTINGS_KEYS } from '../settings-store';
-import type { SettingsKey, SettingsStore } from '../settings-store';
-import { isRecord } from '../shapes';
+import type { SettingsStore } from '../settings-store';
+import { read } from './argument';
+
+const settingsKey = z.enum(SETTINGS_KEYS);
+/** Keys and values are the store's to check. */
+const changes = z.record(z.string(), z.unknown());
 
 export function registerSettingsHandlers(
   registry: RequestRegistry,
-  settings: Pick<SettingsStore, 'loadWarning' | 'passwordsReady' | 'get' | 'getAll' | 'setAll'>,
+  settings: Pick<SettingsStore, 'loadWarning' | 'workflowsForPage' | 'lateWorkflows' | 'get' | 'getAll' | 'setAll'>,
   api: { invalidateToken(): void },
-  guard: { allows(path: unknown): boolean },
+  guard: Pick<PathGuard, 'allows' | 'knows'>,
 ): void {
-  registry.handle('settings:get', async (key) => {
-    if (key === undefined || key === null || key === '') {
-      await settings.passwordsReady();
-      return settings.getAll();
-    }
-    if (key === 'loadWarning') return settings.loadWarning;
-    if (!isSettingsKey(key)) {
-      logger.warn('settings:get rejected unknown key');
-      return undefined;
-    }
-    if (key === 'savedWorkflows') await settings.passwordsReady();
-    return settings.get(key);
+  const save = savingForPage(settings, guard);
+  registry.handle('settings:get', (argument) => {
+    if (argument === undefined || argument === null || argument === '') return settings.getAll();
+    if (argument === 'loadWarning') return settings.loadWarning;
+    if (argument === 'savedWorkflows') return settings.workflowsForPage();
+    if (argument === 'lateWorkflows') return settings.lateWorkflows();
+    const { data: key } = settingsKey.safeParse(argument);
+    if (key) return settings.getAll()[key];
+    logger.warn('settings:get rejected unknown key');
+    return undefined;
   });
 
-  registry.handle('settings:set', async (values) => {
-    if (!isRecord(values)) throw new Error('Invalid settings');
-    await settings.setAll(confineSettingsFolders(values, settings, guard));
-    // The address that tokens go to may have changed.
-    api.invalidateToken();
+  registry.handle('settings:set', async (argument) => {
+    const values = read(changes, argument, 'Invalid settings');
+    const address = settings.get('apiBaseUrl');
+    try {
+      await save(values);
+    } finally {
+      // The access token was meant for the other address; a save that failed may have changed it all the same.
+      if (settings.get('apiBaseUrl') !== address) api.invalidateToken();
+    }
   });
 }
-
-const isSettingsKey = (key: unknown): key is SettingsKey => SETTINGS_KEYS.some((known) => known === key);

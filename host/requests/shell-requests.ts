@@ -1,33 +1,40 @@
-import { lstat } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
+import type { ShowInFolderResult } from '@orvend/bridge-contract';
 import type { Desktop } from '@orvend/platform-desktop';
+import { z } from 'zod';
+import type { Looks } from '../folder-looks';
 import { isFolder } from '../folder-scan';
 import { logger } from '../logger';
 import { openExternalSafely } from '../open-external';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
-import { isFilledText, isRecord, isText } from '../shapes';
-
-export type ShowInFolderResult = { ok: true } | { ok: false; reason: 'not-found' | 'not-allowed' };
+import type { ArgumentOf, SchemaOf } from './argument';
 
 /** Opening one of these runs it. */
 const BLOCKED_OPEN_EXTENSIONS: ReadonlySet<string> = new Set(
   'exe bat cmd com msi ps1 sh command app scpt jar scr vbs vbe js jse wsf'.split(' ').map((name) => `.${name}`),
 );
 
+const place = z.object({
+  folder: z.string(),
+  fileName: z.string().default(''),
+}) satisfies SchemaOf<ArgumentOf<'shell:show-in-folder'>>;
+
 export function registerShellHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'openPath' | 'openAddress' | 'reveal'>,
-  guard: { allows(path: unknown): boolean },
+  guard: { allows(path: unknown): Promise<boolean> },
+  looks: Looks,
 ): void {
-  registry.on('shell:open-file', (path) => {
-    if (!isText(path) || !guard.allows(path)) return;
+  const openFile = async (path: string): Promise<void> => {
+    if (!(await guard.allows(path))) return;
     const ext = openedExtension(path);
-    if (BLOCKED_OPEN_EXTENSIONS.has(ext)) {
-      logger.warn('Blocked executable was not opened', { ext });
-      return;
-    }
-    desktop.openPath(resolve(path)).catch((error: unknown) => {
+    if (BLOCKED_OPEN_EXTENSIONS.has(ext)) logger.warn('Blocked executable was not opened', { ext });
+    else await desktop.openPath(resolve(path));
+  };
+  registry.on('shell:open-file', (path) => {
+    if (typeof path !== 'string') return;
+    openFile(path).catch((error: unknown) => {
       logger.warn('A file could not be opened', { error: redactedMessage(error) });
     });
   });
@@ -35,14 +42,13 @@ export function registerShellHandlers(
   registry.on('shell:open-external', (address) => void openExternalSafely(desktop, address));
 
   registry.handle('shell:show-in-folder', async (argument): Promise<ShowInFolderResult> => {
-    const { folder, fileName = '' } = isRecord(argument) ? argument : {};
-    if (!isFilledText(folder) || !guard.allows(folder)) return { ok: false, reason: 'not-allowed' };
-    if (!isText(fileName) || basename(fileName) !== fileName) return { ok: false, reason: 'not-allowed' };
-    if (!(await isFolder(folder))) return { ok: false, reason: 'not-found' };
+    const { folder = '', fileName = '' } = place.safeParse(argument).data ?? {};
+    if (!(await guard.allows(folder)) || basename(fileName) !== fileName) return { ok: false, reason: 'not-allowed' };
+    if (!(await isFolder(looks, folder))) return { ok: false, reason: 'not-found' };
     const file = join(folder, fileName);
-    if (!guard.allows(file)) return { ok: false, reason: 'not-allowed' };
+    if (!(await guard.allows(file))) return { ok: false, reason: 'not-allowed' };
     try {
-      if (fileName && (await exists(file))) await desktop.reveal(file);
+      if (fileName && (await looks.entry(file))) await desktop.reveal(file);
       // A folder named like an application would start it.
       else if (BLOCKED_OPEN_EXTENSIONS.has(openedExtension(folder))) await desktop.reveal(resolve(folder));
       else await desktop.openPath(resolve(folder));
@@ -56,9 +62,3 @@ export function registerShellHandlers(
 
 /** As the system sees it: it drops dots and blanks at the end of a name when it opens the file. */
 const openedExtension = (path: string): string => extname(path.replace(/[\s./\\]+$/, '')).toLowerCase();
-
-const exists = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );

@@ -14,7 +14,9 @@ export class AnalyticsService {
   track(name: AnalyticsEventName, properties?: AnalyticsProperties, status?: AnalyticsEventStatus): void {
     if (!this.bridge.isDesktopShell()) return;
     try {
-      const known = Object.entries(properties ?? {}).filter(([, value]) => value !== undefined);
+      const known = Object.entries(properties ?? {}).flatMap(([key, value]) =>
+        value === undefined ? [] : [[key, value] as const],
+      );
       this.bridge.send('analytics:event', {
         name,
         ...(status && { state: status }),

@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
+import type { LlmStreamRequest, LocalOpRequest } from '@orvend/bridge-contract';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AnalyticsService } from './analytics.service';
 import { BridgeService } from './bridge.service';
 import { DialogService } from './dialog.service';
 import { LlmBridgeService } from './llm-bridge.service';
-import type { LlmStreamRequest } from './llm-records';
 import { ShellService } from './shell.service';
 
 const unsubscribe = vi.fn();
@@ -59,10 +59,11 @@ describe('BridgeService', () => {
 
   it("unwraps a local operation's answer; a failure is the engine's own record", async () => {
     const service = TestBed.inject(BridgeService);
+    const request: LocalOpRequest = { requestId: 'r1', op: 'flatten', inputPaths: [], outputDir: '', params: {} };
     const error = { requestId: 'r1', code: 'LOCAL_TIMEOUT', message: 'Local operation timed out' };
     api.invoke.mockResolvedValueOnce({ ok: true, result: { outputs: [] } }).mockResolvedValueOnce({ ok: false, error });
-    expect(await service.localCall({ op: 'rotate' })).toEqual({ outputs: [] });
-    await expect(service.localCall({ op: 'rotate' })).rejects.toBe(error);
+    expect(await service.localCall(request)).toEqual({ outputs: [] });
+    await expect(service.localCall(request)).rejects.toBe(error);
     await service.localCancel('r7');
     expect(api.invoke).toHaveBeenLastCalledWith('local:cancel', 'r7');
     await service.localStatus();

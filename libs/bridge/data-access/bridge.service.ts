@@ -1,9 +1,17 @@
 import { Injectable, signal } from '@angular/core';
-import type { MessageKind, PushKind, RequestKind } from './bridge-kinds';
+import type {
+  BridgeMessages,
+  BridgePushes,
+  LocalEngineStatus,
+  LocalOpRequest,
+  LocalOpResult,
+  MessageKind,
+  PushKind,
+  RequestAnswer,
+  RequestArgument,
+  RequestKind,
+} from '@orvend/bridge-contract';
 import type { OrvendAPI } from './orvend-api';
-
-/** A local operation's answer: failures cross as data, because callers decide by their code. */
-export type LocalCallEnvelope<Result> = { ok: true; result: Result } | { ok: false; error: unknown };
 
 /** The page's one road to the main process; outside the desktop shell it leads nowhere, without throwing. */
 @Injectable({ providedIn: 'root' })
@@ -26,29 +34,29 @@ export class BridgeService {
     return bridge()?.platform ?? 'browser';
   }
 
-  /** The caller names the answer's type, which this side trusts the main process to keep. */
-  invoke<Answer>(kind: RequestKind, ...argument: [unknown?]): Promise<Answer> {
+  /** Fails with the main process's message; no other part of its error crosses. */
+  invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>> {
     const api = bridge();
     if (!api) return Promise.reject(new Error('The bridge to the main process is unavailable'));
     return api.invoke(kind, ...argument);
   }
 
-  send(kind: MessageKind, ...argument: [unknown?]): void {
+  send<Kind extends MessageKind>(kind: Kind, argument: BridgeMessages[Kind]): void {
     const api = bridge();
-    if (api) api.send(kind, ...argument);
+    if (api) api.send(kind, argument);
     else console.warn(`${kind} ignored: the bridge to the main process is unavailable`);
   }
 
   /** Returns the function that unsubscribes this listener. */
-  // eslint-disable-next-line @typescript-eslint/no-unnecessary-type-parameters -- the caller names the payload
-  on<Payload>(kind: PushKind, listener: (payload: Payload) => void): () => void {
+  on<Kind extends PushKind>(kind: Kind, listener: (payload: BridgePushes[Kind]) => void): () => void {
     return bridge()?.on(kind, listener) ?? (() => undefined);
   }
 
   /** Fails with the engine's own error record, so that the caller can route on its code. */
-  async localCall<Result>(request: unknown): Promise<Result> {
-    const answer = await this.invoke<LocalCallEnvelope<Result>>('local:run', request);
+  async localCall(request: LocalOpRequest): Promise<LocalOpResult> {
+    const answer = await this.invoke('local:run', request);
     if (answer.ok) return answer.result;
+    // eslint-disable-next-line @typescript-eslint/only-throw-error -- the record is what callers decide by
     throw answer.error;
   }
 
@@ -56,7 +64,7 @@ export class BridgeService {
     return this.invoke('local:cancel', requestId);
   }
 
-  localStatus<Status>(): Promise<Status> {
+  localStatus(): Promise<LocalEngineStatus> {
     return this.invoke('local:status');
   }
 }

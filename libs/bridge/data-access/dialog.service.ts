@@ -1,16 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import type { FileDialogFilter, FolderDialogOptions, SaveDialogOptions } from '@orvend/bridge-contract';
 import { BridgeService } from './bridge.service';
-
-export interface FolderDialogOptions {
-  /** The picker's window title, also its heading on macOS. */
-  title: string;
-  buttonLabel: string;
-}
-
-export interface FileDialogFilter {
-  name: string;
-  extensions: string[];
-}
 
 export const DOCUMENTS_FOLDER_DIALOG: FolderDialogOptions = {
   title: 'Choose the folder with your documents',
@@ -27,7 +17,7 @@ export class DialogService {
   private readonly bridge = inject(BridgeService);
 
   /** An empty list when cancelled; without filters the main process offers its own. */
-  openFiles(filters?: FileDialogFilter[]): Promise<string[]> {
+  openFiles(filters?: readonly FileDialogFilter[]): Promise<string[]> {
     return filters ? this.bridge.invoke('dialog:open-files', { filters }) : this.bridge.invoke('dialog:open-files');
   }
 
@@ -45,7 +35,7 @@ export class DialogService {
   }
 
   /** Null when cancelled. */
-  saveFile(options?: { defaultPath?: string; filters?: FileDialogFilter[] }): Promise<string | null> {
+  saveFile(options?: SaveDialogOptions): Promise<string | null> {
     return options ? this.bridge.invoke('dialog:save-file', options) : this.bridge.invoke('dialog:save-file');
   }
 }

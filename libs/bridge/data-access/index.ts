@@ -1,14 +1,13 @@
-export { AnalyticsService } from './analytics.service';
-export type { AnalyticsProperties } from './analytics.service';
-export { BridgeService } from './bridge.service';
-export type { ApiCallRequest, ApiCallResponse, ApiJobProgress, FormDataEntry } from './cloud-records';
-export { DOCUMENTS_FOLDER_DIALOG, DialogService, RESULTS_FOLDER_DIALOG } from './dialog.service';
-export type { FolderDialogOptions } from './dialog.service';
-export { LlmBridgeService } from './llm-bridge.service';
 export type {
+  ApiCallRequest,
+  ApiCallResponse,
+  ApiJobProgress,
+  FolderDialogOptions,
+  FormDataEntry,
   LlmConnectionResult,
   LlmContentBlock,
   LlmMessage,
+  LlmOtherBlock,
   LlmStreamEventPayload,
   LlmStreamRequest,
   LlmStreamResult,
@@ -16,5 +15,12 @@ export type {
   LlmToolDefinition,
   LlmToolResultBlock,
   LlmToolUseBlock,
-} from './llm-records';
+  RunFinishedNotice,
+  RunFolderCheck,
+} from '@orvend/bridge-contract';
+export { AnalyticsService } from './analytics.service';
+export type { AnalyticsProperties } from './analytics.service';
+export { BridgeService } from './bridge.service';
+export { DOCUMENTS_FOLDER_DIALOG, DialogService, RESULTS_FOLDER_DIALOG } from './dialog.service';
+export { LlmBridgeService } from './llm-bridge.service';
 export { ShellService } from './shell.service';

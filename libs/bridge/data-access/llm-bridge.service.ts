@@ -1,6 +1,11 @@
 import { Injectable, inject } from '@angular/core';
+import type {
+  LlmConnectionResult,
+  LlmStreamEventPayload,
+  LlmStreamRequest,
+  LlmStreamResult,
+} from '@orvend/bridge-contract';
 import { BridgeService } from './bridge.service';
-import type { LlmConnectionResult, LlmStreamEventPayload, LlmStreamRequest, LlmStreamResult } from './llm-records';
 
 /** The assistant's requests to its service, which the main process sends with the person's sign-in. */
 @Injectable({ providedIn: 'root' })
@@ -9,11 +14,11 @@ export class LlmBridgeService {
 
   /** Passes on the events of this request alone, until its result is there. */
   async stream(request: LlmStreamRequest, onEvent: (event: LlmStreamEventPayload) => void): Promise<LlmStreamResult> {
-    const unsubscribe = this.bridge.on<LlmStreamEventPayload>('llm:stream-event', (event) => {
+    const unsubscribe = this.bridge.on('llm:stream-event', (event) => {
       if (event.requestId === request.requestId) onEvent(event);
     });
     try {
-      return await this.bridge.invoke<LlmStreamResult>('llm:stream', request);
+      return await this.bridge.invoke('llm:stream', request);
     } finally {
       unsubscribe();
     }

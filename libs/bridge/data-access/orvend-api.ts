@@ -1,12 +1,21 @@
+import type {
+  BridgeMessages,
+  BridgePushes,
+  MessageKind,
+  PushKind,
+  RequestAnswer,
+  RequestArgument,
+  RequestKind,
+} from '@orvend/bridge-contract';
+
 /** What the main process puts into the page before the page's first script; missing outside the desktop shell. */
 export interface OrvendAPI {
-  invoke<Answer>(kind: string, argument?: unknown): Promise<Answer>;
-  send(kind: string, argument?: unknown): void;
+  invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>>;
+  send<Kind extends MessageKind>(kind: Kind, argument: BridgeMessages[Kind]): void;
   /** Returns the function that ends this one subscription. */
-  // eslint-disable-next-line @typescript-eslint/no-unnecessary-type-parameters -- the caller names the payload
-  on<Payload>(kind: string, listener: (payload: Payload) => void): () => void;
+  on<Kind extends PushKind>(kind: Kind, listener: (payload: BridgePushes[Kind]) => void): () => void;
   /** Ends every subscription of a kind, whoever made it. */
-  remove(kind: string): void;
+  remove(kind: PushKind): void;
   getVersion(): Promise<string>;
   readonly platform: string;
 }

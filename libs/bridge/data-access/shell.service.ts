@@ -1,8 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { BridgeService } from './bridge.service';
 
-export type ShowInFolderResult = { ok: true } | { ok: false; reason: 'not-found' | 'not-allowed' };
-
 @Injectable({ providedIn: 'root' })
 export class ShellService {
   private readonly bridge = inject(BridgeService);
@@ -20,11 +18,11 @@ export class ShellService {
   /** False when there was nothing to show; never fails, so that a click never stays without an answer. */
   async showInFolder(folder: string, fileName?: string): Promise<boolean> {
     try {
-      const result = await this.bridge.invoke<ShowInFolderResult | undefined>('shell:show-in-folder', {
+      const result = await this.bridge.invoke('shell:show-in-folder', {
         folder,
         ...(fileName && { fileName }),
       });
-      return result?.ok === true;
+      return result.ok;
     } catch {
       return false;
     }

@@ -1,23 +1,41 @@
-import type { AuthStatus } from '@orvend/core-utils';
+import type {
+  AuthStatus,
+  BridgePushes,
+  MessageKind,
+  PushKind,
+  RequestAnswer,
+  RequestArgument,
+  RequestKind,
+} from '@orvend/bridge-contract';
 
 export const SIGNED_OUT: AuthStatus = { state: 'signedOut', user: null, error: null, reason: null };
 export const SIGNED_IN: AuthStatus = { ...SIGNED_OUT, state: 'signedIn', user: { userId: '7', name: 'Mara Lind' } };
 export const EXPIRED: AuthStatus = { ...SIGNED_OUT, error: 'Please sign in again.', reason: 'expired' };
 
-type Answer = (argument: unknown) => unknown;
+type Ready<Answer> = unknown extends Answer ? object | string | number | boolean | null | undefined : Answer;
+/** A function answers each request anew; an error fails it. */
+type Answer<Kind extends RequestKind> =
+  | Ready<RequestAnswer<Kind>>
+  | Error
+  | ((...argument: RequestArgument<Kind>) => RequestAnswer<Kind> | Promise<RequestAnswer<Kind>>);
+export type Answers = { readonly [Kind in RequestKind]?: Answer<Kind> };
 
 /** Stands behind the bridge of a page under test: answers requests and records all that it was sent. */
 export class MainProcess {
   readonly received: { readonly kind: string; readonly argument: unknown }[] = [];
-  private readonly answers = new Map<string, Answer>();
+  private readonly answers = new Map<string, unknown>();
   private readonly listeners = new Map<string, Set<(payload: unknown) => void>>();
 
-  constructor(answers: Record<string, unknown> = {}) {
-    Object.entries(answers).forEach(([kind, answer]) => this.answer(kind, answer));
+  constructor(answers: Answers = {}) {
+    Object.entries(answers).forEach(([kind, answer]) => this.answers.set(kind, answer));
     const bridge = {
       invoke: (kind: string, argument?: unknown) => {
         this.received.push({ kind, argument });
-        return new Promise((resolve) => resolve(this.answers.get(kind)?.(argument)));
+        const answer = this.answers.get(kind);
+        return new Promise((resolve) => {
+          if (answer instanceof Error) throw answer;
+          resolve(typeof answer === 'function' ? (answer as (argument: unknown) => unknown)(argument) : answer);
+        });
       },
       send: (kind: string, argument?: unknown) => void this.received.push({ kind, argument }),
       on: (kind: string, listener: (payload: unknown) => void) => {
@@ -31,20 +49,16 @@ export class MainProcess {
     Object.defineProperty(window, 'orvendAPI', { value: bridge, configurable: true });
   }
 
-  /** A function answers each request anew; an error fails it. */
-  answer(kind: string, answer: unknown): void {
-    this.answers.set(kind, (argument) => {
-      if (answer instanceof Error) throw answer;
-      return typeof answer === 'function' ? (answer as Answer)(argument) : answer;
-    });
+  answer<Kind extends RequestKind>(kind: Kind, answer: Answer<Kind>): void {
+    this.answers.set(kind, answer);
   }
 
-  push(kind: string, payload: unknown): void {
+  push<Kind extends PushKind>(kind: Kind, payload: BridgePushes[Kind]): void {
     this.listeners.get(kind)?.forEach((listener) => listener(payload));
   }
 
   /** The arguments of all requests and messages of a kind. */
-  sent(kind: string): unknown[] {
+  sent(kind: RequestKind | MessageKind): unknown[] {
     return this.received.filter((message) => message.kind === kind).map(({ argument }) => argument);
   }
 

@@ -1,0 +1,45 @@
+/** One cloud request, carried out by the main process, which adds the sign-in. */
+export interface ApiCallRequest {
+  readonly url: string;
+  readonly method: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string;
+  /** Builds a multipart body from `formDataEntries`. */
+  readonly isFormData?: boolean;
+  /** Sends no token, and reaches any public host instead of the API's own. */
+  readonly skipAuth?: boolean;
+  /** Answers the body as Base64 text whatever its content type. */
+  readonly expectBinary?: boolean;
+  /** Limit of each exchange. */
+  readonly timeoutMs?: number;
+  /** Names an asynchronous job, for its progress and its cancel. */
+  readonly requestId?: string;
+  /** Streams a successful answer into this new file; the answer's body is then empty. */
+  readonly downloadToFilePath?: string;
+  readonly formDataEntries?: readonly FormDataEntry[];
+}
+
+/** One part of a multipart form. */
+export interface FormDataEntry {
+  readonly key: string;
+  /** The text of a plain field, or the file name of a part that is given by its bytes. */
+  readonly value: string;
+  readonly isFile?: boolean;
+  readonly filePath?: string;
+  readonly fileBytes?: readonly number[];
+  readonly contentType?: string;
+}
+
+export interface ApiCallResponse {
+  /** 0 when no HTTP answer was used. */
+  readonly status: number;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string;
+  readonly ok: boolean;
+}
+
+export interface ApiJobProgress {
+  readonly requestId?: string;
+  readonly progress: number;
+}

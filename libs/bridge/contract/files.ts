@@ -1,0 +1,53 @@
+export interface FileDialogFilter {
+  readonly name: string;
+  readonly extensions: readonly string[];
+}
+
+export interface FolderDialogOptions {
+  /** The picker's window title, also its heading on macOS. */
+  readonly title: string;
+  readonly buttonLabel: string;
+}
+
+export interface SaveDialogOptions {
+  readonly defaultPath?: string;
+  readonly filters?: readonly FileDialogFilter[];
+}
+
+/** Requests for one file take its path alone as well. */
+export type FileArgument = string | { readonly filePath: string };
+
+export interface FileTransfer {
+  readonly sourcePath: string;
+  readonly destPath: string;
+}
+
+/** In points, 1/72 inch. */
+export interface PageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** What a folder holds at its top level. */
+export interface FolderScan {
+  /** False when it is gone, is no folder or can't be listed. */
+  readonly exists: boolean;
+  /** Files that a run can read. */
+  readonly supported: number;
+  readonly unsupported: number;
+}
+
+/** A workflow's two folders at one moment. A folder that isn't chosen reports nothing wrong. */
+export interface RunFolderCheck {
+  readonly source: FolderScan;
+  readonly destExists: boolean;
+  /** False only when the results folder is there and can't be listed. */
+  readonly destReadable: boolean;
+  readonly sameFolder: boolean;
+}
+
+/** The error is fit to show to a person. */
+export type CreatedFolder = { readonly path: string } | { readonly error: string };
+
+export type ShowInFolderResult =
+  { readonly ok: true } | { readonly ok: false; readonly reason: 'not-found' | 'not-allowed' };

@@ -1,0 +1,151 @@
+import type { LlmConnectionResult, LlmStreamEventPayload, LlmStreamRequest, LlmStreamResult } from './assistant';
+import type { ApiCallRequest, ApiCallResponse, ApiJobProgress } from './cloud';
+import type {
+  CreatedFolder,
+  FileArgument,
+  FileDialogFilter,
+  FileTransfer,
+  FolderDialogOptions,
+  FolderScan,
+  PageSize,
+  RunFolderCheck,
+  SaveDialogOptions,
+  ShowInFolderResult,
+} from './files';
+import type { LocalCallEnvelope, LocalEngineStatus, LocalOpProgress, LocalOpRequest } from './local-engine';
+import type { AnalyticsEventMessage, AnalyticsSessionInfo, LogLine, RunLog } from './reports';
+import type { SettingsChanges, SettingsKey } from './settings';
+import type { AuthStatus, VerifyResult } from './sign-in';
+import type {
+  RunFinishedNotice,
+  WatchCatchupItem,
+  WatchFolderConfig,
+  WatchFolderStatus,
+  WatchSaveOutcome,
+  WatchTriggeredEvent,
+} from './watches';
+
+// What page and main process say to each other. Types only: the two sides share no running code.
+
+export type * from './assistant';
+export type * from './cloud';
+export type * from './files';
+export type * from './local-engine';
+export type * from './reports';
+export type * from './settings';
+export type * from './sign-in';
+export type * from './watches';
+
+/** What the page may ask: what goes in, and what comes back. A failure crosses only as its message. */
+export interface BridgeRequests {
+  /**
+   * The whole record without a key. As it stands in the file, which anybody may have edited: readers check it.
+   * "lateWorkflows" answers `savedWorkflows` again once the key store has opened the passwords that it lacked, and null
+   * when it lacked none.
+   */
+  'settings:get': (key?: SettingsKey | 'loadWarning' | 'lateWorkflows') => unknown;
+  'settings:set': (changes: SettingsChanges) => void;
+
+  'api:call': (request: ApiCallRequest) => ApiCallResponse;
+  'api:call-async': (request: ApiCallRequest & { readonly requestId: string }) => ApiCallResponse;
+  'api:cancel-async': (requestId: string) => void;
+
+  'auth:status': () => AuthStatus;
+  'auth:login': () => AuthStatus;
+  'auth:cancel-login': () => void;
+  'auth:logout': () => AuthStatus;
+  'auth:verify-connection': () => VerifyResult;
+
+  'llm:stream': (request: LlmStreamRequest) => LlmStreamResult;
+  'llm:cancel': (requestId: string) => void;
+  'llm:test-connection': () => LlmConnectionResult;
+
+  /** Empty when cancelled. */
+  'dialog:open-files': (options?: { readonly filters: readonly FileDialogFilter[] }) => string[];
+  /** Null when cancelled. */
+  'dialog:open-folder': (options?: FolderDialogOptions) => string | null;
+  /** Null when cancelled. */
+  'dialog:save-file': (options?: SaveDialogOptions) => string | null;
+
+  'file:write-text': (file: { readonly filePath: string; readonly content: string }) => void;
+  /** Null when there is no such file. */
+  'file:read-text': (file: FileArgument) => string | null;
+  /** Base64 text; null when there is no such file. */
+  'file:read-bytes': (file: FileArgument) => string | null;
+  /** 0 when there is no such file. */
+  'file:size': (file: FileArgument) => number;
+  'file:write-bytes': (file: { readonly filePath: string; readonly base64: string }) => void;
+  'file:delete': (file: FileArgument) => void;
+  /** Fails rather than replace a file. */
+  'file:move': (transfer: FileTransfer) => void;
+  /** Fails rather than replace a file. */
+  'file:copy': (transfer: FileTransfer) => void;
+  /** One for each page, in page order. Empty only when they can't be read; never guessed. */
+  'file:page-sizes': (filePath: string) => PageSize[];
+
+  'folder:exists': (folder: string) => boolean;
+  'folder:scan': (folder: string) => FolderScan;
+  /** Empty text for a folder that isn't chosen. */
+  'folder:check-run': (folders: { readonly sourceFolder: string; readonly destFolder: string }) => RunFolderCheck;
+  /** Full paths of the documents at the folder's top level; a file answers itself. */
+  'folder:list-supported': (path: string) => string[];
+  /** Every file below the folder, relative to it with "/" between the names. */
+  'folder:list-tree': (folder: string) => string[];
+  'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;
+  'temp:create': () => string;
+  'temp:remove': (folder: string) => void;
+  'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;
+
+  'log:line': (line: LogLine) => void;
+  /** The file's full path; empty when nothing was written. */
+  'log:write-run': (log: RunLog) => string;
+  'analytics:session': () => AnalyticsSessionInfo;
+  /** Where the report was saved; null when cancelled. */
+  'diagnostics:export': () => string | null;
+  'app:version': () => string;
+
+  'watch:statuses': () => WatchFolderStatus[];
+  'watch:save': (watch: WatchFolderConfig) => WatchSaveOutcome;
+  'watch:remove': (id: string) => void;
+  'watch:set-enabled': (change: { readonly id: string; readonly enabled: boolean }) => void;
+  /** Each file is reported once: the caller must act on what it gets. */
+  'watch:catch-up': () => WatchCatchupItem[];
+  'watch:is-paused': () => boolean;
+  'watch:resume-all': () => void;
+  /** Whether a notification was shown. */
+  'notification:run-finished': (notice: RunFinishedNotice) => boolean;
+
+  'local:status': () => LocalEngineStatus;
+  'local:run': (request: LocalOpRequest) => LocalCallEnvelope;
+  'local:cancel': (requestId: string) => void;
+}
+
+/** What the page tells without waiting for an answer. */
+export interface BridgeMessages {
+  'shell:open-file': string;
+  'shell:open-external': string;
+  'analytics:event': AnalyticsEventMessage;
+  /** Index of the setup wizard's step on screen. */
+  'onboarding:step': number;
+}
+
+/** What the main process tells the page. */
+export interface BridgePushes {
+  'llm:stream-event': LlmStreamEventPayload;
+  'api:job-progress': ApiJobProgress;
+  'watch:triggered': WatchTriggeredEvent;
+  /** Whether all watching is paused now. */
+  'watch:pause-changed': boolean;
+  /** The id of the run whose notification was clicked. */
+  'run:open': string;
+  'local:progress': LocalOpProgress;
+  'auth:status-changed': AuthStatus;
+}
+
+export type RequestKind = keyof BridgeRequests;
+export type MessageKind = keyof BridgeMessages;
+export type PushKind = keyof BridgePushes;
+
+/** Empty for a request that takes nothing. */
+export type RequestArgument<Kind extends RequestKind> = Parameters<BridgeRequests[Kind]>;
+export type RequestAnswer<Kind extends RequestKind> = ReturnType<BridgeRequests[Kind]>;

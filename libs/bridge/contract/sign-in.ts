@@ -1,0 +1,34 @@
+/**
+ * A failed sign-in is "signedOut" with an error; "refreshing" covers both the renewal of a live session and the
+ * restore of a stored one at start-up.
+ */
+export type AuthState = 'signedOut' | 'signingIn' | 'signedIn' | 'refreshing';
+
+/** For display and usage events; it never authorises anything. */
+export interface AuthUser {
+  /** A decimal number far beyond what a double holds, hence text; empty when the provider sent none. */
+  readonly userId: string;
+  readonly accountId?: string;
+  readonly email?: string;
+  readonly name?: string;
+}
+
+/** Only "expired" calls for a new sign-in; after "offline" the session is still good. */
+export type AuthErrorReason = 'expired' | 'offline' | 'signin-failed';
+
+/** All that the page ever learns about the sign-in, never a token. */
+export interface AuthStatus {
+  readonly state: AuthState;
+  readonly user: AuthUser | null;
+  /** For people; set exactly when `reason` is. */
+  readonly error: string | null;
+  readonly reason: AuthErrorReason | null;
+}
+
+/** What an authenticated request to the API proved. */
+export interface VerifyResult {
+  readonly success: boolean;
+  /** The API itself answered, whatever it said. */
+  readonly answered: boolean;
+  readonly error: string | null;
+}

@@ -1,0 +1,54 @@
+/** One watched folder, as the settings hold it. */
+export interface WatchFolderConfig {
+  /** The workflow's id: a workflow has at most one watch. */
+  readonly id: string;
+  readonly watchPath: string;
+  readonly workflowId: string;
+  readonly workflowName: string;
+  readonly destPath: string;
+  readonly enabled: boolean;
+  /** Quiet time after the last change before the folder is looked at. */
+  readonly debounceMs: number;
+  readonly createdAt: string;
+  /** The files that the page has been told of, or that were there before the watch. Written by the main process alone. */
+  readonly seenFiles?: readonly string[];
+}
+
+export interface WatchFolderStatus {
+  readonly id: string;
+  /** A watcher is running for it. */
+  readonly active: boolean;
+}
+
+/** New files in a watched folder. */
+export interface WatchTriggeredEvent {
+  readonly configId: string;
+  readonly watchPath: string;
+  readonly workflowId: string;
+  readonly workflowName: string;
+  readonly destPath: string;
+  /** Full paths. */
+  readonly files: readonly string[];
+}
+
+/** Files that arrived while the application was closed. */
+export type WatchCatchupItem = WatchTriggeredEvent;
+
+/** "paused": it waits, because all watching is paused from the tray. Only "failed" is a problem. */
+export type WatchSaveOutcome = 'started' | 'paused' | 'failed' | 'not-requested';
+
+/** A finished automatic run, for the system's notification. */
+export interface RunFinishedNotice {
+  readonly runId: string;
+  /** May be empty. */
+  readonly workflowName: string;
+  readonly total: number;
+  readonly succeeded: number;
+  /** Skipped documents are not failures. */
+  readonly failed: number;
+  readonly outputFolderName?: string;
+  /** Why the run saved nothing: one sentence with its full stop. */
+  readonly reasonLine?: string;
+  /** The page shows this run already. */
+  readonly visible: boolean;
+}
