@@ -5,5 +5,5 @@ await runScript(() => {
   ensurePackages();
   ensureSystemPackages(testPackages.filter(({ name }) => name === 'qpdf'));
   run('node', ['platform/paxlin/build.mjs']);
-  run('node', ['e2e/bench/bench.mjs']);
+  run('node', ['e2e/run.mjs', 'bench/bench']);
 });

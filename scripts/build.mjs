@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { bundle, hostWorkers } from './bundle.mjs';
 import { deploymentDefines, readDeployment } from './deployment.mjs';
 import { ensurePackages, root, run, runScript } from './setup.mjs';
 
@@ -11,6 +12,7 @@ const common = [
   'package-lock.json',
   'tsconfig.base.json',
   'scripts/build.mjs',
+  'scripts/bundle.mjs',
   'scripts/deployment.mjs',
   'deployments',
 ];
@@ -34,19 +36,23 @@ const steps = [
   },
   {
     name: 'main process',
-    sources: ['host', 'package.json', 'platform/desktop', '.local/cloud/authority.pem'],
+    sources: ['host', 'package.json', 'platform/desktop', 'platform/tools', '.local/cloud/authority.pem'],
     result: 'dist/host/main.js',
     build: async (deployment) => {
-      await bundle(['host/main.ts', ...workers()], 'dist/host', deploymentDefines(deployment));
+      await bundle(['host/main.ts', ...hostWorkers()], 'dist/host', deploymentDefines(deployment));
       cpSync(join(root, 'host/assets'), join(root, 'dist/host/assets'), { recursive: true });
     },
   },
   {
     name: 'local services',
-    sources: ['platform/cloud', 'static'],
+    sources: ['platform/cloud', 'platform/tools', 'static'],
     result: 'dist/cloud/main.js',
     build: async (deployment) => {
-      await bundle(['platform/cloud/main.ts', 'platform/cloud/documents/engine-worker.js'], 'dist/cloud', {});
+      const documents = 'platform/cloud/documents';
+      const processes = [`${documents}/engine-worker.js`, `${documents}/processes/method-process.ts`];
+      // Each document method is a file of its own, so that its process loads nothing else.
+      rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
+      await bundle(['platform/cloud/main.ts', ...processes], 'dist/cloud', {}, { splitting: true });
       const scheme = readDeployment(deployment).linkScheme;
       const page = readFileSync(join(root, 'static/orvend/login-complete.html'), 'utf8');
       mkdirSync(join(root, 'dist/static/orvend'), { recursive: true });
@@ -54,35 +60,6 @@ const steps = [
     },
   },
 ];
-
-/** Code that runs in threads of its own is bundled beside the main process. */
-function workers() {
-  return files(['host']).filter((file) => file.endsWith('.worker.ts'));
-}
-
-/**
- * @param {string[]} entryPoints
- * @param {string} outdir
- * @param {Record<string, string>} define
- */
-async function bundle(entryPoints, outdir, define) {
-  const { build } = await import('esbuild');
-  await build({
-    absWorkingDir: root,
-    entryPoints,
-    outdir,
-    define,
-    entryNames: '[name]',
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    target: 'node20',
-    packages: 'external',
-    tsconfig: 'tsconfig.node.json',
-    sourcemap: true,
-    logLevel: 'warning',
-  });
-}
 
 /**
  * @param {string[]} places

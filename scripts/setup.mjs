@@ -33,23 +33,46 @@ export function ensurePackages() {
 
 /**
  * @typedef {{ name: string, command?: string, file?: string }} SystemPackage a Debian package and what proves it is there
- * @param {SystemPackage[]} packages
  */
-export function ensureSystemPackages(packages) {
-  const missing = packages.filter((entry) => !isPresent(entry)).map((entry) => entry.name);
+
+/**
+ * Installs what is missing in one go. Without the packages in `optional` everything else goes on, so where they can't be
+ * installed this only says how.
+ * @param {SystemPackage[]} packages
+ * @param {SystemPackage[]} [optional]
+ */
+export function ensureSystemPackages(packages, optional = []) {
+  const missing = [...packages, ...optional].filter((entry) => !isPresent(entry));
   if (missing.length === 0) return;
-  const install = ['apt-get', 'install', '-y', '--no-install-recommends', ...missing];
-  const byHand = `sudo apt-get update && sudo ${install.join(' ')}`;
+  const problem = install([...new Set(missing.map((entry) => entry.name))]);
+  if (!problem) return;
+  if (!packages.every(isPresent)) throw new SetupError(problem);
+  console.log(`${problem}\nUntil then the steps that need them say so.\n`);
+}
+
+/**
+ * @param {string[]} names
+ * @returns {string | undefined} what the person can do, when it didn't work
+ */
+function install(names) {
   if (!findCommand('apt-get')) {
-    throw new SetupError(`These programs are missing: ${missing.join(', ')}. Install them with your package manager.`);
+    return `These programs are missing: ${names.join(', ')}. Install them with your package manager.`;
   }
-  if (process.getuid?.() !== 0) throw new SetupError(`Some programs are missing. Install them with:\n\n  ${byHand}\n`);
-  console.log(`Installing ${missing.join(', ')} …`);
+  const command = ['apt-get', 'install', '-y', '--no-install-recommends', ...names].join(' ');
+  const byHand = `Some programs are missing. Install them with:\n\n  sudo apt-get update && sudo ${command}\n`;
+  if (process.getuid?.() !== 0) return byHand;
+  console.log(`Installing ${names.join(', ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  run('apt-get', ['update', '-qq'], env);
   // A machine that has just been started may be installing its updates.
   const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
-  run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...missing], env);
+  try {
+    run('apt-get', ['update', '-qq'], env);
+    run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
+    return undefined;
+  } catch (error) {
+    if (!(error instanceof SetupError)) throw error;
+    return `${error.message} ${byHand}`;
+  }
 }
 
 /** @param {SystemPackage} entry */

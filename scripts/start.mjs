@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll } from './build.mjs';
 import { localServiceArguments } from './local-services.mjs';
 import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
@@ -17,7 +18,7 @@ await runScript(async () => {
     throw new SetupError(noDisplay);
   }
   ensurePackages();
-  ensureSystemPackages(runPackages);
+  ensureSystemPackages(runPackages, documentPackages);
   await buildAll('local');
   return withSessionServices(runApplication);
 });

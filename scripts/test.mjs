@@ -1,3 +1,4 @@
+import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll } from './build.mjs';
 import { ensurePackages, ensureSystemPackages, run, runScript, SetupError } from './setup.mjs';
 import { runPackages, testPackages, withSessionServices } from './session-services.mjs';
@@ -18,7 +19,7 @@ await runScript(async () => {
   const wanted = checks.filter(([title]) => title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase()));
   if (wanted.length === 0) throw new SetupError(`Choose from: ${checks.map(([title]) => title).join('; ')}`);
   ensurePackages();
-  ensureSystemPackages([...runPackages, ...testPackages]);
+  ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
   await buildAll('local');
   await withSessionServices((env) => {
     for (const [title, command, args] of wanted) {

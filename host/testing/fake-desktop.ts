@@ -31,9 +31,10 @@ export class FakeDesktop implements Desktop {
 
   pageEngine = (): Promise<string> => Promise.resolve('Fake 1.0');
 
-  emit<K extends keyof DesktopEvents>(event: K, ...given: Parameters<DesktopEvents[K]>): void {
-    const listener = this.#listeners[event] as ((...given: unknown[]) => void) | undefined;
-    listener?.(...given);
+  /** Answers what the listener did. */
+  emit<K extends keyof DesktopEvents>(event: K, ...given: Parameters<DesktopEvents[K]>): unknown {
+    const listener = this.#listeners[event] as ((...given: unknown[]) => unknown) | undefined;
+    return listener?.(...given);
   }
 
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void {

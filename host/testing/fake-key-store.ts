@@ -2,17 +2,24 @@ import type { SecretCipher } from '@orvend/platform-desktop';
 
 /** Keeps to the contract of the real one: nothing is encrypted or decrypted before `open` has said yes. */
 export class FakeKeyStore implements SecretCipher {
-  #opened = false;
+  readonly opened: Promise<void>;
+  #markOpened = (): void => undefined;
+  #isOpen = false;
 
   /** `key` tells apart what another user's or a lost key encrypted. */
   constructor(
     public available = true,
     private readonly key = 'key',
-  ) {}
+  ) {
+    this.opened = new Promise((resolve) => {
+      this.#markOpened = resolve;
+    });
+  }
 
   open(): Promise<boolean> {
-    this.#opened = this.available;
-    return Promise.resolve(this.#opened);
+    this.#isOpen = this.available;
+    if (this.#isOpen) this.#markOpened();
+    return Promise.resolve(this.#isOpen);
   }
 
   encrypt(text: string): Uint8Array {
@@ -28,6 +35,6 @@ export class FakeKeyStore implements SecretCipher {
   }
 
   #assertOpened(): void {
-    if (!this.#opened) throw new Error('The key store is not open');
+    if (!this.#isOpen) throw new Error('The key store is not open');
   }
 }

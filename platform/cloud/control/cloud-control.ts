@@ -1,3 +1,5 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
 /** The exchanges that the log names and that can be told to misbehave. */
 export type Exchange =
   | 'identity.discovery'
@@ -23,7 +25,7 @@ export interface LoggedRequest {
   url: string;
   /** Names in lower case. */
   headers: Record<string, string>;
-  /** What a service read from the body: form fields, the parts of a document request, or JSON. */
+  /** What a service read from the body: form fields, the parts of a document request, or JSON; else its text. */
   body?: unknown;
   /** Null until it was answered, and for good when it never was. */
   status: number | null;
@@ -44,6 +46,9 @@ export type Misbehaviour =
   | { kind: 'cut'; afterBytes: number }
   /** Only for `documents.submit` with `Prefer: respond-async`. */
   | ({ kind: 'job' } & JobBehaviour);
+
+/** Writes the whole answer itself. A function can't travel, so only tests in the services' own process have it. */
+export type OwnAnswer = (response: ServerResponse, request: IncomingMessage) => unknown;
 
 export interface JobBehaviour {
   /** The job reports progress for at least this long. */
@@ -99,4 +104,10 @@ export interface CloudControl {
   tokensFor(person: Person): Promise<Tokens>;
   /** Every access token given out so far is refused from now on; refresh tokens stay good. */
   expireAccessTokens(): Promise<void>;
+  /** Whether a refresh token is neither used up nor revoked. */
+  acceptsRefreshToken(refreshToken: string): Promise<boolean>;
+}
+
+export interface InProcessControl extends CloudControl {
+  misbehave(exchange: Exchange | 'all', how: Misbehaviour | OwnAnswer, strikes?: Strikes): Promise<void>;
 }

@@ -14,6 +14,7 @@ const OPERATIONS = [
   'usageBatches',
   'tokensFor',
   'expireAccessTokens',
+  'acceptsRefreshToken',
 ] as const satisfies readonly (keyof CloudControl)[];
 
 type Operation = (typeof OPERATIONS)[number];

@@ -1,11 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { finished } from 'node:stream/promises';
+import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Exchange, Misbehaviour, Strikes } from './cloud-control';
+import type { Exchange, LoggedRequest, Misbehaviour, OwnAnswer, Strikes } from './cloud-control';
 
 interface Rule {
   exchange: Exchange | 'all';
-  how: Misbehaviour;
+  how: Misbehaviour | OwnAnswer;
   passes: number;
   strikes: number;
 }
@@ -13,7 +14,7 @@ interface Rule {
 export class Faults {
   #rules: Rule[] = [];
 
-  add(exchange: Exchange | 'all', how: Misbehaviour, strikes: Strikes = {}): void {
+  add(exchange: Exchange | 'all', how: Misbehaviour | OwnAnswer, strikes: Strikes = {}): void {
     this.#rules.push({ exchange, how, passes: strikes.after ?? 0, strikes: strikes.times ?? Infinity });
   }
 
@@ -22,7 +23,7 @@ export class Faults {
   }
 
   /** What this request must suffer, counted off. */
-  next(exchange: Exchange): Misbehaviour | undefined {
+  next(exchange: Exchange): Misbehaviour | OwnAnswer | undefined {
     for (const rule of this.#rules) {
       if (rule.exchange !== exchange && rule.exchange !== 'all') continue;
       if (rule.strikes <= 0) continue;
@@ -39,13 +40,18 @@ export class Faults {
 
 /** Does what was ordered; "go on" when the service is to answer after all. */
 export async function misbehave(
-  how: Misbehaviour,
+  how: Misbehaviour | OwnAnswer,
   request: IncomingMessage,
   response: ServerResponse,
+  log: LoggedRequest,
 ): Promise<'answered' | 'go on'> {
+  if (typeof how === 'function') {
+    await how(response, request);
+    return 'answered';
+  }
   switch (how.kind) {
     case 'answer': {
-      await drain(request);
+      log.body = await text(request);
       const isText = typeof how.body === 'string' || how.body === undefined;
       const type = isText ? 'text/plain; charset=utf-8' : 'application/json';
       // The connection closes, so that a length promised too large shows as a cut and not as a wait.

@@ -1,7 +1,7 @@
 import type { AssistantService } from '../assistant/assistant-service';
 import type { IdentityService } from '../identity/identity-service';
 import type { UsageEvents } from '../usage-events/usage-events';
-import type { CloudControl } from './cloud-control';
+import type { InProcessControl } from './cloud-control';
 import type { Faults } from './faults';
 import type { RequestLog } from './request-log';
 
@@ -13,7 +13,7 @@ interface Parts {
   usageEvents: UsageEvents;
 }
 
-export function inProcessControl({ log, faults, identity, assistant, usageEvents }: Parts): CloudControl {
+export function inProcessControl({ log, faults, identity, assistant, usageEvents }: Parts): InProcessControl {
   /** The control answers later everywhere, since it may be far away. */
   const later = <T>(result: T): Promise<T> => Promise.resolve(result);
   return {
@@ -38,5 +38,6 @@ export function inProcessControl({ log, faults, identity, assistant, usageEvents
     usageBatches: () => usageEvents.batches(),
     tokensFor: (person) => identity.tokensFor(person),
     expireAccessTokens: () => identity.expireAccessTokens(),
+    acceptsRefreshToken: (token) => identity.acceptsRefreshToken(token),
   };
 }

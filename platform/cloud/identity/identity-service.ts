@@ -90,6 +90,11 @@ export class IdentityService {
     return { accessToken, refreshToken };
   }
 
+  async acceptsRefreshToken(refreshToken: string): Promise<boolean> {
+    const found = await this.provider.RefreshToken.find(refreshToken);
+    return found !== undefined && !found.consumed;
+  }
+
   expireAccessTokens(): Promise<void> {
     return this.store.removeAll('AccessToken');
   }

@@ -2,6 +2,7 @@ import { generateKeyPair, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import type { Adapter, AdapterPayload, JWK } from 'oidc-provider';
 import { z } from 'zod';
 import { hasCode } from '../system-error';
@@ -24,7 +25,7 @@ export type IdentityKeys = z.infer<typeof IdentityKeys>;
  */
 export class IdentityStore {
   readonly #file: string;
-  #writing: Promise<void> = Promise.resolve();
+  readonly #inTurn = oneAfterAnother();
   #queued: Promise<void> | null = null;
 
   private constructor(
@@ -91,12 +92,10 @@ export class IdentityStore {
   /** Ends when everything that was changed so far is on disk. */
   async save(): Promise<void> {
     // Changes made while a write runs share the next one; a failed write fails only those who waited for it.
-    this.#queued ??= this.#writing.then(async () => {
+    this.#queued ??= this.#inTurn(async () => {
       this.#queued = null;
       this.#remove((id) => this.#get(id) === undefined);
-      const written = replaceFile(this.#file, JSON.stringify(Object.fromEntries(this.records)));
-      this.#writing = written.catch(() => undefined);
-      await written;
+      await replaceFile(this.#file, JSON.stringify(Object.fromEntries(this.records)));
     });
     await this.#queued;
   }

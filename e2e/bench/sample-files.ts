@@ -10,11 +10,8 @@ const WORDS =
 
 const PHOTO = { width: 2400, height: 1800 };
 
-/**
- * @param {string} folder
- * @returns {{ text: string, photos: string }} the two files' paths
- */
-export function sampleFiles(folder) {
+/** Answers the two files' paths. */
+export function sampleFiles(folder: string): { text: string; photos: string } {
   const files = { text: join(folder, 'text-311-pages.pdf'), photos: join(folder, 'photos-54-pages.pdf') };
   mkdirSync(folder, { recursive: true });
   if (!existsSync(files.text)) writePacked(textDocument(311), files.text);
@@ -22,11 +19,8 @@ export function sampleFiles(folder) {
   return files;
 }
 
-/** Small objects go into object streams, as today's office programs and LaTeX write them.
- * @param {Buffer} pdf
- * @param {string} path
- */
-function writePacked(pdf, path) {
+/** Small objects go into object streams, as today's office programs and LaTeX write them. */
+function writePacked(pdf: Buffer, path: string): void {
   const plain = `${path}.plain`;
   writeFileSync(plain, pdf);
   execFileSync('qpdf', ['--object-streams=generate', plain, `${path}.new`]);
@@ -34,8 +28,7 @@ function writePacked(pdf, path) {
   renameSync(`${path}.new`, path);
 }
 
-/** @param {number} pageCount */
-function textDocument(pageCount) {
+function textDocument(pageCount: number): Buffer {
   const random = randomNumbers(1);
   const words = WORDS.split(' ');
   const pdf = new PdfBuilder();
@@ -63,12 +56,7 @@ function textDocument(pageCount) {
   return pdf.finish(pages);
 }
 
-/**
- * @param {number} pageCount
- * @param {number} photosPerPage
- * @param {number} photoBytes
- */
-function photoDocument(pageCount, photosPerPage, photoBytes) {
+function photoDocument(pageCount: number, photosPerPage: number, photoBytes: number): Buffer {
   const random = randomNumbers(2);
   const pdf = new PdfBuilder();
   const pages = Array.from({ length: pageCount }, () => {
@@ -86,19 +74,25 @@ function photoDocument(pageCount, photosPerPage, photoBytes) {
   return pdf.finish(pages);
 }
 
-/** A grey JPEG whose picture data is noise: it is as large and as incompressible as a photograph.
- * @param {number} length
- * @param {() => number} random
- */
-function noisePhoto(length, random) {
-  const segment = (/** @type {number} */ marker, /** @type {number[]} */ body) =>
+/** A grey JPEG whose picture data is noise: it is as large and as incompressible as a photograph. */
+function noisePhoto(length: number, random: () => number): Buffer {
+  const segment = (marker: number, body: number[]) =>
     Buffer.from([0xff, marker, (body.length + 2) >> 8, (body.length + 2) & 255, ...body]);
   // Fifteen codes of four bits and one of every greater length: any data without 0xff can be decoded.
-  const table = (/** @type {number} */ id, /** @type {number[]} */ values) =>
-    segment(0xc4, [id, 0, 0, 0, 15, ...Array(12).fill(1), ...values, ...Array(12).fill(values[0])]);
+  const table = (id: number, values: number[]) =>
+    segment(0xc4, [
+      id,
+      0,
+      0,
+      0,
+      15,
+      ...Array<number>(12).fill(1),
+      ...values,
+      ...Array<number>(12).fill(values[0] ?? 0),
+    ]);
   const head = Buffer.concat([
     Buffer.from([0xff, 0xd8]),
-    segment(0xdb, [0, ...Array(64).fill(8)]),
+    segment(0xdb, [0, ...Array<number>(64).fill(8)]),
     segment(0xc0, [8, PHOTO.height >> 8, PHOTO.height & 255, PHOTO.width >> 8, PHOTO.width & 255, 1, 1, 0x11, 0]),
     table(0x00, [0, 1, 2, 3, 4, 0, 1, 2, 3, 4, 0, 1, 2, 3, 0]),
     table(0x10, [0x01, 0x02, 0x11, 0x12, 0x03, 0x21, 0x01, 0x02, 0x11, 0x31, 0x01, 0x02, 0x11, 0x01, 0x00]),
@@ -110,42 +104,37 @@ function noisePhoto(length, random) {
 }
 
 class PdfBuilder {
-  /** @type {(Buffer | undefined)[]} */
-  objects = [undefined];
-  pagesRoot = this.reserve();
+  readonly #objects: (Buffer | undefined)[] = [undefined];
+  readonly pagesRoot = this.reserve();
 
-  reserve() {
-    return this.objects.push(undefined) - 1;
+  reserve(): number {
+    return this.#objects.push(undefined) - 1;
   }
 
-  /** @param {number} num @param {string | Buffer} body */
-  set(num, body) {
-    this.objects[num] = Buffer.from(body);
+  set(num: number, body: string | Buffer): void {
+    this.#objects[num] = Buffer.from(body);
   }
 
-  /** @param {string | Buffer} body */
-  add(body) {
+  add(body: string | Buffer): number {
     const num = this.reserve();
     this.set(num, body);
     return num;
   }
 
-  /** @param {string} entries @param {Buffer} data */
-  stream(entries, data, isDeflated = true) {
+  stream(entries: string, data: Buffer, isDeflated = true): number {
     const stored = isDeflated ? deflateSync(data) : data;
     const dict = `<<${entries}${isDeflated ? '/Filter/FlateDecode' : ''}/Length ${stored.length}>>`;
     return this.add(Buffer.concat([Buffer.from(`${dict}\nstream\n`), stored, Buffer.from('\nendstream')]));
   }
 
-  /** @param {number[]} pages */
-  finish(pages) {
+  finish(pages: number[]): Buffer {
     this.set(
       this.pagesRoot,
       `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((page) => `${page} 0 R`).join(' ')}]>>`,
     );
     const outline = this.reserve();
     const chapters = pages.filter((_, i) => i % 10 === 0);
-    const first = this.objects.length;
+    const first = this.#objects.length;
     chapters.forEach((page, i) => {
       const siblings = `${i > 0 ? `/Prev ${first + i - 1} 0 R` : ''}${i + 1 < chapters.length ? `/Next ${first + i + 1} 0 R` : ''}`;
       this.add(`<</Title(Chapter ${i + 1})/Parent ${outline} 0 R/Dest[${page} 0 R/Fit]${siblings}>>`);
@@ -157,21 +146,20 @@ class PdfBuilder {
     const root = this.add(`<</Type/Catalog/Pages ${this.pagesRoot} 0 R/Outlines ${outline} 0 R>>`);
     const parts = [Buffer.from('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n', 'latin1')];
     let length = parts[0]?.length ?? 0;
-    let table = `xref\n0 ${this.objects.length}\n0000000000 65535 f \n`;
-    this.objects.forEach((body, num) => {
+    let table = `xref\n0 ${this.#objects.length}\n0000000000 65535 f \n`;
+    this.#objects.forEach((body, num) => {
       if (!body) return;
       table += `${String(length).padStart(10, '0')} 00000 n \n`;
       const part = Buffer.concat([Buffer.from(`${num} 0 obj\n`), body, Buffer.from('\nendobj\n')]);
       parts.push(part);
       length += part.length;
     });
-    const end = `${table}trailer\n<</Size ${this.objects.length}/Root ${root} 0 R>>\nstartxref\n${length}\n%%EOF\n`;
+    const end = `${table}trailer\n<</Size ${this.#objects.length}/Root ${root} 0 R>>\nstartxref\n${length}\n%%EOF\n`;
     return Buffer.concat([...parts, Buffer.from(end)]);
   }
 }
 
-/** @param {number} seed */
-function randomNumbers(seed) {
+function randomNumbers(seed: number): () => number {
   let state = seed;
   return () => {
     state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff;

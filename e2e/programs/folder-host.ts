@@ -1,0 +1,29 @@
+import { join } from 'node:path';
+import type { AppWindow } from '@orvend/platform-desktop';
+import { FolderLooks } from '../../host/folder-looks';
+import { FolderWatcherService } from '../../host/folder-watcher';
+import { PathGuard } from '../../host/path-guard';
+import { SettingsStore } from '../../host/settings-store';
+
+/** What watches folders in the main process, on a data folder of its own; `take` is the page. */
+export async function openFolderHost(
+  dataFolder: string,
+  take: (files: readonly string[]) => void,
+  times: { settleMs: number; answerMs: number },
+) {
+  const nothing = () => new Uint8Array();
+  const cipher = { open: () => Promise.resolve(true), opened: Promise.resolve(), encrypt: nothing, decrypt: () => '' };
+  const settings = new SettingsStore(dataFolder, cipher);
+  await settings.init();
+  const push = (_kind: string, payload: unknown): Promise<boolean> => {
+    take((payload as { files: string[] }).files);
+    return Promise.resolve(true);
+  };
+  // Nothing else is asked of a window here.
+  const page = { destroyed: false, push } as unknown as AppWindow;
+  const looks = new FolderLooks();
+  const guard = new PathGuard(settings, dataFolder, looks);
+  const windows = { getMainWindow: () => page };
+  const watcher = new FolderWatcherService(settings, windows, guard, looks, { ...times, tendMs: 30_000 });
+  return { settings, looks, guard, watcher, settingsFile: join(dataFolder, 'settings.json') };
+}

@@ -1,0 +1,26 @@
+import { SettingsStore } from '../../host/settings-store';
+
+export const TEXT_KEYS = ['sourceFolder', 'destFolder', 'lastAppVersion'] as const;
+
+/** Stands in for the operating system's key store, which a killed process would have to open each time. */
+const cipher = {
+  open: () => Promise.resolve(true),
+  opened: Promise.resolve(),
+  encrypt: (text: string) => Buffer.from(text).reverse(),
+  decrypt: (bytes: Uint8Array) => Buffer.from(bytes).reverse().toString(),
+};
+
+export async function openStore(folder: string): Promise<SettingsStore> {
+  const store = new SettingsStore(folder, cipher);
+  await store.init();
+  await store.passwordsReady();
+  return store;
+}
+
+/** Every saved text by its name. */
+export function readBack(store: SettingsStore): Record<string, string> {
+  const [workflow] = store.get('savedWorkflows') as { document: { steps: { parameterValues: object }[] } }[];
+  const password = String(Object.values(workflow?.document.steps[0]?.parameterValues ?? {})[0] ?? '');
+  const texts = TEXT_KEYS.map((key) => [key, String(store.get(key))]);
+  return { ...Object.fromEntries(texts), password: password.replace('password-', '') };
+}

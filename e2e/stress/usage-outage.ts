@@ -1,0 +1,149 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
+import { parseRecords } from '../../host/analytics/spool-records';
+import type { AnalyticsBatch, AnalyticsEvent } from '../../host/analytics/wire-format';
+import { startCloud } from '../../platform/cloud';
+import type { Cloud } from '../../platform/cloud';
+import { withProgram } from '../program';
+
+/** The spool keeps a thousand; beyond that, losing the oldest is right. */
+const MAX_EVENTS = 900;
+const MAX_LIFE_MS = 400;
+/** It takes a second or two; the machine may be busy. */
+const DELIVERY_LIMIT_MS = 60_000;
+const BATCH_SIZE = 5;
+/** What a launch has on disk before anything may end it, so that even the shortest one counts. */
+export const EVENTS_AT_START = 4 * BATCH_SIZE;
+
+/** Starts the application once, as far as usage events see it, to raise so many of them. */
+type Launch = (events: number) => ChildProcess;
+
+/**
+ * Raises usage events while nobody takes them, in processes that are killed or quit, then while a slow ingress does.
+ * Whatever stood in the spool after any of them must arrive, as it was written there, and the spool must be gone. Half
+ * of the launches have no ingress.
+ */
+export async function surviveOutage(launches: number): Promise<{ spooled: number; arrived: number }> {
+  const home = await mkdtemp(join(tmpdir(), 'usage-outage-'));
+  const spoolFile = join(home, 'analytics-spool');
+  const spooled = new Map<string, AnalyticsEvent>();
+  const noteSpooled = (): void => {
+    for (const event of eventsIn(spoolFile)) spooled.set(event.eventId, event);
+  };
+  let cloud: Cloud | undefined;
+  try {
+    return await withProgram('raise-events', async (program) => {
+      const options = { dataFolder: join(home, 'cloud'), staticFolder: 'static' };
+      cloud = await startCloud(options);
+      const { usageEventsUrl } = cloud;
+      await cloud.close();
+      cloud = undefined;
+
+      const launch: Launch = (events) => startLaunch(program, home, usageEventsUrl, events);
+      const live = (turn: number) =>
+        raiseUntil(turn % 2 === 0 ? 'SIGKILL' : 'SIGTERM', launch(Math.floor(MAX_EVENTS / launches)));
+      for (let turn = 0; turn < launches / 2; turn++) {
+        const raised = await live(turn);
+        const before = spooled.size;
+        noteSpooled();
+        if (raised !== null && spooled.size - before !== raised) throw new Error('A quit lost events');
+      }
+
+      cloud = await startCloud({ ...options, servicesPort: Number(new URL(usageEventsUrl).port) });
+      await cloud.control.misbehave('usage-events.batch', { kind: 'answer', status: 503 }, { times: 1 });
+      await deliverAll(launch, spoolFile);
+
+      await cloud.control.misbehave('usage-events.batch', { kind: 'delay', ms: 50 });
+      for (let turn = 0; turn < launches / 2; turn++) {
+        await live(turn);
+        noteSpooled();
+      }
+      await cloud.control.behave();
+      await deliverAll(launch, spoolFile);
+
+      const batches = (await cloud.control.usageBatches()) as AnalyticsBatch[];
+      const arrived = new Map(batches.flatMap(({ events }) => events.map((event) => [event.eventId, event])));
+      for (const [id, event] of spooled) {
+        if (!isDeepStrictEqual(arrived.get(id), event)) throw new Error(`Lost or changed: ${JSON.stringify(event)}`);
+      }
+      expectNoGaps([...arrived.values()]);
+      return { spooled: spooled.size, arrived: arrived.size };
+    });
+  } finally {
+    await cloud?.close();
+    await rm(home, { recursive: true, force: true });
+  }
+}
+
+/** A launch counts its events and spools them in order: one that is missing before the last was lost on the way. */
+function expectNoGaps(events: AnalyticsEvent[]): void {
+  const launches = new Map<string, number[]>();
+  for (const { sessionId, eventContext = '' } of events) {
+    const { step_index: number } = JSON.parse(eventContext) as { step_index: number };
+    launches.set(sessionId, [...(launches.get(sessionId) ?? []), number]);
+  }
+  for (const [sessionId, numbers] of launches) {
+    if (Math.max(...numbers) !== numbers.length) throw new Error(`Launch ${sessionId} lost events: ${numbers.join()}`);
+  }
+}
+
+const eventsIn = (spoolFile: string): AnalyticsEvent[] =>
+  existsSync(spoolFile) ? parseRecords(readFileSync(spoolFile, 'utf8')).map(({ event }) => event) : [];
+
+function startLaunch(program: string, home: string, url: string, events: number): ChildProcess {
+  return spawn(process.execPath, [program, home, String(events), String(EVENTS_AT_START)], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: {
+      ...process.env,
+      NODE_ENV: 'production',
+      NODE_EXTRA_CA_CERTS: join(home, 'cloud/authority.pem'),
+      OSTREL_ANALYTICS_URL: url,
+      OSTREL_ANALYTICS_BATCH_SIZE: String(BATCH_SIZE),
+      OSTREL_ANALYTICS_FLUSH_MS: '30',
+    },
+  });
+}
+
+/** Answers how many events were raised, when the process quit in order. */
+function raiseUntil(signal: 'SIGKILL' | 'SIGTERM', child: ChildProcess): Promise<number | null> {
+  return new Promise((resolve, reject) => {
+    let output = '';
+    child.stdout?.setEncoding('utf8');
+    child.stdout?.once('data', () => setTimeout(() => child.kill(signal), Math.random() * MAX_LIFE_MS));
+    child.stdout?.on('data', (text: string) => (output += text));
+    child.once('error', reject);
+    child.once('close', (code, endedBy) => {
+      if (endedBy === 'SIGKILL') resolve(null);
+      else if (code === 0) resolve(Number(output.replace('up', '')));
+      else reject(new Error(`The application ended by itself with code ${code}`));
+    });
+  });
+}
+
+async function deliverAll(launch: Launch, spoolFile: string): Promise<void> {
+  const child = launch(0);
+  const ended = new Promise((resolve) => child.once('close', resolve));
+  try {
+    const deadline = Date.now() + DELIVERY_LIMIT_MS;
+    // A rewrite never takes the file away, so a missing one is an empty spool.
+    while (existsSync(spoolFile)) {
+      if (Date.now() > deadline) throw new Error('The spool was not emptied in time');
+      await wait(50);
+    }
+  } finally {
+    child.kill('SIGKILL');
+    await ended;
+  }
+}
+
+/** `node e2e/run.mjs stress/usage-outage [launches]` */
+export async function main(launches = '40'): Promise<void> {
+  const { spooled, arrived } = await surviveOutage(Number(launches));
+  console.log(`${spooled} events stood in the spool at the end of a launch; all of them are among ${arrived} arrived`);
+}

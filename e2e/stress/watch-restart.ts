@@ -1,0 +1,126 @@
+import { spawn } from 'node:child_process';
+import { appendFile, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { withProgram } from '../program';
+
+const FILE_SIZE = 2_000;
+const SLOW_SHARE = 0.05;
+
+interface Pace {
+  debounceMs: number;
+  settleMs: number;
+  copyPauseMs: number;
+  maxLifeMs: number;
+  burstPauseMs: number;
+}
+
+/** The application's own times, and a copy that pauses for as long as the folder has to be quiet. */
+const REAL_PACE = { debounceMs: 3_000, settleMs: 500, copyPauseMs: 3_000, maxLifeMs: 14_000, burstPauseMs: 1_500 };
+
+/**
+ * Drops files into a watched folder in bursts, some of them copied slowly, while the process that watches is killed and
+ * started again. Every file must be offered, complete; twice only when the kill fell between its delivery and the write
+ * of the baseline.
+ */
+export async function watchThroughKills(
+  count: number,
+  pace: Pace = REAL_PACE,
+): Promise<{ kills: number; twice: number }> {
+  const home = await mkdtemp(join(tmpdir(), 'watch-restart-'));
+  const folder = join(home, 'in');
+  const dataFolder = join(home, 'data');
+  const offers = new Offers();
+  try {
+    await mkdir(folder);
+    await mkdir(dataFolder);
+    const record = { id: 'w', watchPath: folder, workflowId: 'w', destPath: '', enabled: true, seenFiles: [] };
+    const settings = { schemaVersion: 12, watchFolders: [{ ...record, debounceMs: pace.debounceMs }] };
+    await writeFile(join(dataFolder, 'settings.json'), JSON.stringify(settings));
+
+    return await withProgram('watch-folder', async (program) => {
+      const live = (lifeMs: number) => watchFor(lifeMs, [program, dataFolder, String(pace.settleMs)], offers);
+      const dropping = new AbortController();
+      const dropped = drop(folder, count, pace).finally(() => dropping.abort());
+      let kills = 0;
+      for (; !dropping.signal.aborted; kills++) await live(Math.random() * pace.maxLifeMs);
+      await dropped;
+      // One undisturbed life is enough, unless the machine is very busy.
+      for (let lives = 0; lives < 5 && offers.size < count; lives++) {
+        await live(4 * (pace.debounceMs + pace.settleMs) + 2_000);
+      }
+      if (offers.size !== count) throw new Error(`${count - offers.size} of ${count} files were never offered`);
+      return { kills, twice: offers.twice };
+    });
+  } finally {
+    await rm(home, { recursive: true, force: true });
+  }
+}
+
+/** What all lives of the watching process said. */
+class Offers {
+  twice = 0;
+  readonly #offered = new Set<string>();
+  readonly #stored = new Set<string>();
+
+  get size(): number {
+    return this.#offered.size;
+  }
+
+  hear(line: string): void {
+    const [event, name = '', size] = line.split(' ');
+    if (event === 'stored') this.#stored.add(name);
+    if (event !== 'offered') return;
+    if (Number(size) !== FILE_SIZE) throw new Error(`${name} was offered with ${size} of ${FILE_SIZE} bytes`);
+    if (this.#stored.has(name)) throw new Error(`${name} was offered again although it was in the baseline`);
+    if (this.#offered.has(name)) this.twice++;
+    this.#offered.add(name);
+  }
+}
+
+async function drop(folder: string, count: number, { copyPauseMs, burstPauseMs }: Pace): Promise<void> {
+  const copies: Promise<void>[] = [];
+  for (let index = 0; index < count;) {
+    const end = Math.min(count, index + 1 + Math.floor(Math.random() * count * 0.04));
+    for (; index < end; index++) {
+      const file = join(folder, `${index}.pdf`);
+      copies.push(Math.random() < SLOW_SHARE ? copySlowly(file, copyPauseMs) : writeFile(file, 'x'.repeat(FILE_SIZE)));
+    }
+    await wait(Math.random() * 2 * burstPauseMs);
+  }
+  await Promise.all(copies);
+}
+
+async function copySlowly(file: string, pauseMs: number): Promise<void> {
+  await writeFile(file, 'x'.repeat(FILE_SIZE / 2));
+  await wait(pauseMs);
+  await appendFile(file, 'x'.repeat(FILE_SIZE / 2));
+}
+
+/** One life of the watching process, ended without warning. */
+function watchFor(lifeMs: number, command: string[], offers: Offers): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(process.execPath, command, { stdio: ['ignore', 'pipe', 'inherit'] });
+    let output = '';
+    child.stdout.setEncoding('utf8');
+    child.stdout.on('data', (text: string) => (output += text));
+    child.stdout.once('data', () => setTimeout(() => child.kill('SIGKILL'), lifeMs));
+    child.once('error', reject);
+    child.once('close', (code, signal) => {
+      try {
+        if (signal !== 'SIGKILL') throw new Error(`The watching process ended by itself with code ${code}`);
+        for (const line of output.split('\n').slice(0, -1)) offers.hear(line);
+        resolve();
+      } catch (error) {
+        reject(error instanceof Error ? error : new Error(String(error)));
+      }
+    });
+  });
+}
+
+/** `node e2e/run.mjs stress/watch-restart [files]` */
+export async function main(files = '1000'): Promise<void> {
+  const { kills, twice } = await watchThroughKills(Number(files));
+  console.log(`${files} files offered, complete, through ${kills} kills; ${twice} twice, none of them in the baseline`);
+}

@@ -1,0 +1,13 @@
+import { join } from 'node:path';
+import { bundleForTest } from '../../../scripts/bundle.mjs';
+
+/** Builds the process of the document methods, for services that run from their source. */
+export async function buildMethodProcess(): Promise<{ entry: string; remove(): Promise<void> }> {
+  const entryPoints = ['platform/cloud/documents/processes/method-process.ts'];
+  const program = await bundleForTest(entryPoints, { splitting: true });
+  const remove = (): Promise<void> => {
+    program.remove();
+    return Promise.resolve();
+  };
+  return { entry: join(program.folder, 'method-process.js'), remove };
+}
