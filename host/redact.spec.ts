@@ -13,6 +13,9 @@ describe('redactHome', () => {
     ['C:\\Users\\me', 'open C:\\Users\\me\\x', 'open ~\\x'],
     ['C:\\Users\\me', JSON.stringify({ path: 'C:\\Users\\me\\x' }), '{"path":"~\\\\x"}'],
     ['C:\\Users\\me', JSON.stringify(JSON.stringify('C:\\Users\\me')), JSON.stringify('"~"')],
+    ['C:\\Users\\jane', 'at file:///C:/Users/jane/app/main.js:1', 'at file:///~/app/main.js:1'],
+    ['/home/jäne (1)', 'file:///home/j%C3%A4ne%20(1)/a.pdf', 'file://~/a.pdf'],
+    ['C:\\Users\\Jäne D', 'file%3A%2F%2F%2FC%3A%2FUsers%2Fj%c3%a4ne%20d%2Fx', 'file%3A%2F%2F%2F~%2Fx'],
     ['', 'as it is', 'as it is'],
     ['/', '/opt/app', '/opt/app'],
   ])('with the home folder %s: %s', (folder, text, expected) => {

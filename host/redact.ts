@@ -23,13 +23,17 @@ export const redactedMessage = (error: unknown): string => redact(errorMessage(e
 
 export function redactHome(text: string): string {
   const home = homeFolder();
-  if (!home) return text;
-  // JSON doubles a backslash each time a text is put into it.
-  const pattern = home.split('\\').map(escapePattern).join('\\\\+');
-  return text.replace(new RegExp(pattern, 'gi'), '~');
+  return home ? text.replace(new RegExp(Array.from(home, anySpelling).join(''), 'gi'), '~') : text;
 }
 
-const escapePattern = (text: string): string => text.replace(/[.*+?^${}()|[\]]/g, '\\$&');
+/** One character of a path, as itself and as a file address has it. */
+function anySpelling(character: string): string {
+  // JSON doubles a backslash each time a text is put into it.
+  if (/[\\/]/.test(character)) return '(?:\\\\+|/|%2F|%5C)';
+  if (/\w/.test(character)) return character;
+  const encoded = Buffer.from(character).toString('hex').replace(/../g, '%$&');
+  return `(?:${character.replace(/[.*+?^${}()|[\]]/, '\\$&')}|${encoded})`;
+}
 
 const SECRET_NAMES = [
   'secret',

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { arch, platform, release } from 'node:os';
+import type { AnalyticsSessionInfo } from '@orvend/bridge-contract';
 import type { BatchSender } from './batch-sender';
 import { AnalyticsEventName } from './event-names';
 import type { AuthTransitionSink } from './event-sink';
@@ -31,12 +32,6 @@ export interface AnalyticsClientDeps {
   maxSpoolBytes?: number;
   spoolTtlMs?: number;
   random?: () => number;
-}
-
-export interface AnalyticsSessionInfo {
-  sessionId: string;
-  /** Unix milliseconds; null when the installation's identifier doesn't tell. */
-  installedAt: number | null;
 }
 
 /** Stamps events as they are raised and keeps them in memory for a moment; the rest happens behind the caller's back. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { EVENTS_AT_START, surviveOutage } from '../../e2e/usage-outage.mjs';
+import { EVENTS_AT_START, surviveOutage } from '../../e2e/stress/usage-outage';
 
 it('events outlive an outage and the processes that raised them', async () => {
   const { spooled } = await surviveOutage(6);

@@ -1,4 +1,4 @@
-import { isRecord } from '../shapes';
+import { z } from 'zod';
 import { AnalyticsEventName } from './event-names';
 import { AnalyticsEventState } from './wire-format';
 
@@ -15,26 +15,29 @@ const MAX_PROPERTIES = 32;
 const MAX_VALUE_LENGTH = 200;
 const KEY_PATTERN = /^[a-z][a-z0-9_]{0,48}$/;
 
-const NAMES: ReadonlySet<unknown> = new Set(Object.values(AnalyticsEventName));
-const isEventName = (name: unknown): name is AnalyticsEventName => NAMES.has(name);
-
 /** The outcomes as the page words them; there is no word for Unknown. */
-const WIRE_STATES: ReadonlyMap<unknown, AnalyticsEventState> = new Map([
-  ['requested', AnalyticsEventState.Requested],
-  ['succeeded', AnalyticsEventState.Succeeded],
-  ['failed', AnalyticsEventState.Failed],
-  ['cancelled', AnalyticsEventState.Cancelled],
-]);
+const WIRE_STATES = {
+  requested: AnalyticsEventState.Requested,
+  succeeded: AnalyticsEventState.Succeeded,
+  failed: AnalyticsEventState.Failed,
+  cancelled: AnalyticsEventState.Cancelled,
+} as const;
 
-/** Null for what can't be counted. An unknown outcome loses the event, or it would count as a success. */
+/** An unknown outcome loses the event, or it would count as a success; unusable properties cost only themselves. */
+const Message = z.object({
+  name: z.enum(AnalyticsEventName),
+  state: z.enum(['requested', 'succeeded', 'failed', 'cancelled']).optional(),
+  properties: z.record(z.string(), z.unknown()).catch({}),
+});
+
+/** Null for what can't be counted. */
 export function parseRendererEvent(message: unknown): RendererEvent | null {
-  if (!isRecord(message) || !isEventName(message.name)) return null;
-  const state = WIRE_STATES.get(message.state);
-  if (message.state !== undefined && state === undefined) return null;
-  const properties = isRecord(message.properties) ? cleanProperties(message.properties) : {};
+  const { data } = Message.safeParse(message);
+  if (!data) return null;
+  const properties = cleanProperties(data.properties);
   return {
-    name: message.name,
-    ...(state !== undefined && { state }),
+    name: data.name,
+    ...(data.state && { state: WIRE_STATES[data.state] }),
     ...(Object.keys(properties).length > 0 && { properties }),
   };
 }

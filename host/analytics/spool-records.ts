@@ -1,4 +1,5 @@
-import { isRecord } from '../shapes';
+import { z } from 'zod';
+import { readJson } from '../read-json';
 import type { AnalyticsEvent, AnalyticsSource } from './wire-format';
 
 /** One event as it waits on disk, under the version and deployment it was raised in. */
@@ -26,31 +27,21 @@ export interface CapResult {
   droppedOverflow: number;
 }
 
+const Text = z.string();
+/** Only what delivery needs: a later version may have added members, and they are sent along. */
+const UsableRecord = z.object({
+  source: z.object({ environmentName: Text, productVersion: Text }),
+  event: z.object({ eventId: Text, eventName: Text }),
+});
+const StoredRecord = z.custom<SpoolRecord>((value) => UsableRecord.safeParse(value).success);
+
 export const serialiseRecord = (record: SpoolRecord): string => `${JSON.stringify(record)}\n`;
 
 export const serialiseRecords = (records: readonly SpoolRecord[]): string => records.map(serialiseRecord).join('');
 
 /** Skips what can't be used, such as the last line of a process that was killed while it wrote. */
-export const parseRecords = (contents: string): SpoolRecord[] => contents.split('\n').flatMap(parseLine);
-
-function parseLine(line: string): SpoolRecord[] {
-  if (line.trim() === '') return [];
-  try {
-    const record: unknown = JSON.parse(line);
-    return isUsable(record) ? [record] : [];
-  } catch {
-    return [];
-  }
-}
-
-/** Looks only at what delivery needs: a later version may have added members, and they are sent along. */
-function isUsable(record: unknown): record is SpoolRecord {
-  if (!isRecord(record)) return false;
-  const { source, event } = record;
-  if (!isRecord(source) || !isRecord(event)) return false;
-  const texts = [source.environmentName, source.productVersion, event.eventId, event.eventName];
-  return texts.every((text) => typeof text === 'string');
-}
+export const parseRecords = (contents: string): SpoolRecord[] =>
+  contents.split('\n').flatMap((line) => readJson(line, StoredRecord) ?? []);
 
 export function partitionByEnvironment(
   records: readonly SpoolRecord[],

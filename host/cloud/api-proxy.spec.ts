@@ -2,19 +2,28 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { text } from 'node:stream/consumers';
+import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answer, silence } from '../../platform/cloud/testing/answer';
+import type { Answer } from '../../platform/cloud/testing/answer';
+import { publish } from '../../platform/cloud/testing/publish';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { analytics } from '../analytics';
 import { useTempFolder } from '../testing/temp-folder';
 import type { ApiCallRequest } from './api-call';
 import { ApiProxy } from './api-proxy';
 import { streamResponseToFile } from './download';
-import { PUBLIC_NAMES, Service, Session, answer, silence } from './testing/service';
+import { Session } from './testing/session';
 
 const inFolder = useTempFolder();
+const PUBLIC_NAMES = ['files.example', 'cdn.example'];
 const PUBLIC_ADDRESS = { address: '93.184.216.34', family: 4 };
 
-let service: Service;
+const services = useCloud();
+const received = () => services.cloud.control.requests();
+let origin: string;
 let session: Session;
 let proxy: ApiProxy;
 let track: ReturnType<typeof spyOnEvents>;
@@ -22,25 +31,22 @@ let track: ReturnType<typeof spyOnEvents>;
 const spyOnEvents = () => vi.spyOn(analytics(), 'track');
 const events = () => track.mock.calls.map(([name, properties]) => ({ name, ...(properties as object) }));
 
-beforeAll(async () => {
-  service = await Service.start();
-  return () => service.stop();
-});
-beforeEach(() => {
-  service.received.length = 0;
-  service.answers = [answer(200, 'fine')];
-  service.onArrival = () => undefined;
-  session = new Session(`${service.url}/idp/platform`);
-  const paths = { allows: (path: string) => path.startsWith(inFolder()) };
+beforeEach(async () => {
+  const { cloud } = services;
+  await cloud.control.forgetRequests();
+  await services.answer(answer(200, 'fine'));
+  origin = `https://${cloud.servicesHost}`;
+  session = new Session(cloud.apiBaseUrl);
+  const paths = { allows: async (path: unknown) => String(path).startsWith(inFolder()) };
   const lookup = async (name: string) => (PUBLIC_NAMES.includes(name) ? [PUBLIC_ADDRESS] : []);
-  proxy = new ApiProxy(session, paths, { lookup, localServices: service.localServices });
+  proxy = new ApiProxy(session, paths, { lookup, localServices: services.localServices });
   track = spyOnEvents();
   for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
 });
 afterEach(() => vi.restoreAllMocks());
 
 const get = (path: string, more: Partial<ApiCallRequest> = {}): ApiCallRequest => ({
-  url: path.includes(':') ? path : service.url + path,
+  url: path.includes(':') ? path : origin + path,
   method: 'GET',
   ...more,
 });
@@ -49,7 +55,7 @@ const logged = (level: 'warn' | 'error') => vi.mocked(logger[level]).mock.calls;
 
 /** Everything that may stand where an answer is expected, and how a call with the token then ends. */
 const PAGE = '<!doctype html><title>Welcome to Hotel Bellevue</title>';
-const STRANGE_ANSWERS: [what: string, answers: Service['answers'], end: object | string][] = [
+const STRANGE_ANSWERS: [what: string, answers: Answer[], end: object | string][] = [
   ['an answer', [answer(200, { result: 1 })], { status: 200, body: '{"result":1}', ok: true }],
   ['nothing to say', [answer(204)], { status: 204, body: '', ok: true }],
   ['a text that begins with a byte order mark', [answer(200, '\uFEFF{}')], { status: 200, body: '{}', ok: true }],
@@ -95,7 +101,7 @@ const STRANGE_ANSWERS: [what: string, answers: Service['answers'], end: object |
 
 describe('a call with the token', () => {
   it.each(STRANGE_ANSWERS)('ends well with %s', async (_, answers, end) => {
-    service.answers = answers;
+    await services.answer(...answers);
     const call = proxy.call(get('/x'));
     if (typeof end === 'string') await expect(call).rejects.toThrow(end);
     else expect(await call).toMatchObject(end);
@@ -110,7 +116,7 @@ describe('a call with the token', () => {
     ['silence', silence],
     ['half an answer', halfAnAnswer],
   ])('ends when its time is up after %s', async (_, nothingMore) => {
-    service.answers = [nothingMore];
+    await services.answer(nothingMore);
     const end = { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false };
     expect(await proxy.call(get('/x', { timeoutMs: 300 }))).toEqual(end);
     const file = { skipAuth: true, downloadToFilePath: inFolder('a.pdf') };
@@ -121,7 +127,7 @@ describe('a call with the token', () => {
   it('sends what the page built, with the token in place of its own', async () => {
     const headers = { authorization: '', 'X-Kind': 'a' };
     await proxy.call(get('/x?y=1', { method: 'POST', headers, body: 'text' }));
-    expect(service.received).toMatchObject([
+    expect(await received()).toMatchObject([
       { method: 'POST', url: '/x?y=1', body: 'text', headers: { authorization: 'Bearer token-1', 'x-kind': 'a' } },
     ]);
   });
@@ -134,44 +140,45 @@ describe('a call with the token', () => {
   ])('goes to the configured host and port alone: %s', async (url, refusal) => {
     expect(await proxy.call({ url, method: 'GET' })).toEqual({ status: 0, headers: {}, body: refusal, ok: false });
     session.base = 'nothing';
-    expect(await proxy.call(get('/x'))).toMatchObject({ status: 0, body: `Host not allowed: ${service.host}` });
-    expect(service.received).toEqual([]);
+    expect(await proxy.call(get('/x'))).toMatchObject({
+      status: 0,
+      body: `Host not allowed: ${services.cloud.servicesHost}`,
+    });
+    expect(await received()).toEqual([]);
   });
 
   it('follows a redirect on the same host with everything it was sent with', async () => {
-    service.answers = [answer(303, '', { location: 'next?a=1' }), answer(200, 'there')];
+    await services.answer(answer(303, '', { location: 'next?a=1' }), answer(200, 'there'));
     const form = { isFormData: true, formDataEntries: [{ key: 'method', value: 'flatten' }] };
     expect(await proxy.call(get('/a/b', { method: 'POST', ...form }))).toMatchObject({ body: 'there', ok: true });
-    const [first, second] = service.received;
+    const [first, second] = await received();
     expect(second).toMatchObject({ method: 'POST', url: '/a/next?a=1', headers: { authorization: 'Bearer token-1' } });
-    expect(second?.body.length).toBe(first?.body.length);
+    expect(String(second?.body).length).toBe(String(first?.body).length);
   });
 
   it('is not made by somebody who is signed out', async () => {
     session.token = null;
     expect(await proxy.call(get('/x'))).toEqual({ status: 401, headers: {}, body: 'Not signed in', ok: false });
-    expect(service.received).toEqual([]);
+    expect(await received()).toEqual([]);
   });
 
   it('writes no secret and no document into the log', async () => {
-    service.answers = [answer(500, 'secret of a document')];
+    await services.answer(answer(500, 'secret of a document'));
     await proxy.call(get('/x?token=abc'));
     expect(logged('error')).toEqual([
-      ['API call returned non-OK status', { url: `${service.url}/x?token=[REDACTED]`, method: 'GET', status: 500 }],
+      ['API call returned non-OK status', { url: `${origin}/x?token=[REDACTED]`, method: 'GET', status: 500 }],
     ]);
   });
 });
 
 describe('a refused token', () => {
-  const onlyAccept = (token: string) => {
-    service.answers = [
-      (response, { headers }) =>
-        answer(headers['authorization'] === `Bearer ${token}` ? 200 : 401)(response, service.received[0]!),
-    ];
-  };
+  const onlyAccept = (token: string) =>
+    services.answer((response, { headers }) =>
+      response.writeHead(headers.authorization === `Bearer ${token}` ? 200 : 401).end(),
+    );
 
   it('is renewed once, for all calls that it was refused to', async () => {
-    onlyAccept('token-2');
+    await onlyAccept('token-2');
     const answers = await Promise.all([1, 2, 3].map((n) => proxy.call(get(`/${n}`))));
     expect(answers.map(({ status }) => status)).toEqual([200, 200, 200]);
     expect(session.refreshes).toBe(1);
@@ -179,21 +186,21 @@ describe('a refused token', () => {
   });
 
   it('is sent no second time when there is no other', async () => {
-    onlyAccept('token-2');
+    await onlyAccept('token-2');
     for (const renewed of ['token-1', null]) {
       Object.assign(session, { token: 'token-1', renewed });
       expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, ok: false });
     }
-    expect(service.received).toHaveLength(2);
+    expect(await received()).toHaveLength(2);
   });
 
   it('starts a pause when the new one is refused as well', async () => {
-    onlyAccept('token-9');
+    await onlyAccept('token-9');
     const exchanges = async (): Promise<number> => {
-      service.received.length = 0;
+      await services.cloud.control.forgetRequests();
       session.renewed = `${session.token ?? ''}+`;
       await proxy.call(get('/x'));
-      return service.received.length;
+      return (await received()).length;
     };
     expect([await exchanges(), await exchanges()]).toEqual([2, 1]);
     proxy.invalidateToken();
@@ -222,7 +229,8 @@ describe('an upload', () => {
       { key: 'c', value: '', isFile: true, filePath: inFolder('empty') },
       { key: 'd', value: 'plain', isFile: true },
     );
-    const { headers, body } = service.received[0]!;
+    const { headers, body: sent } = (await received())[0]!;
+    const body = String(sent);
     const boundary = /boundary=(.*)/.exec(headers['content-type'] ?? '')?.[1] ?? '?';
     expect(headers).toMatchObject({
       authorization: 'Bearer token-1',
@@ -252,20 +260,24 @@ describe('an upload', () => {
     );
     await expect(file(inFolder('missing.pdf'))).rejects.toThrow('ENOENT');
     await expect(file('/etc/hosts')).rejects.toThrow(new Error('File path not allowed'));
-    expect(service.received).toEqual([]);
+    expect(await received()).toEqual([]);
     const failure = { name: 'ApiCallFailed', http_status: 0, had_http_status: false, operation: 'submit' };
     expect(events()).toEqual([failure, failure, failure]);
 
     expect(await file(limit)).toMatchObject({ ok: true });
-    expect(service.received[0]?.body.length).toBeGreaterThan(104_857_600);
+    expect(String((await received())[0]?.body).length).toBeGreaterThan(104_857_600);
   });
 
   it('never passes off a part of a file as the whole', async () => {
     const path = inFolder('shrinking.pdf');
     writeFileSync(path, randomBytes(40_000_000));
-    service.onArrival = () => truncateSync(path, 10);
+    let arrived = '';
+    await services.answer(async (_, request) => {
+      truncateSync(path, 10);
+      arrived = await text(request).catch(() => '(cut off)');
+    });
     await expect(upload({ key: 'file', value: '', isFile: true, filePath: path })).rejects.toThrow();
-    await vi.waitFor(() => expect(service.received).toMatchObject([{ body: '(cut off)' }]), 10_000);
+    await vi.waitFor(() => expect(arrived).toBe('(cut off)'), 10_000);
   });
 });
 
@@ -276,19 +288,40 @@ describe('a download', () => {
 
   it('fills a new file with exactly the bytes of the answer, and carries no token', async () => {
     const bytes = randomBytes(3_000_000);
-    service.answers = [(response) => response.writeHead(200, { 'x-a': 'b' }).end(bytes)];
+    await services.answer((response) => response.writeHead(200, { 'x-a': 'b' }).end(bytes));
     expect(await fetch('/a')).toMatchObject({ status: 200, headers: { 'x-a': 'b' }, body: '', ok: true });
     const hash = (data: Buffer) => createHash('sha256').update(data).digest('hex');
     expect(hash(readFileSync(inFolder('new/a.pdf')))).toBe(hash(bytes));
     expect(files()).toEqual(['a.pdf']);
-    expect(service.received[0]?.headers).not.toHaveProperty('authorization');
+    expect((await received())[0]?.headers).not.toHaveProperty('authorization');
+  });
+
+  it.each<[string, (data: Buffer) => Buffer]>([
+    ['gzip', gzipSync],
+    ['BR', brotliCompressSync],
+    ['deflate, gzip', (data) => gzipSync(deflateSync(data))],
+  ])('unpacks what a server has packed unasked: %s', async (encoding, pack) => {
+    const packed = pack(Buffer.from('a document'));
+    const head = { 'content-encoding': encoding };
+    await services.answer(
+      (response) => response.writeHead(200, head).end(packed),
+      (response) => response.writeHead(200, head).end(packed),
+      (response) => response.writeHead(200, head).end(packed.subarray(0, -4)),
+      (response) => response.writeHead(200, { ...head, 'content-length': 0 }).end(),
+    );
+    expect(await proxy.call(get('/a'))).toMatchObject({ ok: true, body: 'a document' });
+    expect(await fetch('/a')).toMatchObject({ ok: true });
+    expect(readFileSync(inFolder('new/a.pdf'), 'utf8')).toBe('a document');
+    await expect(fetch('/a', { downloadToFilePath: inFolder('new/b.pdf') })).rejects.toThrow();
+    expect(await proxy.call(get('/a'))).toMatchObject({ ok: true, body: '' });
+    expect(files()).toEqual(['a.pdf']);
   });
 
   it('reaches any public host, at the address that was found public', async () => {
-    const reached = service.publish();
-    service.answers = [answer(302, '', { location: 'https://cdn.example/b' }), answer(200, 'bytes')];
+    const reached = publish(services.cloud);
+    await services.answer(answer(302, '', { location: 'https://cdn.example/b' }), answer(200, 'bytes'));
     expect(await fetch('https://files.example/a')).toMatchObject({ ok: true });
-    expect(service.received.map(({ headers, url }) => `${headers['host'] ?? ''}${url}`)).toEqual([
+    expect((await received()).map(({ headers, url }) => `${headers['host'] ?? ''}${url}`)).toEqual([
       'files.example/a',
       'cdn.example/b',
     ]);
@@ -302,13 +335,13 @@ describe('a download', () => {
   ])('is refused from %s, asked for or redirected to', async (url, refusal) => {
     const refused = { status: 0, headers: {}, body: refusal, ok: false };
     expect(await fetch(url)).toEqual(refused);
-    service.answers = [answer(302, '', { location: url })];
+    await services.answer(answer(302, '', { location: url }));
     expect(await fetch('/a')).toEqual(refused);
-    expect(service.received).toHaveLength(1);
+    expect(await received()).toHaveLength(1);
     expect(files()).toEqual([]);
   });
 
-  it.each<[string, Service['answers'], object | string]>([
+  it.each<[string, Answer[], object | string]>([
     ['an error', [answer(404, 'gone')], { status: 404, body: 'gone', ok: false }],
     ['an answer without a result', [answer(202, 'later')], { status: 202, body: 'later', ok: false }],
     ['an empty answer', [answer(200)], { status: 200, body: '', ok: false }],
@@ -320,7 +353,7 @@ describe('a download', () => {
       'length does not match',
     ],
   ])('leaves no file after %s', async (_, answers, end) => {
-    service.answers = answers;
+    await services.answer(...answers);
     const call = fetch('/a');
     if (typeof end === 'string') await expect(call).rejects.toThrow(end);
     else expect(await call).toMatchObject(end);
@@ -330,13 +363,13 @@ describe('a download', () => {
 
   it('never touches a file that is there, not even one that came meanwhile', async () => {
     const target = inFolder('a.pdf');
-    service.answers = [
+    await services.answer(
       (response) => {
         writeFileSync(target, 'precious');
         response.end('new');
       },
       (response) => response.writeHead(200).write('half', () => response.destroy()),
-    ];
+    );
     await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow(new Error('Destination already exists'));
     await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow('other side closed');
     expect([readFileSync(target, 'utf8'), readdirSync(inFolder())]).toEqual(['precious', ['a.pdf']]);
@@ -345,14 +378,14 @@ describe('a download', () => {
   it('lets go of the connection when the file can not be made', async () => {
     writeFileSync(inFolder('new'), '');
     const left = vi.fn<() => void>();
-    service.answers = [(response) => halfAnAnswer(response.on('close', left))];
+    await services.answer((response) => halfAnAnswer(response.on('close', left)));
     await expect(fetch('/a')).rejects.toThrow('EEXIST');
     await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
   });
 
   it('asks the guard about its target before anything is sent', async () => {
     await expect(fetch('/a', { downloadToFilePath: '/etc/a.pdf' })).rejects.toThrow(new Error('File path not allowed'));
-    expect(service.received).toEqual([]);
+    expect(await received()).toEqual([]);
   });
 
   it('ends beyond 500 MB', async () => {
@@ -364,7 +397,7 @@ describe('a download', () => {
 });
 
 describe('the connection check', () => {
-  it.each<[string, Service['answers'], string | null]>([
+  it.each<[string, Answer[], string | null]>([
     ['200', [answer(200)], null],
     ['a token that had to be renewed', [answer(401), answer(200)], null],
     ['401', [answer(401)], 'Signed in, but this account is not authorized for the Ostrel API.'],
@@ -372,9 +405,13 @@ describe('the connection check', () => {
     ['500', [answer(500)], 'Connection check failed (HTTP 500)'],
     ['endless redirects', [answer(302, '', { location: '/a' })], 'Too many redirects (max 3)'],
   ])('reads %s', async (_, answers, error) => {
-    service.answers = answers;
-    expect(await proxy.verifyConnection()).toEqual({ success: error === null, error });
-    expect(service.received[0]).toMatchObject({ url: '/health', headers: { accept: 'application/json' } });
+    await services.answer(...answers);
+    expect(await proxy.verifyConnection()).toEqual({
+      success: error === null,
+      answered: error !== 'Too many redirects (max 3)',
+      error,
+    });
+    expect((await received())[0]).toMatchObject({ url: '/health', headers: { accept: 'application/json' } });
     expect(events()).toEqual([]);
   });
 
@@ -393,9 +430,9 @@ describe('the connection check', () => {
       'Not signed in.',
     ]);
     // Only the one host of a local build may vouch for itself.
-    const stranger = new ApiProxy(new Session(service.url), { allows: () => true }, { localServices: null });
-    await expect(stranger.verifyConnection()).rejects.toThrow('self-signed certificate');
-    const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), { allows: () => true });
+    const stranger = new ApiProxy(new Session(origin), { allows: async () => true }, { localServices: null });
+    await expect(stranger.verifyConnection()).rejects.toThrow('unable to verify the first certificate');
+    const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), { allows: async () => true });
     await expect(nobody.verifyConnection()).rejects.toThrow('ECONNREFUSED');
   });
 });

@@ -76,7 +76,7 @@ export class ApiProxy {
   }
 
   async verifyConnection(): Promise<VerifyResult> {
-    const failure = (error: string): VerifyResult => ({ success: false, error });
+    const failure = (error: string, answered = false): VerifyResult => ({ success: false, answered, error });
     if ((await this.tokens.getAccessToken()) === null) return failure('Not signed in.');
     const base = this.tokens.apiBaseUrl();
     if (base === '') return failure('No API URL is configured.');
@@ -88,13 +88,15 @@ export class ApiProxy {
     }
     const headers = { Accept: 'application/json' };
     const request = { url: url.href, method: 'GET', headers, timeoutMs: HEALTH_CHECK_TIMEOUT_MS };
-    const { ok, status, body } = await this.#calls.executeWithAuthRetry(request, url);
-    if (ok) return { success: true, error: null };
+    const { ok, status, body, headers: received } = await this.#calls.executeWithAuthRetry(request, url);
+    if (ok) return { success: true, answered: true, error: null };
     if (status === 0) return failure(body);
     return failure(
       status === 401 || status === 403
         ? 'Signed in, but this account is not authorized for the Ostrel API.'
         : `Connection check failed (HTTP ${status})`,
+      // An answer of this process has a status as well, but no headers.
+      Object.keys(received).length > 0,
     );
   }
 

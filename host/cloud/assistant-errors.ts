@@ -1,6 +1,7 @@
+import { z } from 'zod';
 import { logger } from '../logger';
+import { readJson } from '../read-json';
 import { redact } from '../redact';
-import { isRecord } from '../shapes';
 import type { LlmError } from './llm-records';
 
 export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
@@ -14,10 +15,13 @@ const UPGRADE_MESSAGE =
 
 const MAX_ERROR_CHARACTERS = 1000;
 
+/** How the service itself words a failure. */
+const ServiceError = z.object({ type: z.string().min(1), title: z.string().min(1) });
+
 /** The error in an answer that is not 2xx: the service's own words, or ours where something else has answered. */
 export async function parseHttpError(status: number, body: AsyncIterable<Uint8Array>): Promise<LlmError> {
   const text = await readStart(body);
-  const own = serviceError(text);
+  const own = readJson(text, ServiceError);
   if (own) return { type: own.type, status, message: own.title };
   if (status === 426) return { type: 'UpgradeRequiredError', status, message: UPGRADE_MESSAGE };
   if (status === 401) return { type: 'NotAuthorized', status, message: SIGN_IN_MESSAGE };
@@ -39,15 +43,4 @@ async function readStart(body: AsyncIterable<Uint8Array>): Promise<string> {
     return ''; // the status says enough
   }
   return text.slice(0, MAX_ERROR_CHARACTERS);
-}
-
-function serviceError(text: string): { type: string; title: string } | null {
-  try {
-    const value = JSON.parse(text) as unknown;
-    if (!isRecord(value)) return null;
-    const { type, title } = value;
-    return typeof type === 'string' && typeof title === 'string' && type && title ? { type, title } : null;
-  } catch {
-    return null;
-  }
 }

@@ -1,8 +1,9 @@
-import { isRecord } from '../shapes';
+import { z } from 'zod';
 import type { LlmMessage, LlmStreamRequest } from './llm-records';
 
 /** The service knows no others; a model's thoughts, for one, stay behind. */
-const WIRE_BLOCK_TYPES: readonly unknown[] = ['text', 'tool_use', 'tool_result'];
+const WireBlock = z.looseObject({ type: z.enum(['text', 'tool_use', 'tool_result']) });
+type WireBlock = z.infer<typeof WireBlock>;
 
 /** What the service reads, in its own spelling. Model, prompt and limits are its own affair. */
 export function buildRequestBody(request: LlmStreamRequest): string {
@@ -20,18 +21,14 @@ export function buildRequestBody(request: LlmStreamRequest): string {
 }
 
 /** Nothing for a message of which nothing is left. */
-function toWireMessage(message: LlmMessage): LlmMessage[] {
+function toWireMessage(message: LlmMessage): object[] {
   if (!Array.isArray(message.content)) return [message];
-  const content = message.content.filter(isWireBlock).map(toWireBlock);
+  const content = message.content.flatMap((block) => WireBlock.safeParse(block).data ?? []).map(toWireBlock);
   return content.length > 0 ? [{ ...message, content }] : [];
 }
 
-type Block = Record<string, unknown>;
-
-const isWireBlock = (block: unknown): block is Block => isRecord(block) && WIRE_BLOCK_TYPES.includes(block['type']);
-
-function toWireBlock(block: Block): Block {
-  if (block['type'] !== 'tool_result') return block;
+function toWireBlock(block: WireBlock): Record<string, unknown> {
+  if (block.type !== 'tool_result') return block;
   const { type, tool_use_id: toolUseId, content, is_error: isError } = block;
   return { type, toolUseId, content, ...(isError !== undefined && { isError }) };
 }

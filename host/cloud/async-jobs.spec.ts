@@ -1,12 +1,15 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answer, silence } from '../../platform/cloud/testing/answer';
+import type { Answer } from '../../platform/cloud/testing/answer';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { analytics } from '../analytics';
 import { useTempFolder } from '../testing/temp-folder';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import { ApiProxy } from './api-proxy';
 import { jobPollIntervalMs, pollJobStatus } from './job-polling';
-import { Service, Session, answer, silence } from './testing/service';
+import { Session } from './testing/session';
 
 const inFolder = useTempFolder();
 const ACCEPTED = answer(202, { status: 'running' }, { location: 'jobs/1' });
@@ -14,32 +17,30 @@ const RESULT = { result: { file: { URL: 'https://files.example/1' } } };
 const PROBLEM = { error: { type: 'JobFailed', title: 'No' } };
 const CANCELLED = { status: 0, headers: {}, body: 'Async job cancelled', ok: false };
 
-let service: Service;
+const services = useCloud();
+const exchanges = async () => (await services.cloud.control.requests()).map(({ method, url }) => `${method} ${url}`);
 let session: Session;
 let proxy: ApiProxy;
 let progress: number[];
 
-beforeAll(async () => {
-  service = await Service.start();
-  return () => service.stop();
-});
-beforeEach(() => {
-  service.received.length = 0;
-  session = new Session(`${service.url}/idp/platform`);
-  const paths = { allows: (path: string) => path.startsWith(inFolder()) };
-  proxy = new ApiProxy(session, paths, { localServices: service.localServices });
+beforeEach(async () => {
+  const { cloud } = services;
+  await cloud.control.forgetRequests();
+  session = new Session(cloud.apiBaseUrl);
+  const paths = { allows: async (path: unknown) => String(path).startsWith(inFolder()) };
+  proxy = new ApiProxy(session, paths, { localServices: services.localServices });
   progress = [];
   for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
 });
 afterEach(() => vi.restoreAllMocks());
 
 const run = (more: Partial<ApiCallRequest> = {}): Promise<ApiCallResponse> =>
-  proxy.callAsync({ url: `${service.url}/base/submit`, method: 'POST', requestId: 'async-1', ...more }, (value) =>
-    progress.push(value),
+  proxy.callAsync(
+    { url: new URL('/base/submit', services.cloud.apiBaseUrl).href, method: 'POST', requestId: 'async-1', ...more },
+    (value) => progress.push(value),
   );
-const exchanges = () => service.received.map(({ method, url }) => `${method} ${url}`);
 
-type Ending = [what: string, answers: Service['answers'], end: object, exchanges: number, progress: number[]];
+type Ending = [what: string, answers: Answer[], end: object, exchanges: number, progress: number[]];
 const ENDINGS: Ending[] = [
   [
     'a snapshot that names the result',
@@ -138,7 +139,7 @@ const ENDINGS: Ending[] = [
 
 describe('an asynchronous job', () => {
   it.each(ENDINGS)('ends well with %s', async (_, answers, end, count, values) => {
-    service.answers = [...answers];
+    await services.answer(...answers);
     const renew = session.getAccessToken.bind(session);
     session.getAccessToken = (force) => {
       if (force) session.renewed = `${session.token ?? ''}+`;
@@ -147,16 +148,16 @@ describe('an asynchronous job', () => {
     const track = vi.spyOn(analytics(), 'track');
     const result = await run();
     expect(result).toMatchObject(end);
-    expect([exchanges().length, progress]).toEqual([count, values]);
+    expect([(await exchanges()).length, progress]).toEqual([count, values]);
     const event = { http_status: result.status, had_http_status: result.status !== 0, operation: 'submit_async' };
     expect(track.mock.calls).toEqual(result.ok ? [] : [['ApiCallFailed', event]]);
   });
 
   it('asks for a job, then for its state and its result with nothing of the request but the token', async () => {
-    service.answers = [ACCEPTED, answer(302, '', { location: '1/result' }), answer(200, RESULT)];
+    await services.answer(ACCEPTED, answer(302, '', { location: '1/result' }), answer(200, RESULT));
     await run({ headers: { prefer: 'wait=5', 'X-Own': 'a', Authorization: '' }, body: 'text', skipAuth: true });
-    expect(exchanges()).toEqual(['POST /base/submit', 'GET /base/jobs/1', 'GET /base/jobs/1/result']);
-    const [submit, ...others] = service.received.map(({ headers }) => headers);
+    expect(await exchanges()).toEqual(['POST /base/submit', 'GET /base/jobs/1', 'GET /base/jobs/1/result']);
+    const [submit, ...others] = (await services.cloud.control.requests()).map(({ headers }) => headers);
     expect(submit).toMatchObject({ prefer: 'respond-async', 'x-own': 'a', authorization: 'Bearer token-1' });
     for (const headers of others) {
       expect(headers).toMatchObject({ accept: 'application/json', authorization: 'Bearer token-1' });
@@ -167,34 +168,34 @@ describe('an asynchronous job', () => {
 
   it('writes the result of a completed job into the file, never an error document', async () => {
     const file = { downloadToFilePath: inFolder('result'), expectBinary: true };
-    service.answers = [ACCEPTED, answer(302, { status: 'failed' }, { location: '/r' }), answer(200, PROBLEM)];
+    await services.answer(ACCEPTED, answer(302, { status: 'failed' }, { location: '/r' }), answer(200, PROBLEM));
     expect(await run(file)).toMatchObject({ ok: false, body: JSON.stringify(PROBLEM) });
-    service.answers = [ACCEPTED, answer(302, '', { location: '/r' }), answer(200, PROBLEM)];
+    await services.answer(ACCEPTED, answer(302, '', { location: '/r' }), answer(200, PROBLEM));
     expect(await run(file)).toMatchObject({ ok: false, body: JSON.stringify(PROBLEM) });
     expect(existsSync(file.downloadToFilePath)).toBe(false);
 
-    service.answers = [ACCEPTED, answer(302, { status: 'completed' }, { location: '/r' }), answer(200, 'bytes')];
+    await services.answer(ACCEPTED, answer(302, { status: 'completed' }, { location: '/r' }), answer(200, 'bytes'));
     expect(await run(file)).toMatchObject({ ok: true, body: '' });
     expect(readFileSync(file.downloadToFilePath, 'utf8')).toBe('bytes');
   });
 
-  it.each<[string, Service['answers'], number]>([
+  it.each<[string, Answer[], number]>([
     ['the submit', [silence], 1],
     ['a poll', [ACCEPTED, silence], 2],
     ['a wait', [ACCEPTED, answer(200, { status: 'running' })], 2],
     ['the result', [ACCEPTED, answer(302, '', { location: '/r' }), silence], 3],
   ])('can be cancelled during %s', async (_, answers, count) => {
-    service.answers = [...answers];
+    await services.answer(...answers);
     const job = run();
     proxy.cancelAsync('unknown');
-    await vi.waitFor(() => expect(service.received).toHaveLength(count), 10_000);
+    await vi.waitFor(async () => expect(await exchanges()).toHaveLength(count), 10_000);
     proxy.cancelAsync('async-1');
     expect(await job).toEqual(CANCELLED);
-    expect(service.received).toHaveLength(count);
+    expect(await exchanges()).toHaveLength(count);
   });
 
   it('leaves its id to a later job that took it over', async () => {
-    service.answers = [silence];
+    await services.answer(silence);
     const first = run({ timeoutMs: 200 });
     const second = run();
     expect(await first).toMatchObject({ body: 'Request timed out after 200ms' });

@@ -1,12 +1,9 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { transferDocuments } from '../../e2e/cloud-memory.mjs';
-import { startCloud } from '../../platform/cloud';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { transferDocuments } from '../../e2e/stress/cloud-memory';
 import type { Cloud, Misbehaviour } from '../../platform/cloud';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { AuthManager } from '../auth';
 import { OpenIdModule } from '../auth/oidc-module';
 import { logger } from '../logger';
@@ -27,15 +24,9 @@ describe('the road to the cloud', () => {
   let proxy: ApiProxy;
   let provider: OstrelProvider;
 
-  beforeAll(async () => {
-    const dataFolder = await mkdtemp(join(tmpdir(), 'cloud-road-'));
-    cloud = await startCloud({ dataFolder, staticFolder: 'static' });
-    return async () => {
-      await cloud.close();
-      await rm(dataFolder, { recursive: true });
-    };
-  }, 60_000);
+  const services = useCloud();
   beforeEach(async () => {
+    cloud = services.cloud;
     const { refreshToken } = await cloud.control.tokensFor({ name: 'Ada', email: 'ada@example.com' });
     const secrets = new SecretStore(inFolder('secrets'), new FakeKeyStore());
     await secrets.set(REFRESH_TOKEN_KEY, refreshToken);
@@ -43,9 +34,8 @@ describe('the road to the cloud', () => {
     const oidcModule = new OpenIdModule(cloud.issuer, cloud.clientId, cloud.issuer);
     auth = new AuthManager(secrets, settings, { oidcModule, openExternal: async () => undefined });
     await auth.initialize();
-    const { servicesHost: host, certificateAuthority } = cloud;
-    const localServices = { host, identityOrigin: cloud.issuer, certificateAuthority };
-    proxy = new ApiProxy(auth, { allows: (path) => String(path).startsWith(inFolder()) }, { localServices });
+    const { localServices } = services;
+    proxy = new ApiProxy(auth, { allows: async (path) => String(path).startsWith(inFolder()) }, { localServices });
     provider = new OstrelProvider('1.0.0', auth, { localServices });
     for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
 
@@ -53,10 +43,9 @@ describe('the road to the cloud', () => {
     for (const width of [100, 200, 300]) document.addPage([width, 500]);
     writeFileSync(inFolder('Übung “1”.pdf'), await document.save());
   });
-  afterEach(async () => {
+  afterEach(() => {
     auth.dispose();
     vi.restoreAllMocks();
-    await cloud.control.behave();
   });
 
   const step = {
@@ -87,7 +76,7 @@ describe('the road to the cloud', () => {
   };
 
   it.each(['call', 'callAsync'] as const)('brings a document there and its result back (%s)', async (kind) => {
-    expect(await proxy.verifyConnection()).toEqual({ success: true, error: null });
+    expect(await proxy.verifyConnection()).toEqual({ success: true, answered: true, error: null });
     await cloud.control.misbehave('documents.submit', { kind: 'job', takesMs: 400 });
     const progress: number[] = [];
     const answer = await deletePage(kind, (value) => progress.push(value));

@@ -1,16 +1,28 @@
 import type { LookupFunction } from 'node:net';
 import type { Readable } from 'node:stream';
-import { Agent, request as send } from 'undici';
+import { Agent, buildConnector, request as send } from 'undici';
 import type { Dispatcher } from 'undici';
 import type { LocalServices } from '../deployment';
+import { errorCode } from '../error-message';
 import { assertPublicHost } from './public-host';
 import type { HostAddress, HostLookup } from './public-host';
 
-/** Some firewalls refuse requests that don't say who is asking; and nothing here unpacks a packed answer. */
+/** Some firewalls refuse requests that don't say who is asking; and nearly every document is packed by itself. */
 const COMMON_HEADERS = { 'user-agent': 'OstrelOrvend', 'accept-encoding': 'identity' };
 
 /** Every exchange has its own time limit, which covers connecting and reading as well. */
-const NO_LIMITS = { headersTimeout: 0, bodyTimeout: 0 };
+function agentOf(options: buildConnector.BuildOptions): Agent {
+  const open = buildConnector({ ...options, timeout: 0 });
+  const connect: buildConnector.connector = (target, answer) =>
+    open(target, (...result) => {
+      result[1]?.on('error', (error) => {
+        // Under this code the client takes a reset for the end of an answer that didn't say how long it is.
+        if (errorCode(error) === 'ECONNRESET') Object.assign(error, { code: 'ERR_STREAM_PREMATURE_CLOSE' });
+      });
+      answer(...result);
+    });
+  return new Agent({ headersTimeout: 0, bodyTimeout: 0, connect });
+}
 
 interface SentRequest {
   method: string;
@@ -21,10 +33,9 @@ interface SentRequest {
 
 /** Keeps connections for reuse, and decides which of them may carry a request. */
 export class Connections {
-  readonly #configured = new Agent({ ...NO_LIMITS, connect: { timeout: 0 } });
-  readonly #publicHosts = new Agent({
-    ...NO_LIMITS,
-    connect: { timeout: 0, lookup: (hostName, options, answer) => this.#lookupAccepted(hostName, options, answer) },
+  readonly #configured = agentOf({});
+  readonly #publicHosts = agentOf({
+    lookup: (hostName, options, answer) => this.#lookupAccepted(hostName, options, answer),
   });
   readonly #local: { host: string; agent: Agent } | null;
   /** The addresses that each name had when it was last found public. */
@@ -36,7 +47,7 @@ export class Connections {
   ) {
     this.#local = localServices && {
       host: localServices.host,
-      agent: new Agent({ ...NO_LIMITS, connect: { timeout: 0, ca: localServices.certificateAuthority } }),
+      agent: agentOf({ ca: localServices.certificateAuthority }),
     };
   }
 

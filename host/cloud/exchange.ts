@@ -11,6 +11,7 @@ import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
 import { TimeLimit } from './time-limit';
+import { unpacked } from './unpacked';
 
 const DEFAULT_TIMEOUT_MS = 120_000;
 const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', 'application/vnd.', 'application/zip'];
@@ -32,7 +33,7 @@ export async function execute(
 ): Promise<ApiCallResponse> {
   const { headers, body } = await contentOf(request, paths);
   const target = request.downloadToFilePath;
-  if (target !== undefined && !paths.allows(target)) throw new Error('File path not allowed');
+  if (target !== undefined && !(await paths.allows(target))) throw new Error('File path not allowed');
 
   const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
   try {
@@ -80,9 +81,9 @@ async function downloaded(
   const headers = textHeaders(response.headers);
   // A 202 only says that there is no result yet.
   if (!isSuccess(status) || status === 202) {
-    return { status, headers, body: decode(await readWhole(response.body)), ok: false };
+    return { status, headers, body: decode(await readWhole(unpacked(response))), ok: false };
   }
-  return { status, headers, body: '', ok: await streamResponseToFile(response.body, target, signal) };
+  return { status, headers, body: '', ok: await streamResponseToFile(unpacked(response), target, signal) };
 }
 
 async function held(
@@ -94,7 +95,7 @@ async function held(
   const headers = textHeaders(response.headers);
   const type = headers['content-type'] ?? '';
   const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
-  const bytes = await readWhole(response.body);
+  const bytes = await readWhole(unpacked(response));
   const body = isBinary ? bytes.toString('base64') : decode(bytes);
   // A redirect is how a job says that it has ended.
   if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {

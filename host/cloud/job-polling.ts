@@ -1,6 +1,7 @@
+import { z } from 'zod';
 import { logger } from '../logger';
+import { readJson } from '../read-json';
 import { redact, redactedMessage } from '../redact';
-import { isRecord } from '../shapes';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
 import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
@@ -56,7 +57,7 @@ export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise
         logger.error('Async job status returned a non-JSON body', { statusUrl: redact(statusUrl.href) });
         return ownAnswer(0, 'Job status returned a non-JSON response');
       }
-      if (typeof snapshot['progress'] === 'number') onProgress(snapshot['progress']);
+      if (snapshot.progress !== undefined) onProgress(snapshot.progress);
     } else {
       if (!isTransient(answer.status) || transientFailures === MAX_POLL_TRANSIENT_FAILURES) return answer;
       transientFailures += 1;
@@ -69,7 +70,13 @@ export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise
   return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`);
 }
 
-type Snapshot = Record<string, unknown>;
+/** How a job stands. What has the wrong kind counts as missing. */
+const Snapshot = z.object({
+  status: z.string().optional().catch(undefined),
+  progress: z.number().optional().catch(undefined),
+  location: z.string().optional().catch(undefined),
+});
+type Snapshot = z.infer<typeof Snapshot>;
 
 async function endJob(
   { request, statusUrl, cancel, onProgress }: SubmittedJob,
@@ -79,8 +86,8 @@ async function endJob(
 ): Promise<ApiCallResponse> {
   // A redirect may come without a snapshot or with a stale one; then only the result tells how the job went.
   const isKnown = snapshot !== null && isTerminal(snapshot);
-  const hasFailed = isKnown && snapshot['status'] !== 'completed';
-  const location = answer.headers['location'] || (typeof snapshot?.['location'] === 'string' && snapshot['location']);
+  const hasFailed = isKnown && snapshot.status !== 'completed';
+  const location = answer.headers['location'] || snapshot?.location;
   if (!location) {
     const entry = { statusUrl: redact(statusUrl.href), status: answer.status };
     logger.error('Async job completion carried no result location', entry);
@@ -114,9 +121,8 @@ const resultForm = ({ expectBinary, downloadToFilePath }: ApiCallRequest): Parti
 
 /** Null for what is no JSON, or an empty value of it. */
 function readSnapshot(body: string): Snapshot | null {
-  const value = parseJson(body);
-  if (!value) return null;
-  return isRecord(value) ? value : {};
+  const value = readJson(body, z.unknown());
+  return value ? (Snapshot.safeParse(value).data ?? {}) : null;
 }
 
 const isTerminal = ({ status }: Snapshot): boolean =>
@@ -125,16 +131,8 @@ const isTerminal = ({ status }: Snapshot): boolean =>
 const isTransient = (status: number): boolean => status === 0 || status === 429 || status >= 500;
 
 function looksLikeErrorDocument(body: string): boolean {
-  const value = parseJson(body);
-  return isRecord(value) && 'error' in value && !('result' in value);
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text) as unknown;
-  } catch {
-    return undefined;
-  }
+  const value = readJson(body, z.record(z.string(), z.unknown())) ?? {};
+  return 'error' in value && !('result' in value);
 }
 
 /** A call, because the answer changes at every wait, which the compiler doesn't see. */

@@ -27,7 +27,7 @@ interface Part {
  * sent when a file is too large, unreadable or outside `paths`.
  */
 export async function multipartBody(
-  entries: FormDataEntry[],
+  entries: readonly FormDataEntry[],
   paths: Pick<PathGuard, 'allows'>,
 ): Promise<MultipartBody> {
   const boundary = `orvend-${randomUUID()}`;
@@ -64,7 +64,7 @@ async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<Path
 
   if (isFile && fileBytes) return { head: head(value), ...heldContent(Buffer.from(fileBytes)) };
   if (isFile && filePath !== undefined) {
-    if (!paths.allows(filePath)) throw new Error('File path not allowed');
+    if (!(await paths.allows(filePath))) throw new Error('File path not allowed');
     const size = await uploadSize(filePath);
     // Not more than was announced, should the file grow meanwhile.
     const content = () => (size === 0 ? [] : createReadStream(filePath, { end: size - 1 }));

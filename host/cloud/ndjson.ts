@@ -1,15 +1,22 @@
+/** Far beyond any message, and little enough to hold. */
+const MAX_LINE_LENGTH = 16 * 1024 * 1024;
+
 /** Answers the JSON values of a stream, one a line, each as soon as its line is complete. */
 export async function* readNdjson(chunks: AsyncIterable<Uint8Array>, onChunk: () => void): AsyncGenerator {
   const decoder = new TextDecoder();
-  let buffer = '';
+  let line = '';
   for await (const chunk of chunks) {
     onChunk();
-    buffer += decoder.decode(chunk, { stream: true });
-    const lines = buffer.split('\n');
-    buffer = lines.pop() ?? '';
-    for (const line of lines) yield* parseLine(line);
+    // Only what is new is searched: a long line comes in thousands of chunks.
+    const [rest = '', ...others] = decoder.decode(chunk, { stream: true }).split('\n');
+    line += rest;
+    for (const next of others) {
+      yield* parseLine(line);
+      line = next;
+    }
+    if (line.length > MAX_LINE_LENGTH) throw new Error('Ostrel assistant service sent a line without an end');
   }
-  yield* parseLine(buffer + decoder.decode());
+  yield* parseLine(line + decoder.decode());
 }
 
 /** Nothing for a blank line. */

@@ -1,11 +1,14 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answer } from '../../platform/cloud/testing/answer';
+import type { Answer } from '../../platform/cloud/testing/answer';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
 import type { LlmStreamEventPayload, LlmStreamRequest } from './llm-records';
 import { OstrelProvider } from './ostrel-provider';
-import { Service, Session, answer } from './testing/service';
+import { Session } from './testing/session';
 
 const GENERIC =
   'Something seems to be wrong right now. Please try again — if the problem persists, contact Ostrel support.';
@@ -39,20 +42,17 @@ const REQUEST: LlmStreamRequest = {
   messages: [{ role: 'user', content: 'Hello' }],
 };
 
-let service: Service;
+const services = useCloud();
+const received = () => services.cloud.control.requests();
 let session: Session;
 let provider: OstrelProvider;
 let events: LlmStreamEventPayload[];
 
-beforeAll(async () => {
-  service = await Service.start();
-  return () => service.stop();
-});
-beforeEach(() => {
+beforeEach(async () => {
+  await services.cloud.control.forgetRequests();
   // The idle limit alone: connections go on in real time.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  service.received.length = 0;
-  session = new Session(`${service.url}/idp/platform`);
+  session = new Session(services.cloud.apiBaseUrl);
   provider = newProvider();
   events = [];
   vi.spyOn(logger, 'warn').mockReturnValue();
@@ -64,7 +64,7 @@ afterEach(() => {
 });
 
 const newProvider = (allowOverrides = false): OstrelProvider => {
-  const { localServices } = service;
+  const { localServices } = services;
   return new OstrelProvider('4.2.0', session, { allowOverrides, localServices });
 };
 const stream = (request: Partial<LlmStreamRequest> = {}, signal = new AbortController().signal) =>
@@ -87,15 +87,13 @@ describe('a message of the assistant', () => {
     const bytes = Buffer.from(ndjson(...LINES).replaceAll('\n', '\r\n\n'));
     for (const size of [1, 7, 64, 10_000]) {
       events = [];
-      service.answers = [
-        async (response) => {
-          for (let at = 0; at < bytes.length; at += size) {
-            response.write(bytes.subarray(at, at + size));
-            await new Promise(setImmediate);
-          }
-          response.end();
-        },
-      ];
+      await services.answer(async (response) => {
+        for (let at = 0; at < bytes.length; at += size) {
+          response.write(bytes.subarray(at, at + size));
+          await new Promise(setImmediate);
+        }
+        response.end();
+      });
       expect(await stream()).toEqual(DONE);
       expect(events).toEqual(EVENTS);
     }
@@ -103,12 +101,12 @@ describe('a message of the assistant', () => {
 
   it('ends with its last line, whatever the connection does after it', async () => {
     const left = vi.fn<() => void>();
-    service.answers = [(response) => response.on('close', left).write(`${ndjson(...LINES)}\n`)];
+    await services.answer((response) => response.on('close', left).write(`${ndjson(...LINES)}\n`));
     expect(await stream()).toEqual(DONE);
     await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
   });
 
-  type Ending = [what: string, answers: Service['answers'], result: object, log?: [string, object?]];
+  type Ending = [what: string, answers: Answer[], result: object, log?: [string, object?]];
   const own = { status: 503, type: 'ServiceUnavailableError', title: 'Back at noon' };
   const lines = (...all: (object | string)[]) => answer(200, ndjson(...all));
   const cut = (text: string) => (response: ServerResponse) =>
@@ -168,55 +166,51 @@ describe('a message of the assistant', () => {
       error('timeout', STALLED),
     ],
   ])('ends well with %s', async (_, answers, result, log) => {
-    service.answers = answers;
+    await services.answer(...answers);
     expect(await stream()).toEqual(result);
     if (log) expect(warnings()).toEqual([log]);
   });
 
   it('may take its time as long as something comes', async () => {
-    service.answers = [
-      async (response) => {
-        for (const text of ['a', 'b', 'c']) {
-          response.write(`${JSON.stringify({ type: 'text-delta', delta: text })}\n`);
-          await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ text }), 10_000);
-          vi.advanceTimersByTime(60_000);
-        }
-        response.end(ndjson(...LINES));
-      },
-    ];
+    await services.answer(async (response) => {
+      for (const text of ['a', 'b', 'c']) {
+        response.write(`${JSON.stringify({ type: 'text-delta', delta: text })}\n`);
+        await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ text }), 10_000);
+        vi.advanceTimersByTime(60_000);
+      }
+      response.end(ndjson(...LINES));
+    });
     expect(await stream()).toEqual(DONE);
   });
 
   it('waits no longer because the head of the answer came', async () => {
-    service.answers = [
-      async (response) => {
-        vi.advanceTimersByTime(60_000);
-        response.writeHead(200).flushHeaders();
-        await wait(50);
-        vi.advanceTimersByTime(30_000);
-        response.end(ndjson(...LINES));
-      },
-    ];
+    await services.answer(async (response) => {
+      vi.advanceTimersByTime(60_000);
+      response.writeHead(200).flushHeaders();
+      await wait(50);
+      vi.advanceTimersByTime(30_000);
+      response.end(ndjson(...LINES));
+    });
     expect(await stream()).toEqual(error('timeout', STALLED));
   });
 
   it('can be cancelled at any moment, and is not sent when that came first', async () => {
     const cancelled = error('cancelled', 'Request cancelled');
     const handle = new AbortController();
-    service.answers = [(response) => response.write('{"type":"block-start"}\n')];
+    await services.answer((response) => response.write('{"type":"block-start"}\n'));
     const running = stream({}, handle.signal);
     await vi.waitFor(() => expect(events).toHaveLength(1), 10_000);
     handle.abort();
     expect(await running).toEqual(cancelled);
     expect(await stream({}, handle.signal)).toEqual(cancelled);
-    expect(service.received).toHaveLength(1);
+    expect(await received()).toHaveLength(1);
     expect(warnings()).toEqual([]);
   });
 });
 
 describe('a request to the assistant', () => {
-  beforeEach(() => {
-    service.answers = [answer(200, ndjson(...LINES))];
+  beforeEach(async () => {
+    await services.answer(answer(200, ndjson(...LINES)));
   });
 
   it('carries exactly what the service reads, in its spelling', async () => {
@@ -233,7 +227,7 @@ describe('a request to the assistant', () => {
         { role: 'user', content: [toolResult, { ...toolResult, is_error: true }] },
       ],
     });
-    const [{ method, url, headers, body } = service.received[0]!] = service.received;
+    const { method, url, headers, body } = (await received())[0]!;
     expect([method, url]).toEqual(['POST', '/ostrel-orvend-wizard/messages']);
     expect(headers).toMatchObject({
       'content-type': 'application/json',
@@ -258,15 +252,16 @@ describe('a request to the assistant', () => {
   });
 
   it('comes once more, the same, after a refused token', async () => {
-    service.answers = [answer(401), ...service.answers];
+    await services.answer(answer(401), answer(200, ndjson(...LINES)));
     expect(await stream()).toEqual(DONE);
-    const [first, second] = service.received;
+    const sent = (await received()).map(({ method, url, headers, body }) => ({ method, url, headers, body }));
+    const [first, second] = sent;
     expect(second).toEqual({ ...first, headers: { ...first?.headers, authorization: 'Bearer token-2' } });
     expect([session.invalidated, session.refreshes]).toEqual([1, 1]);
   });
 
   it('goes nowhere without a session and a secure address', async () => {
-    for (const base of ['', 'nothing', 'file:///tmp', `http://${service.host}`]) {
+    for (const base of ['', 'nothing', 'file:///tmp', `http://${services.cloud.servicesHost}`]) {
       session.base = base;
       expect(await stream()).toEqual(error('NotConfigured', NOT_CONFIGURED));
       expect(await provider.testConnection()).toEqual({ ok: false, error: NOT_CONFIGURED });
@@ -274,37 +269,37 @@ describe('a request to the assistant', () => {
     session.token = null;
     expect(await stream()).toEqual(error('NotAuthorized', SIGN_IN));
     expect(await provider.testConnection()).toEqual({ ok: false, error: SIGN_IN });
-    expect(service.received).toEqual([]);
+    expect(await received()).toEqual([]);
   });
 
   it('follows the environment in a development build alone', async () => {
-    vi.stubEnv('OSTREL_ASSISTANT_API_URL', ` ${service.url}/x `);
+    vi.stubEnv('OSTREL_ASSISTANT_API_URL', ` https://${services.cloud.servicesHost}/x `);
     vi.stubEnv('OSTREL_ASSISTANT_TOKEN', ' developer ');
     session.base = '';
     expect(await stream()).toEqual(error('NotConfigured', NOT_CONFIGURED));
     provider = newProvider(true);
     expect(await stream()).toEqual(DONE);
-    expect(service.received).toMatchObject([{ headers: { authorization: 'Bearer developer' } }]);
+    expect(await received()).toMatchObject([{ headers: { authorization: 'Bearer developer' } }]);
 
-    service.answers = [answer(401)];
+    await services.answer(answer(401));
     expect(await stream()).toEqual(error('NotAuthorized', SIGN_IN, 401));
-    expect(service.received).toHaveLength(2);
+    expect(await received()).toHaveLength(2);
     vi.stubEnv('OSTREL_ASSISTANT_API_URL', ' ');
     expect(await stream()).toEqual(error('NotConfigured', NOT_CONFIGURED));
   });
 });
 
 describe('the connection test', () => {
-  it.each<[string, Service['answers'], object]>([
+  it.each<[string, Answer[], object]>([
     ['200', [answer(200, { minAppVersion: '1.0.0' })], { ok: true }],
     ['a renewed token', [answer(401), answer(200)], { ok: true }],
     ['503', [answer(503)], { ok: false, error: GENERIC }],
     ['426', [answer(426)], { ok: false, error: UPGRADE }],
     ['a closed connection', [(response) => response.destroy()], { ok: false, error: GENERIC }],
   ])('reads %s', async (_, answers, result) => {
-    service.answers = answers;
+    await services.answer(...answers);
     expect(await provider.testConnection()).toEqual(result);
-    expect(service.received[0]).toMatchObject({
+    expect((await received())[0]).toMatchObject({
       method: 'GET',
       url: '/ostrel-orvend-wizard/status',
       headers: { accept: 'application/json', authorization: 'Bearer token-1', 'x-app-version': '4.2.0' },

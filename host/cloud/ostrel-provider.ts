@@ -1,10 +1,10 @@
 import type { Dispatcher } from 'undici';
+import { z } from 'zod';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
 import type { LocalServices } from '../deployment';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
-import { isRecord } from '../shapes';
 import {
   GENERIC_FAILURE_MESSAGE,
   NOT_CONFIGURED_MESSAGE,
@@ -24,8 +24,20 @@ import type {
 } from './llm-records';
 import { readNdjson } from './ndjson';
 import { lookupEveryAddress } from './public-host';
+import { unpacked } from './unpacked';
 
 const STATUS_TIMEOUT_MS = 10_000;
+
+/** One line of an answer. Only its type must be there; what else has the wrong kind counts as missing. */
+const Line = z.object({
+  type: z.string(),
+  blockType: z.string().catch('text'),
+  toolName: z.string().optional().catch(undefined),
+  delta: z.string().catch(''),
+  title: z.string().catch('Unknown service error'),
+  content: z.array(z.looseObject({ type: z.string() })).catch([]),
+  stopReason: z.string().nullable().catch(null),
+});
 
 export interface OstrelProviderOptions {
   /** Lets the environment name another service and token; only for development. */
@@ -81,7 +93,7 @@ export class OstrelProvider implements LlmProvider {
         token,
       );
       if (!isSuccess(response)) {
-        const error = await parseHttpError(response.statusCode, response.body);
+        const error = await parseHttpError(response.statusCode, unpacked(response));
         own.signal.throwIfAborted();
         return { ok: false, error };
       }
@@ -111,7 +123,7 @@ export class OstrelProvider implements LlmProvider {
       const request = { url, method: 'GET', headers: { Accept: 'application/json' }, signal } as const;
       const response = await this.#fetchWithAuthRetry(request, token);
       if (!isSuccess(response)) {
-        return { ok: false, error: (await parseHttpError(response.statusCode, response.body)).message };
+        return { ok: false, error: (await parseHttpError(response.statusCode, unpacked(response))).message };
       }
       await response.body.dump();
       return { ok: true };
@@ -170,29 +182,24 @@ async function readMessage(
     logger.warn('Ostrel assistant response carried no body stream');
     return failure('APIError', GENERIC_FAILURE_MESSAGE);
   }
-  for await (const line of readNdjson(response.body, onChunk)) {
-    const { type, blockType, toolName, delta, title, content, stopReason } = isRecord(line) ? line : {};
-    if (typeof type !== 'string') throw new TypeError('Ostrel assistant service sent a line without a type');
+  for await (const line of readNdjson(unpacked(response), onChunk)) {
+    const { data } = Line.safeParse(line);
+    if (!data) throw new TypeError('Ostrel assistant service sent a line without a type');
+    const { type, blockType, toolName, delta, title, content, stopReason } = data;
     if (type === 'block-start') {
-      const block = { requestId, type: 'block_start', blockType: textOr('text', blockType) } as const;
-      emit(blockType === 'tool_use' && typeof toolName === 'string' ? { ...block, toolName } : block);
+      const block = { requestId, type: 'block_start', blockType } as const;
+      emit(blockType === 'tool_use' && toolName !== undefined ? { ...block, toolName } : block);
     } else if (type === 'text-delta') {
-      emit({ requestId, type: 'text_delta', text: textOr('', delta) });
+      emit({ requestId, type: 'text_delta', text: delta });
     } else if (type === 'message-stop') {
-      return {
-        ok: true,
-        content: Array.isArray(content) ? content : [],
-        stopReason: typeof stopReason === 'string' ? stopReason : null,
-      };
+      return { ok: true, content, stopReason };
     } else if (type.endsWith('Error')) {
-      return failure(type, textOr('Unknown service error', title));
+      return failure(type, title);
     }
   }
   logger.warn('Ostrel assistant stream ended without message-stop');
   return failure('APIError', GENERIC_FAILURE_MESSAGE);
 }
-
-const textOr = (fallback: string, value: unknown): string => (typeof value === 'string' ? value : fallback);
 
 const failure = (type: string, message: string): LlmStreamResult => ({ ok: false, error: { type, message } });
 

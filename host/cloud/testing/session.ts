@@ -1,0 +1,28 @@
+import type { TokenProvider } from '../../auth';
+
+/** Somebody who is signed in. */
+export class Session implements TokenProvider {
+  token: string | null = 'token-1';
+  /** What a forced refresh gives. */
+  renewed: string | null = 'token-2';
+  refreshes = 0;
+  invalidated = 0;
+
+  constructor(public base: string) {}
+
+  getAccessToken(forceRefresh = false): Promise<string | null> {
+    if (forceRefresh) {
+      this.refreshes += 1;
+      this.token = this.renewed;
+    }
+    return Promise.resolve(this.token);
+  }
+
+  apiBaseUrl(): string {
+    return this.base;
+  }
+
+  invalidateAccessToken(): void {
+    this.invalidated += 1;
+  }
+}
