@@ -1,12 +1,16 @@
 import { bootstrapApplication } from '@angular/platform-browser';
 import { PAGE_LOG_TAG } from '@orvend/core-data-access';
+import { config } from 'zod';
 import { AppComponent } from './app/app.component';
 import { appConfig } from './app/app.config';
+
+// The page may not compile code of its own, which the library would otherwise try.
+config({ jitless: true });
 
 bootstrapApplication(AppComponent, appConfig).then(
   () => {
     const line = {
-      level: 'info',
+      level: 'info' as const,
       message: `${PAGE_LOG_TAG}Bootstrapped`,
       data: { sincePageLoadMs: Math.round(performance.now()) },
     };

@@ -29,7 +29,7 @@ describe('OnboardingWizardComponent', () => {
   beforeEach(() => {
     main = new MainProcess({
       'auth:login': SIGNED_IN,
-      'auth:verify-connection': { success: true, error: null },
+      'auth:verify-connection': { success: true, answered: true, error: null },
     });
     const guard = () =>
       new RedirectCommand(TestBed.inject(Router).createUrlTree(['/onboarding']), { info: 'guard_redirect' });
@@ -82,7 +82,7 @@ describe('OnboardingWizardComponent', () => {
     expect(page().querySelector('[role=alert]')?.textContent).toBe('Sign-in was declined.');
     expect(buttons()).toEqual(['Back', 'Try again']);
 
-    let answer: (status: unknown) => void = () => undefined;
+    let answer: (status: typeof SIGNED_OUT) => void = () => undefined;
     main.answer('auth:login', () => new Promise((resolve) => (answer = resolve)));
     main.answer('auth:cancel-login', () => answer(SIGNED_OUT));
     await press('Try again');

@@ -35,7 +35,9 @@ describe('AuthStore', () => {
   });
 
   it('checks a new session once, whoever hears of it', async () => {
-    const main = new MainProcess({ 'auth:verify-connection': { success: false, error: 'not authorized' } });
+    const main = new MainProcess({
+      'auth:verify-connection': { success: false, answered: true, error: 'not authorized' },
+    });
     const store = TestBed.inject(AuthStore);
     await store.verifyNewSession();
     store.setStatus(SIGNED_IN);

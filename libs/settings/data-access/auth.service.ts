@@ -1,12 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import type { AuthStatus, VerifyResult } from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
-import type { AuthStatus } from '@orvend/core-utils';
-
-/** What an authenticated request to the API proved. */
-export interface VerifyResult {
-  readonly success: boolean;
-  readonly error: string | null;
-}
 
 /** Asks the main process, which holds the session; no token ever comes here. */
 @Injectable({ providedIn: 'root' })

@@ -54,6 +54,14 @@ describe('SettingsStore', () => {
 });
 
 describe('SettingsService', () => {
+  it('reads the default in place of a value that was damaged, and keeps the others', async () => {
+    const watch = { id: 'w1', watchPath: '/in', workflowId: 'w1', workflowName: '', destPath: '/out' };
+    const watchFolders = [{ ...watch, enabled: true, debounceMs: 3000, createdAt: '' }];
+    const damaged = { theme: 7, executionMode: 'turbo', watchFolders: [...watchFolders, watch, null] };
+    new MainProcess({ 'settings:get': { ...STORED, ...damaged, runHistory: [] } });
+    expect(await TestBed.inject(SettingsService).load()).toEqual({ ...STORED, watchFolders, runHistory: [] });
+  });
+
   it('sends the preferences of a record and none of its lists', async () => {
     const main = new MainProcess();
     await TestBed.inject(SettingsService).save({ ...STORED, ...{ runHistory: [] } });

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import type { WatchTriggeredEvent } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { WatchFolderService } from './watch-folder.service';
-import type { WatchTriggeredEvent } from './watch-folder.service';
 
 const arrived = (...files: string[]): WatchTriggeredEvent => ({
   configId: 'w1',

@@ -1,29 +1,12 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import type {
+  WatchCatchupItem,
+  WatchFolderConfig,
+  WatchFolderStatus,
+  WatchSaveOutcome,
+  WatchTriggeredEvent,
+} from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
-import type { WatchFolderConfig } from '@orvend/core-utils';
-
-export interface WatchFolderStatus {
-  readonly id: string;
-  /** A watcher is running for it. */
-  readonly active: boolean;
-}
-
-/** New files in a watched folder. */
-export interface WatchTriggeredEvent {
-  readonly configId: string;
-  readonly watchPath: string;
-  readonly workflowId: string;
-  readonly workflowName: string;
-  readonly destPath: string;
-  /** Full paths. */
-  readonly files: readonly string[];
-}
-
-/** Files that arrived while the application was closed. */
-export type WatchCatchupItem = WatchTriggeredEvent;
-
-/** "paused": it waits, because all watching is paused from the tray. Only "failed" is a problem. */
-export type WatchSaveOutcome = 'started' | 'paused' | 'failed' | 'not-requested';
 
 type TriggerListener = (event: WatchTriggeredEvent) => void;
 
@@ -36,7 +19,7 @@ export class WatchFolderService {
   private kept: WatchTriggeredEvent[] = [];
 
   constructor() {
-    const unsubscribe = this.bridge.on<WatchTriggeredEvent>('watch:triggered', (event) => {
+    const unsubscribe = this.bridge.on('watch:triggered', (event) => {
       if (this.listeners.length === 0) {
         this.kept.push(event);
       }
@@ -46,8 +29,8 @@ export class WatchFolderService {
   }
 
   /** Stores the watch and starts or stops watching to match. */
-  async save(config: WatchFolderConfig): Promise<WatchSaveOutcome> {
-    return (await this.bridge.invoke<WatchSaveOutcome | undefined>('watch:save', config)) ?? 'not-requested';
+  save(config: WatchFolderConfig): Promise<WatchSaveOutcome> {
+    return this.bridge.invoke('watch:save', config).then((outcome?: WatchSaveOutcome) => outcome ?? 'not-requested');
   }
 
   remove(id: string): Promise<void> {
@@ -63,8 +46,8 @@ export class WatchFolderService {
   }
 
   /** Each file is reported once: the caller must act on what it gets. */
-  async catchup(): Promise<WatchCatchupItem[]> {
-    return (await this.bridge.invoke<WatchCatchupItem[] | null>('watch:catch-up')) ?? [];
+  catchup(): Promise<WatchCatchupItem[]> {
+    return this.bridge.invoke('watch:catch-up').then((items: WatchCatchupItem[] | null) => items ?? []);
   }
 
   /** Returns the function that removes the listener. */

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
-import { MatButtonToggle, MatButtonToggleGroup } from '@angular/material/button-toggle';
 import type { ThemePreference } from '@orvend/core-utils';
 import { FormRowComponent, SectionComponent } from '@orvend/shared-ui';
 
@@ -15,21 +14,22 @@ const THEME_OPTIONS: readonly { readonly value: ThemePreference; readonly label:
     <orvend-section heading="Appearance">
       <div class="card">
         <orvend-form-row label="Theme" hint="System follows your Mac or Windows setting.">
-          <mat-button-toggle-group
-            aria-label="Theme"
-            hideSingleSelectionIndicator
-            [value]="theme()"
-            (change)="themeChange.emit($event.value)"
-          >
+          <div class="segments" role="group" aria-label="Theme">
             @for (option of options; track option.value) {
-              <mat-button-toggle [value]="option.value">{{ option.label }}</mat-button-toggle>
+              <button
+                type="button"
+                [attr.aria-pressed]="option.value === theme()"
+                (click)="themeChange.emit(option.value)"
+              >
+                {{ option.label }}
+              </button>
             }
-          </mat-button-toggle-group>
+          </div>
         </orvend-form-row>
       </div>
     </orvend-section>
   `,
-  imports: [FormRowComponent, MatButtonToggle, MatButtonToggleGroup, SectionComponent],
+  imports: [FormRowComponent, SectionComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppearanceSectionComponent {

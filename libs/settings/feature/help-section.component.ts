@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { readableError } from '@orvend/settings-data-access';
 import { FormRowComponent, SectionComponent } from '@orvend/shared-ui';
@@ -15,22 +14,20 @@ const PLATFORM_LABELS: Readonly<Record<string, string>> = { darwin: 'macOS', win
           label="Export diagnostics for support"
           hint="Saves a file with the app’s logs to send to Ostrel support."
         >
-          <p rowDetail role="status">{{ diagnosticsMessage() }}</p>
-          <button type="button" matButton="outlined" (click)="onExportDiagnostics()">Export…</button>
+          <p class="line message" rowDetail role="status">{{ diagnosticsMessage() }}</p>
+          <button type="button" class="button" (click)="onExportDiagnostics()">Export…</button>
         </orvend-form-row>
         <orvend-form-row label="Version" [hint]="version()" />
       </div>
     </orvend-section>
   `,
   styles: `
-    p {
-      font-size: var(--text-sm);
-    }
-    p:not(:empty) {
-      margin-top: var(--space-1);
+    /* Always there, so that a screen reader hears what comes into it. */
+    p:empty {
+      margin: 0;
     }
   `,
-  imports: [FormRowComponent, MatButton, SectionComponent],
+  imports: [FormRowComponent, SectionComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class HelpSectionComponent {
@@ -49,7 +46,7 @@ export class HelpSectionComponent {
 
   private async exportDiagnostics(): Promise<string> {
     try {
-      const path = await this.bridge.invoke<string | null>('diagnostics:export');
+      const path = await this.bridge.invoke('diagnostics:export');
       return path ? `Diagnostics saved to ${path}` : 'Diagnostics export was cancelled.';
     } catch (error) {
       return `Could not export diagnostics: ${readableError(error)}`;

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import { MatRadioButton, MatRadioGroup } from '@angular/material/radio';
 import type { ExecutionMode } from '@orvend/core-utils';
 import { IconComponent, SectionComponent, SpinnerComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faTriangleExclamationOutline } from '@orvend/shared-utils';
@@ -25,7 +24,7 @@ const EXECUTION_MODE_OPTIONS: readonly ExecutionModeOption[] = [
   selector: 'orvend-processing-section',
   templateUrl: './processing-section.component.html',
   styleUrl: './processing-section.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent, MatRadioButton, MatRadioGroup, SectionComponent, SpinnerComponent],
+  imports: [FaToSvgIconPipe, IconComponent, SectionComponent, SpinnerComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProcessingSectionComponent {

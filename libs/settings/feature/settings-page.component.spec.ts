@@ -43,7 +43,7 @@ describe('SettingsPageComponent', () => {
   ])('tells where the sign-in stands: %j', async (status, label, button) => {
     TestBed.inject(AuthStore).setStatus(status);
     await open();
-    expect(texts('orvend-account-section .label')).toEqual([label]);
+    expect(texts('orvend-account-section .name')).toEqual([label]);
     expect(texts('orvend-account-section button')).toEqual(button ? [button] : []);
   });
 
@@ -64,6 +64,18 @@ describe('SettingsPageComponent', () => {
     await press('Sign in');
     await press('Sign out');
     expect(texts('orvend-account-section button')).toEqual(['Sign in']);
+  });
+
+  it('keeps the focus on the button that changes, and cancels nothing by a double click', async () => {
+    main.answer('auth:login', () => new Promise(() => undefined));
+    await open();
+    const button = page().querySelector<HTMLElement>('orvend-account-section button')!;
+    button.focus();
+    button.dispatchEvent(new MouseEvent('click', { detail: 1 }));
+    await fixture.whenStable();
+    button.dispatchEvent(new MouseEvent('click', { detail: 2 }));
+    expect(document.activeElement?.textContent.trim()).toBe('Cancel');
+    expect(main.sent('auth:cancel-login')).toEqual([]);
   });
 
   it('sends one sign-out for two quick presses', async () => {
@@ -101,7 +113,7 @@ describe('SettingsPageComponent', () => {
       { name: 'ErrorStateShown', properties: { surface: 'settings_save_error', error_code: 'TypeError' } },
     ]);
 
-    let finish: (value?: unknown) => void = () => undefined;
+    let finish: () => void = () => undefined;
     main.answer('settings:set', () => new Promise((resolve) => (finish = resolve)));
     await press('Keep running in the background');
     expect(texts('[role=alert]')).toHaveLength(1);

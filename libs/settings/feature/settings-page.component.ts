@@ -92,7 +92,7 @@ export class SettingsPageComponent {
   private async askEngine(): Promise<void> {
     let available = false;
     try {
-      available = (await this.bridge.localStatus<{ available: boolean } | null>())?.available === true;
+      available = (await this.bridge.localStatus()).available;
     } catch {
       // An engine that can't be asked can't run anything either.
     }

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
-import { MatFabButton } from '@angular/material/button';
 import { MatTooltip } from '@angular/material/tooltip';
 import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
@@ -9,7 +8,6 @@ import { IconComponent } from './icon.component';
   selector: 'orvend-assistant-fab',
   template: `
     <button
-      matFab
       type="button"
       aria-label="Ostrel Assistant"
       matTooltip="Ostrel Assistant"
@@ -17,11 +15,11 @@ import { IconComponent } from './icon.component';
       [class.working]="working()"
       (click)="pressed.emit()"
     >
-      <orvend-icon [icon]="icon" [size]="20" />
+      <orvend-icon class="large" [icon]="icon" />
     </button>
   `,
   styleUrl: './assistant-fab.component.scss',
-  imports: [IconComponent, MatFabButton, MatTooltip],
+  imports: [IconComponent, MatTooltip],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AssistantFabComponent {

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
 import { MatDialogClose, MatDialogTitle } from '@angular/material/dialog';
 import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
@@ -9,12 +8,12 @@ import { IconComponent } from './icon.component';
   selector: 'orvend-dialog-header',
   template: `
     <h2 mat-dialog-title><ng-content /></h2>
-    <button type="button" matIconButton mat-dialog-close aria-label="Close">
-      <orvend-icon [icon]="closeIcon | faToSvgIcon" [size]="14" />
+    <button type="button" class="icon-button" mat-dialog-close aria-label="Close">
+      <orvend-icon class="small" [icon]="closeIcon | faToSvgIcon" />
     </button>
   `,
   styleUrl: './dialog-header.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent, MatDialogClose, MatDialogTitle, MatIconButton],
+  imports: [FaToSvgIconPipe, IconComponent, MatDialogClose, MatDialogTitle],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DialogHeaderComponent {

@@ -8,7 +8,7 @@ import { IconComponent } from './icon.component';
   selector: 'orvend-empty-state',
   template: `
     @if (icon(); as icon) {
-      <div class="tile"><orvend-icon [icon]="icon | faToSvgIcon" [size]="28" /></div>
+      <div class="tile"><orvend-icon [icon]="icon | faToSvgIcon" /></div>
     }
     <h3>{{ title() }}</h3>
     @if (message()) {

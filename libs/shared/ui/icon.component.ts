@@ -2,28 +2,47 @@ import { ChangeDetectionStrategy, Component, computed, inject, input } from '@an
 import { DomSanitizer } from '@angular/platform-browser';
 import type { SvgIcon } from '@orvend/shared-utils';
 
-/** Draws an icon in the current text colour: `<orvend-icon [icon]="faPlus | faToSvgIcon" />`. Silent for screen readers. */
+/**
+ * Draws an icon in the current text colour: `<orvend-icon [icon]="faPlus | faToSvgIcon" />`. 16 px wide, unless it has
+ * the class "small" (14) or "large" (20) or the piece around it says otherwise. Silent for screen readers.
+ */
 @Component({
   selector: 'orvend-icon',
-  template: `<svg [attr.viewBox]="icon().viewBox" [innerHTML]="drawing()"></svg>`,
+  template: `<svg [attr.viewBox]="icon().viewBox" [attr.preserveAspectRatio]="fit()" [innerHTML]="drawing()"></svg>`,
   styles: `
     :host {
-      display: inline-flex;
+      display: inline-block;
       flex: none;
+      width: 16px;
+      height: 16px;
       vertical-align: -0.2em;
     }
+    :host(.small) {
+      width: 14px;
+      height: 14px;
+    }
+    :host(.large) {
+      width: 20px;
+      height: 20px;
+    }
     svg {
+      display: block;
       width: 100%;
       height: 100%;
       fill: currentColor;
     }
   `,
-  host: { 'aria-hidden': 'true', '[style.width.px]': 'size()', '[style.height.px]': 'size()' },
+  host: { class: 'icon', 'aria-hidden': 'true' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class IconComponent {
   readonly icon = input.required<SvgIcon>();
-  readonly size = input(16);
+
+  /** The empty space above and below a drawing may fall off, or the drawing would shrink with it. */
+  protected readonly fit = computed(() => {
+    const [, , width = 0, height = 0] = this.icon().viewBox.split(' ').map(Number);
+    return height > width ? 'xMidYMid slice' : null;
+  });
 
   private readonly sanitizer = inject(DomSanitizer);
   // Angular strips drawings from inner markup; every icon is a constant of this application.

@@ -10,6 +10,7 @@ export { EmptyStateComponent } from './empty-state.component';
 export { IconComponent } from './icon.component';
 export { FormRowComponent } from './layout/form-row.component';
 export { PageComponent } from './layout/page.component';
+export { PageHeaderComponent } from './layout/page-header.component';
 export { SectionComponent } from './layout/section.component';
 export { StepIndicatorComponent } from './layout/step-indicator.component';
 export { MarkdownViewComponent } from './markdown-view.component';
@@ -20,3 +21,5 @@ export type { WorkflowCreatedDetail, WorkflowOpenedDetail } from './sidebar/work
 export { SpinnerComponent } from './spinner.component';
 export { StatusBadgeComponent } from './status-badge.component';
 export { SwitchComponent } from './switch.component';
+export { WorkflowMenuComponent } from './workflow-menu.component';
+export type { WorkflowMenuAction } from './workflow-menu.component';

@@ -15,7 +15,6 @@ import {
   viewChild,
 } from '@angular/core';
 import type { TemplateRef } from '@angular/core';
-import { MatButton, MatIconButton } from '@angular/material/button';
 import { FaToSvgIconPipe, faCircleInfo, faXmark } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
@@ -31,7 +30,7 @@ interface VisibleNotification {
   selector: 'orvend-notification-outlet',
   templateUrl: './notification-outlet.component.html',
   styleUrl: './notification-outlet.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent, MatButton, MatIconButton],
+  imports: [FaToSvgIconPipe, IconComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class NotificationOutletComponent {

@@ -1,13 +1,11 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
 
-/** Something is under way; the words beside it say what. */
+/** Something is under way; the words beside it say what. As large as an icon in its place. */
 @Component({
   selector: 'orvend-spinner',
-  template: '',
+  template: `<svg viewBox="0 0 16 16"><circle cx="8" cy="8" r="6.25" pathLength="10" /></svg>`,
   styleUrl: './spinner.component.scss',
-  host: { 'aria-hidden': 'true', '[style.width.px]': 'size()', '[style.height.px]': 'size()' },
+  host: { class: 'icon', 'aria-hidden': 'true' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class SpinnerComponent {
-  readonly size = input(16);
-}
+export class SpinnerComponent {}

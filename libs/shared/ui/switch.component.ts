@@ -1,6 +1,9 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 
-/** An on/off switch that says "ON" or "OFF" inside. It shows `checked` and reports what the person asked for. */
+/**
+ * An on/off switch that says "ON" or "OFF" inside. It shows `checked` and reports what the person asked for. A disabled
+ * one is still reached with Tab, so that its tooltip can say why.
+ */
 @Component({
   selector: 'orvend-switch',
   template: `
@@ -9,8 +12,8 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
       role="switch"
       [attr.aria-checked]="checked()"
       [attr.aria-label]="label()"
-      [disabled]="disabled()"
-      (click)="checkedChange.emit(!checked())"
+      [attr.aria-disabled]="disabled()"
+      (click)="disabled() || checkedChange.emit(!checked())"
     >
       <span class="word" aria-hidden="true">{{ checked() ? 'ON' : 'OFF' }}</span>
       <span class="thumb"></span>

@@ -17,6 +17,13 @@ export { normalizeSavedWorkflowEntry, workflowModeOf } from './workflow-manager/
 export type { SavedWorkflowEntry, WorkflowMode } from './workflow-manager/saved-workflow';
 export { WorkflowManagerService } from './workflow-manager/workflow-manager.service';
 export type { NewWorkflowResult } from './workflow-manager/workflow-manager.service';
+export { deriveWorkflowStatus, isWorkflowRunnable } from './workflow-manager/workflow-status';
+export type {
+  WorkflowStatus,
+  WorkflowStatusInput,
+  WorkflowStatusKind,
+  WorkflowStatusTone,
+} from './workflow-manager/workflow-status';
 export { WORKFLOW_EXPORT_HANDLER, WORKFLOW_IMPORT_HANDLER, WORKFLOW_STORAGE } from './workflow-manager/workflow-tokens';
 export type { WorkflowStorage } from './workflow-manager/workflow-tokens';
 export { WorkflowRunStatusService, isTerminalPhase } from './workflow-run-status.service';

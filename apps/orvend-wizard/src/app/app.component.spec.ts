@@ -19,7 +19,7 @@ describe('AppComponent', () => {
     main = new MainProcess({
       'settings:get': stored({}),
       'auth:status': SIGNED_IN,
-      'auth:verify-connection': { success: true, error: null },
+      'auth:verify-connection': { success: true, answered: true, error: null },
     });
     TestBed.configureTestingModule({ providers: appConfig.providers });
   });

@@ -8,10 +8,16 @@ import type { ApplicationConfig } from '@angular/core';
 import { TitleStrategy, provideRouter, withHashLocation } from '@angular/router';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { GlobalErrorHandler, NotificationStore } from '@orvend/core-data-access';
-import { APP_NOTIFIER, WORKFLOW_STORAGE } from '@orvend/shared-utils';
-import type { WorkflowStorage } from '@orvend/shared-utils';
+import {
+  APP_NOTIFIER,
+  WORKFLOW_EXPORT_HANDLER,
+  WORKFLOW_IMPORT_HANDLER,
+  WORKFLOW_STORAGE,
+} from '@orvend/shared-utils';
+import type { SavedWorkflowEntry, WorkflowStorage } from '@orvend/shared-utils';
 import { appRoutes } from './app.routes';
 import { PageTitleStrategy } from './page-title-strategy';
+import { WorkflowPortService } from './workflow-port/workflow-port.service';
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -23,12 +29,25 @@ export const appConfig: ApplicationConfig = {
     { provide: ErrorHandler, useClass: GlobalErrorHandler },
     { provide: APP_NOTIFIER, useExisting: NotificationStore },
     { provide: WORKFLOW_STORAGE, useFactory: workflowStorage },
+    { provide: WORKFLOW_EXPORT_HANDLER, useFactory: exportHandler },
+    { provide: WORKFLOW_IMPORT_HANDLER, useFactory: importHandler },
   ],
 };
 
 function workflowStorage(bridge = inject(BridgeService)): WorkflowStorage {
   return {
-    load: () => bridge.invoke('settings:get', 'savedWorkflows'),
+    load: async () => {
+      const stored = await bridge.invoke('settings:get', 'savedWorkflows');
+      return Array.isArray(stored) ? stored : null;
+    },
     save: (savedWorkflows) => bridge.invoke('settings:set', { savedWorkflows }),
   };
+}
+
+function exportHandler(port = inject(WorkflowPortService)) {
+  return (entry: SavedWorkflowEntry) => port.exportWorkflow(entry);
+}
+
+function importHandler(port = inject(WorkflowPortService)) {
+  return () => port.importWorkflow();
 }

@@ -4,6 +4,8 @@ import { NotificationStore } from '@orvend/core-data-access';
 import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsService, SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
+import { RunNotificationService } from './automatic-runs/run-notification.service';
+import { WatchFolderTriggerService } from './automatic-runs/watch-folder-trigger.service';
 import { SessionService } from './session.service';
 import { TopBannerService } from './top-banner/top-banner.service';
 
@@ -19,13 +21,16 @@ export class StartUpService {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly history = inject(HistoryStore);
   private readonly session = inject(SessionService);
+  private readonly watchTriggers = inject(WatchFolderTriggerService);
+  private readonly runNotifications = inject(RunNotificationService);
   private readonly topBanner = inject(TopBannerService);
 
   async run(): Promise<void> {
     void this.showLoadWarning();
     await this.loadSettings();
     await Promise.all([this.workflows.loadIndex(), this.history.loadHistory()]);
-    // Automatic runs start here, ahead of the banner: what they do first needs both lists.
+    this.watchTriggers.start();
+    this.runNotifications.start();
     this.topBanner.start();
     this.session.follow();
     await this.session.pull();
@@ -34,8 +39,8 @@ export class StartUpService {
 
   private async showLoadWarning(): Promise<void> {
     try {
-      const warning = await this.bridge.invoke<string | null>('settings:get', 'loadWarning');
-      if (warning) {
+      const warning = await this.bridge.invoke('settings:get', 'loadWarning');
+      if (typeof warning === 'string' && warning) {
         this.notifications.notify('warning', warning, { sticky: true });
       }
     } catch {

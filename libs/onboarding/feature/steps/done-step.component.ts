@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, output } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { FocusWhenShownDirective } from '../focus-when-shown.directive';
 
 @Component({
@@ -14,21 +13,21 @@ import { FocusWhenShownDirective } from '../focus-when-shown.directive';
     <ul>
       <li>
         <h3>Signed in</h3>
-        <p>Your Ostrel account is connected</p>
+        <p class="line">Your Ostrel account is connected</p>
       </li>
       <li>
         <h3>Workspace Ready</h3>
-        <p>Build, test, and run workflows</p>
+        <p class="line">Build, test, and run workflows</p>
       </li>
     </ul>
     <div class="actions">
-      <button type="button" class="large" matButton="filled" orvendFocusWhenShown (click)="completed.emit()">
+      <button type="button" class="button primary large" orvendFocusWhenShown (click)="completed.emit()">
         Get Started
       </button>
     </div>
   `,
   styleUrls: ['./step.scss', './done-step.component.scss'],
-  imports: [FocusWhenShownDirective, MatButton],
+  imports: [FocusWhenShownDirective],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DoneStepComponent {

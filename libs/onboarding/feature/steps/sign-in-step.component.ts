@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, output, signal } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { AuthService, AuthStore } from '@orvend/settings-data-access';
 import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleCheck, faIdCardOutline } from '@orvend/shared-utils';
@@ -9,7 +8,7 @@ import { FocusWhenShownDirective } from '../focus-when-shown.directive';
   selector: 'orvend-sign-in-step',
   templateUrl: './sign-in-step.component.html',
   styleUrls: ['./step.scss', './sign-in-step.component.scss'],
-  imports: [FaToSvgIconPipe, FocusWhenShownDirective, IconComponent, MatButton, SpinnerComponent],
+  imports: [FaToSvgIconPipe, FocusWhenShownDirective, IconComponent, SpinnerComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SignInStepComponent {

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, output } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { OrvendLogoComponent } from '@orvend/shared-ui';
 import { FocusWhenShownDirective } from '../focus-when-shown.directive';
 
@@ -14,18 +13,16 @@ import { FocusWhenShownDirective } from '../focus-when-shown.directive';
         <li>
           <span class="number" aria-hidden="true">{{ $index + 1 }}</span>
           <h3>{{ item.title }}</h3>
-          <p>{{ item.line }}</p>
+          <p class="line">{{ item.line }}</p>
         </li>
       }
     </ol>
     <div class="actions">
-      <button type="button" class="large" matButton="filled" orvendFocusWhenShown (click)="next.emit()">
-        Get Started
-      </button>
+      <button type="button" class="button primary large" orvendFocusWhenShown (click)="next.emit()">Get Started</button>
     </div>
   `,
   styleUrls: ['./step.scss', './welcome-step.component.scss'],
-  imports: [FocusWhenShownDirective, MatButton, OrvendLogoComponent],
+  imports: [FocusWhenShownDirective, OrvendLogoComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class WelcomeStepComponent {

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import { AuthService, AuthStore, readableError } from '@orvend/settings-data-access';
@@ -8,11 +7,24 @@ import { accountInitials } from './account-initials';
 
 type AccountState = 'signed-in' | 'signing-in' | 'restoring' | 'signed-out';
 
+interface AccountAction {
+  readonly label: string;
+  readonly run: () => void;
+  /** What a person is here for. */
+  readonly leads?: boolean;
+}
+
+interface AccountRow {
+  readonly label: string;
+  readonly hint: string;
+  readonly action?: AccountAction;
+}
+
 @Component({
   selector: 'orvend-account-section',
   templateUrl: './account-section.component.html',
   styleUrl: './account-section.component.scss',
-  imports: [FormRowComponent, MatButton, SectionComponent, SpinnerComponent, StatusBadgeComponent],
+  imports: [FormRowComponent, SectionComponent, SpinnerComponent, StatusBadgeComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AccountSectionComponent {
@@ -30,21 +42,30 @@ export class AccountSectionComponent {
     return this.auth.isBusy() ? 'restoring' : 'signed-out';
   });
 
-  protected readonly row = computed((): { readonly label: string; readonly hint: string } => {
+  protected readonly row = computed((): AccountRow => {
     switch (this.state()) {
       case 'signed-in': {
         const email = this.auth.user()?.email;
         const maker = 'Signed in with Ostrel';
-        return { label: this.auth.displayName(), hint: email ? `${email} · ${maker}` : maker };
+        return {
+          label: this.auth.displayName(),
+          hint: email ? `${email} · ${maker}` : maker,
+          action: { label: 'Sign out', run: () => void this.onSignOut() },
+        };
       }
       case 'signing-in':
-        return { label: 'Signing in…', hint: 'Finish signing in in your browser.' };
+        return {
+          label: 'Signing in…',
+          hint: 'Finish signing in in your browser.',
+          action: { label: 'Cancel', run: () => this.onCancelSignIn() },
+        };
       case 'restoring':
         return { label: 'Restoring your session…', hint: '' };
       case 'signed-out':
         return {
           label: 'You are not signed in',
           hint: 'Sign in with Ostrel to run workflows that use the Ostrel cloud and the assistant.',
+          action: { label: 'Sign in', run: () => void this.onSignIn(), leads: true },
         };
     }
   });
@@ -56,6 +77,18 @@ export class AccountSectionComponent {
       const error = this.auth.authError();
       untracked(() => error && this.reportSignInError());
     });
+  }
+
+  /**
+   * All states share one button, which keeps the keyboard's place. So the second half of a double click, or a key that is
+   * held down, would press what the first press brought.
+   */
+  protected onPress(action: AccountAction, { detail }: MouseEvent): void {
+    if (detail <= 1) action.run();
+  }
+
+  protected onKeyDown(event: KeyboardEvent): void {
+    if (event.repeat && event.key === 'Enter') event.preventDefault();
   }
 
   protected async onSignIn(): Promise<void> {

@@ -38,8 +38,8 @@ describe('AppBannerComponent', () => {
     expect(events).toEqual(['open', 'other', 'dismissed', 'later']);
     expect(buttons[2]?.getAttribute('aria-label')).toBe('Dismiss');
     // Without an emphasis: outlined in the first row, flat in the second.
-    expect(buttons[1]?.classList).toContain('mat-mdc-outlined-button');
-    expect(buttons[3]?.classList).toContain('mat-mdc-button');
+    expect(buttons[1]?.classList).not.toContain('quiet');
+    expect(buttons[3]?.classList).toContain('quiet');
   });
 
   it('never reads names as markup', async () => {

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import { MatButton, MatIconButton } from '@angular/material/button';
 import { MatTooltip } from '@angular/material/tooltip';
 import {
   FaToSvgIconPipe,
@@ -21,7 +20,10 @@ const TONE_ICONS = {
   neutral: faCircleInfo,
 };
 
-/** The application's one banner: draws a view and reports which button was pressed. It never hides itself. */
+/**
+ * The application's one banner: draws a view and reports which button was pressed. It never hides itself. With the class
+ * "top" it spans the window above a page.
+ */
 @Component({
   selector: 'orvend-app-banner',
   templateUrl: './app-banner.component.html',
@@ -32,7 +34,7 @@ const TONE_ICONS = {
     '[attr.data-tone]': 'view().tone',
     '[class.two-rows]': '!!view().secondRow',
   },
-  imports: [FaToSvgIconPipe, IconComponent, MatButton, MatIconButton, MatTooltip],
+  imports: [FaToSvgIconPipe, IconComponent, MatTooltip],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppBannerComponent {
@@ -44,6 +46,4 @@ export class AppBannerComponent {
   protected readonly toneIcon = computed(() => TONE_ICONS[this.view().tone]);
   protected readonly closeIcon = faXmark;
   protected readonly actionIcons = { folder: faFolder, file: faFilePdf };
-
-  protected readonly appearances = { primary: 'filled', secondary: 'outlined', quiet: 'text' } as const;
 }

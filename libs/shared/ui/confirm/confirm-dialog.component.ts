@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { MatDialogActions, MatDialogContent, MatDialogRef } from '@angular/material/dialog';
 import { DialogHeaderComponent } from '../dialog-header.component';
 
@@ -23,7 +22,7 @@ export interface PromptAcceptedResult {
   selector: 'orvend-confirm-dialog',
   templateUrl: './confirm-dialog.component.html',
   styleUrl: './confirm-dialog.component.scss',
-  imports: [DialogHeaderComponent, MatButton, MatDialogActions, MatDialogContent],
+  imports: [DialogHeaderComponent, MatDialogActions, MatDialogContent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ConfirmDialogComponent {

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
 /**
- * One line of a card: what it is on the left, its control at the end. Slots: `rowLeading` (an avatar or an icon before
+ * One line of a card: what it is on the left, its control at the end. Slots: `rowLeading` (an avatar or a tile before
  * the words), `rowDetail` (more lines under the hint) and the control.
  */
 @Component({
@@ -9,15 +9,15 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
   template: `
     <ng-content select="[rowLeading]" />
     <div class="words">
-      <div class="label">{{ label() }}</div>
+      <div class="name">{{ label() }}</div>
       @if (hint()) {
-        <div class="hint">{{ hint() }}</div>
+        <div class="line">{{ hint() }}</div>
       }
       <ng-content select="[rowDetail]" />
     </div>
-    <div class="control"><ng-content /></div>
+    <div class="controls"><ng-content /></div>
   `,
-  styleUrl: './form-row.component.scss',
+  host: { class: 'row' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FormRowComponent {

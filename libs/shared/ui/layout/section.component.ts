@@ -10,11 +10,11 @@ let nextId = 0;
   selector: 'orvend-section',
   template: `
     <header>
-      <h2 [id]="headingId">{{ heading() }}</h2>
+      <h2 class="heading" [id]="headingId">{{ heading() }}</h2>
       <ng-content select="[sectionActions]" />
     </header>
     @if (hint()) {
-      <p class="hint">{{ hint() }}</p>
+      <p class="line">{{ hint() }}</p>
     }
     <ng-content />
   `,

@@ -20,7 +20,7 @@ interface StepIndicatorStep {
           [attr.aria-current]="index === current() ? 'step' : null"
         >
           <span class="mark">
-            <orvend-icon [icon]="(index < current() ? doneIcon : step.icon) | faToSvgIcon" [size]="14" />
+            <orvend-icon [icon]="(index < current() ? doneIcon : step.icon) | faToSvgIcon" />
           </span>
           <span>{{ step.label }}</span>
         </li>

@@ -32,7 +32,7 @@ describe('SidebarComponent', () => {
     fixture.componentInstance.workflowCreated.subscribe((detail) => events.push(detail));
     fixture.componentInstance.importRequested.subscribe(() => events.push('import'));
     const choose = async (text: string) => {
-      host.querySelector<HTMLElement>('.new-workflow')!.click();
+      host.querySelector<HTMLElement>('button')!.click();
       await fixture.whenStable();
       const items = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')];
       items.find((item) => item.textContent.trim() === text)!.click();
@@ -58,7 +58,7 @@ describe('SidebarComponent', () => {
   it('offers no way out of first-run setup', async () => {
     const { host } = await render({ navigationEnabled: false });
     expect(host.querySelector('nav, button')).toBeNull();
-    expect(host.querySelector('.name')?.textContent).toBe('Ostrel Orvend');
+    expect(host.querySelector('.brand')?.textContent).toMatch(/Ostrel Orvend\s*Beta$/);
     expect(host.textContent).not.toContain('(Beta)');
   });
 

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
-import { MatButton } from '@angular/material/button';
 import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import {
@@ -32,7 +31,6 @@ const NEW_WORKFLOW_ITEMS = [
   imports: [
     FaToSvgIconPipe,
     IconComponent,
-    MatButton,
     MatMenu,
     MatMenuItem,
     MatMenuTrigger,

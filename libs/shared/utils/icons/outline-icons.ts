@@ -7,10 +7,12 @@ import chartBar from '@phosphor-icons/core/assets/regular/chart-bar.svg' with { 
 import circleCheck from '@phosphor-icons/core/assets/regular/check-circle.svg' with { loader: 'text' };
 import circleExclamation from '@phosphor-icons/core/assets/regular/warning-circle.svg' with { loader: 'text' };
 import circleInfo from '@phosphor-icons/core/assets/regular/info.svg' with { loader: 'text' };
+import circleMinus from '@phosphor-icons/core/assets/regular/minus-circle.svg' with { loader: 'text' };
 import circlePause from '@phosphor-icons/core/assets/regular/pause-circle.svg' with { loader: 'text' };
 import circleXmark from '@phosphor-icons/core/assets/regular/x-circle.svg' with { loader: 'text' };
 import clipboardCheck from '@phosphor-icons/core/assets/regular/seal-check.svg' with { loader: 'text' };
 import clipboardList from '@phosphor-icons/core/assets/regular/clipboard-text.svg' with { loader: 'text' };
+import clock from '@phosphor-icons/core/assets/regular/clock.svg' with { loader: 'text' };
 import clockRotateLeft from '@phosphor-icons/core/assets/regular/clock-counter-clockwise.svg' with { loader: 'text' };
 import database from '@phosphor-icons/core/assets/regular/database.svg' with { loader: 'text' };
 import eyeSlash from '@phosphor-icons/core/assets/regular/eye-slash.svg' with { loader: 'text' };
@@ -25,6 +27,7 @@ import fileLines from '@phosphor-icons/core/assets/regular/file-text.svg' with {
 import filePdf from '@phosphor-icons/core/assets/regular/file-pdf.svg' with { loader: 'text' };
 import fileSignature from '@phosphor-icons/core/assets/regular/signature.svg' with { loader: 'text' };
 import fileWord from '@phosphor-icons/core/assets/regular/file-doc.svg' with { loader: 'text' };
+import fileXmark from '@phosphor-icons/core/assets/regular/file-x.svg' with { loader: 'text' };
 import filter from '@phosphor-icons/core/assets/regular/funnel.svg' with { loader: 'text' };
 import fingerprint from '@phosphor-icons/core/assets/regular/fingerprint.svg' with { loader: 'text' };
 import folder from '@phosphor-icons/core/assets/regular/folder.svg' with { loader: 'text' };
@@ -45,6 +48,7 @@ import lock from '@phosphor-icons/core/assets/regular/lock.svg' with { loader: '
 import lockOpen from '@phosphor-icons/core/assets/regular/lock-open.svg' with { loader: 'text' };
 import magnifyingGlass from '@phosphor-icons/core/assets/regular/magnifying-glass.svg' with { loader: 'text' };
 import objectGroup from '@phosphor-icons/core/assets/regular/unite-square.svg' with { loader: 'text' };
+import play from '@phosphor-icons/core/assets/regular/play.svg' with { loader: 'text' };
 import puzzlePiece from '@phosphor-icons/core/assets/regular/puzzle-piece.svg' with { loader: 'text' };
 import receipt from '@phosphor-icons/core/assets/regular/receipt.svg' with { loader: 'text' };
 import rightLeft from '@phosphor-icons/core/assets/regular/arrows-left-right.svg' with { loader: 'text' };
@@ -77,6 +81,7 @@ export const faCircleExclamationOutline: IconDefinition = {
   svg: circleExclamation,
 };
 export const faCircleInfoOutline: IconDefinition = { name: 'circle-info', weight: 'outline', svg: circleInfo };
+export const faCircleMinusOutline: IconDefinition = { name: 'circle-minus', weight: 'outline', svg: circleMinus };
 export const faCirclePauseOutline: IconDefinition = { name: 'circle-pause', weight: 'outline', svg: circlePause };
 export const faCircleXmarkOutline: IconDefinition = { name: 'circle-xmark', weight: 'outline', svg: circleXmark };
 export const faClipboardCheckOutline: IconDefinition = {
@@ -85,6 +90,7 @@ export const faClipboardCheckOutline: IconDefinition = {
   svg: clipboardCheck,
 };
 export const faClipboardListOutline: IconDefinition = { name: 'clipboard-list', weight: 'outline', svg: clipboardList };
+export const faClockOutline: IconDefinition = { name: 'clock', weight: 'outline', svg: clock };
 export const faClockRotateLeftOutline: IconDefinition = {
   name: 'clock-rotate-left',
   weight: 'outline',
@@ -111,10 +117,11 @@ export const faFileLinesOutline: IconDefinition = { name: 'file-lines', weight: 
 export const faFilePdfOutline: IconDefinition = { name: 'file-pdf', weight: 'outline', svg: filePdf };
 export const faFileSignatureOutline: IconDefinition = { name: 'file-signature', weight: 'outline', svg: fileSignature };
 export const faFileWordOutline: IconDefinition = { name: 'file-word', weight: 'outline', svg: fileWord };
+export const faFileXmarkOutline: IconDefinition = { name: 'file-xmark', weight: 'outline', svg: fileXmark };
 export const faFilterOutline: IconDefinition = { name: 'filter', weight: 'outline', svg: filter };
 export const faFingerprintOutline: IconDefinition = { name: 'fingerprint', weight: 'outline', svg: fingerprint };
-export const faFolderOutline: IconDefinition = { name: 'folder', weight: 'outline', svg: folder };
 export const faFolderOpenOutline: IconDefinition = { name: 'folder-open', weight: 'outline', svg: folderOpen };
+export const faFolderOutline: IconDefinition = { name: 'folder', weight: 'outline', svg: folder };
 export const faFolderTreeOutline: IconDefinition = { name: 'folder-tree', weight: 'outline', svg: folderTree };
 export const faFontOutline: IconDefinition = { name: 'font', weight: 'outline', svg: font };
 export const faGaugeHighOutline: IconDefinition = { name: 'gauge-high', weight: 'outline', svg: gaugeHigh };
@@ -127,14 +134,15 @@ export const faImageOutline: IconDefinition = { name: 'image', weight: 'outline'
 export const faLandmarkOutline: IconDefinition = { name: 'landmark', weight: 'outline', svg: landmark };
 export const faLayerGroupOutline: IconDefinition = { name: 'layer-group', weight: 'outline', svg: layerGroup };
 export const faListCheckOutline: IconDefinition = { name: 'list-check', weight: 'outline', svg: listCheck };
-export const faLockOutline: IconDefinition = { name: 'lock', weight: 'outline', svg: lock };
 export const faLockOpenOutline: IconDefinition = { name: 'lock-open', weight: 'outline', svg: lockOpen };
+export const faLockOutline: IconDefinition = { name: 'lock', weight: 'outline', svg: lock };
 export const faMagnifyingGlassOutline: IconDefinition = {
   name: 'magnifying-glass',
   weight: 'outline',
   svg: magnifyingGlass,
 };
 export const faObjectGroupOutline: IconDefinition = { name: 'object-group', weight: 'outline', svg: objectGroup };
+export const faPlayOutline: IconDefinition = { name: 'play', weight: 'outline', svg: play };
 export const faPuzzlePieceOutline: IconDefinition = { name: 'puzzle-piece', weight: 'outline', svg: puzzlePiece };
 export const faReceiptOutline: IconDefinition = { name: 'receipt', weight: 'outline', svg: receipt };
 export const faRightLeftOutline: IconDefinition = { name: 'right-left', weight: 'outline', svg: rightLeft };

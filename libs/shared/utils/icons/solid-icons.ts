@@ -1,22 +1,40 @@
+import arrowUpFromBracket from '@phosphor-icons/core/assets/bold/export-bold.svg' with { loader: 'text' };
 import check from '@phosphor-icons/core/assets/bold/check-bold.svg' with { loader: 'text' };
+import chevronDown from '@phosphor-icons/core/assets/bold/caret-down-bold.svg' with { loader: 'text' };
+import chevronRight from '@phosphor-icons/core/assets/bold/caret-right-bold.svg' with { loader: 'text' };
+import chevronUp from '@phosphor-icons/core/assets/bold/caret-up-bold.svg' with { loader: 'text' };
 import circleCheck from '@phosphor-icons/core/assets/fill/check-circle-fill.svg' with { loader: 'text' };
 import circleExclamation from '@phosphor-icons/core/assets/fill/warning-circle-fill.svg' with { loader: 'text' };
 import circleInfo from '@phosphor-icons/core/assets/fill/info-fill.svg' with { loader: 'text' };
 import circlePlay from '@phosphor-icons/core/assets/fill/play-circle-fill.svg' with { loader: 'text' };
 import circleXmark from '@phosphor-icons/core/assets/fill/x-circle-fill.svg' with { loader: 'text' };
-import clockRotateLeft from '@phosphor-icons/core/assets/fill/clock-counter-clockwise-fill.svg' with { loader: 'text' };
-import file from '@phosphor-icons/core/assets/fill/file-fill.svg' with { loader: 'text' };
-import filePdf from '@phosphor-icons/core/assets/fill/file-pdf-fill.svg' with { loader: 'text' };
-import folder from '@phosphor-icons/core/assets/fill/folder-fill.svg' with { loader: 'text' };
-import folderOpen from '@phosphor-icons/core/assets/fill/folder-open-fill.svg' with { loader: 'text' };
+import clockRotateLeft from '@phosphor-icons/core/assets/bold/clock-counter-clockwise-bold.svg' with { loader: 'text' };
+import ellipsis from '@phosphor-icons/core/assets/bold/dots-three-bold.svg' with { loader: 'text' };
+import ellipsisVertical from '@phosphor-icons/core/assets/bold/dots-three-vertical-bold.svg' with { loader: 'text' };
+import file from '@phosphor-icons/core/assets/bold/file-bold.svg' with { loader: 'text' };
+import filePdf from '@phosphor-icons/core/assets/bold/file-pdf-bold.svg' with { loader: 'text' };
+import folder from '@phosphor-icons/core/assets/bold/folder-bold.svg' with { loader: 'text' };
+import folderOpen from '@phosphor-icons/core/assets/bold/folder-open-bold.svg' with { loader: 'text' };
 import gear from '@phosphor-icons/core/assets/fill/gear-fill.svg' with { loader: 'text' };
 import house from '@phosphor-icons/core/assets/fill/house-fill.svg' with { loader: 'text' };
+import pen from '@phosphor-icons/core/assets/bold/pencil-simple-bold.svg' with { loader: 'text' };
+import play from '@phosphor-icons/core/assets/fill/play-fill.svg' with { loader: 'text' };
 import plus from '@phosphor-icons/core/assets/bold/plus-bold.svg' with { loader: 'text' };
+import stop from '@phosphor-icons/core/assets/fill/stop-fill.svg' with { loader: 'text' };
+import trashCan from '@phosphor-icons/core/assets/bold/trash-bold.svg' with { loader: 'text' };
 import xmark from '@phosphor-icons/core/assets/bold/x-bold.svg' with { loader: 'text' };
 import type { IconDefinition } from './svg-icon';
 
 // For controls, and for the tone of a banner. Glyphs made of lines are bold: filled, they would be boxes.
+export const faArrowUpFromBracket: IconDefinition = {
+  name: 'arrow-up-from-bracket',
+  weight: 'solid',
+  svg: arrowUpFromBracket,
+};
 export const faCheck: IconDefinition = { name: 'check', weight: 'solid', svg: check };
+export const faChevronDown: IconDefinition = { name: 'chevron-down', weight: 'solid', svg: chevronDown };
+export const faChevronRight: IconDefinition = { name: 'chevron-right', weight: 'solid', svg: chevronRight };
+export const faChevronUp: IconDefinition = { name: 'chevron-up', weight: 'solid', svg: chevronUp };
 export const faCircleCheck: IconDefinition = { name: 'circle-check', weight: 'solid', svg: circleCheck };
 export const faCircleExclamation: IconDefinition = {
   name: 'circle-exclamation',
@@ -27,11 +45,17 @@ export const faCircleInfo: IconDefinition = { name: 'circle-info', weight: 'soli
 export const faCirclePlay: IconDefinition = { name: 'circle-play', weight: 'solid', svg: circlePlay };
 export const faCircleXmark: IconDefinition = { name: 'circle-xmark', weight: 'solid', svg: circleXmark };
 export const faClockRotateLeft: IconDefinition = { name: 'clock-rotate-left', weight: 'solid', svg: clockRotateLeft };
+export const faEllipsis: IconDefinition = { name: 'ellipsis', weight: 'solid', svg: ellipsis };
+export const faEllipsisVertical: IconDefinition = { name: 'ellipsis-vertical', weight: 'solid', svg: ellipsisVertical };
 export const faFile: IconDefinition = { name: 'file', weight: 'solid', svg: file };
 export const faFilePdf: IconDefinition = { name: 'file-pdf', weight: 'solid', svg: filePdf };
 export const faFolder: IconDefinition = { name: 'folder', weight: 'solid', svg: folder };
 export const faFolderOpen: IconDefinition = { name: 'folder-open', weight: 'solid', svg: folderOpen };
 export const faGear: IconDefinition = { name: 'gear', weight: 'solid', svg: gear };
 export const faHouse: IconDefinition = { name: 'house', weight: 'solid', svg: house };
+export const faPen: IconDefinition = { name: 'pen', weight: 'solid', svg: pen };
+export const faPlay: IconDefinition = { name: 'play', weight: 'solid', svg: play };
 export const faPlus: IconDefinition = { name: 'plus', weight: 'solid', svg: plus };
+export const faStop: IconDefinition = { name: 'stop', weight: 'solid', svg: stop };
+export const faTrashCan: IconDefinition = { name: 'trash-can', weight: 'solid', svg: trashCan };
 export const faXmark: IconDefinition = { name: 'xmark', weight: 'solid', svg: xmark };

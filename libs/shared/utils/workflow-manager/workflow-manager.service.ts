@@ -39,6 +39,9 @@ export class WorkflowManagerService {
   readonly destFolder = signal('');
 
   readonly savedWorkflows = signal<readonly SavedWorkflowEntry[]>([]);
+  private readonly indexLoaded = signal(false);
+  /** Until then, a workflow that isn't listed may exist all the same. */
+  readonly isIndexLoaded = this.indexLoaded.asReadonly();
 
   // What the builder has to do when it is shown next; it clears each once done.
   readonly shouldClearBuilder = signal(false);
@@ -219,6 +222,7 @@ export class WorkflowManagerService {
       const read = readSavedWorkflows(stored);
       const known = new Set(read.map(({ id }) => id));
       this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...read]);
+      this.indexLoaded.set(true);
     }
   }
 

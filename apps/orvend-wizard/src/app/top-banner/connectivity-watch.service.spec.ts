@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
+import { AuthStore } from '@orvend/settings-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { MainProcess } from '../../../../../libs/bridge/data-access/testing/main-process';
+import { MainProcess, SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
 import { ConnectivityWatchService } from './connectivity-watch.service';
 
 describe('ConnectivityWatchService', () => {
@@ -43,11 +44,27 @@ describe('ConnectivityWatchService', () => {
     expect(probes()).toBe(before + 1);
   });
 
-  it('takes a refusal as an answer', async () => {
+  it.each([
+    ['a refusal of the cloud as an answer', true, 'not authorized'],
+    ['nothing that the main process says by itself', false, 'Request timed out after 30000ms'],
+  ])('takes %s', async (_, answered, error) => {
     goOffline();
-    main.answer('auth:verify-connection', { success: false, error: 'not authorized' });
-    expect(await watch.probeNow()).toBe(true);
-    expect(connectivity.isOnline()).toBe(true);
+    main.answer('auth:verify-connection', { success: false, answered, error });
+    expect([await watch.probeNow(), connectivity.isOnline()]).toEqual([answered, answered]);
+  });
+
+  it('asks at once after a sign-in, and only while offline', () => {
+    const signIn = () => {
+      for (const status of [SIGNED_OUT, SIGNED_IN]) {
+        TestBed.inject(AuthStore).setStatus(status);
+        TestBed.tick();
+      }
+    };
+    signIn();
+    expect(probes()).toBe(0);
+    goOffline();
+    signIn();
+    expect(probes()).toBe(1);
   });
 
   it('asks once for two who want to know', async () => {

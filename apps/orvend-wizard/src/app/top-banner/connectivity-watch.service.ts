@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, effect, inject, untracked } from '@angular/core';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import { AuthService } from '@orvend/settings-data-access';
+import { AuthService, AuthStore } from '@orvend/settings-data-access';
 
 const FIRST_RETRY_MS = 15_000;
 const MAX_RETRY_MS = 300_000;
@@ -10,11 +10,12 @@ const MAX_RETRY_MS = 300_000;
 export class ConnectivityWatchService {
   private readonly connectivity = inject(ConnectivityStore);
   private readonly auth = inject(AuthService);
+  private readonly session = inject(AuthStore);
   private readonly destroyRef = inject(DestroyRef);
 
   private timer: ReturnType<typeof setTimeout> | undefined;
   private wait = FIRST_RETRY_MS;
-  private readonly onNetworkUp = () => {
+  private readonly probeIfOffline = () => {
     if (this.connectivity.isOffline()) {
       void this.probeNow();
     }
@@ -25,28 +26,38 @@ export class ConnectivityWatchService {
       const offline = this.connectivity.isOffline();
       untracked(() => (offline ? this.schedule() : this.rest()));
     });
+    // Without a session there was nobody to ask for.
+    effect(() => {
+      if (this.session.isSignedIn()) untracked(() => this.probeIfOffline());
+    });
     this.destroyRef.onDestroy(() => this.rest());
   }
 
   /** The system's report of a network is a hint that asking is worthwhile, never the answer. */
   start(): void {
-    window.addEventListener('online', this.onNetworkUp);
-    this.destroyRef.onDestroy(() => window.removeEventListener('online', this.onNetworkUp));
+    window.addEventListener('online', this.probeIfOffline);
+    this.destroyRef.onDestroy(() => window.removeEventListener('online', this.probeIfOffline));
   }
 
   /** Whether the cloud was reached; while another probe is under way, whether it is believed to be reachable. */
   async probeNow(): Promise<boolean> {
     if (!this.connectivity.beginProbe()) return this.connectivity.isOnline();
     try {
-      // A refusal is an answer as well: the session's trouble isn't the connection's.
-      await this.auth.verify();
-      this.connectivity.reportReachable();
-      return true;
-    } catch {
-      this.connectivity.reportUnreachable();
-      return false;
+      const reached = await this.askTheCloud();
+      if (reached) this.connectivity.reportReachable();
+      else this.connectivity.reportUnreachable();
+      return reached;
     } finally {
       this.connectivity.endProbe();
+    }
+  }
+
+  /** A refusal counts: the session's trouble isn't the connection's. What the main process says by itself does not. */
+  private async askTheCloud(): Promise<boolean> {
+    try {
+      return (await this.auth.verify()).answered;
+    } catch {
+      return false;
     }
   }
 

@@ -1,23 +1,27 @@
-import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
-import { BridgeService } from '@orvend/bridge-data-access';
+import { Injectable, computed, inject, signal } from '@angular/core';
 import { ConnectivityStore } from '@orvend/core-data-access';
+import { folderName } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { topBannerView } from '@orvend/shared-ui';
-import type { TopBannerId } from '@orvend/shared-ui';
+import type { TopBannerFacts, TopBannerId } from '@orvend/shared-ui';
+import { isAttemptEntry } from '../automatic-runs/attempt-entry';
+import { AutomaticRunGate } from '../automatic-runs/automatic-run-gate.service';
+import { RunAttemptService } from '../automatic-runs/run-attempt.service';
 import { ConnectivityWatchService } from './connectivity-watch.service';
 
 /** Gathers the facts for the one banner above every page, and carries out its buttons. */
 @Injectable({ providedIn: 'root' })
 export class TopBannerService {
-  private readonly bridge = inject(BridgeService);
   private readonly settings = inject(SettingsStore);
   private readonly auth = inject(AuthStore);
   private readonly connectivity = inject(ConnectivityStore);
   private readonly connectivityWatch = inject(ConnectivityWatchService);
-  private readonly destroyRef = inject(DestroyRef);
+  private readonly history = inject(HistoryStore);
+  private readonly attempts = inject(RunAttemptService);
+  private readonly gate = inject(AutomaticRunGate);
 
   private readonly authKnown = signal(false);
-  private readonly allPaused = signal(false);
   private readonly dismissed = signal<TopBannerId | undefined>(undefined);
 
   /** A session that is being decided or waits for the network isn't over, and setup has a sign-in of its own. */
@@ -30,15 +34,27 @@ export class TopBannerService {
       this.settings.settings().onboardingCompleted,
   );
 
-  private readonly current = computed(() =>
-    topBannerView({
+  /** The files that arrived while the application was closed and wait for an answer: one workflow after another. */
+  private readonly arrivedRow = computed(() =>
+    this.history
+      .waitingAttempts()
+      .filter(isAttemptEntry)
+      .find(({ attempt }) => attempt.reason === 'not-now'),
+  );
+
+  private readonly current = computed(() => {
+    const row = this.arrivedRow();
+    const facts: TopBannerFacts = {
       signedOut: this.signedOut(),
       offline: this.connectivity.isOffline(),
-      allPaused: this.allPaused(),
-      // Only automatic runs let files wait, and nothing starts those yet.
-      waitingFiles: 0,
-    }),
-  );
+      allPaused: this.gate.allPaused(),
+      waitingFiles: this.attempts.waitingFileCount(),
+    };
+    if (!row) return topBannerView(facts);
+    const { attempt, workflowName } = row;
+    const arrived = { fileCount: attempt.waitingCount, folderName: folderName(attempt.sourceFolder), workflowName };
+    return topBannerView({ ...facts, arrived });
+  });
 
   readonly banner = computed(() => {
     const banner = this.current();
@@ -46,10 +62,7 @@ export class TopBannerService {
   });
 
   start(): void {
-    void this.readPaused();
-    this.destroyRef.onDestroy(
-      this.bridge.on('watch:pause-changed', (paused: unknown) => this.allPaused.set(paused === true)),
-    );
+    this.gate.followPause();
     this.connectivityWatch.start();
   }
 
@@ -71,26 +84,19 @@ export class TopBannerService {
         return;
       case 'try-again':
         await this.connectivityWatch.probeNow();
-        return;
+        return this.attempts.settleAll();
       case 'resume-all':
-        return this.resumeAll();
+        return this.gate.resumeAll();
+      case 'run-them':
+        return this.runArrived();
+      case 'not-now':
+        // The files wait on in History.
+        this.dismiss();
     }
   }
 
-  private async readPaused(): Promise<void> {
-    try {
-      this.allPaused.set((await this.bridge.invoke<unknown>('watch:is-paused')) === true);
-    } catch {
-      // The push tells of the next change.
-    }
-  }
-
-  private async resumeAll(): Promise<void> {
-    try {
-      await this.bridge.invoke('watch:resume-all');
-    } catch {
-      // Resuming clears the pause before anything that can fail.
-    }
-    this.allPaused.set(false);
+  private async runArrived(): Promise<void> {
+    const row = this.arrivedRow();
+    if (row) await this.attempts.runNow(row.id);
   }
 }

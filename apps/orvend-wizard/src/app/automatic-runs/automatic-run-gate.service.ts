@@ -1,0 +1,43 @@
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import { AuthStore } from '@orvend/settings-data-access';
+
+/** What holds every automatic run back, whatever its workflow. */
+@Injectable({ providedIn: 'root' })
+export class AutomaticRunGate {
+  private readonly bridge = inject(BridgeService);
+  private readonly auth = inject(AuthStore);
+  private readonly connectivity = inject(ConnectivityStore);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly paused = signal(false);
+
+  /** The person has paused all watching, from the tray. */
+  readonly allPaused = this.paused.asReadonly();
+
+  /** Signing in comes first: without a session nobody can tell about the connection. */
+  readonly cause = computed(() => {
+    if (this.auth.isSignedIn()) return this.connectivity.isOffline() ? 'offline' : undefined;
+    // Such a session is still good and only waits for the network.
+    return this.auth.status().reason === 'offline' ? 'offline' : 'signed-out';
+  });
+
+  followPause(): void {
+    this.destroyRef.onDestroy(this.bridge.on('watch:pause-changed', (paused) => this.paused.set(paused)));
+    this.bridge.invoke('watch:is-paused').then(
+      (paused) => this.paused.set(paused),
+      () => {
+        // The push tells of the next change.
+      },
+    );
+  }
+
+  async resumeAll(): Promise<void> {
+    try {
+      await this.bridge.invoke('watch:resume-all');
+    } catch {
+      // Resuming clears the pause before anything that can fail.
+    }
+    this.paused.set(false);
+  }
+}

@@ -1,0 +1,142 @@
+import { Injectable, inject } from '@angular/core';
+import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import type { RunFolderCheck } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
+import { AnalyticsEventName, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
+import { SettingsStore } from '@orvend/settings-data-access';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import {
+  checks,
+  firstBlockerLine,
+  fromPersistedSteps,
+  isKnownStep,
+  validateWorkflow,
+  workflowHasCloudOnlySteps,
+} from '@orvend/workflow-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import type { AttemptEntry } from './attempt-entry';
+import type { AttemptStartResult } from './run-attempt.service';
+
+const TOLD: AttemptStartResult = { started: false };
+
+/** A workflow whose steps are stored. */
+export type StoredWorkflow = SavedWorkflowEntry & Required<Pick<SavedWorkflowEntry, 'document'>>;
+
+export const isStored = (workflow: SavedWorkflowEntry | undefined): workflow is StoredWorkflow =>
+  workflow?.document !== undefined;
+
+/** Starts automatic runs after the checks that a run by hand gets. Nobody is there to ask, so each doubt refuses. */
+@Injectable({ providedIn: 'root' })
+export class AutomaticRunStarter {
+  private readonly bridge = inject(BridgeService);
+  private readonly settings = inject(SettingsStore);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly analytics = inject(AnalyticsService);
+
+  /** "quiet": without the word that a run has begun. */
+  async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
+    const { id: workflowId, name: workflowName } = workflow;
+    const { sourceFolder, destFolder, waitingFiles: sourceFiles } = row.attempt;
+    const baseUrl = this.settings.apiBaseUrl();
+    if (!baseUrl) {
+      this.notifications.notify('warning', 'Watched folder has new files but no API URL is set.');
+      return TOLD;
+    }
+
+    const folders = await this.lookAt(sourceFolder, destFolder);
+    const reason = folders && folderProblem(folders);
+    if (reason) return { started: false, reason };
+
+    const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
+    const blockerLine = this.setupProblem(row, workflowId, opened, folders);
+    if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
+
+    const steps = opened.filter(isKnownStep);
+    if (this.needsForbiddenCloud(steps)) {
+      this.notifications.notify(
+        'warning',
+        `Watching paused for "${workflowName}" — it has steps that require the Ostrel cloud and can't run in Local only ` +
+          'mode. It resumes automatically when you switch to Hybrid or Online only.',
+      );
+      return TOLD;
+    }
+    if (!this.runs.reserveStart(workflowId)) {
+      this.analytics.track(AnalyticsEventName.RunBlocked, {
+        workflow_id: workflowId,
+        trigger: 'watch',
+        reason: 'double_start',
+        step_count: steps.length,
+      });
+      return { started: false, reason: 'run-in-progress' };
+    }
+
+    if (!quiet) {
+      const message = `Watched folder: running "${workflowName}" on ${sourceFiles.length} new file(s).`;
+      this.notifications.notify('info', message);
+    }
+    this.runs.start({
+      workflowId,
+      workflowName,
+      steps,
+      sourceFiles,
+      sourceFolder,
+      destFolder,
+      baseUrl,
+      creditsEstimate: 0,
+      startedAt: new Date().toISOString(),
+      trigger: 'watch',
+    });
+    return { started: true };
+  }
+
+  /** Nothing is refused for a fact that the main process couldn't give. */
+  private async lookAt(sourceFolder: string, destFolder: string): Promise<RunFolderCheck | undefined> {
+    try {
+      return await this.bridge.invoke('folder:check-run', { sourceFolder, destFolder });
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** The first thing that somebody has to fix, in one line. */
+  private setupProblem(
+    { sourceFolder, destFolder }: AttemptEntry,
+    workflowId: string,
+    steps: readonly OpenedStep[],
+    folders: RunFolderCheck | undefined,
+  ): string {
+    const { blockers } = checks(
+      {
+        steps,
+        sourceFolder,
+        sourceScan: folders?.source ?? null,
+        destFolder,
+        destExists: folders?.destExists ?? null,
+        destReadable: folders?.destReadable ?? null,
+        destInUseBy: this.runs.destFolderInUseBy(destFolder, workflowId),
+        // The run fails at its merge, where everybody sees why.
+        deferMergeLimit: true,
+      },
+      true,
+    );
+    const [blocker] = blockers;
+    return blocker
+      ? `${blocker.title}: ${blocker.explanation}`
+      : // What the checklist leaves to the builder would otherwise start and fail.
+        firstBlockerLine(steps, validateWorkflow(steps));
+  }
+
+  private needsForbiddenCloud(steps: readonly WorkflowStep[]): boolean {
+    const mode = normalizeExecutionMode(this.settings.settings().executionMode);
+    return mode === 'local' && workflowHasCloudOnlySteps(steps.map(({ block }) => block.method));
+  }
+}
+
+function folderProblem({ source, destExists, sameFolder }: RunFolderCheck): RunAttemptReasonId | undefined {
+  if (!source.exists) return 'documents-folder-missing';
+  if (!destExists) return 'results-folder-missing';
+  return sameFolder ? 'results-in-watched-folder' : undefined;
+}

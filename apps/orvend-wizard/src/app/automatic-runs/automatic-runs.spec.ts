@@ -1,0 +1,427 @@
+import { TestBed } from '@angular/core/testing';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import type { PersistedStep } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { EXPIRED, SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
+import { TopBannerService } from '../top-banner/top-banner.service';
+import { RunAttemptService, SWEEP_MS } from './run-attempt.service';
+import { FLATTEN, FOLDERS_ARE_THERE, TestWindow, arrived, watchOf, workflow } from './testing/test-window';
+
+const DAY_MS = 86_400_000;
+const files = (count: number, name = 'file') => Array.from({ length: count }, (_, i) => `/in-a/${name} ${i}.pdf`);
+const step = (blockMethod: string, blockName: string, parameterValues = {}): PersistedStep => ({
+  blockMethod,
+  blockName,
+  parameterValues,
+});
+
+const sign = (status: typeof SIGNED_IN) => TestBed.inject(AuthStore).setStatus(status);
+const connectivity = () => TestBed.inject(ConnectivityStore);
+const goOffline = () => [1, 2].forEach(() => connectivity().reportUnreachable());
+const attempts = () => TestBed.inject(RunAttemptService);
+const workflows = () => TestBed.inject(WorkflowManagerService).savedWorkflows;
+const act = (action: string) => TestBed.inject(TopBannerService).act(action, () => undefined);
+
+const oneWorkflow = () => ({ savedWorkflows: [workflow('a')], watchFolders: [watchOf('a')], runHistory: [] });
+const twoWorkflows = () => ({
+  savedWorkflows: [workflow('a'), workflow('b')],
+  watchFolders: [watchOf('a'), watchOf('b')],
+  runHistory: [],
+});
+
+afterEach(() => vi.useRealTimers());
+
+describe('new files in a watched folder', () => {
+  it('run by themselves, one run for all, with what the workflow is now', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    const started = vi.spyOn(TestBed.inject(WorkflowRunService), 'start');
+    await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');
+    expect(started.mock.calls).toEqual([
+      [
+        {
+          workflowId: 'a',
+          workflowName: 'Flow a',
+          steps: [expect.objectContaining({ block: expect.objectContaining({ id: 'flatten-pdf' }) })],
+          sourceFiles: ['/in-a/1.pdf', '/in-a/2.pdf'],
+          sourceFolder: '/in-a',
+          destFolder: '/out-a',
+          baseUrl: expect.stringMatching(/^https:/),
+          creditsEstimate: 0,
+          startedAt: expect.any(String),
+          trigger: 'watch',
+        },
+      ],
+    ]);
+    expect([window.toasts, window.rows]).toEqual([['Watched folder: running "Flow a" on 2 new file(s).'], []]);
+    await window.finish(window.runs[0]!);
+    expect(window.rows).toMatchObject([{ trigger: 'watch', succeeded: 2 }]);
+    expect(window.stored['runHistory']).toHaveLength(1);
+  });
+
+  it('are refused for the first thing that is in the way', async () => {
+    const unready = [step('protect', 'Protect PDF'), step('merge', 'Merge PDFs'), step('merge', 'Merge PDFs')];
+    const window = await TestWindow.open({
+      savedWorkflows: [workflow('a', {}, unready)],
+      watchFolders: [watchOf('a')],
+      executionMode: 'local',
+      apiBaseUrl: ' ',
+    });
+    const { main } = window;
+    const settings = TestBed.inject(SettingsStore);
+    const look = (facts: object) => main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, ...facts });
+    const use = (...steps: PersistedStep[]) => workflows().set([workflow('a', {}, steps)]);
+    const runs = TestBed.inject(WorkflowRunService);
+    const refusal = async () => {
+      TestBed.inject(HistoryStore).clearHistory();
+      await window.arrive('a', '/in-a/1.pdf');
+      const [{ attempt } = {}] = window.rows;
+      return attempt ? [attempt.status, attempt.reason, attempt.blockerLine] : window.toasts.at(-1);
+    };
+
+    const gone = { exists: false, supported: 0, unsupported: 0 };
+    look({ source: gone, destExists: false, sameFolder: true });
+    sign(EXPIRED);
+    goOffline();
+    expect(await refusal()).toEqual(['waiting', 'signed-out', undefined]);
+    sign({ ...EXPIRED, reason: 'offline' });
+    expect(await refusal()).toEqual(['waiting', 'offline', undefined]);
+    TestBed.inject(HistoryStore).clearHistory();
+    sign(SIGNED_IN);
+    connectivity().reportReachable();
+    expect(await refusal()).toBe('Watched folder has new files but no API URL is set.');
+    settings.loadSettings({ ...settings.settings(), apiBaseUrl: 'https://api.example' });
+    expect(await refusal()).toEqual(['didnt-run', 'documents-folder-missing', undefined]);
+    look({ destExists: false, sameFolder: true });
+    expect(await refusal()).toEqual(['didnt-run', 'results-folder-missing', undefined]);
+    look({ sameFolder: true });
+    expect(await refusal()).toEqual(['didnt-run', 'results-in-watched-folder', undefined]);
+    look({});
+    expect(await refusal()).toEqual([
+      'didnt-run',
+      'needs-setup',
+      "Step 1 · Protect PDF: Needs a password. Automatic runs can't ask for one.",
+    ]);
+    use(step('merge', 'Merge PDFs'), step('merge', 'Merge PDFs'), step('ocr', 'OCR PDF'));
+    expect(await refusal()).toEqual([
+      'didnt-run',
+      'needs-setup',
+      'Step 2 · Merge PDFs: Only one Merge step is supported per workflow.',
+    ]);
+    use(FLATTEN, step('teleport', 'Teleport PDF'));
+    expect(await refusal()).toEqual([
+      'didnt-run',
+      'needs-setup',
+      "Step 2 · Teleport PDF: This version of Ostrel Orvend doesn't know this step. Remove it to run the workflow.",
+    ]);
+    use(step('optimize', 'Optimize PDF'));
+    expect(await refusal()).toBe(
+      'Watching paused for "Flow a" — it has steps that require the Ostrel cloud and can\'t run in Local only mode. ' +
+        'It resumes automatically when you switch to Hybrid or Online only.',
+    );
+    use(FLATTEN);
+    runs.reserveStart('a');
+    expect(await refusal()).toEqual(['waiting', 'run-in-progress', undefined]);
+    expect(main.events()).toContainEqual({
+      name: 'RunBlocked',
+      properties: { workflow_id: 'a', trigger: 'watch', reason: 'double_start', step_count: 1 },
+    });
+    expect(window.runs).toEqual([]);
+    TestBed.inject(HistoryStore).clearHistory();
+    runs.releaseReservation('a');
+    main.answer('folder:check-run', new Error('no answer'));
+    await refusal();
+    expect(window.ran).toEqual([['/in-a/1.pdf']]);
+  });
+
+  it('name the workflow that is saving into the same folder', async () => {
+    const window = await TestWindow.open({
+      ...twoWorkflows(),
+      watchFolders: [watchOf('a'), watchOf('b', { destPath: '/out-a' })],
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    window.main.push('watch:triggered', { ...arrived('b', '/in-b/1.pdf'), destPath: '/out-a' });
+    await window.settle();
+    expect(window.rows[0]?.attempt).toMatchObject({
+      reason: 'needs-setup',
+      blockerLine: expect.stringMatching(/^Another workflow is saving here: Flow a is running/),
+    });
+  });
+
+  it.each([
+    [{ source: { exists: false, supported: 0, unsupported: 0 } }, 'folder-missing'],
+    [{ sameFolder: true }, 'results-in-watched-folder'],
+  ])('end the watch when its folders are %j', async (folders, reason) => {
+    const window = await TestWindow.open(oneWorkflow(), { 'folder:check-run': { ...FOLDERS_ARE_THERE, ...folders } });
+    await window.arrive('a', '/in-a/1.pdf');
+    expect(window.main.sent('watch:remove')).toEqual(['a']);
+    expect(window.stored['savedWorkflows']).toMatchObject([
+      { mode: 'auto', watchEnabled: false, watchStopped: reason },
+    ]);
+  });
+});
+
+describe('waiting files', () => {
+  it('run together once the person is signed in, and once a run has ended', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    await window.arrive('a', '/in-a/2.pdf', '/in-a/1.pdf');
+    expect(window.attempts).toEqual([['waiting', 'signed-out', ['/in-a/1.pdf', '/in-a/2.pdf']]]);
+    expect(attempts().waitingFileCount()).toBe(2);
+    sign(SIGNED_IN);
+    await window.settle();
+    expect([window.attempts, window.toasts]).toEqual([[], []]);
+
+    await window.arrive('a', '/in-a/3.pdf');
+    await window.arrive('a', '/in-a/4.pdf');
+    expect(window.attempts).toEqual([['waiting', 'run-in-progress', ['/in-a/3.pdf', '/in-a/4.pdf']]]);
+    await window.finish(window.runs[0]!);
+    expect([window.ran, window.attempts]).toEqual([
+      [
+        ['/in-a/1.pdf', '/in-a/2.pdf'],
+        ['/in-a/3.pdf', '/in-a/4.pdf'],
+      ],
+      [],
+    ]);
+  });
+
+  it('say what they wait for now, and give up after a day whatever it is', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    attempts().record({ ...waitingFor('a'), reason: 'not-now' });
+    TestBed.inject(WorkflowRunService).reserveStart('a');
+    await window.arrive('a', '/in-a/1.pdf');
+    sign(SIGNED_OUT);
+    await attempts().settleAll(Date.now() + DAY_MS - 5_000);
+    expect(window.attempts).toEqual([
+      ['waiting', 'signed-out', ['/in-a/1.pdf']],
+      ['waiting', 'not-now', ['/in-a/old.pdf']],
+    ]);
+    await attempts().settleAll(Date.now() + DAY_MS);
+    expect(window.attempts).toEqual([
+      ['didnt-run', 'signed-out', ['/in-a/1.pdf']],
+      ['didnt-run', 'not-now', ['/in-a/old.pdf']],
+    ]);
+  });
+
+  it('end as "didn’t run" when their start finds a lasting cause', async () => {
+    const window = await TestWindow.open(twoWorkflows(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    await window.arrive('b', '/in-b/1.pdf');
+    workflows().update((entries) => entries.filter(({ id }) => id !== 'b'));
+    window.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, destExists: false });
+    sign(SIGNED_IN);
+    await window.settle();
+    expect(window.rows.map(({ attempt }) => [attempt?.status, attempt?.reason, attempt?.blockerLine])).toEqual([
+      ['didnt-run', 'needs-setup', 'This workflow no longer exists.'],
+      ['didnt-run', 'results-folder-missing', undefined],
+    ]);
+    expect(window.main.sent('watch:remove')).toEqual([]);
+  });
+
+  it('stay where they are while their workflow is switched off or all are paused', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    window.main.push('watch:pause-changed', true);
+    sign(SIGNED_IN);
+    await window.settle();
+    workflows().set([workflow('a', { watchEnabled: false })]);
+    await act('resume-all');
+    await window.settle();
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
+    workflows().set([workflow('a')]);
+    await window.settle();
+    expect(window.ran).toEqual([['/in-a/1.pdf']]);
+  });
+
+  it('are looked at every five minutes, and again after an error', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    const window = await TestWindow.open(oneWorkflow());
+    const track = vi.spyOn(TestBed.inject(WorkflowRunService), 'reserveStart').mockImplementationOnce(() => {
+      throw new Error('broken');
+    });
+    attempts().record({ ...waitingFor('a'), reason: 'offline' });
+    await expect(attempts().settleAll()).rejects.toThrow('broken');
+    expect([track.mock.calls.length, window.attempts]).toEqual([
+      1,
+      [['waiting', 'offline', ['/in-a/old.pdf']]],
+    ]);
+    vi.advanceTimersByTime(SWEEP_MS);
+    await window.settle();
+    expect(window.ran).toEqual([['/in-a/old.pdf']]);
+  });
+
+  it('stay quick when there are 10,000 of them', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    const many = files(10_000);
+    const start = process.cpuUsage();
+    for (let from = 0; from < many.length; from += 500) {
+      window.main.push('watch:triggered', arrived('a', ...many.slice(from, from + 500)));
+    }
+    sign(SIGNED_IN);
+    await window.settle();
+    const { user } = process.cpuUsage(start);
+    expect(window.ran).toEqual([many]);
+    expect(user / 1000).toBeLessThan(1_000);
+  });
+});
+
+const waitingFor = (id: string, ...names: string[]) => ({
+  workflowId: id,
+  workflowName: `Flow ${id}`,
+  files: names.length > 0 ? names : [`/in-${id}/old.pdf`],
+  sourceFolder: `/in-${id}`,
+  destFolder: `/out-${id}`,
+});
+
+describe('files that arrived while the application was closed', () => {
+  const catchUpOf = (window: TestWindow) => window.main.sent('watch:catch-up').length;
+
+  it('are asked for once, when somebody is signed in', async () => {
+    const window = await TestWindow.open(twoWorkflows(), {
+      'auth:status': SIGNED_OUT,
+      'watch:catch-up': [arrived('a', ...files(20)), arrived('b'), arrived('b', '/in-b/1.pdf')],
+    });
+    expect(catchUpOf(window)).toBe(0);
+    for (const status of [SIGNED_IN, SIGNED_OUT, SIGNED_IN]) {
+      sign(status);
+      await window.settle();
+    }
+    expect([catchUpOf(window), window.ran]).toEqual([1, [files(20), ['/in-b/1.pdf']]]);
+  });
+
+  it('wait for the person when there are many, whatever else runs meanwhile', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'watch:catch-up': [arrived('a', ...files(300))] });
+    const banner = () => TestBed.inject(TopBannerService).banner()?.view.title;
+    const offer = '300 new files arrived in in-a while Ostrel Workflows was closed.';
+    await attempts().settleAll();
+    expect([window.ran, banner()]).toEqual([[], offer]);
+
+    await window.arrive('a', '/in-a/new.pdf');
+    await act('run-them');
+    await window.finish(window.runs[0]!);
+    expect(banner()).toBe(offer);
+    await act('run-them');
+    expect([window.ran[1], banner(), window.attempts]).toEqual([files(300), undefined, []]);
+  });
+
+  it('stay in History after "Not now", until a run by hand has done them', async () => {
+    const window = await TestWindow.open(twoWorkflows(), {
+      'watch:catch-up': [arrived('a', ...files(21)), arrived('b', ...files(21))],
+    });
+    await act('not-now');
+    expect([TestBed.inject(TopBannerService).banner(), window.attempts.length]).toEqual([undefined, 2]);
+    const runs = TestBed.inject(WorkflowRunService);
+    runs.reserveStart('a');
+    runs.start({
+      ...waitingFor('a'),
+      steps: [],
+      sourceFiles: [...files(21), '/in-a/other.pdf'],
+      baseUrl: '',
+      creditsEstimate: 0,
+      startedAt: new Date().toISOString(),
+      trigger: 'toolbar',
+    });
+    await window.finish(window.runs[0]!);
+    expect(window.rows.map(({ workflowId, trigger }) => [workflowId, trigger])).toEqual([
+      ['a', 'toolbar'],
+      ['b', 'watch'],
+    ]);
+  });
+
+  it('don’t wait for each other, nor for a request that failed', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const window = await TestWindow.open(twoWorkflows(), { 'watch:catch-up': new Error('no answer') });
+    window.main.answer('watch:catch-up', [arrived('a', '/in-a/1.pdf'), arrived('b', '/in-b/1.pdf')]);
+    window.main.answer('folder:check-run', ({ sourceFolder }) =>
+      sourceFolder === '/in-a' ? new Promise(() => undefined) : FOLDERS_ARE_THERE,
+    );
+    sign(SIGNED_OUT);
+    await window.settle();
+    sign(SIGNED_IN);
+    await window.settle();
+    expect(window.ran).toEqual([['/in-b/1.pdf']]);
+  });
+});
+
+describe('a run that was cut off', () => {
+  it.each([
+    [0, ['/in-a/2.pdf', '/in-a/3.pdf']],
+    // What merely waited has given up by then.
+    [2 * DAY_MS, ['/in-a/3.pdf']],
+  ])('is made up for at the next start, also %i ms later', async (laterMs, others) => {
+    const stored = oneWorkflow();
+    const first = await TestWindow.open(stored, { 'auth:status': SIGNED_OUT });
+    await first.arrive('a', '/in-a/1.pdf');
+    sign(SIGNED_IN);
+    await first.settle();
+    await first.arrive('a', '/in-a/2.pdf');
+    expect([first.ran, first.attempts]).toEqual([[['/in-a/1.pdf']], [['waiting', 'run-in-progress', ['/in-a/2.pdf']]]]);
+
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + laterMs });
+    // The watcher had no time to note the second file.
+    const second = await TestWindow.open(stored, { 'watch:catch-up': [arrived('a', '/in-a/2.pdf', '/in-a/3.pdf')] });
+    for (const run of second.runs) await second.finish(run);
+    expect(second.ran.flat().sort()).toEqual(['/in-a/1.pdf', ...others]);
+
+    const third = await TestWindow.open(stored);
+    expect(third.ran).toEqual([]);
+  });
+});
+
+describe('at the start', () => {
+  it('watches that lead nowhere go, and workflows show which of them are watching', async () => {
+    const window = await TestWindow.open({
+      savedWorkflows: [
+        workflow('a', { watchEnabled: false }),
+        workflow('off'),
+        workflow('endless'),
+        workflow('manual', { mode: 'manual', watchEnabled: false }),
+      ],
+      watchFolders: [
+        watchOf('a'),
+        watchOf('gone'),
+        watchOf('off', { enabled: false }),
+        watchOf('endless', { watchPath: '/In', destPath: '/in' }),
+      ],
+    });
+    expect(window.main.sent('watch:remove')).toEqual(['gone', 'off', 'endless']);
+    expect(workflows()().map(({ id, mode, watchEnabled }) => [id, mode, watchEnabled])).toEqual([
+      ['a', 'auto', true],
+      ['off', 'auto', false],
+      ['endless', 'auto', false],
+      ['manual', 'manual', false],
+    ]);
+    await window.arrive('gone', '/in-gone/1.pdf');
+    expect([window.toasts, window.rows]).toEqual([
+      ['Stopped watching a folder because its workflow "Old name" no longer exists.'],
+      [],
+    ]);
+    expect(window.main.sent('watch:remove').at(-1)).toBe('gone');
+  });
+
+  it.each([
+    ['workflows', 'savedWorkflows'],
+    ['settings', undefined],
+  ])('nothing goes because the %s could not be read', async (_, unread) => {
+    const stored: Record<string, unknown> = oneWorkflow();
+    const window = await TestWindow.open(stored, {
+      'settings:get': (key) => {
+        if (key === unread) throw new Error('EIO');
+        return key ? stored[key] : stored;
+      },
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    await attempts().settleAll();
+    expect([
+      window.main.sent('watch:remove'),
+      window.rows.filter(({ attempt }) => attempt?.status === 'didnt-run'),
+    ]).toEqual([[], []]);
+    window.main.answer('settings:get', (key) => (key ? stored[key] : stored));
+    await TestBed.inject(WorkflowManagerService).loadIndex();
+    await window.settle();
+    expect([window.ran, window.attempts]).toEqual([[['/in-a/1.pdf']], []]);
+  });
+});

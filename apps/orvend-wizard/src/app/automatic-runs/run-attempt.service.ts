@@ -1,0 +1,199 @@
+import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
+import type { RunAttemptReasonId } from '@orvend/core-utils';
+import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
+import { attemptEntry, isAttemptEntry } from './attempt-entry';
+import { AutomaticRunGate } from './automatic-run-gate.service';
+
+/** Catches what gave no sign of having cleared. */
+export const SWEEP_MS = 300_000;
+
+/** Without a reason there is nothing to record: the person was told in another way. */
+export type AttemptStartResult =
+  | { readonly started: true }
+  | { readonly started: false; readonly reason?: RunAttemptReasonId; readonly blockerLine?: string };
+
+/** Starts a run with the files of a row, or says why not. */
+export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
+
+/**
+ * Owns the rows of automatic runs that didn't start. A waiting one always settles: its run starts, it gives up after a
+ * day, or, when it was left for later, its files run in another way.
+ *
+ * The files of an automatic run stand in a row as well, which nobody sees: the folder watcher offers no file twice, so
+ * they would be forgotten if the application ended before the run.
+ */
+@Injectable({ providedIn: 'root' })
+export class RunAttemptService {
+  private readonly history = inject(HistoryStore);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly gate = inject(AutomaticRunGate);
+  private readonly destroyRef = inject(DestroyRef);
+
+  private starter: AttemptStarter | undefined;
+  private sweeping = false;
+  private waitedAtStart: ReadonlySet<string> = new Set();
+  private readonly watching = computed(() =>
+    this.workflows
+      .savedWorkflows()
+      .flatMap(({ id, watchEnabled }) => (watchEnabled ? id : []))
+      .join(),
+  );
+
+  constructor() {
+    // Every change of what holds rows back; it may also be another cause now.
+    effect(() => {
+      this.watching();
+      this.gate.cause();
+      this.gate.allPaused();
+      untracked(() => void this.settleAll());
+    });
+  }
+
+  /** Before this, rows settle but nothing starts. The history has to be there: a sweep looks at its rows at once. */
+  begin(starter: AttemptStarter): void {
+    this.starter = starter;
+    // No run of this window has any files yet: these are of runs that were cut off.
+    this.history
+      .runningAttempts()
+      .filter(isAttemptEntry)
+      .forEach((row) => this.putBack(row));
+    this.waitedAtStart = new Set(
+      this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
+    );
+    const timer = setInterval(() => void this.settleAll(), SWEEP_MS);
+    this.destroyRef.onDestroy(() => clearInterval(timer));
+    this.destroyRef.onDestroy(this.runs.onRunFinished(() => void this.settleAll()));
+    this.destroyRef.onDestroy(this.runs.onRunRecorded((_, run) => this.takeOff(run)));
+    void this.settleAll();
+  }
+
+  /** Answers the row that holds the files now; the same cause has one row for each workflow. */
+  record(input: RunAttemptInput): string {
+    return this.history.upsertAttempt(attemptEntry(input, attemptStatusFor(input.reason)));
+  }
+
+  /** Runs a workflow on files that have just arrived, or records why that isn't possible. */
+  async take(arrived: ArrivedFiles, start: AttemptStarter): Promise<AttemptStartResult> {
+    const cause = this.gate.cause();
+    if (cause) {
+      this.record({ ...arrived, reason: cause });
+      return { started: false, reason: cause };
+    }
+    // Ahead of the first wait: from the moment that this page has the files, the watcher counts them as seen.
+    const row = attemptEntry({ ...arrived, reason: 'run-in-progress' }, 'running');
+    void row;
+    const result = await this.tryStart(row, start);
+    if (result.started) return result;
+    const { reason, blockerLine } = result;
+    if (reason) this.record({ ...arrived, reason, blockerLine });
+    this.history.settleAttempt(row.id);
+    return result;
+  }
+
+  /** Such a file is offered once more when the application ended before the watcher had noted it. */
+  isFromBefore(workflowId: string, file: string): boolean {
+    return this.waitedAtStart.has(`${workflowId} ${file}`);
+  }
+
+  /** The person asks for it, so this also starts what was left for later. */
+  async runNow(id: string): Promise<void> {
+    const row = this.findWaiting(id);
+    if (!row || this.gate.cause() || this.isLive(row)) return;
+    await this.startWaiting(row);
+  }
+
+  /** Of every workflow. */
+  waitingFileCount(): number {
+    return this.waiting().reduce((count, { attempt }) => count + attempt.waitingCount, 0);
+  }
+
+  /** Looks at every waiting row again. One sweep at a time; what it misses, the next one finds. */
+  async settleAll(now = Date.now()): Promise<void> {
+    if (this.sweeping) return;
+    this.sweeping = true;
+    try {
+      for (const { id } of this.waiting()) {
+        // Each as it stands when its turn comes.
+        const row = this.findWaiting(id);
+        if (row) await this.settle(row, now);
+      }
+    } finally {
+      this.sweeping = false;
+    }
+  }
+
+  private async settle(row: AttemptEntry, now: number): Promise<void> {
+    const { id, attempt } = row;
+    if (attemptExpired(attempt, now)) {
+      this.history.settleAttempt(id, { ...attempt, status: 'didnt-run' });
+      return;
+    }
+    if (!attemptAutoStarts(attempt.reason)) return;
+    const cause = this.gate.cause();
+    if (cause) {
+      if (attempt.reason !== cause) this.history.settleAttempt(id, { ...attempt, reason: cause });
+      return;
+    }
+    if (!this.isLive(row) && !this.isSwitchedOff(row)) await this.startWaiting(row);
+  }
+
+  private async startWaiting(row: AttemptEntry): Promise<void> {
+    if (!this.starter) return;
+    const { id, attempt } = row;
+    // From here on, new files wait in a row of their own.
+    this.history.settleAttempt(id, { ...attempt, status: 'running' });
+    const result = await this.tryStart(row, this.starter);
+    if (result.started) return;
+    const { reason = attempt.reason, blockerLine } = result;
+    this.history.settleAttempt(id, { status: attemptStatusFor(reason), reason, ...(blockerLine && { blockerLine }) });
+  }
+
+  private async tryStart(row: AttemptEntry, start: AttemptStarter): Promise<AttemptStartResult> {
+    try {
+      return await start(row);
+    } catch (error) {
+      this.history.settleAttempt(row.id, { ...row.attempt, status: 'waiting' });
+      throw error;
+    }
+  }
+
+  /** Files that no run has done after all. Their wait begins now, however long ago they arrived. */
+  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry): void {
+    const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };
+    // In a row of its own: another may be about to give up.
+    this.history.recordRun(attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting'));
+    this.history.settleAttempt(id);
+  }
+
+  /** A recorded run has done its files, whoever started it; what else was left for later still is. */
+  private takeOff({ workflowId, sourceFiles }: WorkflowRunSnapshot): void {
+    const leftForLater = this.waiting().filter(({ attempt }) => !attemptAutoStarts(attempt.reason));
+    for (const row of [...this.history.runningAttempts(), ...leftForLater]) {
+      if (row.workflowId === workflowId) this.history.takeWaitingFiles(row.id, sourceFiles);
+    }
+  }
+
+  private waiting(): AttemptEntry[] {
+    return this.history.waitingAttempts().filter(isAttemptEntry);
+  }
+
+  private findWaiting(id: string): AttemptEntry | undefined {
+    return this.waiting().find((row) => row.id === id);
+  }
+
+  private isLive({ workflowId = '' }: AttemptEntry): boolean {
+    return this.runs.isLive(workflowId);
+  }
+
+  private isSwitchedOff({ workflowId }: AttemptEntry): boolean {
+    if (this.gate.allPaused()) return true;
+    const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
+    return workflow !== undefined && !workflow.watchEnabled;
+  }
+}

@@ -1,0 +1,137 @@
+import { TestBed } from '@angular/core/testing';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import { AuthStore } from '@orvend/settings-data-access';
+import * as fc from 'fast-check';
+import { expect, it } from 'vitest';
+import { SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
+import { TestWindow, arrived, watchOf, workflow } from './testing/test-window';
+
+/** A folder, its watcher, and whoever uses the application: one life after another over the same settings file. */
+class Days {
+  readonly files: string[] = [];
+  readonly done = new Map<string, number>();
+  readonly cutOff = new Set<string>();
+  private readonly stored = { savedWorkflows: [workflow('a')], watchFolders: [watchOf('a')], runHistory: [] };
+  /** What the watcher has noted of the files that a page took. */
+  private readonly seen = new Set<string>();
+  private offered = new Set<string>();
+  private leftToCatchup = new Set<string>();
+  private paused = false;
+  private status = SIGNED_IN;
+  private readonly finished = new Set<unknown>();
+  private window!: TestWindow;
+
+  async launch(): Promise<void> {
+    this.paused = false;
+    this.offered = new Set(this.seen);
+    this.leftToCatchup = new Set(this.files.filter((file) => !this.seen.has(file)));
+    this.window = await TestWindow.open(this.stored, {
+      'auth:status': this.status,
+      'watch:catch-up': () => {
+        this.leftToCatchup.clear();
+        const files = this.takeNew();
+        return files.length > 0 ? [arrived('a', ...files)] : [];
+      },
+    });
+  }
+
+  async drop(count: number): Promise<void> {
+    this.dropUnnoted(count);
+    await this.window.settle();
+    this.note();
+  }
+
+  async sign(status: typeof SIGNED_IN): Promise<void> {
+    this.status = status;
+    TestBed.inject(AuthStore).setStatus(status);
+    await this.window.settle();
+    this.note();
+  }
+
+  async connect(online: boolean): Promise<void> {
+    const connectivity = TestBed.inject(ConnectivityStore);
+    if (online) connectivity.reportReachable();
+    else [1, 2].forEach(() => connectivity.reportUnreachable());
+    await this.window.settle();
+  }
+
+  async pause(paused: boolean): Promise<void> {
+    this.paused = paused;
+    this.window.main.push('watch:pause-changed', paused);
+    await this.drop(0);
+  }
+
+  /** Answers whether there was a run to finish. */
+  async finish(): Promise<boolean> {
+    const run = this.window.runs.find((candidate) => !this.finished.has(candidate));
+    if (!run) return false;
+    this.finished.add(run);
+    for (const file of run.request.sourceFiles) this.done.set(file, (this.done.get(file) ?? 0) + 1);
+    await this.window.finish(run);
+    return true;
+  }
+
+  /** In the worst case between what the page has saved and what the watcher has noted. */
+  async restart(arriving: number): Promise<void> {
+    this.dropUnnoted(arriving);
+    await this.window.kill();
+    for (const run of this.window.runs.filter((candidate) => !this.finished.has(candidate))) {
+      for (const file of run.request.sourceFiles) this.cutOff.add(file);
+    }
+    await this.launch();
+  }
+
+  waiting(): string[] {
+    return this.window.rows.flatMap(({ attempt }) => attempt?.waitingFiles ?? []);
+  }
+
+  private dropUnnoted(count: number): void {
+    for (let i = 0; i < count; i++) this.files.push(`/in-a/${this.files.length}.pdf`);
+    const files = this.paused ? [] : this.takeNew();
+    if (files.length > 0) this.window.main.push('watch:triggered', arrived('a', ...files));
+  }
+
+  private takeNew(): string[] {
+    const files = this.files.filter((file) => !this.offered.has(file) && !this.leftToCatchup.has(file));
+    for (const file of files) this.offered.add(file);
+    return files;
+  }
+
+  private note(): void {
+    for (const file of this.offered) this.seen.add(file);
+  }
+}
+
+const EVENTS = {
+  'a file arrives': (days: Days) => days.drop(1),
+  'many files arrive': (days: Days) => days.drop(30),
+  'signed out': (days: Days) => days.sign(SIGNED_OUT),
+  'signed in': (days: Days) => days.sign(SIGNED_IN),
+  offline: (days: Days) => days.connect(false),
+  online: (days: Days) => days.connect(true),
+  paused: (days: Days) => days.pause(true),
+  resumed: (days: Days) => days.pause(false),
+  'a run ends': (days: Days) => days.finish(),
+  killed: (days: Days) => days.restart(0),
+  'killed as files arrive': (days: Days) => days.restart(2),
+};
+
+it('every file ends as a result or in a row, and has a second result only after a run that was cut off', { timeout: 60_000 }, async () => {
+  const events = fc.array(fc.constantFrom(...(Object.keys(EVENTS) as (keyof typeof EVENTS)[])), { maxLength: 40 });
+  await fc.assert(
+    fc.asyncProperty(events, async (names) => {
+      const days = new Days();
+      await days.launch();
+      for (const name of names) await EVENTS[name](days);
+      await days.pause(false);
+      await days.connect(true);
+      await days.sign(SIGNED_IN);
+      while (await days.finish());
+      const waiting = new Set(days.waiting());
+      expect(days.files.filter((file) => !days.done.has(file) && !waiting.has(file))).toEqual([]);
+      const repeated = days.files.filter((file) => (days.done.get(file) ?? 0) > 1);
+      expect(repeated.filter((file) => !days.cutOff.has(file))).toEqual([]);
+    }),
+    { numRuns: 100 },
+  );
+});

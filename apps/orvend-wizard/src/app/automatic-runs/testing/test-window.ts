@@ -1,0 +1,158 @@
+import { TestBed } from '@angular/core/testing';
+import type { RunFolderCheck } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import type {
+  PersistedStep,
+  RunCompletedEvent,
+  RunEvent,
+  RunHistoryEntry,
+  WatchFolderConfig,
+} from '@orvend/core-utils';
+import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import type { WatchTriggeredEvent } from '@orvend/settings-data-access';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { RUNNER_FACTORY } from '@orvend/workflow-data-access';
+import type { RunRequest } from '@orvend/workflow-utils';
+import { Subject } from 'rxjs';
+import type { Answers } from '../../../../../../libs/bridge/data-access/testing/main-process';
+import { MainProcess, SIGNED_IN } from '../../../../../../libs/bridge/data-access/testing/main-process';
+import { appConfig } from '../../app.config';
+import { StartUpService } from '../../start-up.service';
+
+export const FLATTEN: PersistedStep = { blockMethod: 'flatten', blockName: 'Flatten PDF', parameterValues: {} };
+export const FOLDERS_ARE_THERE: RunFolderCheck = {
+  source: { exists: true, supported: 3, unsupported: 0 },
+  destExists: true,
+  destReadable: true,
+  sameFolder: false,
+};
+
+export const workflow = (
+  id: string,
+  more: Partial<SavedWorkflowEntry> = {},
+  steps: readonly PersistedStep[] = [FLATTEN],
+): SavedWorkflowEntry => ({
+  id,
+  name: `Flow ${id}`,
+  stepCount: steps.length,
+  lastSavedAt: '2026-01-01T00:00:00.000Z',
+  mode: 'auto',
+  watchEnabled: true,
+  document: { id, name: id, description: '', steps, schemaVersion: 3, createdAt: '', updatedAt: '' },
+  ...more,
+});
+
+export const watchOf = (workflowId: string, more: Partial<WatchFolderConfig> = {}): WatchFolderConfig => ({
+  id: workflowId,
+  watchPath: `/in-${workflowId}`,
+  workflowId,
+  workflowName: 'Old name',
+  destPath: `/out-${workflowId}`,
+  enabled: true,
+  debounceMs: 3000,
+  createdAt: '',
+  ...more,
+});
+
+export const arrived = (workflowId: string, ...files: string[]): WatchTriggeredEvent => ({
+  configId: workflowId,
+  watchPath: `/in-${workflowId}`,
+  workflowId,
+  workflowName: 'Old name',
+  destPath: `/out-${workflowId}`,
+  files,
+});
+
+interface TestRun {
+  readonly request: RunRequest;
+  readonly events: Subject<RunEvent>;
+}
+
+/** The page after its start, between a main process that remembers and a runner that ends when it is told to. */
+export class TestWindow {
+  /** In the order of their start. */
+  readonly runs: TestRun[] = [];
+
+  private constructor(
+    readonly main: MainProcess,
+    /** What stands in the settings file; a later window finds it there. */
+    readonly stored: Record<string, unknown>,
+  ) {}
+
+  static async open(stored: Record<string, unknown>, answers: Answers = {}): Promise<TestWindow> {
+    const main = new MainProcess({
+      'settings:get': (key) => (key ? stored[key] : { ...DEFAULT_APP_SETTINGS, onboardingCompleted: true, ...stored }),
+      'settings:set': (changes) => void Object.assign(stored, structuredClone(changes)),
+      'auth:status': SIGNED_IN,
+      'auth:verify-connection': { success: true, answered: true, error: null },
+      'watch:is-paused': false,
+      'watch:catch-up': [],
+      'folder:check-run': FOLDERS_ARE_THERE,
+      ...answers,
+    });
+    const window = new TestWindow(main, stored);
+    const run = (request: RunRequest) => {
+      const events = new Subject<RunEvent>();
+      window.runs.push({ request, events });
+      return events;
+    };
+    TestBed.resetTestingModule();
+    TestBed.configureTestingModule({
+      providers: [...appConfig.providers, { provide: RUNNER_FACTORY, useValue: () => ({ run }) }],
+    });
+    await TestBed.inject(StartUpService).run();
+    await window.settle();
+    return window;
+  }
+
+  /** Whatever the page still does reaches nobody. */
+  async kill(): Promise<void> {
+    new MainProcess();
+    await this.settle();
+    TestBed.resetTestingModule();
+  }
+
+  /** Lets everything happen that waits for nothing but its turn. */
+  async settle(): Promise<void> {
+    for (let turn = 0; turn < 4; turn++) {
+      TestBed.tick();
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+  }
+
+  async arrive(workflowId: string, ...files: string[]): Promise<void> {
+    this.main.push('watch:triggered', arrived(workflowId, ...files));
+    await this.settle();
+  }
+
+  async finish({ events, request }: TestRun, outcome: Partial<RunCompletedEvent> = {}): Promise<void> {
+    const succeededFiles = request.sourceFiles.length;
+    const timestampUtc = new Date().toISOString();
+    events.next({ type: 'runCompleted', timestampUtc, succeededFiles, failedFiles: 0, cancelled: false, ...outcome });
+    events.complete();
+    await this.settle();
+  }
+
+  /** The files of each run, in the order of their start. */
+  get ran(): (readonly string[])[] {
+    return this.runs.map(({ request }) => request.sourceFiles);
+  }
+
+  get rows(): readonly RunHistoryEntry[] {
+    return TestBed.inject(HistoryStore).entries();
+  }
+
+  /** Status, reason and files of each row that stands for files instead of a run. */
+  get attempts(): unknown[] {
+    return this.rows.flatMap(({ attempt }) =>
+      attempt ? [[attempt.status, attempt.reason, attempt.waitingFiles]] : [],
+    );
+  }
+
+  get toasts(): string[] {
+    return TestBed.inject(NotificationStore)
+      .notifications()
+      .map(({ message }) => message);
+  }
+}

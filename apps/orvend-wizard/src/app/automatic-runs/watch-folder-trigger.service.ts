@@ -1,0 +1,166 @@
+import { DestroyRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunAttemptReasonId, WatchFolderConfig, WatchStopReason } from '@orvend/core-utils';
+import type { WatchCatchupItem, WatchTriggeredEvent } from '@orvend/settings-data-access';
+import { AuthStore, SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
+import { WorkflowManagerService, workflowModeOf } from '@orvend/shared-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import type { ArrivedFiles, AttemptEntry } from './attempt-entry';
+import { AutomaticRunStarter, isStored } from './automatic-run-starter.service';
+import type { AttemptStartResult } from './run-attempt.service';
+import { RunAttemptService } from './run-attempt.service';
+
+/** The most files that arrived while the application was closed and run without asking. */
+export const CATCHUP_AUTO_RUN_LIMIT = 20;
+const CATCHUP_RETRY_MS = 60_000;
+
+/** Refusals whose cause can't clear while the workflow stays as it is. */
+const STOPS: { readonly [Reason in RunAttemptReasonId]?: WatchStopReason } = {
+  'documents-folder-missing': 'folder-missing',
+  'results-in-watched-folder': 'results-in-watched-folder',
+};
+
+/** Turns files that arrive in watched folders into runs, also those that arrived while the application was closed. */
+@Injectable({ providedIn: 'root' })
+export class WatchFolderTriggerService {
+  private readonly watches = inject(WatchFolderService);
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly attempts = inject(RunAttemptService);
+  private readonly starter = inject(AutomaticRunStarter);
+  private readonly settings = inject(SettingsStore);
+  private readonly auth = inject(AuthStore);
+  private readonly notifications = inject(NotificationStore);
+  private readonly destroyRef = inject(DestroyRef);
+
+  private readonly started = signal(false);
+  private reconciled = false;
+  private catchupAsked = false;
+
+  constructor() {
+    // Either may come late, when its first read failed.
+    effect(() => {
+      if (this.settings.settingsLoaded() && this.workflows.isIndexLoaded()) untracked(() => this.reconcile());
+    });
+    // The watcher answers each file once; without a session there would be nothing but a row for it.
+    effect(() => {
+      if (this.started() && this.auth.isSignedIn()) untracked(() => void this.catchUp());
+    });
+  }
+
+  /** Needs the settings, the workflows and the history. */
+  start(): void {
+    this.reconcile();
+    // First, since it looks for files that no run of this window has.
+    this.attempts.begin((row) => this.startWaiting(row));
+    this.destroyRef.onDestroy(this.watches.onTriggered((event) => void this.take(event)));
+    this.started.set(true);
+  }
+
+  /** Which workflows are watching is decided by the stored watches; those that lead nowhere go. */
+  private reconcile(): void {
+    // What could not be read may name every workflow, and every watch.
+    if (this.reconciled || !this.settings.settingsLoaded() || !this.workflows.isIndexLoaded()) return;
+    this.reconciled = true;
+    const known = new Set(this.workflows.savedWorkflows().map(({ id }) => id));
+    const watching = new Set<string>();
+    for (const watch of this.settings.settings().watchFolders) {
+      if (known.has(watch.workflowId) && watch.enabled && !isEndless(watch)) watching.add(watch.workflowId);
+      else this.retire(watch.id);
+    }
+    this.workflows.savedWorkflows.update((entries) =>
+      entries.map((entry) => {
+        const watchEnabled = watching.has(entry.id);
+        const mode = watchEnabled ? 'auto' : workflowModeOf(entry);
+        return entry.watchEnabled === watchEnabled && entry.mode === mode ? entry : { ...entry, watchEnabled, mode };
+      }),
+    );
+  }
+
+  private async take(event: WatchTriggeredEvent): Promise<void> {
+    const workflow = this.findWorkflow(event.workflowId);
+    if (!isStored(workflow)) {
+      this.takeForMissing(event);
+      return;
+    }
+    const arrived = { ...arrivedFiles(event), workflowName: workflow.name };
+    const result = await this.attempts.take(arrived, (row) => this.starter.start(row, workflow));
+    const stop = !result.started && result.reason && STOPS[result.reason];
+    if (stop) await this.stopWatching(event, stop);
+  }
+
+  private takeForMissing(event: WatchTriggeredEvent): void {
+    if (!this.workflows.isIndexLoaded()) {
+      this.attempts.record({ ...arrivedFiles(event), reason: 'run-in-progress' });
+      return;
+    }
+    this.retire(event.configId);
+    this.notifications.notify(
+      'warning',
+      `Stopped watching a folder because its workflow "${event.workflowName}" no longer exists.`,
+    );
+  }
+
+  private async startWaiting(row: AttemptEntry): Promise<AttemptStartResult> {
+    const workflow = this.findWorkflow(row.workflowId);
+    if (isStored(workflow)) return this.starter.start(row, workflow, { quiet: true });
+    if (!this.workflows.isIndexLoaded()) return { started: false };
+    return { started: false, reason: 'needs-setup', blockerLine: 'This workflow no longer exists.' };
+  }
+
+  private async stopWatching({ configId, workflowId }: WatchTriggeredEvent, reason: WatchStopReason): Promise<void> {
+    await this.watches.remove(configId);
+    // What the person wants stays: the workflow reads "stopped", not "manual".
+    this.workflows.savedWorkflows.update((entries) =>
+      entries.map((entry) => (entry.id === workflowId ? { ...entry, watchEnabled: false } : entry)),
+    );
+    this.workflows.setWatchStopped(workflowId, reason);
+  }
+
+  private async catchUp(): Promise<void> {
+    if (this.catchupAsked || !this.auth.isSignedIn()) return;
+    this.catchupAsked = true;
+    let items: WatchCatchupItem[];
+    try {
+      items = await this.watches.catchup();
+    } catch {
+      this.catchupAsked = false;
+      const retry = setTimeout(() => void this.catchUp(), CATCHUP_RETRY_MS);
+      this.destroyRef.onDestroy(() => clearTimeout(retry));
+      return;
+    }
+    // All at once: each is safe in the history right away, and none waits for the folders of another.
+    for (const item of items) this.takeMissed(item);
+  }
+
+  private takeMissed(item: WatchCatchupItem): void {
+    const files = item.files.filter((file) => !this.attempts.isFromBefore(item.workflowId, file));
+    if (files.length === 0) return;
+    if (files.length > CATCHUP_AUTO_RUN_LIMIT) {
+      this.attempts.record({ ...arrivedFiles(item), files, reason: 'not-now' });
+    } else {
+      void this.take({ ...item, files });
+    }
+  }
+
+  /** A watch that stays is found again at the next start. */
+  private retire(id: string): void {
+    this.watches.remove(id).catch(() => undefined);
+  }
+
+  private findWorkflow(id: string | undefined): SavedWorkflowEntry | undefined {
+    return this.workflows.savedWorkflows().find((entry) => entry.id === id);
+  }
+}
+
+const arrivedFiles = (event: WatchTriggeredEvent): ArrivedFiles => ({
+  workflowId: event.workflowId,
+  workflowName: event.workflowName,
+  files: event.files,
+  sourceFolder: event.watchPath,
+  destFolder: event.destPath,
+  configId: event.configId,
+});
+
+/** Every result would start the next run. */
+const isEndless = ({ watchPath, destPath }: WatchFolderConfig): boolean =>
+  destPath !== '' && destPath.toLowerCase() === watchPath.toLowerCase();

@@ -1,0 +1,29 @@
+import { execFileSync } from 'node:child_process';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestProject } from 'vitest/node';
+
+/** The application's page, and the pages that show the pieces it is made of. */
+const ENTRIES = {
+  application: 'apps/orvend-wizard/src/main.ts',
+  kit: 'libs/shared/ui/kit/main.ts',
+  builder: 'libs/workflow/ui/kit/main.ts',
+};
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    sheets: string;
+  }
+}
+
+/** Builds them beside the pictures, so that nobody's `dist/` is touched. */
+export default function build(project: TestProject): void {
+  const folder = process.env['SHEETS'] ?? join(tmpdir(), 'orvend-sheets');
+  project.provide('sheets', folder);
+  for (const [name, entry] of Object.entries(ENTRIES)) {
+    // Checks only what the pictures need: a file that is being written elsewhere doesn't hold them up.
+    const options = ['--no-progress', '--ts-config', 'e2e/sheets/tsconfig.json', '--browser', entry];
+    const command = ['ng', 'build', ...options, '--output-path', join(folder, name)];
+    execFileSync('npx', command, { stdio: ['ignore', 'ignore', 'inherit'] });
+  }
+}

@@ -1,0 +1,53 @@
+import type { SavedWorkflowEntry } from './saved-workflow';
+import { workflowModeOf } from './saved-workflow';
+
+export type WorkflowStatusKind = 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
+export type WorkflowStatusTone = 'success' | 'neutral' | 'warning' | 'error';
+
+/** What every list says of a workflow, beside a dot in the colour of its tone. */
+export interface WorkflowStatus {
+  readonly kind: WorkflowStatusKind;
+  readonly label: string;
+  readonly tone: WorkflowStatusTone;
+}
+
+type RunnableFacts = Pick<SavedWorkflowEntry, 'sourceFolder' | 'destFolder' | 'stepCount'>;
+
+export interface WorkflowStatusInput {
+  readonly entry: RunnableFacts & Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled' | 'watchStopped'>;
+  /** The application holds the workflow's watching back, whatever its switch says. */
+  readonly watchPaused?: boolean;
+  readonly lastRunFailed?: boolean;
+  /** The documents folder was looked at, and is missing or holds nothing that a run can read. */
+  readonly sourceUnreadable?: boolean;
+  /** The run checklist found something that keeps the workflow from running. */
+  readonly hasBlockers?: boolean;
+}
+
+const STATUSES: Readonly<Record<WorkflowStatusKind, Omit<WorkflowStatus, 'kind'>>> = {
+  'needs-setup': { label: 'Needs setup', tone: 'warning' },
+  stopped: { label: 'Stopped', tone: 'warning' },
+  automatic: { label: 'Runs automatically', tone: 'success' },
+  paused: { label: 'Paused', tone: 'neutral' },
+  failed: { label: 'Last run failed', tone: 'error' },
+  manual: { label: 'Manual', tone: 'neutral' },
+};
+
+/** Whether steps and both folders are there; what is in them is for others to judge. */
+export function isWorkflowRunnable({ stepCount, sourceFolder, destFolder }: RunnableFacts): boolean {
+  return stepCount > 0 && !!sourceFolder?.trim() && !!destFolder?.trim();
+}
+
+export function deriveWorkflowStatus(input: WorkflowStatusInput): WorkflowStatus {
+  const kind = kindOf(input);
+  return { kind, ...STATUSES[kind] };
+}
+
+/** The first that applies: a half-configured workflow doesn't run automatically, whatever its mode. */
+function kindOf({ entry, ...facts }: WorkflowStatusInput): WorkflowStatusKind {
+  if (!isWorkflowRunnable(entry) || facts.sourceUnreadable || facts.hasBlockers) return 'needs-setup';
+  // The reason of an earlier stop may outlive it.
+  if (entry.watchStopped && !entry.watchEnabled) return 'stopped';
+  if (workflowModeOf(entry) === 'auto') return entry.watchEnabled && !facts.watchPaused ? 'automatic' : 'paused';
+  return facts.lastRunFailed ? 'failed' : 'manual';
+}
