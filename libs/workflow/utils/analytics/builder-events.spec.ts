@@ -2,6 +2,7 @@ import type { ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { getBlockById } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import { diffBuilderSteps, parameterChangedPayload, stepAddedPayload } from './builder-events';
+import { structureSnapshot } from './structure-snapshot';
 
 const step = (id: string, parameterValues: ParameterValues = {}, block = 'optimize-pdf'): WorkflowStep => ({
   id,
@@ -72,5 +73,41 @@ describe('what a builder event says', () => {
       ['became_non_empty', becameNonEmpty],
       ['source', 'user'],
     ]);
+  });
+});
+
+describe('the structure of a workflow', () => {
+  it.each([
+    [[], { step_count: 0, step_chain: '', chain_truncated: false, chain_compatible: true }],
+    [
+      [a, step('c', {}, 'rotate-pdf')],
+      { step_count: 2, step_chain: 'optimize-pdf>rotate-pdf', chain_truncated: false, chain_compatible: true },
+    ],
+    [
+      Array.from({ length: 45 }, () => a),
+      {
+        step_count: 45,
+        step_chain: Array(40).fill('optimize-pdf').join('>'),
+        chain_truncated: true,
+        chain_compatible: true,
+      },
+    ],
+    [
+      [step('c', { to: 'docx' }, 'pdf-to-office'), a],
+      {
+        step_count: 2,
+        step_chain: 'pdf-to-office>optimize-pdf',
+        chain_truncated: false,
+        chain_compatible: false,
+        incompatible_step_index: 1,
+        incompatible_reason: 'unsupported_format',
+      },
+    ],
+  ])('%#', (steps, properties) => {
+    const snapshot = structureSnapshot('w', steps);
+    expect(snapshot).toStrictEqual({
+      properties: { workflow_id: 'w', ...properties },
+      chain: properties.step_chain,
+    });
   });
 });

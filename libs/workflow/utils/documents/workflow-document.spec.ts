@@ -1,6 +1,7 @@
 import type { ParameterValues, PersistedStep } from '@orvend/core-utils';
 import { getBlockByMethod } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
+import { validateWorkflow } from '../validation/workflow-validator';
 import { buildWorkflowDocument, fromPersistedSteps, toPersistedSteps } from './workflow-document';
 
 const stored = (blockMethod: string, blockName: string, parameterValues: ParameterValues = {}): PersistedStep => ({
@@ -25,10 +26,15 @@ describe('a stored step', () => {
     expect(load(step)[0]?.parameterValues).toEqual(values);
   });
 
-  it('is dropped when its block is not there, never guessed', () => {
-    expect(load(stored('convert', 'Never A Step'), stored('merge', ''), stored('flatten', 'Flatten PDF'))).toHaveLength(
-      1,
-    );
+  it.each([
+    { ...stored('merge', 'Merge videos', { order: 'asc' }), pauseForReview: true, writtenBy: 'a later version' },
+    { ...stored('flatten', ''), block: { id: 'flatten-pdf' } },
+    stored('convert', 'Never A Step'),
+  ])('that this version does not know keeps its place and all that was stored: %j', (unknown) => {
+    const opened = load(unknown, stored('flatten', 'Flatten PDF'));
+    expect(opened.map(({ block }) => block?.id)).toEqual([undefined, 'flatten-pdf']);
+    expect(toPersistedSteps(opened)[0]).toEqual({ ...unknown, block: undefined });
+    expect(validateWorkflow(opened)).toMatchObject([{ level: 'error', stepIndex: 0 }]);
   });
 
   it('gets an id of its own on every load', () => {

@@ -1,12 +1,14 @@
-import type { ApiBlock, ParameterValues, PersistedStep, WorkflowDocument, WorkflowStep } from '@orvend/core-utils';
+import type { ApiBlock, ParameterValues, PersistedStep, WorkflowDocument } from '@orvend/core-utils';
 import { CURRENT_SCHEMA_VERSION } from '@orvend/core-utils';
+import type { OpenedStep, UnknownStep } from '../validation/opened-step';
+import { isKnownStep } from '../validation/opened-step';
 import { migratePersistedStep } from './migrate-step';
 
 /** What the builder hands over to store the open workflow. */
 export interface WorkflowDocumentInput {
   readonly id: string;
   readonly name: string;
-  readonly steps: readonly WorkflowStep[];
+  readonly steps: readonly OpenedStep[];
   readonly description?: string;
   readonly category?: string;
   readonly namingTemplate?: string;
@@ -32,27 +34,44 @@ export function buildWorkflowDocument(input: WorkflowDocumentInput, now = new Da
   };
 }
 
-export function toPersistedSteps(steps: readonly WorkflowStep[]): PersistedStep[] {
-  return steps.map((step) => ({
-    blockMethod: step.block.method,
-    blockName: step.block.name,
-    parameterValues: { ...step.parameterValues },
-    ...(step.pauseForReview && { pauseForReview: true }),
-    ...(step.reviewMergeOrder && { reviewMergeOrder: true }),
-  }));
+export function toPersistedSteps(steps: readonly OpenedStep[]): PersistedStep[] {
+  return steps.map((step) =>
+    isKnownStep(step)
+      ? {
+          blockMethod: step.block.method,
+          blockName: step.block.name,
+          parameterValues: { ...step.parameterValues },
+          ...(step.pauseForReview && { pauseForReview: true }),
+          ...(step.reviewMergeOrder && { reviewMergeOrder: true }),
+        }
+      : asStored(step),
+  );
 }
 
-/** A step whose block no longer exists is dropped; every other one gets a new id and the defaults it lacks. */
+/** Whatever a later version wrote into its step stays there. */
+function asStored(step: UnknownStep): PersistedStep {
+  const stored: PersistedStep & { id?: string; block?: undefined } = { ...step };
+  delete stored.id;
+  delete stored.block;
+  return stored;
+}
+
+/**
+ * Every step gets a new id. One whose block this version doesn't have stays in its place as it was stored, so that
+ * saving the workflow keeps it; the others get the defaults they lack.
+ */
 export function fromPersistedSteps(
   steps: readonly PersistedStep[],
   resolveBlock: BlockResolver,
   newId: () => string = () => crypto.randomUUID(),
-): WorkflowStep[] {
-  return steps.map(migratePersistedStep).flatMap((step) => {
+): OpenedStep[] {
+  return steps.map((stored) => {
+    const step = migratePersistedStep(stored);
     const block = resolveBlock(step.blockMethod, step.blockName);
-    if (!block) return [];
+    const id = newId();
+    if (!block) return { ...stored, id, block };
     return {
-      id: newId(),
+      id,
       block,
       parameterValues: { ...buildDefaultParams(block), ...step.parameterValues },
       pauseForReview: step.pauseForReview ?? false,

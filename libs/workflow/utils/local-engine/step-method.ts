@@ -4,7 +4,7 @@ import { LOCAL_OP_NAMES } from './protocol';
 
 /** As much of a workflow step as the routing rules read. */
 export interface RoutedStep {
-  readonly block?: Pick<ApiBlock, 'method'>;
+  readonly block?: Pick<ApiBlock, 'method'> | undefined;
 }
 
 /** "" for a step without a block. */

@@ -1,0 +1,14 @@
+/** More arguments than this may not fit into one call. */
+const SLICE = 32_768;
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  const slices: string[] = [];
+  for (let start = 0; start < bytes.length; start += SLICE) {
+    slices.push(String.fromCharCode(...bytes.subarray(start, start + SLICE)));
+  }
+  return btoa(slices.join(''));
+}
+
+export function base64ToBytes(text: string): Uint8Array {
+  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+}

@@ -1,0 +1,72 @@
+import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import type { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
+import { RunEventType } from '@orvend/core-utils';
+import type { ReviewDecision } from '@orvend/workflow-utils';
+import { MainProcessTransport } from './main-process-transport';
+import { RunAnalytics } from './run-analytics';
+
+/** One run as it was asked for. Whatever changes in the builder meanwhile, the run and its record keep to this. */
+export interface WorkflowRunSnapshot {
+  readonly workflowId: string;
+  /** May be empty. */
+  readonly workflowName: string;
+  readonly steps: readonly WorkflowStep[];
+  /** Full paths, in the order in which they run. */
+  readonly sourceFiles: readonly string[];
+  readonly sourceFolder: string;
+  /** The results folder. */
+  readonly destFolder: string;
+  readonly baseUrl: string;
+  readonly creditsEstimate: number;
+  /** ISO 8601 UTC. */
+  readonly startedAt: string;
+  readonly namingTemplate?: string | undefined;
+  /** The most files at the same time; 1 when absent. */
+  readonly concurrency?: number | undefined;
+  readonly trigger: RunTrigger;
+}
+
+/** What the service knows of a run from its reservation to its end. */
+export class LiveRun {
+  /** For usage events; the row in History has an id of its own. */
+  readonly runId = crypto.randomUUID();
+  /** The runner looks at it before whatever it does next. */
+  readonly cancelToken = { cancelled: false };
+  readonly transport: MainProcessTransport;
+  readonly analytics: RunAnalytics;
+  /** Absent until the run has started. */
+  snapshot?: WorkflowRunSnapshot;
+  /** There while the run waits for a review. */
+  settleReview?: ((decision: ReviewDecision) => void) | undefined;
+  /** It has its row in History. */
+  recorded = false;
+  completedFiles = 0;
+  /** A step counts once for each file. */
+  completedSteps = 0;
+  /** Those of them that ran on this computer. */
+  localSteps = 0;
+
+  constructor(
+    readonly workflowId: string,
+    bridge: BridgeService,
+    connectivity: ConnectivityStore,
+    analytics: AnalyticsService,
+  ) {
+    this.transport = new MainProcessTransport(bridge, connectivity, this.cancelToken);
+    this.analytics = new RunAnalytics(analytics, this);
+  }
+
+  count(event: RunEvent): void {
+    if (event.type === RunEventType.FILE_COMPLETED) this.completedFiles++;
+    if (event.type !== RunEventType.STEP_COMPLETED) return;
+    this.completedSteps++;
+    if (event.executedLocally) this.localSteps++;
+  }
+
+  /** Where the steps really ran; the setting only said where they might. */
+  get executionMode(): 'cloud' | 'local' | 'mixed' {
+    if (this.localSteps === 0) return 'cloud';
+    return this.localSteps === this.completedSteps ? 'local' : 'mixed';
+  }
+}

@@ -1,0 +1,110 @@
+import { TestBed } from '@angular/core/testing';
+import type { ApiCallResponse, LocalCallEnvelope, LocalOpError } from '@orvend/bridge-contract';
+import { BridgeService } from '@orvend/bridge-data-access';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import { MainProcess } from '../../../bridge/data-access/testing/main-process';
+import { MainProcessTransport } from './main-process-transport';
+
+const ANSWER: ApiCallResponse = { status: 200, headers: { date: 'now' }, body: '', ok: true };
+const CALL = { url: 'https://api.example', method: 'POST' };
+const ROTATE = {
+  requestId: 'r1',
+  op: 'rotate',
+  inputPaths: ['/a.pdf'],
+  outputDir: '/t',
+  params: { pageIndex: 0, amount: 90 },
+} as const;
+
+/** Answers when the test says so. */
+function later<T>() {
+  let answer: (value: T) => void = () => undefined;
+  const promise = new Promise<T>((resolve) => (answer = resolve));
+  return { promise: () => promise, answer };
+}
+
+describe('MainProcessTransport', () => {
+  let main: MainProcess;
+  let transport: MainProcessTransport;
+  let connectivity: ConnectivityStore;
+  let cancelToken: { cancelled: boolean };
+
+  beforeEach(() => {
+    main = new MainProcess();
+    cancelToken = { cancelled: false };
+    connectivity = TestBed.inject(ConnectivityStore);
+    transport = new MainProcessTransport(TestBed.inject(BridgeService), connectivity, cancelToken);
+  });
+
+  it('carries bytes whole, and never takes a missing file for an empty one', async () => {
+    const bytes = Uint8Array.from({ length: 40_000 }, (_, i) => i % 256);
+    await transport.fileWrite('/a', bytes);
+    await transport.fileWrite('/b', 'täxt');
+    const [written] = main.sent('file:write-bytes') as { base64: string }[];
+    expect(main.sent('file:write-text')).toEqual([{ filePath: '/b', content: 'täxt' }]);
+
+    main.answer('file:read-bytes', written?.base64 ?? null);
+    expect(await transport.fileRead('/a')).toEqual(bytes);
+    main.answer('file:read-bytes', '');
+    expect(await transport.fileRead('/a')).toEqual(new Uint8Array());
+    main.answer('file:read-bytes', null);
+    await expect(transport.fileRead('/a')).rejects.toThrow('ENOENT');
+  });
+
+  it('passes on only the progress of its own call', async () => {
+    const operation = later<LocalCallEnvelope>();
+    const job = later<ApiCallResponse>();
+    main.answer('local:run', operation.promise);
+    main.answer('api:call-async', job.promise);
+    const seen: number[] = [];
+    const running = [
+      transport.localExec.call(ROTATE, (progress) => seen.push(progress)),
+      transport.apiCallAsync({ ...CALL, requestId: 'j1' }, (progress) => seen.push(progress)),
+    ];
+    for (const requestId of ['r1', 'r2']) {
+      main.push('local:progress', { requestId, current: 3, total: 4 });
+      main.push('local:progress', { requestId, current: 1, total: 0 });
+      main.push('local:progress', { requestId, current: 9, total: 4 });
+    }
+    main.push('api:job-progress', { requestId: 'j1', progress: 0.6 });
+    main.push('api:job-progress', { requestId: 'j2', progress: 0.7 });
+    operation.answer({ ok: true, result: { requestId: 'r1', outputs: [], durationMs: 1 } });
+    job.answer(ANSWER);
+    await Promise.all(running);
+    main.push('api:job-progress', { requestId: 'j1', progress: 1 });
+    expect(seen).toEqual([0.75, 1, 0.6]);
+  });
+
+  it('cancels what is in flight, and only that', async () => {
+    const failure: LocalOpError = { requestId: 'r0', code: 'LOCAL_BUSY', message: 'Busy' };
+    main.answer('local:run', { ok: false, error: failure });
+    await expect(transport.localExec.call(ROTATE)).rejects.toEqual(failure);
+    main.answer('local:run', later<LocalCallEnvelope>().promise);
+    main.answer('api:call-async', later<ApiCallResponse>().promise);
+    main.answer('local:cancel', new Error('gone'));
+    void transport.localExec.call({ ...ROTATE, requestId: 'r2' });
+    void transport.apiCallAsync({ ...CALL, requestId: 'j1' });
+    expect(transport.inFlight).toEqual({ localOperations: 1, cloudJobs: 1 });
+    transport.cancelInFlight();
+    expect([main.sent('local:cancel'), main.sent('api:cancel-async')]).toEqual([['r2'], ['j1']]);
+  });
+
+  it.each<[string, ApiCallResponse | Error, number]>([
+    ['any answer', { ...ANSWER, status: 500, ok: false }, 0],
+    ['the main process’s own refusal', { status: 401, headers: {}, body: 'Not signed in', ok: false }, 1],
+    ['no answer', { status: 0, headers: {}, body: 'Request timed out', ok: false }, 2],
+    ['a broken connection', new Error("Error invoking remote method 'api:call': Error: read ECONNRESET"), 2],
+    ['a file in use', new Error("Error invoking remote method 'api:call': Error: EBUSY: busy, open"), 1],
+  ])('after one lost call, %s leaves %s strikes', async (_, answer, strikes) => {
+    connectivity.reportUnreachable();
+    main.answer('api:call', answer);
+    await transport.apiCall(CALL).catch(() => undefined);
+    expect(connectivity.strikes()).toBe(strikes);
+  });
+
+  it('doesn’t take a stopped run for a lost connection', async () => {
+    cancelToken.cancelled = true;
+    main.answer('api:call-async', { status: 0, headers: {}, body: 'Async job cancelled', ok: false });
+    await transport.apiCallAsync({ ...CALL, requestId: 'j1' });
+    expect(connectivity.strikes()).toBe(0);
+  });
+});

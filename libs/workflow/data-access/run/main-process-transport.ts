@@ -1,0 +1,105 @@
+import type { BridgeService } from '@orvend/bridge-data-access';
+import type { ApiCallResponse } from '@orvend/bridge-contract';
+import type { ConnectivityStore } from '@orvend/core-data-access';
+import { errnoFromMessage } from '@orvend/core-utils';
+import type { ApiCallFn, AsyncApiCallFn, LocalExecCapability, PathOps, RunnerTransport } from '@orvend/workflow-utils';
+import { base64ToBytes, bytesToBase64 } from './base64';
+
+/** One run's road to the main process; it remembers what is going on there, so that stopping the run reaches it. */
+export class MainProcessTransport implements RunnerTransport {
+  private readonly localInFlight = new Set<string>();
+  private readonly asyncInFlight = new Set<string>();
+
+  constructor(
+    private readonly bridge: BridgeService,
+    private readonly connectivity: ConnectivityStore,
+    private readonly cancelToken: { readonly cancelled: boolean },
+  ) {}
+
+  get inFlight(): { readonly localOperations: number; readonly cloudJobs: number } {
+    return { localOperations: this.localInFlight.size, cloudJobs: this.asyncInFlight.size };
+  }
+
+  /** The run ends by itself soon after; a request that fails here changes nothing about that. */
+  cancelInFlight(): void {
+    for (const id of this.localInFlight) this.localExec.cancel(id).catch(() => undefined);
+    for (const id of this.asyncInFlight) this.bridge.invoke('api:cancel-async', id).catch(() => undefined);
+  }
+
+  readonly apiCall: ApiCallFn = (request) => this.watchReachability(this.bridge.invoke('api:call', request));
+
+  readonly apiCallAsync: AsyncApiCallFn = (request, onProgress) => {
+    const unsubscribe = this.bridge.on('api:job-progress', ({ requestId, progress }) => {
+      if (requestId === request.requestId) onProgress?.(progress);
+    });
+    const answer = this.watchReachability(this.bridge.invoke('api:call-async', request));
+    return follow(answer, this.asyncInFlight, request.requestId, unsubscribe);
+  };
+
+  readonly fileRead = async (path: string): Promise<Uint8Array> => {
+    const content = await this.bridge.invoke('file:read-bytes', path);
+    // Taken for an empty file, it would be saved as an empty result.
+    if (content === null) throw new Error("ENOENT: The file is gone or can't be read");
+    return base64ToBytes(content);
+  };
+
+  readonly fileWrite = (filePath: string, data: Uint8Array | string): Promise<void> =>
+    typeof data === 'string'
+      ? this.bridge.invoke('file:write-text', { filePath, content: data })
+      : this.bridge.invoke('file:write-bytes', { filePath, base64: bytesToBase64(data) });
+
+  readonly createTempDir = (): Promise<string> => this.bridge.invoke('temp:create');
+  readonly cleanupDir = (folder: string): Promise<void> => this.bridge.invoke('temp:remove', folder);
+  readonly fileDelete = (path: string): Promise<void> => this.bridge.invoke('file:delete', path);
+  readonly fileSize = (path: string): Promise<number> => this.bridge.invoke('file:size', path);
+  readonly listDir = (folder: string): Promise<string[]> => this.bridge.invoke('folder:list-tree', folder);
+
+  readonly pathOps = {
+    readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
+    copyFile: (sourcePath, destPath) => this.bridge.invoke('file:copy', { sourcePath, destPath }),
+    moveFile: (sourcePath, destPath) => this.bridge.invoke('file:move', { sourcePath, destPath }),
+  } satisfies PathOps;
+
+  readonly localExec: LocalExecCapability = {
+    call: (request, onProgress) => {
+      const unsubscribe = this.bridge.on('local:progress', ({ requestId, current, total }) => {
+        if (requestId === request.requestId && total > 0) onProgress?.(Math.min(1, current / total));
+      });
+      return follow(this.bridge.localCall(request), this.localInFlight, request.requestId, unsubscribe);
+    },
+    cancel: (requestId) => this.bridge.localCancel(requestId),
+    createStagingDir: this.createTempDir,
+    cleanupStagingDir: this.cleanupDir,
+    moveFile: this.pathOps.moveFile,
+  };
+
+  /** A run's cloud calls are what the application knows best about the connection. */
+  private async watchReachability(call: Promise<ApiCallResponse>): Promise<ApiCallResponse> {
+    try {
+      const answer = await call;
+      // An answer that the main process gave itself has no headers, whatever its status.
+      if (answer.status > 0 && Object.keys(answer.headers).length > 0) this.connectivity.reportReachable();
+      else if (answer.status === 0) this.reportUnreachable();
+      return answer;
+    } catch (error) {
+      // A file that is missing or in use says nothing about the cloud.
+      if (!(error instanceof Error && errnoFromMessage(error.message))) this.reportUnreachable();
+      throw error;
+    }
+  }
+
+  /** What the person stopped has no answer either. */
+  private reportUnreachable(): void {
+    if (!this.cancelToken.cancelled) this.connectivity.reportUnreachable();
+  }
+}
+
+async function follow<T>(call: Promise<T>, inFlight: Set<string>, id: string, unsubscribe: () => void): Promise<T> {
+  inFlight.add(id);
+  try {
+    return await call;
+  } finally {
+    unsubscribe();
+    inFlight.delete(id);
+  }
+}

@@ -1,0 +1,85 @@
+import { inject, Injectable } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
+import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
+import { boundUnfinishedFiles, buildRunResultDetail, formatRunLog, unfinishedRunFileNames } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import type { RunnerState } from '@orvend/workflow-utils';
+import { WorkflowStore } from '../workflow-store';
+import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+
+/** Events between which the page gets its turn: the text of a large run takes its time. */
+const LOGGED_AT_ONCE = 5_000;
+
+export type RunRecordedListener = (entry: RunHistoryEntry, run: WorkflowRunSnapshot) => void;
+
+/** Turns a run that has ended into its one row in History and its log. */
+@Injectable({ providedIn: 'root' })
+export class RunRecorder {
+  private readonly history = inject(HistoryStore);
+  private readonly store = inject(WorkflowStore);
+  private readonly bridge = inject(BridgeService);
+  private readonly listeners = new Set<RunRecordedListener>();
+
+  /** Called while the run is still live. Returns what removes the listener. */
+  onRunRecorded(listener: RunRecordedListener): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** Once for each run, however it ended; not for one that never started. */
+  record(run: LiveRun): void {
+    const state = this.store.runs().get(run.workflowId);
+    if (!state || !run.snapshot || run.recorded) return;
+    run.recorded = true;
+
+    const { sourceFiles } = run.snapshot;
+    const events = [...state.events];
+    const unfinished = unfinishedRunFileNames(events, sourceFiles);
+    // The whole list for the page, a bounded one for the row: both name the same files.
+    this.store.setUnfinishedFiles(run.workflowId, unfinished);
+    const entry: RunHistoryEntry = {
+      ...entryOf(run, run.snapshot, state),
+      ...buildRunResultDetail(events, run.snapshot),
+      ...(unfinished.length > 0 && { unfinishedFiles: boundUnfinishedFiles(unfinished) }),
+    };
+    this.history.recordRun(entry);
+    for (const listener of this.listeners) listener(entry, run.snapshot);
+    void this.writeLog(entry.id, events);
+  }
+
+  /** A run counts as recorded with or without its log. */
+  private async writeLog(id: string, events: readonly RunEvent[]): Promise<void> {
+    let content = '';
+    for (let i = 0; i < events.length; i += LOGGED_AT_ONCE) {
+      if (i > 0) await new Promise((resolve) => setTimeout(resolve));
+      content += formatRunLog(events.slice(i, i + LOGGED_AT_ONCE));
+    }
+    if (!content) return;
+    const path = await this.bridge.invoke('log:write-run', { id, content }).catch(() => '');
+    if (path) this.history.setLogPath(id, path);
+  }
+}
+
+function entryOf(run: LiveRun, snapshot: WorkflowRunSnapshot, { summary }: RunnerState): RunHistoryEntry {
+  const completedAt = new Date();
+  return {
+    id: crypto.randomUUID(),
+    workflowId: snapshot.workflowId,
+    workflowName: snapshot.workflowName || 'Untitled Workflow',
+    startedAt: snapshot.startedAt,
+    completedAt: completedAt.toISOString(),
+    durationMs: completedAt.getTime() - Date.parse(snapshot.startedAt),
+    sourceFolder: snapshot.sourceFolder,
+    destFolder: snapshot.destFolder,
+    filesProcessed: snapshot.sourceFiles.length,
+    succeeded: summary?.succeededFiles ?? 0,
+    failed: summary?.failedFiles ?? 0,
+    skipped: summary?.skippedFiles ?? 0,
+    excluded: summary?.excludedFiles ?? 0,
+    creditsEstimate: snapshot.creditsEstimate,
+    logPath: '',
+    trigger: snapshot.trigger,
+    executionMode: run.executionMode,
+    localSteps: run.localSteps,
+  };
+}

@@ -1,0 +1,241 @@
+import { inject, Injectable, InjectionToken } from '@angular/core';
+import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunEvent } from '@orvend/core-utils';
+import { cleanErrorText, normalizeExecutionMode, RunEventType } from '@orvend/core-utils';
+import { SettingsStore } from '@orvend/settings-data-access';
+import type { RunBadgePhase } from '@orvend/shared-utils';
+import { WorkflowRunStatusService } from '@orvend/shared-utils';
+import type { ReviewDecision, RunStatus } from '@orvend/workflow-utils';
+import { createWorkflowRunner } from '@orvend/workflow-utils';
+import { WorkflowStore } from '../workflow-store';
+import type { WorkflowRunSnapshot } from './live-run';
+import { LiveRun } from './live-run';
+import type { RunRecordedListener } from './run-recorder';
+import { RunRecorder } from './run-recorder';
+
+export type RunnerFactory = typeof createWorkflowRunner;
+export const RUNNER_FACTORY = new InjectionToken<RunnerFactory>('RUNNER_FACTORY', {
+  providedIn: 'root',
+  factory: () => createWorkflowRunner,
+});
+
+/** A run that ended with issues is finished, so its badge doesn't tell. */
+const BADGE_PHASES: Readonly<Record<RunStatus, RunBadgePhase>> = {
+  idle: 'running',
+  starting: 'running',
+  running: 'running',
+  reviewPaused: 'paused',
+  cancelling: 'cancelling',
+  cancelled: 'cancelled',
+  completed: 'completed',
+  completedWithIssues: 'completed',
+  failed: 'failed',
+};
+
+const NO_MORE: ReviewDecision = { action: 'cancel', excludedPaths: [] };
+
+/**
+ * Owns every run of the window: at most one for each workflow, any number of workflows at once. A caller reserves the
+ * workflow before its first wait, checks what it has to, and then calls exactly one of `releaseReservation`,
+ * `failReservation` and `start`.
+ */
+@Injectable({ providedIn: 'root' })
+export class WorkflowRunService {
+  private readonly store = inject(WorkflowStore);
+  private readonly badges = inject(WorkflowRunStatusService);
+  private readonly settings = inject(SettingsStore);
+  private readonly bridge = inject(BridgeService);
+  private readonly connectivity = inject(ConnectivityStore);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly recorder = inject(RunRecorder);
+  private readonly createRunner = inject(RUNNER_FACTORY);
+
+  /** In the order of their reservation. */
+  private readonly runs = new Map<string, LiveRun>();
+  private readonly finishedListeners = new Set<(workflowId: string) => void>();
+
+  /** From the reservation until the run has cleaned up, also while it waits or is being stopped. */
+  isLive(workflowId: string): boolean {
+    return this.runs.has(workflowId);
+  }
+
+  /** False when the workflow has a run already; the caller must then not go on. */
+  reserveStart(workflowId: string): boolean {
+    if (this.isLive(workflowId)) return false;
+    this.runs.set(workflowId, new LiveRun(workflowId, this.bridge, this.connectivity, this.analytics));
+    this.store.reserveStart(workflowId);
+    return true;
+  }
+
+  /** Gives a reservation up without a word. */
+  releaseReservation(workflowId: string): void {
+    if (!this.isReserved(workflowId)) return;
+    this.store.releaseReservation(workflowId);
+    this.mirrorBadge(workflowId);
+    this.finish(workflowId);
+  }
+
+  /** Gives a reservation up; the message becomes the last line of the run's log. */
+  failReservation(workflowId: string, message: string): void {
+    if (!this.isReserved(workflowId)) return;
+    this.store.failRun(workflowId, message);
+    this.mirrorBadge(workflowId);
+    this.finish(workflowId);
+  }
+
+  /** The name of another workflow whose run saves into this folder. */
+  destFolderInUseBy(destFolder: string, exceptWorkflowId: string): string | undefined {
+    for (const { workflowId, snapshot } of this.runs.values()) {
+      if (workflowId !== exceptWorkflowId && snapshot?.destFolder === destFolder) return snapshot.workflowName;
+    }
+    return undefined;
+  }
+
+  destFolderInUse(destFolder: string, exceptWorkflowId: string): boolean {
+    return this.destFolderInUseBy(destFolder, exceptWorkflowId) !== undefined;
+  }
+
+  /** Runs a reserved workflow; ignored without a reservation. */
+  start(snapshot: WorkflowRunSnapshot): void {
+    const { workflowId, steps, sourceFiles, destFolder } = snapshot;
+    const run = this.runs.get(workflowId);
+    if (!run || run.snapshot) return;
+    run.snapshot = snapshot;
+    this.store.startRun(workflowId, {
+      stepCount: steps.length,
+      fileCount: sourceFiles.length,
+      firstStepName: steps[0]?.block.name ?? '',
+      outputFolder: destFolder,
+      startedAt: snapshot.startedAt,
+    });
+    // Somebody may have pressed Stop before there was anything to stop.
+    if (run.cancelToken.cancelled) this.store.markCancelling(workflowId);
+    this.mirrorBadge(workflowId);
+
+    const { transport } = run;
+    const runner = this.createRunner(
+      transport.apiCall,
+      transport.fileRead,
+      transport.fileWrite,
+      transport.createTempDir,
+      transport.cleanupDir,
+      transport.fileDelete,
+      transport.fileSize,
+      transport.apiCallAsync,
+      transport.listDir,
+      transport.localExec,
+      transport.pathOps,
+    );
+    const events = runner.run({
+      steps,
+      sourceFiles,
+      destDir: destFolder,
+      baseUrl: snapshot.baseUrl,
+      // The main process adds the person's token itself.
+      accessToken: '',
+      namingTemplate: snapshot.namingTemplate,
+      concurrency: snapshot.concurrency,
+      reviewCallback: () => this.waitForReview(run),
+      onLocalFallback: (info) => run.analytics.reportFallback(info),
+      cancelToken: run.cancelToken,
+      // The run's only look at the setting: a change of it concerns the next run.
+      executionMode: normalizeExecutionMode(this.settings.settings().executionMode),
+    });
+    // Never unsubscribed: a stopped run's last event is what History needs.
+    events.subscribe({
+      next: (event) => this.takeEvent(run, event),
+      error: (error: unknown) => this.takeDeath(run, error),
+      complete: () => this.finish(workflowId),
+    });
+  }
+
+  /** Stops a run: it ends at its next step, with its last event. */
+  cancel(workflowId: string): void {
+    const run = this.runs.get(workflowId);
+    if (!run) return;
+    const isFirst = !run.cancelToken.cancelled;
+    run.cancelToken.cancelled = true;
+    run.transport.cancelInFlight();
+    if (run.settleReview) {
+      run.analytics.reportReviewStopped();
+      this.settle(run, NO_MORE);
+    }
+    if (isFirst) run.analytics.reportStop();
+    this.store.markCancelling(workflowId);
+    this.mirrorBadge(workflowId);
+  }
+
+  /** Lets a run go on that waits for a review, or ends it. */
+  resolveReview(workflowId: string, decision: ReviewDecision): void {
+    const run = this.runs.get(workflowId);
+    if (!run?.settleReview) return;
+    run.analytics.reportReviewDecision(decision);
+    this.settle(run, decision);
+  }
+
+  /** Called with a run's row in History, while the run is still live. Returns what removes the listener. */
+  onRunRecorded(listener: RunRecordedListener): () => void {
+    return this.recorder.onRunRecorded(listener);
+  }
+
+  /** Called when a workflow is free again, whatever became of its run. Returns what removes the listener. */
+  onRunFinished(listener: (workflowId: string) => void): () => void {
+    this.finishedListeners.add(listener);
+    return () => this.finishedListeners.delete(listener);
+  }
+
+  private isReserved(workflowId: string): boolean {
+    const run = this.runs.get(workflowId);
+    return run !== undefined && !run.snapshot;
+  }
+
+  private waitForReview(run: LiveRun): Promise<ReviewDecision> {
+    // After a Stop nobody would answer any more.
+    if (run.cancelToken.cancelled) return Promise.resolve(NO_MORE);
+    return new Promise((resolve) => (run.settleReview = resolve));
+  }
+
+  private settle(run: LiveRun, decision: ReviewDecision): void {
+    run.settleReview?.(decision);
+    run.settleReview = undefined;
+  }
+
+  private takeEvent(run: LiveRun, event: RunEvent): void {
+    this.store.addEvent(run.workflowId, event);
+    this.mirrorBadge(run.workflowId);
+    run.count(event);
+    run.analytics.report(event);
+    if (event.type === RunEventType.RUN_COMPLETED) this.recorder.record(run);
+  }
+
+  /** The runner failed instead of ending. */
+  private takeDeath(run: LiveRun, error: unknown): void {
+    const { workflowId } = run;
+    const message = (error instanceof Error && cleanErrorText(error)) || 'The run failed unexpectedly.';
+    this.store.failRun(workflowId, message);
+    this.mirrorBadge(workflowId);
+    this.recorder.record(run);
+    run.analytics.reportDeath(this.store.runs().get(workflowId)?.summary);
+    this.finish(workflowId);
+  }
+
+  private finish(workflowId: string): void {
+    this.runs.delete(workflowId);
+    for (const listener of this.finishedListeners) listener(workflowId);
+  }
+
+  private mirrorBadge(workflowId: string): void {
+    const run = this.store.runs().get(workflowId);
+    if (!run) {
+      this.badges.clear(workflowId);
+      return;
+    }
+    const phase = BADGE_PHASES[run.status];
+    const { stepIndex, stepCount } = run.progress;
+    const shown = this.badges.badgeFor(workflowId);
+    // Most events change nothing that a badge shows, and every list of workflows follows it.
+    if (shown?.phase === phase && shown.stepIndex === stepIndex && shown.stepCount === stepCount) return;
+    this.badges.set(workflowId, { phase, stepIndex, stepCount });
+  }
+}

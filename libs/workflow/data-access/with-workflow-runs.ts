@@ -1,0 +1,70 @@
+import { patchState, signalStoreFeature, withMethods, withState } from '@ngrx/signals';
+import type { RunEvent } from '@orvend/core-utils';
+import { RunEventType } from '@orvend/core-utils';
+import type { RunnerState, StartRunInit } from '@orvend/workflow-utils';
+import { INITIAL_RUN_STATE, isLiveStatus, reduceRunEvent, startedRunState } from '@orvend/workflow-utils';
+
+interface WorkflowRuns {
+  /** By workflow id; a workflow without an entry has no run. */
+  readonly runs: ReadonlyMap<string, RunnerState>;
+}
+
+const NO_RUNS: WorkflowRuns = { runs: new Map() };
+
+/** What every workflow's current or last run looks like. All but `resetRun` is for the run service. */
+export function withWorkflowRuns() {
+  return signalStoreFeature(
+    withState(NO_RUNS),
+    withMethods((store) => {
+      const set = (workflowId: string, run: RunnerState) =>
+        patchState(store, ({ runs }) => ({ runs: new Map(runs).set(workflowId, run) }));
+
+      const change = (workflowId: string, changes: Partial<RunnerState>) => {
+        const run = store.runs().get(workflowId);
+        if (run) set(workflowId, { ...run, ...changes });
+      };
+
+      const remove = (workflowId: string) =>
+        patchState(store, ({ runs }) => ({ runs: new Map([...runs].filter(([id]) => id !== workflowId)) }));
+
+      const isLive = (workflowId: string) => isLiveStatus((store.runs().get(workflowId) ?? INITIAL_RUN_STATE).status);
+
+      return {
+        reserveStart: (workflowId: string) => set(workflowId, { ...INITIAL_RUN_STATE, status: 'starting' }),
+
+        /** For a run that never began, stopped or not; one that has ended stays. */
+        releaseReservation(workflowId: string): void {
+          if (isLive(workflowId)) remove(workflowId);
+        },
+
+        startRun: (workflowId: string, init: StartRunInit) => set(workflowId, startedRunState(init)),
+
+        addEvent(workflowId: string, event: RunEvent): void {
+          set(workflowId, reduceRunEvent(store.runs().get(workflowId) ?? INITIAL_RUN_STATE, event));
+        },
+
+        markCancelling(workflowId: string): void {
+          if (isLive(workflowId)) change(workflowId, { status: 'cancelling' });
+        },
+
+        /** Ends a run that can't end by itself; the message becomes the last line of its log. */
+        failRun(workflowId: string, message: string): void {
+          const run = store.runs().get(workflowId) ?? INITIAL_RUN_STATE;
+          const timestampUtc = new Date().toISOString();
+          set(workflowId, {
+            ...reduceRunEvent(run, { type: RunEventType.RUN_LOG, timestampUtc, message }),
+            status: 'failed',
+            review: undefined,
+            summary: run.summary && { ...run.summary, phase: 'failed' },
+          });
+        },
+
+        setUnfinishedFiles: (workflowId: string, names: readonly string[]) =>
+          change(workflowId, { unfinishedFiles: [...names] }),
+
+        /** Only for a run that has ended. */
+        resetRun: remove,
+      };
+    }),
+  );
+}

@@ -1,0 +1,140 @@
+import type {
+  FileCompletedEvent,
+  FileRunState,
+  FileRunStatus,
+  ReviewPausedEvent,
+  RunCompletedEvent,
+  RunEvent,
+  RunSummary,
+  StepRunState,
+} from '@orvend/core-utils';
+import { phaseOfCompletedRun, RunEventType } from '@orvend/core-utils';
+import type { RunnerState, RunProgressState } from './runner-state';
+import * as card from './step-card';
+
+/** The state after one more event; what the event doesn't touch is shared with the state before. */
+export function reduceRunEvent(state: RunnerState, event: RunEvent): RunnerState {
+  return { ...applied(state, event), events: state.events.push(event) };
+}
+
+function applied(state: RunnerState, event: RunEvent): RunnerState {
+  switch (event.type) {
+    case RunEventType.RUN_STARTED:
+      return withProgress(state, { fileCount: event.fileCount, stepCount: event.stepCount });
+    case RunEventType.FILE_STARTED:
+      return {
+        ...state,
+        fileStates: state.fileStates.with(event.fileIndex, { fileName: event.fileName, status: 'pending' }),
+      };
+    case RunEventType.BATCH_STEP_STARTED:
+      return withProgress(state, { stepIndex: event.stepIndex, stepName: event.stepName });
+    case RunEventType.STEP_STARTED: {
+      const { fileIndex, stepIndex, stepName } = event;
+      const fileName = state.fileStates.get(fileIndex)?.fileName ?? state.progress.fileName;
+      const moved = withProgress(state, { fileIndex, stepIndex, stepName, fileName });
+      const file: Partial<FileRunState> = { status: 'processing', currentStep: stepName };
+      return withFile(withCard(moved, stepIndex, card.started), fileIndex, file);
+    }
+    case RunEventType.STEP_PROGRESS:
+      return withCard(state, event.stepIndex, card.progressed(event.progress));
+    case RunEventType.STEP_COMPLETED:
+      return withCard(state, event.stepIndex, card.completed);
+    case RunEventType.STEP_FAILED: {
+      const file: Partial<FileRunState> = { status: 'failed', error: event.error };
+      return withFile(withCard(state, event.stepIndex, card.failed(event.error)), event.fileIndex, file);
+    }
+    case RunEventType.STEP_SKIPPED: {
+      // The file goes on: a later step may still take it.
+      const file: Partial<FileRunState> = { skipReason: event.reason };
+      return withFile(withCard(state, event.stepIndex, card.declined(event.reason)), event.fileIndex, file);
+    }
+    case RunEventType.REVIEW_PAUSED:
+      return {
+        ...withCard(state, event.stepIndex, card.paused),
+        status: 'reviewPaused',
+        review: reviewOf(event, state.progress.stepCount),
+      };
+    case RunEventType.REVIEW_RESUMED:
+      return { ...withCard(state, event.stepIndex, card.resumed), status: 'running', review: undefined };
+    case RunEventType.FILE_COMPLETED:
+      return withFileOutcome(state, event);
+    case RunEventType.RUN_COMPLETED:
+      return withRunOutcome(state, event);
+    case RunEventType.BATCH_STEP_COMPLETED:
+    case RunEventType.RUN_LOG:
+      return state;
+  }
+}
+
+const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): RunnerState => ({
+  ...state,
+  progress: { ...state.progress, ...progress },
+});
+
+const withCard = (state: RunnerState, stepIndex: number, rule: (card: StepRunState) => StepRunState): RunnerState => ({
+  ...state,
+  stepRunStates: state.stepRunStates.map((step, i) => (i === stepIndex ? rule(step) : step)),
+});
+
+/** Merge reports under an index that no source has; then there is no file to change. */
+function withFile(state: RunnerState, fileIndex: number, changes: Partial<FileRunState>): RunnerState {
+  const file = state.fileStates.get(fileIndex);
+  return file ? { ...state, fileStates: state.fileStates.with(fileIndex, { ...file, ...changes }) } : state;
+}
+
+function withFileOutcome(state: RunnerState, event: FileCompletedEvent): RunnerState {
+  const file = state.fileStates.get(event.fileIndex);
+  const skipReason = event.skipReason || file?.skipReason;
+  const ended: FileRunState | undefined = file && {
+    fileName: file.fileName,
+    status: outcomeOf(event),
+    ...(file.error !== undefined && { error: file.error }),
+    ...(skipReason && { skipReason }),
+  };
+  return {
+    ...state,
+    ...(ended && { fileStates: state.fileStates.with(event.fileIndex, ended) }),
+    summary: state.summary && !event.excluded ? countFile(state.summary, event) : state.summary,
+  };
+}
+
+function outcomeOf({ skipped, excluded, success }: FileCompletedEvent): FileRunStatus {
+  if (skipped) return 'skipped';
+  if (excluded) return 'excluded';
+  return success ? 'succeeded' : 'failed';
+}
+
+/** A running count only: the end of the run brings the true ones. */
+function countFile(summary: RunSummary, { skipped, success }: FileCompletedEvent): RunSummary {
+  return {
+    ...summary,
+    skippedFiles: summary.skippedFiles + Number(skipped === true),
+    succeededFiles: summary.succeededFiles + Number(success),
+    failedFiles: summary.failedFiles + Number(!success && !skipped),
+  };
+}
+
+function withRunOutcome(state: RunnerState, event: RunCompletedEvent): RunnerState {
+  const phase = phaseOfCompletedRun(event);
+  return {
+    ...state,
+    status: phase,
+    review: undefined,
+    summary: state.summary && {
+      ...state.summary,
+      phase,
+      succeededFiles: event.succeededFiles,
+      failedFiles: event.failedFiles,
+      skippedFiles: event.skippedFiles ?? 0,
+      excludedFiles: event.excludedFiles ?? 0,
+      lastRunAt: event.timestampUtc,
+    },
+  };
+}
+
+function reviewOf({ stepIndex, stepName, outputFiles, reviewType }: ReviewPausedEvent, stepCount: number) {
+  const files = outputFiles.map((file) => ({ ...file, extension: extensionAsWritten(file.fileName), included: true }));
+  return { stepIndex, stepName, stepCount, files, reviewType: reviewType ?? ('output' as const) };
+}
+
+const extensionAsWritten = (fileName: string) => /\.[^.]*$/.exec(fileName)?.[0] ?? '';

@@ -1,0 +1,195 @@
+import type { RunEvent } from '@orvend/core-utils';
+import { describe, expect, it } from 'vitest';
+import { PagedList } from './paged-list';
+import { reduceRunEvent } from './reduce-run-event';
+import type { RunnerState } from './runner-state';
+import { INITIAL_RUN_STATE, startedRunState } from './runner-state';
+
+type Untimed<Event> = Event extends RunEvent ? Omit<Event, 'timestampUtc'> : never;
+
+const RUNNING = startedRunState({
+  stepCount: 2,
+  fileCount: 3,
+  firstStepName: 'OCR',
+  outputFolder: '/out',
+  startedAt: 'T0',
+});
+
+const after = (events: Untimed<RunEvent>[], start: RunnerState = RUNNING): RunnerState =>
+  events.reduce((state, event) => reduceRunEvent(state, { ...event, timestampUtc: 'T1' }), start);
+
+const at = { fileIndex: 0, stepIndex: 0, stepName: 'OCR', blockId: 'ocr-pdf' };
+const file = (fileIndex: number): Untimed<RunEvent> => ({
+  type: 'fileStarted',
+  fileIndex,
+  fileName: `${fileIndex}.pdf`,
+});
+const started: Untimed<RunEvent> = { type: 'stepStarted', ...at };
+const done: Untimed<RunEvent> = { type: 'stepCompleted', ...at, outputBytes: 1 };
+const declined: Untimed<RunEvent> = {
+  type: 'stepSkipped',
+  ...at,
+  reason: 'No Word files',
+  reasonKind: 'unsupported_format',
+  reasonId: 'format-not-supported',
+};
+const failed: Untimed<RunEvent> = {
+  type: 'stepFailed',
+  ...at,
+  error: 'Broken',
+  failureKind: 'cloud_api',
+  reasonId: 'ostrel-failed',
+};
+const paused: Untimed<RunEvent> = {
+  type: 'reviewPaused',
+  ...at,
+  outputFiles: [{ filePath: '/t/a.tar.GZ', fileName: 'a.tar.GZ', sizeBytes: 1 }],
+};
+const resumed: Untimed<RunEvent> = { type: 'reviewResumed', stepIndex: 0, action: 'continue', excludedPaths: [] };
+
+it.each<[string, Untimed<RunEvent>[], object]>([
+  ['is running', [started], { status: 'running' }],
+  [
+    'keeps its counts when the next file starts',
+    [done, declined, started],
+    { status: 'running', processedCount: 1, declinedCount: 1 },
+  ],
+  [
+    'has succeeded when it processed one file and declined another',
+    [done, declined],
+    { status: 'success', processedCount: 1, declinedCount: 1 },
+  ],
+  [
+    'has succeeded in the other order too',
+    [declined, done],
+    { status: 'success', processedCount: 1, declinedCount: 1 },
+  ],
+  [
+    'is skipped when it declined all',
+    [declined, declined],
+    { status: 'skipped', skipReason: 'No Word files', processedCount: 0, declinedCount: 2 },
+  ],
+  ['stays failed', [done, failed, started, done, declined, paused, resumed], { status: 'failed', error: 'Broken' }],
+  ['waits for a review', [done, paused, done], { status: 'paused', processedCount: 1 }],
+  ['goes on after it', [paused, resumed, declined], { status: 'success', processedCount: 1, declinedCount: 1 }],
+  [
+    'shows how far it is',
+    [started, { type: 'stepProgress', ...at, progress: 0.5 }],
+    { status: 'running', progress: 0.5 },
+  ],
+])('a step’s card %s', (_, events, card) => {
+  expect(after(events).stepRunStates).toEqual([card, { status: 'idle' }]);
+});
+
+describe('a file', () => {
+  const processing = { fileName: '0.pdf', status: 'processing', currentStep: 'OCR' };
+  const completed = (outcome: object): Untimed<RunEvent> => ({
+    type: 'fileCompleted',
+    fileIndex: 0,
+    fileName: '0',
+    success: false,
+    outputPaths: [],
+    ...outcome,
+  });
+
+  it.each<[Untimed<RunEvent>[], object, object]>([
+    [[], { fileName: '0.pdf', status: 'pending' }, {}],
+    [[started, declined], { ...processing, skipReason: 'No Word files' }, {}],
+    [[started, failed, completed({})], { fileName: '0.pdf', status: 'failed', error: 'Broken' }, { failedFiles: 1 }],
+    [[started, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
+    [
+      [started, declined, completed({ skipped: true, skipReason: '' })],
+      { fileName: '0.pdf', status: 'skipped', skipReason: 'No Word files' },
+      { skippedFiles: 1 },
+    ],
+    [[completed({ success: true, excluded: true })], { fileName: '0.pdf', status: 'excluded' }, { succeededFiles: 0 }],
+  ])('after %j is %j', (events, state, counts) => {
+    const run = after([file(0), file(1), ...events]);
+    expect([...run.fileStates.entries()]).toEqual([
+      [0, state],
+      [1, { fileName: '1.pdf', status: 'pending' }],
+    ]);
+    expect(run.summary).toMatchObject(counts);
+  });
+
+  it('is named in the progress line, and a merge of all files leaves every file alone', () => {
+    const run = after([
+      file(0),
+      started,
+      { type: 'stepStarted', ...at, fileIndex: 3, stepIndex: 1, stepName: 'Merge' },
+    ]);
+    expect(run.progress).toEqual({
+      fileIndex: 3,
+      fileCount: 3,
+      stepIndex: 1,
+      stepCount: 2,
+      stepName: 'Merge',
+      fileName: '0.pdf',
+    });
+    expect([...run.fileStates]).toEqual([processing]);
+  });
+});
+
+it('shows what a review is about until it is settled', () => {
+  const waiting = after([paused]);
+  expect(waiting).toMatchObject({
+    status: 'reviewPaused',
+    review: { stepCount: 2, reviewType: 'output', files: [{ fileName: 'a.tar.GZ', extension: '.GZ', included: true }] },
+  });
+  expect(after([resumed], waiting)).toMatchObject({ status: 'running', review: undefined });
+});
+
+it.each([
+  [[2, 0, 0, 0, false], 'completed'],
+  [[1, 1, 0, 0, false], 'failed'],
+  [[0, 0, 4, 0, false], 'failed'],
+  [[3, 0, 1, 1, false], 'completedWithIssues'],
+  [[3, 0, 0, 0, true], 'cancelled'],
+] as const)(
+  'a run that ends with %j is %s',
+  ([succeededFiles, failedFiles, skippedFiles, excludedFiles, cancelled], status) => {
+    const counts = { succeededFiles, failedFiles, skippedFiles, excludedFiles };
+    const ended = after([{ type: 'runCompleted', ...counts, cancelled }]);
+    expect(ended).toMatchObject({
+      status,
+      summary: { phase: status, totalFiles: 3, outputFolder: '/out', lastRunAt: 'T1', ...counts },
+    });
+    expect(after([{ type: 'runCompleted', ...counts, cancelled }], INITIAL_RUN_STATE)).toMatchObject({
+      status,
+      summary: undefined,
+    });
+  },
+);
+
+it('leaves the state before as it was, and costs the last event what the first did', () => {
+  const FILES = 10_000;
+  let run = after([]);
+  const start = process.cpuUsage();
+  for (let fileIndex = 0; fileIndex < FILES; fileIndex++) run = after([file(fileIndex)], run);
+  const before = run;
+  for (let stepIndex = 0; stepIndex < 5; stepIndex++) {
+    for (let fileIndex = 0; fileIndex < FILES; fileIndex++) {
+      const place = { ...at, fileIndex, stepIndex };
+      run = after(
+        [
+          { type: 'stepStarted', ...place },
+          { type: 'stepCompleted', ...place, outputBytes: 1 },
+        ],
+        run,
+      );
+    }
+  }
+  expect(process.cpuUsage(start).user).toBeLessThan(3_000_000);
+  expect([before.events.length, run.events.length]).toEqual([FILES, 11 * FILES]);
+  expect([before.fileStates.get(9_999)?.status, run.fileStates.get(9_999)?.status]).toEqual(['pending', 'processing']);
+});
+
+it('keeps a list’s gaps', () => {
+  const list = PagedList.empty<{ n: number }>().with(700, { n: 1 }).push({ n: 2 }).with(3, { n: 0 });
+  expect([list.length, [...list], list.get(699), list.get(-1)]).toEqual([
+    702,
+    [{ n: 0 }, { n: 1 }, { n: 2 }],
+    undefined,
+    undefined,
+  ]);
+});

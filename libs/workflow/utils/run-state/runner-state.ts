@@ -1,0 +1,100 @@
+import type { FileRunState, ReviewModalData, RunEvent, RunSummary, StepRunState } from '@orvend/core-utils';
+import { PagedList } from './paged-list';
+
+export type RunStatus =
+  | 'idle'
+  /** Reserved; what has to be checked before a run is being checked. */
+  | 'starting'
+  | 'running'
+  | 'reviewPaused'
+  | 'cancelling'
+  | 'cancelled'
+  | 'completed'
+  /** There is output, but a file was skipped or excluded. */
+  | 'completedWithIssues'
+  | 'failed';
+
+const LIVE: Readonly<Record<RunStatus, boolean>> = {
+  idle: false,
+  starting: true,
+  running: true,
+  reviewPaused: true,
+  cancelling: true,
+  cancelled: false,
+  completed: false,
+  completedWithIssues: false,
+  failed: false,
+};
+
+/** Whether a run is still going; the one answer for everybody who asks. */
+export function isLiveStatus(status: RunStatus): boolean {
+  return LIVE[status];
+}
+
+/** Where the run is; indices count from 0. */
+export interface RunProgressState {
+  readonly fileIndex: number;
+  readonly fileCount: number;
+  readonly stepIndex: number;
+  readonly stepCount: number;
+  readonly stepName: string;
+  readonly fileName: string;
+}
+
+/** What is known of a workflow's current or last run. */
+export interface RunnerState {
+  readonly status: RunStatus;
+  /** Everything that happened, oldest first. */
+  readonly events: PagedList<RunEvent>;
+  readonly progress: RunProgressState;
+  /** One for each step card. */
+  readonly stepRunStates: readonly StepRunState[];
+  /** Absent until a run has started. */
+  readonly summary?: RunSummary | undefined;
+  /** What the run waits for the person to look at. */
+  readonly review?: ReviewModalData | undefined;
+  /** By file index: the sources, then what was made from several of them or from data rows. */
+  readonly fileStates: PagedList<FileRunState>;
+  /** Names of the source files that the run didn't come through with, known once it is recorded. */
+  readonly unfinishedFiles: readonly string[];
+}
+
+/** What views show for a workflow that has no run. */
+export const INITIAL_RUN_STATE: RunnerState = {
+  status: 'idle',
+  events: PagedList.empty(),
+  progress: { fileIndex: 0, fileCount: 0, stepIndex: 0, stepCount: 0, stepName: '', fileName: '' },
+  stepRunStates: [],
+  fileStates: PagedList.empty(),
+  unfinishedFiles: [],
+};
+
+export interface StartRunInit {
+  readonly stepCount: number;
+  readonly fileCount: number;
+  /** "" for a workflow without steps. */
+  readonly firstStepName: string;
+  /** The results folder. */
+  readonly outputFolder: string;
+  /** ISO 8601 UTC. */
+  readonly startedAt: string;
+}
+
+export function startedRunState({ stepCount, fileCount, firstStepName, ...run }: StartRunInit): RunnerState {
+  return {
+    ...INITIAL_RUN_STATE,
+    status: 'running',
+    progress: { ...INITIAL_RUN_STATE.progress, fileCount, stepCount, stepName: firstStepName },
+    stepRunStates: Array.from({ length: stepCount }, () => ({ status: 'idle' })),
+    summary: {
+      phase: 'running',
+      totalFiles: fileCount,
+      succeededFiles: 0,
+      failedFiles: 0,
+      skippedFiles: 0,
+      excludedFiles: 0,
+      lastRunAt: run.startedAt,
+      outputFolder: run.outputFolder,
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import type { StepRunState } from '@orvend/core-utils';
+
+// One card stands for a step on all files. It ends as failed before success before skipped, in whatever order the files
+// come through; the two counts decide.
+
+type CardRule = (card: StepRunState) => StepRunState;
+
+const tallies = ({ processedCount, declinedCount }: StepRunState): Partial<StepRunState> => ({
+  ...(processedCount !== undefined && { processedCount }),
+  ...(declinedCount !== undefined && { declinedCount }),
+});
+
+const unlessFailed =
+  (rule: CardRule): CardRule =>
+  (card) =>
+    card.status === 'failed' ? card : rule(card);
+
+const withOneMoreProcessed: CardRule = (card) => ({
+  ...tallies(card),
+  status: 'success',
+  processedCount: (card.processedCount ?? 0) + 1,
+});
+
+export const started = unlessFailed((card) => ({ ...tallies(card), status: 'running' }));
+
+export const completed = unlessFailed((card) => (card.status === 'paused' ? card : withOneMoreProcessed(card)));
+
+export const declined = (reason: string): CardRule =>
+  unlessFailed((card) => {
+    const { processedCount = 0, declinedCount = 0 } = card;
+    const counts = { processedCount, declinedCount: declinedCount + 1 };
+    return processedCount > 0 ? { ...counts, status: 'success' } : { ...counts, status: 'skipped', skipReason: reason };
+  });
+
+export const failed =
+  (error: string): CardRule =>
+  () => ({ status: 'failed', error });
+
+export const paused = unlessFailed((card) => ({ ...tallies(card), status: 'paused' }));
+
+export const resumed: CardRule = (card) => (card.status === 'paused' ? withOneMoreProcessed(card) : card);
+
+export const progressed =
+  (progress: number): CardRule =>
+  (card) => ({ ...card, progress });

@@ -1,0 +1,69 @@
+import type { ApiCallRequest, ApiCallResponse, FormDataEntry } from '@orvend/bridge-contract';
+import type { WorkflowVariables } from '@orvend/core-utils';
+import { MAX_UPLOAD_BYTES, StepFailureKind } from '@orvend/core-utils';
+import { z } from 'zod';
+import { apiFailureMessage, cloudFailure, StepFailureError } from './failures';
+import type { InputFile } from './file-access';
+import { buildEndpointUrl, buildMethodName, getFileMimeType } from './request';
+import type { Run, RunStep } from './run';
+
+export interface StepCall {
+  /** In the order that the operation needs. */
+  readonly inputs: readonly InputFile[];
+  /** Whether the operation takes several files, even when there is only one. */
+  readonly takesSeveral: boolean;
+  /** JSON text, or "". */
+  readonly params: string;
+  readonly variables: WorkflowVariables;
+  readonly onProgress: (progress: number) => void;
+}
+
+/** Sends one step to the cloud and answers what it has to say about the result. */
+export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise<unknown> {
+  refuseLargeFiles(call.inputs);
+  const request: ApiCallRequest = {
+    url: buildEndpointUrl(run.request.baseUrl, step.block),
+    method: 'POST',
+    headers: { Authorization: `Bearer ${run.request.accessToken}` },
+    isFormData: true,
+    formDataEntries: formOf(step, call),
+  };
+  const { apiCall, apiCallAsync } = run.host;
+  const answer = await run.stop.during(() =>
+    step.block.preferAsync && apiCallAsync
+      ? apiCallAsync({ ...request, requestId: run.newRequestId('async') }, call.onProgress)
+      : apiCall(request),
+  );
+  if (!hasResult(answer)) throw cloudFailure(answer, apiFailureMessage('API call failed', answer));
+
+  const document: unknown = JSON.parse(answer.body);
+  return RESULT.safeParse(document).data?.result ?? document;
+}
+
+const RESULT = z.object({ result: z.union([z.record(z.string(), z.unknown()), z.array(z.unknown())]) });
+
+/** "Accepted" and "no content" are successes that bring nothing. */
+export const hasResult = ({ ok, status }: ApiCallResponse) => ok && status !== 202 && status !== 204;
+
+function formOf(step: RunStep, { inputs, takesSeveral, params, variables }: StepCall): FormDataEntry[] {
+  return [
+    { key: 'method', value: buildMethodName(step, variables) },
+    ...(params ? [{ key: 'params', value: params }] : []),
+    ...inputs.map(({ path, name }, i) => ({
+      key: takesSeveral ? `files[${i}]` : 'file',
+      value: name,
+      isFile: true,
+      filePath: path,
+      contentType: getFileMimeType(path),
+    })),
+  ];
+}
+
+/** The main process would refuse them as well, but only with a sentence. */
+function refuseLargeFiles(inputs: readonly InputFile[]): void {
+  const large = inputs.find(({ size }) => size > MAX_UPLOAD_BYTES);
+  if (!large) return;
+  const [size, limit] = [large.size, MAX_UPLOAD_BYTES].map((bytes) => Math.ceil(bytes / (1024 * 1024)));
+  const sentence = `“${large.name}” is ${size} MB — too large to upload (the limit is ${limit} MB).`;
+  throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence, 'file-too-large');
+}

@@ -1,0 +1,56 @@
+import { StepFailureKind } from '@orvend/core-utils';
+import { z } from 'zod';
+import { methodOf } from '../local-engine/step-method';
+import { hasResult } from './cloud-call';
+import { apiFailureMessage, cloudFailureKind, StepFailureError } from './failures';
+import type { FileTracker } from './file-tracker';
+import type { WorkFiles } from './local-call';
+import { joinPath } from './paths';
+import { getOutputExtension } from './request';
+import type { Run, RunStep } from './run';
+
+/** Fetches everything that the cloud made of one document, so that it comes as a whole or not at all. */
+export async function downloadDocuments(
+  run: Run,
+  step: RunStep,
+  file: FileTracker,
+  payload: unknown,
+): Promise<WorkFiles> {
+  const urls = resolveFileUrls(payload);
+  // The next step takes one file; the others would be lost without a word.
+  if (urls.length > 1 && !step.isFinal && methodOf(step) !== 'split') {
+    const sentence = `"${step.block.name}" made ${urls.length} files of this document, and the next step takes only one.`;
+    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
+  }
+  const folder = run.work.for(file.index, step.index);
+  const extension = getOutputExtension(step, file.variables);
+  const paths: string[] = [];
+  for (const [i, url] of urls.entries()) {
+    const name = urls.length > 1 ? `part${i + 1}` : file.originalName;
+    const path = joinPath(folder, `${name}.${extension}`);
+    await downloadFile(run, url, path);
+    paths.push(path);
+  }
+  return { folder, paths };
+}
+
+/** The main process writes the file, whole or not at all. */
+async function downloadFile(run: Run, url: string, path: string): Promise<void> {
+  const answer = await run.stop.during(() =>
+    run.host.apiCall({ url, method: 'GET', skipAuth: true, expectBinary: true, downloadToFilePath: path }),
+  );
+  if (hasResult(answer)) return;
+  throw new StepFailureError(cloudFailureKind(answer.status), apiFailureMessage('File download failed', answer));
+}
+
+const link = z.object({ URL: z.string().min(1) });
+const oneFile = z.object({ file: link }).transform(({ file }) => [file.URL]);
+const severalFiles = z.object({ files: z.array(link).min(1) }).transform(({ files }) => files.map(({ URL }) => URL));
+const resultFiles = z.union([oneFile, severalFiles]);
+
+/** Where the files lie that a step made. One without an address is as bad as none: the document would be incomplete. */
+function resolveFileUrls(payload: unknown): string[] {
+  const urls = resultFiles.safeParse(payload).data;
+  if (urls) return urls;
+  throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'No file URL found in API response.');
+}

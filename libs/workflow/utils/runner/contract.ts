@@ -1,0 +1,101 @@
+import type { ApiCallRequest, ApiCallResponse, LocalOpRequest, LocalOpResult, PageSize } from '@orvend/bridge-contract';
+import type { BlockId, ExecutionMode, ReviewOutputFile, RunEvent, WorkflowStep } from '@orvend/core-utils';
+import type { Observable } from 'rxjs';
+
+/** One workflow over one list of files. */
+export interface RunRequest {
+  readonly steps: readonly WorkflowStep[];
+  /** Absolute paths; a file's position is its index in the run's events. */
+  readonly sourceFiles: readonly string[];
+  /** The results folder. */
+  readonly destDir: string;
+  readonly baseUrl: string;
+  /** Usually "": the main process adds the sign-in itself. */
+  readonly accessToken: string;
+  /** Names the documents that are made from data rows; an Import data step's own template wins. */
+  readonly namingTemplate?: string | undefined;
+  /** The most files that one step works on at the same time; 1 when absent. */
+  readonly concurrency?: number | undefined;
+  /** Without it the run never pauses. */
+  readonly reviewCallback?: ReviewCallback | undefined;
+  /** Told each time that the cloud takes over what failed on this computer. */
+  readonly onLocalFallback?: LocalFallbackCallback | undefined;
+  /** The host sets the flag to stop the run. */
+  readonly cancelToken?: { readonly cancelled: boolean } | undefined;
+  readonly executionMode?: ExecutionMode | undefined;
+}
+
+export interface WorkflowRunner {
+  /** A run starts with each subscription. Its last event is the completed run; it stops when nobody listens any more. */
+  run(request: RunRequest): Observable<RunEvent>;
+}
+
+/** What a runner can do to the world. */
+export interface RunnerTransport {
+  readonly apiCall: ApiCallFn;
+  readonly fileRead: (path: string) => Promise<Uint8Array>;
+  readonly fileWrite: (path: string, data: Uint8Array | string) => Promise<void>;
+  /** Makes a fresh, empty folder. */
+  readonly createTempDir?: (() => Promise<string>) | undefined;
+  readonly cleanupDir?: ((folder: string) => Promise<void>) | undefined;
+  readonly fileDelete?: ((path: string) => Promise<void>) | undefined;
+  readonly fileSize?: ((path: string) => Promise<number>) | undefined;
+  readonly apiCallAsync?: AsyncApiCallFn | undefined;
+  /** Every file below a folder, relative to it. */
+  readonly listDir?: ((folder: string) => Promise<readonly string[]>) | undefined;
+  readonly localExec?: LocalExecCapability | undefined;
+  readonly pathOps?: PathOps | undefined;
+}
+
+export type ApiCallFn = (request: ApiCallRequest) => Promise<ApiCallResponse>;
+
+/** Runs a request as a job; the progress goes from 0 to 1. */
+export type AsyncApiCallFn = (
+  request: ApiCallRequest & { readonly requestId: string },
+  onProgress?: (progress: number) => void,
+) => Promise<ApiCallResponse>;
+
+/** Work on files that keeps their content in the main process. */
+export interface PathOps {
+  /** One for each page; empty when they can't be read. */
+  readonly readPageSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
+  readonly copyFile?: ((source: string, target: string) => Promise<void>) | undefined;
+  /** Must refuse a target that exists. */
+  readonly moveFile?: ((source: string, target: string) => Promise<void>) | undefined;
+}
+
+export interface LocalExecCapability {
+  /** Fails with a record that carries a `code`. */
+  readonly call: (request: LocalOpRequest, onProgress?: (progress: number) => void) => Promise<LocalOpResult>;
+  /** For the host, when it stops a run. */
+  readonly cancel: (requestId: string) => Promise<void>;
+  readonly createStagingDir: () => Promise<string>;
+  readonly cleanupStagingDir: (folder: string) => Promise<void>;
+  /** Must refuse a target that exists. */
+  readonly moveFile: (source: string, target: string) => Promise<void>;
+}
+
+export interface ReviewRequest {
+  readonly stepIndex: number;
+  readonly stepName: string;
+  readonly outputFiles: readonly ReviewOutputFile[];
+}
+
+export interface ReviewDecision {
+  readonly action: 'continue' | 'cancel';
+  /** Full paths that the person took out. */
+  readonly excludedPaths?: readonly string[] | undefined;
+  /** A merge order in place of the sorted one. */
+  readonly orderedPaths?: readonly string[] | undefined;
+}
+
+export type ReviewCallback = (request: ReviewRequest) => Promise<ReviewDecision>;
+
+export interface LocalFallbackInfo {
+  readonly stepIndex: number;
+  readonly blockId: BlockId;
+  /** Never the message, which may name a document. */
+  readonly localErrorCode: string;
+}
+
+export type LocalFallbackCallback = (info: LocalFallbackInfo) => void;

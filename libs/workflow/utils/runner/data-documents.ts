@@ -1,0 +1,43 @@
+import { RunEventType } from '@orvend/core-utils';
+import type { DataRow } from './data-rows';
+import { parseDataSource, resolveOutputBaseName, resolveWithCollisionSuffix } from './data-rows';
+import { FileTracker } from './file-tracker';
+import type { Run, RunStep } from './run';
+import { eventFields } from './run';
+
+/** What a workflow makes a document of, for each row of a data file. */
+export interface DataSource {
+  readonly rows: readonly DataRow[];
+  readonly namingTemplate: string;
+}
+
+/** Carries out the Import data step. Without a data file the run goes on over the documents themselves. */
+export async function importData(run: Run, step: RunStep): Promise<DataSource | undefined> {
+  const { dataSourcePath, namingTemplate } = step.parameterValues;
+  const fields = eventFields(step, 0);
+  run.emit({ type: RunEventType.STEP_STARTED, ...fields });
+  const rows = dataSourcePath ? await readRows(run, dataSourcePath) : undefined;
+  run.emit({ type: RunEventType.STEP_COMPLETED, ...fields, outputBytes: null });
+  return rows && { rows, namingTemplate: namingTemplate || (run.request.namingTemplate ?? '') };
+}
+
+async function readRows(run: Run, path: string): Promise<readonly DataRow[]> {
+  const { rows, columns } = parseDataSource(await run.host.fileRead(path), path);
+  const message = `Loaded ${rows.length} rows from data source (${columns.join(', ')})`;
+  run.emit({ type: RunEventType.RUN_LOG, message });
+  return rows;
+}
+
+/** One document for each row. They all read the template's file, which no step changes. */
+export function fanOut(run: Run, template: FileTracker, { rows, namingTemplate }: DataSource): FileTracker[] {
+  const taken = new Set<string>();
+  return rows.map(({ variables }, row) => {
+    const index = template.index + 1 + row;
+    const name = resolveOutputBaseName(namingTemplate, variables, template.originalName);
+    const uniqueName = resolveWithCollisionSuffix(name, taken);
+    run.emit({ type: RunEventType.FILE_STARTED, fileIndex: index, fileName: uniqueName });
+    const file = new FileTracker(index, template.currentPath, name, uniqueName, variables);
+    file.search = template.search;
+    return file;
+  });
+}

@@ -1,0 +1,74 @@
+import type { WorkflowVariables } from '@orvend/core-utils';
+import { describe, expect, it } from 'vitest';
+import { parseDataSource, reserveUniqueFileName, resolveOutputBaseName, resolveWithCollisionSuffix } from './index';
+
+const read = (text: string, path = '/data/rows.csv') => {
+  const { columns, rows, hasHeaders } = parseDataSource(new TextEncoder().encode(text), path);
+  return { columns, rows: rows.map(({ variables }) => variables), hasHeaders };
+};
+
+describe('a data file', () => {
+  it.each<[string, string[], WorkflowVariables[], boolean]>([
+    ['\uFEFF Name , Age \nAlice, 30 \n\nBob', ['Name', 'Age'], [{ Name: 'Alice', Age: ' 30 ' }, { Name: 'Bob', Age: '' }], true], // prettier-ignore
+    ['Name\r\n"Smith, ""Al"""\r\n', ['Name'], [{ Name: 'Smith, "Al"' }], true],
+    ['constructor;__proto__\na;b', ['constructor', '__proto__'], [JSON.parse('{"constructor":"a","__proto__":"b"}')], true], // prettier-ignore
+    ['Name\n', ['Name'], [], true],
+    ['', [], [], true],
+    ['100,12.5\n 4 ,5,6', ['Column1', 'Column2'], [{ Column1: '100', Column2: '12.5' }, { Column1: '4', Column2: '5' }], false], // prettier-ignore
+    ['Name, ,Age\nA,X,3', ['Column1', 'Column2', 'Column3'], [{ Column1: 'Name', Column2: '', Column3: 'Age' }, { Column1: 'A', Column2: 'X', Column3: '3' }], false], // prettier-ignore
+  ])('%j', (text, columns, rows, hasHeaders) => {
+    expect(read(text)).toEqual({ columns, rows, hasHeaders });
+  });
+
+  it.each<[string, string[], WorkflowVariables[]]>([
+    ['[{"Name":"Ann","Age":30,"x":{},"y":null},{"Name":null,"z":1}]', ['Name', 'Age'], [{ Name: 'Ann', Age: '30' }, { Name: '', Age: '' }]], // prettier-ignore
+    ['{"ok":true}', ['ok'], [{ ok: 'true' }]],
+    ['[]', [], []],
+  ])('%j as JSON', (text, columns, rows) => {
+    expect(read(text, 'C:\\Data.JSON')).toEqual({ columns, rows, hasHeaders: true });
+  });
+
+  it.each([
+    ['"never closed', 'a.csv', 'CSV parse error: Quoted field unterminated'],
+    ['{"a":', 'a.json', 'JSON'],
+    ['[1,2]', 'a.json', 'list of objects'],
+  ])('fails for %j in %s', (text, path, message) => {
+    expect(() => read(text, path)).toThrow(message);
+  });
+});
+
+it.each<[string | undefined, string]>([
+  [undefined, 'file.pdf'],
+  ['  ', 'file.pdf'],
+  ['{{Tax}}\\{{Name}}', '123/ACME_West_North'],
+  ['{{Account/Name}}/x', 'Main/x'],
+  ['a/{{Never/closed', 'a/{{Never_closed'],
+  ['../{{Up}}//.hidden', '_/_/_/.hidden'],
+  ['CON/com1.txt/Report. /a<b>:c', '_CON/_com1.txt/Report/a_b__c'],
+])('names a row by %j: %s', (template, name) => {
+  const row = { Tax: '123', Name: 'ACME/West\\North', 'Account/Name': 'Main', Up: '..' };
+  expect(resolveOutputBaseName(template, row, 'file.pdf')).toBe(name);
+});
+
+describe('a name that is taken', () => {
+  it.each<[string, string[], string[]]>([
+    ['Report.PDF', ['report.pdf', 'report (3).pdf'], ['Report (2).PDF', 'Report (4).PDF']],
+    ['.hidden', ['.hidden'], ['.hidden (2)', '.hidden (3)']],
+    ['readme', [], ['readme', 'readme (2)']],
+  ])('%s among %j becomes %j', (name, others, expected) => {
+    const taken = new Set(others);
+    expect(expected.map(() => reserveUniqueFileName(name, taken))).toEqual(expected);
+  });
+
+  it('takes its number at the end when there is no extension to keep', () => {
+    expect(resolveWithCollisionSuffix('Ann v1.2', new Set(['ann v1.2']))).toBe('Ann v1.2 (2)');
+  });
+
+  it('costs the ten-thousandth time what it cost the first', () => {
+    const taken = new Set<string>();
+    const start = process.cpuUsage();
+    for (let i = 0; i < 20_000; i++) reserveUniqueFileName('Invoice.pdf', taken);
+    expect(taken.has('invoice (20000).pdf')).toBe(true);
+    expect(process.cpuUsage(start).user).toBeLessThan(1_000_000);
+  });
+});

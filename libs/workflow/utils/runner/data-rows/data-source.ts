@@ -1,0 +1,74 @@
+import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import Papa from 'papaparse';
+import { z } from 'zod';
+import { extensionOf } from '../../validation/format-compatibility';
+
+export interface DataRow {
+  /** A text for every column. */
+  readonly variables: WorkflowVariables;
+}
+
+export interface ParsedDataSource {
+  readonly columns: readonly string[];
+  readonly rows: readonly DataRow[];
+  /** False when the columns got generated names. */
+  readonly hasHeaders: boolean;
+}
+
+/** Reads a data file; fails when nothing in it can be read. */
+export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedDataSource {
+  const text = new TextDecoder().decode(bytes);
+  return extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
+}
+
+const RECORD = z.record(z.string(), z.unknown());
+
+function parseJson(text: string): ParsedDataSource {
+  const json: unknown = JSON.parse(text);
+  const { data: records } = z.array(RECORD).safeParse(Array.isArray(json) ? json : [json]);
+  if (!records) throw new Error('The JSON data file has to hold an object or a list of objects.');
+  const columns = Object.entries(records[0] ?? {})
+    .filter(([, value]) => typeof value !== 'object')
+    .map(([name]) => name);
+  return tableOf(
+    columns,
+    records.map((record) => columns.map((name) => textOf(record[name]))),
+    true,
+  );
+}
+
+const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
+
+function parseCsv(text: string): ParsedDataSource {
+  const { data, errors } = Papa.parse<string[]>(text, { skipEmptyLines: true });
+  // A single column has no separator that could be recognised, and needs none.
+  const problem = errors.find(({ type }) => type !== 'Delimiter');
+  const [first = [], ...records] = data;
+  if (problem && records.length === 0) throw new Error(`CSV parse error: ${problem.message}`);
+
+  const names = first.map((name) => name.trim());
+  const isData = names.includes('') || names.every((name) => Number.isFinite(Number(name)));
+  if (names.length === 0 || !isData) return tableOf(names, records, true);
+  return tableOf(
+    names.map((_, i) => `Column${i + 1}`),
+    data.map((cells) => cells.map((cell) => cell.trim())),
+    false,
+  );
+}
+
+function tableOf(names: readonly string[], records: readonly string[][], hasHeaders: boolean): ParsedDataSource {
+  const rows = records.map((cells) => ({
+    variables: Object.fromEntries(names.map((name, i) => [name, cells[i] ?? ''])),
+  }));
+  return { columns: [...new Set(names)], rows, hasHeaders };
+}
+
+/** The first Import data step of a workflow, with its position. */
+export function findImportDataStep(
+  steps: readonly WorkflowStep[],
+): { readonly step: WorkflowStep; readonly index: number } | undefined {
+  const index = steps.findIndex((step) => step.block.method === 'import-data');
+  const step = steps[index];
+  return step && { step, index };
+}

@@ -1,0 +1,49 @@
+import type { FailedAnswer } from './cloud-failure';
+import { isSuccessStatus } from './cloud-failure';
+import type { Problem } from './problem-body';
+import { readProblem } from './problem-body';
+
+export const TOO_MANY_FILES_ERROR_TYPE = 'TooManyFilesError';
+export const COMBINED_FILE_SIZE_TOO_LARGE_ERROR_TYPE = 'CombinedFileSizeTooLarge';
+
+/** These two say nothing useful in their title. */
+const FILE_LIMIT_SENTENCES: ReadonlyMap<unknown, string> = new Map([
+  [TOO_MANY_FILES_ERROR_TYPE, 'Too many files were submitted — the operation has a file-count limit.'],
+  [
+    COMBINED_FILE_SIZE_TOO_LARGE_ERROR_TYPE,
+    'The combined size of the files submitted is too large for this operation.',
+  ],
+]);
+
+const MAX_EXCERPT = 200;
+const MAX_WORD = 40;
+
+/** The sentence of a failed cloud call: what was tried, the status where it helps, and what the service said. */
+export function apiFailureMessage(action: string, { status, body }: FailedAnswer): string {
+  const shownStatus = status === 0 || isSuccessStatus(status) ? '' : ` (${status})`;
+  const sentence = `${action}${shownStatus}${describeApiError(body)}`;
+  return /[.!?]$/.test(sentence) ? sentence : `${sentence}.`;
+}
+
+/** ": " and a short, safe account of an error body, or "". */
+export function describeApiError(body: string): string {
+  const problem = readProblem(body);
+  const detail = problem ? detailOf(problem) : excerptOf(body.trim());
+  return detail && `: ${detail}`;
+}
+
+/** The first member that is there decides, even when it holds no text. */
+function detailOf({ type, top, error }: Problem): string {
+  const limitSentence = FILE_LIMIT_SENTENCES.get(type);
+  const names = limitSentence === undefined ? ['detail', 'message', 'title'] : ['detail', 'message'];
+  const found = [top, error].flatMap((members) => names.map((name) => members[name])).find((value) => value != null);
+  return (typeof found === 'string' && found.trim()) || (limitSentence ?? '');
+}
+
+/** Gateways answer with pages, stores with encoded records: those stay out of what people read and the log keeps. */
+function excerptOf(text: string): string {
+  const excerpt = text.slice(0, MAX_EXCERPT);
+  const isMarkup = /<[a-z!?/]/i.test(text);
+  const isOpaque = text.length > MAX_WORD && !excerpt.includes(' ');
+  return isMarkup || isOpaque ? '' : excerpt;
+}

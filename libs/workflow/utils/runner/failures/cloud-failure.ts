@@ -1,0 +1,31 @@
+import { reasonForFailure, StepFailureKind } from '@orvend/core-utils';
+import { readProblem } from './problem-body';
+import { StepFailureError } from './step-failure';
+
+export const RATE_LIMIT_MESSAGE = "You've reached the Ostrel usage limit. Try again later.";
+export const RATE_LIMIT_ERROR_TYPE = 'RateLimitExceeded';
+
+/** As much of a failed cloud answer as tells what went wrong; status 0 means that there was no answer. */
+export interface FailedAnswer {
+  readonly status: number;
+  readonly body: string;
+}
+
+export const isSuccessStatus = (status: number): boolean => status >= 200 && status < 300;
+
+/** A failed job comes behind a successful fetch of its result. */
+export function cloudFailureKind(status: number): StepFailureKind {
+  return isSuccessStatus(status) ? StepFailureKind.CLOUD_RESPONSE : StepFailureKind.CLOUD_API;
+}
+
+/** Jobs meet the limit while they run, so a throttled one can arrive with any status. */
+export function isRateLimited({ status, body }: FailedAnswer): boolean {
+  return status === 429 || readProblem(body)?.type === RATE_LIMIT_ERROR_TYPE;
+}
+
+/** What to raise for a failed answer; `sentence` gives way to a plainer one when the service is throttling. */
+export function cloudFailure(answer: FailedAnswer, sentence: string): StepFailureError {
+  if (isRateLimited(answer)) return new StepFailureError(StepFailureKind.CLOUD_RATE_LIMITED, RATE_LIMIT_MESSAGE);
+  const kind = cloudFailureKind(answer.status);
+  return new StepFailureError(kind, sentence, reasonForFailure({ httpStatus: answer.status, failureKind: kind }));
+}

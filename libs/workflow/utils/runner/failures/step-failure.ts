@@ -1,0 +1,83 @@
+import type { RunReasonId } from '@orvend/core-utils';
+import { reasonForFailure, StepFailureKind } from '@orvend/core-utils';
+import type { LocalErrorCode, LocalFailureReason } from '../../local-engine/protocol';
+
+/** The message of the error that unwinds a cancelled run; it never becomes a step's failure. */
+export const CANCELLED_MESSAGE = 'Cancelled';
+
+/** What every failure inside a run is raised with; kind and reason are chosen where it happens. */
+export class StepFailureError extends Error {
+  override readonly name = 'StepFailureError';
+
+  constructor(
+    readonly kind: StepFailureKind,
+    /** A sentence for the person and the run log. */
+    message: string,
+    readonly reason?: RunReasonId,
+  ) {
+    super(message);
+  }
+}
+
+export function isStepFailureError(value: unknown): value is StepFailureError {
+  return value instanceof StepFailureError;
+}
+
+const KINDS_OF_LOCAL_CODES: Readonly<Record<LocalErrorCode, StepFailureKind>> = {
+  LOCAL_UNAVAILABLE: StepFailureKind.LOCAL_UNAVAILABLE,
+  LOCAL_UNSUPPORTED: StepFailureKind.LOCAL_UNSUPPORTED,
+  LOCAL_OP_FAILED: StepFailureKind.LOCAL_ENGINE,
+  LOCAL_TIMEOUT: StepFailureKind.LOCAL_TIMEOUT,
+  LOCAL_BUSY: StepFailureKind.LOCAL_BUSY,
+  LOCAL_CANCELLED: StepFailureKind.CANCELLED,
+};
+
+/** Doesn't build when the engine declares a reason that the catalogue lacks. */
+const LOCAL_REASONS: { readonly [Reason in LocalFailureReason]: Reason & RunReasonId } = {
+  'wrong-password': 'wrong-password',
+  'password-protected': 'password-protected',
+  'damaged-file': 'damaged-file',
+};
+
+const has = <Key extends string>(table: Readonly<Record<Key, unknown>>, key: unknown): key is Key =>
+  typeof key === 'string' && Object.hasOwn(table, key);
+
+/** The record that a local call fails with crosses the bridge as plain data. */
+const isLocalFailure = (value: unknown): value is { readonly code: string } =>
+  typeof value === 'object' && value !== null && 'code' in value && typeof value.code === 'string';
+
+/** `unknown` marks a place that raised something without saying what kind of failure it is. */
+export function classifyStepFailure(caught: unknown): StepFailureKind {
+  if (isStepFailureError(caught)) return caught.kind;
+  if (isLocalFailure(caught)) {
+    return has(KINDS_OF_LOCAL_CODES, caught.code) ? KINDS_OF_LOCAL_CODES[caught.code] : StepFailureKind.UNKNOWN;
+  }
+  return caught instanceof Error && caught.message === CANCELLED_MESSAGE
+    ? StepFailureKind.CANCELLED
+    : StepFailureKind.UNKNOWN;
+}
+
+export function classifyStepReason(caught: unknown): RunReasonId {
+  const declaredReason = declaredReasonOf(caught);
+  const message = messageOf(caught);
+  return reasonForFailure({
+    failureKind: classifyStepFailure(caught),
+    ...(declaredReason && { declaredReason }),
+    ...(message && { message }),
+  });
+}
+
+/** The reason that the place of failure named, if it knew one. */
+export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
+  if (isStepFailureError(caught)) return caught.reason;
+  return isLocalFailure(caught) && 'reason' in caught && has(LOCAL_REASONS, caught.reason)
+    ? LOCAL_REASONS[caught.reason]
+    : undefined;
+}
+
+function messageOf(caught: unknown): string | undefined {
+  if (caught instanceof Error) return caught.message;
+  return isLocalFailure(caught) && 'message' in caught && typeof caught.message === 'string'
+    ? caught.message
+    : undefined;
+}

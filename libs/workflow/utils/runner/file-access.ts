@@ -1,0 +1,60 @@
+import type { PageSize } from '@orvend/bridge-contract';
+import type { RunnerTransport } from './contract';
+import { getFileName } from './paths';
+import type { StopSignal } from './stop-signal';
+
+type FileCapabilities = Pick<RunnerTransport, 'fileRead' | 'fileWrite' | 'fileSize' | 'pathOps' | 'localExec'>;
+
+/** What a step reads. */
+export interface InputFile {
+  readonly path: string;
+  readonly name: string;
+  /** NaN when it can't be learned. */
+  readonly size: number;
+}
+
+/** Files by their paths. Only with a host that can't copy or move does their content pass through here. */
+export class FileAccess {
+  constructor(
+    private readonly host: FileCapabilities,
+    private readonly stop: StopSignal,
+  ) {}
+
+  /** NaN when it can't be learned. */
+  async sizeOf(path: string): Promise<number> {
+    const { fileSize } = this.host;
+    try {
+      return fileSize ? await this.stop.during(() => fileSize(path)) : NaN;
+    } catch {
+      return NaN;
+    }
+  }
+
+  async asInput(path: string, name = getFileName(path)): Promise<InputFile> {
+    return { path, name, size: await this.sizeOf(path) };
+  }
+
+  /** Empty when they can't be read. */
+  async pageSizesOf(path: string): Promise<readonly PageSize[]> {
+    const { readPageSizes } = this.host.pathOps ?? {};
+    try {
+      return readPageSizes ? await this.stop.during(() => readPageSizes(path)) : [];
+    } catch {
+      return [];
+    }
+  }
+
+  async copy(source: string, target: string): Promise<void> {
+    const copy = this.host.pathOps?.copyFile ?? this.passThrough;
+    await this.stop.during(() => copy(source, target));
+  }
+
+  /** Fails when something has the target's name. Never left half-way, since the run has to know where the file is. */
+  async move(source: string, target: string): Promise<void> {
+    await (this.host.pathOps?.moveFile ?? this.host.localExec?.moveFile ?? this.passThrough)(source, target);
+  }
+
+  private readonly passThrough = async (source: string, target: string): Promise<void> => {
+    await this.host.fileWrite(target, await this.host.fileRead(source));
+  };
+}

@@ -1,0 +1,98 @@
+import type { ParameterValues, RunReasonId } from '@orvend/core-utils';
+import { cleanErrorText, FALLBACK_REASON, RunEventType, StepFailureKind } from '@orvend/core-utils';
+import { canRunLocally, hasNoCloudFallback } from '../local-engine/local-capability';
+import { classifyLocalFailure, describeLocalError } from '../local-engine/local-failure';
+import { buildLocalOpRequest } from '../local-engine/local-request';
+import {
+  CANCELLED_MESSAGE,
+  classifyStepFailure,
+  classifyStepReason,
+  declaredReasonOf,
+  StepFailureError,
+} from './failures';
+import type { InputFile } from './file-access';
+import type { Run, RunStep } from './run';
+
+export interface LocalCall {
+  readonly values: ParameterValues;
+  /** Everything that the operation reads, in the order that it needs. */
+  readonly inputs: readonly InputFile[];
+  readonly onProgress: (progress: number) => void;
+}
+
+/** Files that the run owns, in a folder that holds nothing else. */
+export interface WorkFiles {
+  readonly folder: string;
+  readonly paths: readonly string[];
+}
+
+/** The step's work, or that it is the cloud's turn; then with the reason for which the engine failed, if it named one. */
+export type LocalAnswer = WorkFiles | { readonly reason?: RunReasonId | undefined };
+
+/** Tries a step on this computer, as far as the run's mode and the step allow it. */
+export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Promise<LocalAnswer> {
+  const engine = run.host.localExec;
+  if (!engine || run.mode === 'cloud') return {};
+  const sizes = call.inputs.map(({ size }) => size);
+  const capability = canRunLocally(step, call.values, sizes);
+  if (!capability.local) {
+    if (run.mode === 'hybrid') return {};
+    throw new StepFailureError(StepFailureKind.LOCAL_UNSUPPORTED, capability.reason);
+  }
+
+  let folder: string | undefined;
+  try {
+    folder = await run.work.forEngine(engine);
+    const id = run.newRequestId('local');
+    const paths = call.inputs.map(({ path }) => path);
+    // The request takes a second file from the step's values.
+    const documents = step.block.requiresSecondFile ? paths.slice(0, 1) : paths;
+    const request = buildLocalOpRequest(step, call.values, documents, folder, id);
+    const { outputs } = await run.stop.during(() => engine.call(request, call.onProgress));
+    return { folder, paths: outputs.map(({ path }) => path) };
+  } catch (error) {
+    // Of a stopped run the operation may still write here; the run's end takes care of it.
+    if (!run.stop.isStopped()) await run.work.remove(folder);
+    return handleLocalStepFailure(run, step, call.values, error);
+  }
+}
+
+/** Returns when the cloud is to take over. */
+export function handleLocalStepFailure(
+  run: Run,
+  step: RunStep,
+  values: ParameterValues,
+  error: unknown,
+): { readonly reason: RunReasonId | undefined } {
+  const { action, message } = classifyLocalFailure(error, run.mode, !hasNoCloudFallback(step, values));
+  if (action === 'cancel' || run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE);
+  const reason = declaredReasonOf(error);
+  if (action === 'fail') throw new StepFailureError(classifyStepFailure(error), message, reason);
+
+  const localErrorCode = describeLocalError(error).code;
+  run.request.onLocalFallback?.({ stepIndex: step.index, blockId: step.block.id, localErrorCode });
+  logFallback(run, step, localErrorCode, message);
+  return { reason };
+}
+
+/** A thousand files that fail alike are worth one line. */
+function logFallback(run: Run, step: RunStep, code: string, cause: string): void {
+  const key = `${step.id}|${code}`;
+  if (run.loggedFallbacks.has(key)) return;
+  run.loggedFallbacks.add(key);
+  const message = `Local execution of "${step.block.name}" failed (${cause}); retrying via the cloud.`;
+  run.emit({ type: RunEventType.RUN_LOG, message });
+}
+
+/** What a cloud failure may mean that has a better explanation. */
+const UNTOLD: readonly RunReasonId[] = [FALLBACK_REASON, 'file-too-large'];
+
+/** The cloud refuses a protected and a damaged document alike; the engine, which failed before it, told them apart. */
+export async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Promise<T>): Promise<T> {
+  try {
+    return await inCloud();
+  } catch (error) {
+    if (!reason || !UNTOLD.includes(classifyStepReason(error))) throw error;
+    throw new StepFailureError(classifyStepFailure(error), cleanErrorText(error), reason);
+  }
+}

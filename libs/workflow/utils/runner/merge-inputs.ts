@@ -1,0 +1,29 @@
+import { naturalSortCompare } from '@orvend/core-utils';
+import { extensionOf } from '../validation/format-compatibility';
+import type { InputFile } from './file-access';
+import type { FileTracker } from './file-tracker';
+import { getFileName } from './paths';
+import type { Run } from './run';
+
+export interface MergeInput extends InputFile {
+  readonly file: FileTracker;
+}
+
+/** Called as its source was, with the ending that the steps before the merge gave it. */
+export async function asMergeInput(run: Run, file: FileTracker): Promise<MergeInput> {
+  const extension = extensionOf(getFileName(file.currentPath)) || extensionOf(file.fileName);
+  return { ...(await run.files.asInput(file.currentPath, `${file.originalName}${extension}`)), file };
+}
+
+const alphabet = new Intl.Collator('en');
+const compareNames = (a: string, b: string) => alphabet.compare(a.toLowerCase(), b.toLowerCase());
+
+/** "asc", "desc" or "natural"; equal names keep the order of the documents. */
+export function sortMergeInputs<Input extends { readonly name: string }>(
+  inputs: readonly Input[],
+  order: string | undefined,
+): Input[] {
+  if (order === 'desc') return inputs.toSorted((a, b) => compareNames(b.name, a.name));
+  const compare = order === 'natural' ? naturalSortCompare : compareNames;
+  return inputs.toSorted((a, b) => compare(a.name, b.name));
+}

@@ -1,0 +1,3 @@
+export * from './page-numbers';
+export * from './result-boxes';
+export * from './watermark-placement';

@@ -1,0 +1,98 @@
+import { parseBoundingBox } from '../../local-engine/parse-values';
+import { extensionOf } from '../../validation/format-compatibility';
+
+/** In the order of the 3 by 3 picker. */
+export const WATERMARK_POSITIONS = [
+  { value: 'top-left', label: 'Top left' },
+  { value: 'top-center', label: 'Top center' },
+  { value: 'top-right', label: 'Top right' },
+  { value: 'middle-left', label: 'Middle left' },
+  { value: 'center', label: 'Center' },
+  { value: 'middle-right', label: 'Middle right' },
+  { value: 'bottom-left', label: 'Bottom left' },
+  { value: 'bottom-center', label: 'Bottom center' },
+  { value: 'bottom-right', label: 'Bottom right' },
+] as const;
+export type WatermarkPosition = (typeof WATERMARK_POSITIONS)[number]['value'];
+
+export const WATERMARK_SIZES = [
+  { value: 'small', label: 'Small' },
+  { value: 'medium', label: 'Medium' },
+  { value: 'large', label: 'Large' },
+] as const;
+export type WatermarkSize = (typeof WATERMARK_SIZES)[number]['value'];
+
+/** As the service takes them, from 0 to 1. */
+export const WATERMARK_OPACITIES = [
+  { value: '1.0', label: '100%' },
+  { value: '0.75', label: '75%' },
+  { value: '0.5', label: '50%' },
+  { value: '0.25', label: '25%' },
+] as const;
+
+export interface WatermarkPlacement {
+  readonly position: WatermarkPosition;
+  readonly size: WatermarkSize;
+}
+
+/** Of a stamp, in points. */
+const SIZES: Readonly<Record<WatermarkSize, { readonly width: number; readonly height: number }>> = {
+  small: { width: 80, height: 24 },
+  medium: { width: 120, height: 36 },
+  large: { width: 180, height: 54 },
+};
+
+/** As wide as A4 and as tall as Letter, so that a box on it fits both. */
+const PAGE_WIDTH = 595;
+const PAGE_HEIGHT = 792;
+const MARGIN = 24;
+
+/** The stored box "x0,y0,x1,y1"; y counts down from the top of the page. */
+export function watermarkBoundingBox(position: WatermarkPosition, size: WatermarkSize): string {
+  const { width, height } = SIZES[size];
+  const x = place(position.endsWith('left'), position.endsWith('right'), PAGE_WIDTH - width);
+  const y = place(position.startsWith('top'), position.startsWith('bottom'), PAGE_HEIGHT - height);
+  return [x, y, x + width, y + height].join(',');
+}
+
+function place(atStart: boolean, atEnd: boolean, room: number): number {
+  if (atStart) return MARGIN;
+  return atEnd ? room - MARGIN : Math.round(room / 2);
+}
+
+/** What a box that can't be read stands for. */
+const USUAL_PLACEMENT: WatermarkPlacement = { position: 'bottom-right', size: 'medium' };
+
+const BOXES: readonly { readonly placement: WatermarkPlacement; readonly box: readonly number[] }[] =
+  WATERMARK_POSITIONS.flatMap(({ value: position }) =>
+    WATERMARK_SIZES.map(({ value: size }) => ({
+      placement: { position, size },
+      box: watermarkBoundingBox(position, size).split(',').map(Number),
+    })),
+  );
+
+/** The placement whose box comes nearest to a stored one. */
+export function readWatermarkPlacement(stored: string): WatermarkPlacement {
+  const target = parseBoundingBox(stored);
+  if (!target) return USUAL_PLACEMENT;
+  const distanceTo = (box: readonly number[]) =>
+    target.reduce((sum, edge, i) => sum + Math.abs(edge - (box[i] ?? 0)), 0);
+  const [nearest] = BOXES.toSorted((a, b) => distanceTo(a.box) - distanceTo(b.box));
+  return nearest?.placement ?? USUAL_PLACEMENT;
+}
+
+/** Images that the window can draw in its preview. */
+const PREVIEWABLE_IMAGES: ReadonlyMap<string, string> = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.gif', 'image/gif'],
+  ['.svg', 'image/svg+xml'],
+]);
+
+/** A larger image is taken for a mistake rather than a stamp. */
+export const MAX_WATERMARK_PREVIEW_BYTES = 8 * 1024 * 1024;
+
+export function watermarkPreviewMimeType(imagePath: string): string | undefined {
+  return PREVIEWABLE_IMAGES.get(extensionOf(imagePath));
+}

@@ -1,0 +1,38 @@
+import type { ApiBlock, ParameterValues, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import { ApiFamily } from '@orvend/core-utils';
+import { methodOf } from '../../local-engine/step-method';
+import { resolveTemplate } from './template-variables';
+
+const PATHS: Readonly<Partial<Record<ApiFamily, string>>> = {
+  [ApiFamily.CONVERSIONS]: '/conversions',
+  [ApiFamily.EXTRACTIONS]: '/extractions',
+};
+
+export function buildEndpointUrl(baseUrl: string | undefined, block: Pick<ApiBlock, 'family'>): string {
+  return `${(baseUrl ?? '').replace(/\/+$/, '')}${PATHS[block.family] ?? '/transformations'}`;
+}
+
+/** The format that a conversion writes, as the service names it. */
+export function conversionTarget(values: ParameterValues, variables: WorkflowVariables): string {
+  return (
+    resolveTemplate(values['to'] ?? '', variables)
+      .trim()
+      .toLowerCase() || 'pdf'
+  );
+}
+
+/** The method's name in the request. */
+export function buildMethodName(step: WorkflowStep, variables: WorkflowVariables = {}): string {
+  const method = methodOf(step);
+  if (method === 'delete') return 'delete-pages';
+  return method === 'convert' ? `to-${conversionTarget(step.parameterValues, variables)}` : method;
+}
+
+/** The extension of the file that a step writes, without its dot. */
+export function getOutputExtension(
+  step: Pick<WorkflowStep, 'block' | 'parameterValues'>,
+  variables: WorkflowVariables = {},
+): string {
+  const target = methodOf(step) === 'convert' ? conversionTarget(step.parameterValues, variables) : 'pdf';
+  return target === 'pdfa' ? 'pdf' : target;
+}

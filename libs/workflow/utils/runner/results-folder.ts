@@ -1,0 +1,65 @@
+import type { RunnerTransport } from './contract';
+import { reserveUniqueFileName } from './data-rows';
+import type { FileAccess } from './file-access';
+import { joinPath } from './paths';
+import type { StopSignal } from './stop-signal';
+
+export interface FinishedFile {
+  readonly path: string;
+  /** What it should be called among the results. */
+  readonly name: string;
+}
+
+/** The folder that belongs to the person. Only finished files come in, each under a name that nothing has. */
+export class ResultsFolder {
+  /** In lower case, since many disks ignore the difference. */
+  private readonly taken = new Set<string>();
+
+  constructor(
+    private readonly folder: string,
+    private readonly host: Pick<RunnerTransport, 'listDir' | 'fileDelete'>,
+    private readonly files: FileAccess,
+    private readonly stop: StopSignal,
+  ) {}
+
+  /** Spares the run many a refused name; without the list it finds them out one by one. */
+  async learnNames(): Promise<void> {
+    const { listDir } = this.host;
+    try {
+      const paths = listDir ? await this.stop.during(() => listDir(this.folder)) : [];
+      for (const path of paths) this.taken.add(path.toLowerCase());
+    } catch {
+      // No name is taken on the strength of this list alone.
+    }
+  }
+
+  /** Moves a file in and answers its new path. */
+  async place({ path, name }: FinishedFile): Promise<string> {
+    for (;;) {
+      const target = joinPath(this.folder, reserveUniqueFileName(name, this.taken));
+      this.stop.check();
+      try {
+        await this.files.move(path, target);
+        return target;
+      } catch (error) {
+        // Another program, or another run, was faster.
+        if (!isTaken(error)) throw error;
+      }
+    }
+  }
+
+  /** All of them, or none. */
+  async placeAll(files: readonly FinishedFile[]): Promise<string[]> {
+    const placed: string[] = [];
+    try {
+      for (const file of files) placed.push(await this.place(file));
+      return placed;
+    } catch (error) {
+      await Promise.allSettled(placed.map(async (path) => this.host.fileDelete?.(path)));
+      throw error;
+    }
+  }
+}
+
+/** The main process's error arrives with words around its message. */
+const isTaken = (error: unknown) => error instanceof Error && error.message.endsWith('Destination already exists');

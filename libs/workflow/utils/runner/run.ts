@@ -1,0 +1,83 @@
+import type { ExecutionMode, RunEvent, WorkflowStep } from '@orvend/core-utils';
+import { isReviewEligible, normalizeExecutionMode, pausesForReview, RunEventType } from '@orvend/core-utils';
+import type { RunnerTransport, RunRequest } from './contract';
+import { FileAccess } from './file-access';
+import { ResultsFolder } from './results-folder';
+import type { StopSignal } from './stop-signal';
+import { WorkFolders } from './work-folders';
+
+/** A step with its place in the workflow. */
+export interface RunStep extends WorkflowStep {
+  readonly index: number;
+  /** What it makes are the run's results. */
+  readonly isFinal: boolean;
+}
+
+type WithoutTime<Event> = Event extends RunEvent ? Omit<Event, 'timestampUtc'> : never;
+export type NewRunEvent = WithoutTime<RunEvent>;
+
+/** "local" for operations of the engine, "async" for jobs of the cloud. */
+export type NewRequestId = (kind: 'local' | 'async') => string;
+
+/** All that one run knows and holds, from its start to its end. */
+export interface Run {
+  readonly request: RunRequest;
+  readonly mode: ExecutionMode;
+  readonly host: RunnerTransport;
+  readonly files: FileAccess;
+  readonly work: WorkFolders;
+  readonly results: ResultsFolder;
+  readonly stop: StopSignal;
+  readonly emit: (event: NewRunEvent) => void;
+  readonly newRequestId: NewRequestId;
+  /** Step and error code of every fallback to the cloud that the run's log has a line for. */
+  readonly loggedFallbacks: Set<string>;
+}
+
+export async function openRun(
+  request: RunRequest,
+  host: RunnerTransport,
+  stop: StopSignal,
+  { emit, newRequestId }: Pick<Run, 'newRequestId'> & { readonly emit: (event: RunEvent) => void },
+): Promise<Run> {
+  const work = await WorkFolders.open(host, request.destDir);
+  const files = new FileAccess(host, stop);
+  const results = new ResultsFolder(request.destDir, host, files, stop);
+  await results.learnNames();
+  return {
+    request,
+    mode: normalizeExecutionMode(request.executionMode),
+    host,
+    files,
+    work,
+    results,
+    stop,
+    emit: (event) => emit({ ...event, timestampUtc: new Date().toISOString() }),
+    newRequestId,
+    loggedFallbacks: new Set(),
+  };
+}
+
+/** Every event of a step says so much. */
+export function eventFields(step: RunStep, fileIndex: number) {
+  return { fileIndex, stepIndex: step.index, stepName: step.block.name, blockId: step.block.id };
+}
+
+/** Takes the progress of a call, which may outlive a stopped run. */
+export function progressOf(run: Run, step: RunStep, fileIndex: number): (progress: number) => void {
+  return (progress) => {
+    if (run.stop.isStopped()) return;
+    run.emit({
+      type: RunEventType.STEP_PROGRESS,
+      fileIndex,
+      stepIndex: step.index,
+      stepName: step.block.name,
+      progress,
+    });
+  };
+}
+
+/** The run then waits for a person before the step's files go anywhere. */
+export function pausesAfter({ request }: Run, step: RunStep): boolean {
+  return request.reviewCallback !== undefined && pausesForReview(step) && isReviewEligible(step);
+}

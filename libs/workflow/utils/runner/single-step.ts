@@ -1,0 +1,114 @@
+import type { ParameterValues } from '@orvend/core-utils';
+import { reasonForSkip, RunEventType, StepConsumesType, StepFailureKind, StepOutputType } from '@orvend/core-utils';
+import { methodOf } from '../local-engine/step-method';
+import type { FormatRejection } from '../validation/format-compatibility';
+import { extensionOf, formatRejection } from '../validation/format-compatibility';
+import { sendStep } from './cloud-call';
+import { downloadDocuments } from './cloud-documents';
+import { StepFailureError } from './failures';
+import type { InputFile } from './file-access';
+import type { FileTracker } from './file-tracker';
+import { readFoundBoxes } from './found-boxes';
+import { tryLocally, withReason } from './local-call';
+import { buildParamsJson, resolveStepValues } from './request';
+import type { Run, RunStep } from './run';
+import { eventFields, progressOf } from './run';
+import type { StepReport } from './step-attempt';
+import { attempt } from './step-attempt';
+import { keepDocuments, keepUnchanged, saveData } from './step-results';
+
+/** One step on one document, which ends in exactly one of the three ways unless the run is stopped. */
+export async function runSingleStep(
+  run: Run,
+  step: RunStep,
+  file: FileTracker,
+): Promise<'succeeded' | 'failed' | 'skipped'> {
+  run.emit({ type: RunEventType.STEP_STARTED, ...eventFields(step, file.index) });
+  file.lastProduced = [];
+  const rejection = formatRejection(step.block, step.parameterValues, extensionOf(file.currentPath));
+  if (rejection) {
+    declineFile(run, step, file, rejection);
+    return 'skipped';
+  }
+  return (await attempt(run, step, file, () => processFile(run, step, file))) ? 'succeeded' : 'failed';
+}
+
+export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, message }: FormatRejection): void {
+  run.emit({
+    type: RunEventType.STEP_SKIPPED,
+    ...eventFields(step, file.index),
+    reason: message,
+    reasonKind: kind,
+    reasonId: reasonForSkip(kind),
+  });
+  file.skipReason ??= message;
+  // A document that was never searched must not pass for one in which nothing was found.
+  if (step.block.outputType === StepOutputType.BOUNDING_BOXES) file.search = 'outdated';
+}
+
+async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<StepReport> {
+  const values = resolveStepValues(step, file.variables);
+  const inputs = await readInputs(run, step, file, values);
+  const onProgress = progressOf(run, step, file.index);
+  const local = await tryLocally(run, step, { values, inputs, onProgress });
+  if ('paths' in local) {
+    return { outputBytes: await keepDocuments(run, step, file, local), executedLocally: true };
+  }
+  const outputBytes = await withReason(local.reason, () => processInCloud(run, step, file, values, inputs));
+  return { outputBytes, executedLocally: false };
+}
+
+async function readInputs(run: Run, step: RunStep, file: FileTracker, values: ParameterValues): Promise<InputFile[]> {
+  const second = step.block.requiresSecondFile ? (values['secondFilePath']?.trim() ?? '') : '';
+  const paths = second ? [file.currentPath, second] : [file.currentPath];
+  return Promise.all(paths.map((path) => run.files.asInput(path)));
+}
+
+/** Answers the size of a single document that was made. */
+async function processInCloud(
+  run: Run,
+  step: RunStep,
+  file: FileTracker,
+  values: ParameterValues,
+  inputs: readonly InputFile[],
+): Promise<number | null> {
+  const { outputType, consumesType, requiresSecondFile } = step.block;
+  if (consumesType === StepConsumesType.BOUNDING_BOXES && file.search === 'outdated') throw searchOutdated(step);
+  const { json, consumedBoxes } = buildParamsJson(step, file.boxes, file.variables);
+  if (consumedBoxes) file.boxes = [];
+  if (methodOf(step) === 'redact' && !json) {
+    await keepUnchanged(run, step, file);
+    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, NOTHING_TO_REDACT, 'nothing-to-redact');
+  }
+
+  const payload = await sendStep(run, step, {
+    inputs,
+    takesSeveral: requiresSecondFile,
+    params: json,
+    variables: file.variables,
+    onProgress: progressOf(run, step, file.index),
+  });
+  if (outputType === StepOutputType.JSON) {
+    await saveData(run, step, file, payload);
+    return null;
+  }
+  if (outputType !== StepOutputType.FILE) {
+    // Two Find steps in a row search for different things, and a Redact step behind them removes both.
+    file.boxes = [...file.boxes, ...(await readFoundBoxes(run, step, values, file.currentPath, payload))];
+    file.search = 'valid';
+  }
+  if (outputType === StepOutputType.BOUNDING_BOXES) return null;
+  return keepDocuments(run, step, file, await downloadDocuments(run, step, file, payload));
+}
+
+const NOTHING_TO_REDACT =
+  'Redact found nothing to remove — the upstream Extract step detected no matching content in this document. ' +
+  'Check the types Find personal information looks for (or the Find words to redact search terms) and confirm the ' +
+  'document actually contains that content.';
+
+function searchOutdated({ block }: RunStep): StepFailureError {
+  return new StepFailureError(
+    StepFailureKind.CONFIG_INVALID,
+    `"${block.name}" needs a search of the document as it is now. Move the Find step right before it.`,
+  );
+}

@@ -1,0 +1,43 @@
+import type { RunnerTransport } from './contract';
+import { joinPath } from './paths';
+
+type FolderCapabilities = Pick<RunnerTransport, 'createTempDir' | 'cleanupDir' | 'localExec'>;
+
+/** The run's temporary folders. Everything that a step makes for a document begins in a folder of its own. */
+export class WorkFolders {
+  /** Those that the local engine was given and that are still there. */
+  private readonly staging = new Set<string>();
+
+  private constructor(
+    private readonly host: FolderCapabilities,
+    private readonly root: string,
+  ) {}
+
+  /** A host without temporary folders has the run work beside its results. */
+  static async open(host: FolderCapabilities, destDir: string): Promise<WorkFolders> {
+    return new WorkFolders(host, (await host.createTempDir?.()) ?? joinPath(destDir, '~tmp'));
+  }
+
+  /** Not made yet: whoever writes the first file makes it. */
+  for(fileIndex: number, stepIndex: number): string {
+    return joinPath(this.root, `f${fileIndex}s${stepIndex}`);
+  }
+
+  async forEngine(engine: NonNullable<FolderCapabilities['localExec']>): Promise<string> {
+    const folder = await engine.createStagingDir();
+    this.staging.add(folder);
+    return folder;
+  }
+
+  /** Never fails: what resists stays until the system clears its temporary files. */
+  async remove(folder: string | undefined): Promise<void> {
+    if (folder === undefined) return;
+    const remove = this.staging.delete(folder) ? this.host.localExec?.cleanupStagingDir : this.host.cleanupDir;
+    await remove?.(folder).catch(() => undefined);
+  }
+
+  async removeAll(): Promise<void> {
+    for (const folder of this.staging) await this.remove(folder);
+    await this.remove(this.root);
+  }
+}

@@ -1,0 +1,71 @@
+import type { RunEvent } from '@orvend/core-utils';
+import { normalizeExecutionMode } from '@orvend/core-utils';
+import { Observable } from 'rxjs';
+import type { RunnerTransport, RunRequest, WorkflowRunner } from './contract';
+import type { NewRequestId } from './run';
+import { openRun } from './run';
+import { StopSignal } from './stop-signal';
+import { assertRunsLocally, runWorkflow } from './workflow-run';
+
+export type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
+export type * from './contract';
+
+/** Nothing is called before a run is subscribed to. */
+export function createWorkflowRunner(
+  apiCall: RunnerTransport['apiCall'],
+  fileRead: RunnerTransport['fileRead'],
+  fileWrite: RunnerTransport['fileWrite'],
+  createTempDir?: RunnerTransport['createTempDir'],
+  cleanupDir?: RunnerTransport['cleanupDir'],
+  fileDelete?: RunnerTransport['fileDelete'],
+  fileSize?: RunnerTransport['fileSize'],
+  apiCallAsync?: RunnerTransport['apiCallAsync'],
+  listDir?: RunnerTransport['listDir'],
+  localExec?: RunnerTransport['localExec'],
+  pathOps?: RunnerTransport['pathOps'],
+): WorkflowRunner {
+  const files = { fileRead, fileWrite, createTempDir, cleanupDir, fileDelete, fileSize, listDir, pathOps };
+  const host = { ...files, apiCall, apiCallAsync, localExec };
+  const newRequestId = requestIds();
+  return {
+    run: (request) =>
+      new Observable((subscriber) => {
+        let left = false;
+        const stop = new StopSignal(() => left || request.cancelToken?.cancelled === true);
+        execute(request, host, stop, newRequestId, (event) => subscriber.next(event)).then(
+          () => subscriber.complete(),
+          (error: unknown) => subscriber.error(error),
+        );
+        return () => {
+          left = true;
+        };
+      }),
+  };
+}
+
+async function execute(
+  request: RunRequest,
+  host: RunnerTransport,
+  stop: StopSignal,
+  newRequestId: NewRequestId,
+  emit: (event: RunEvent) => void,
+): Promise<void> {
+  if (normalizeExecutionMode(request.executionMode) === 'local') assertRunsLocally(request.steps, host.localExec);
+  const run = await openRun(request, host, stop, { emit, newRequestId });
+  try {
+    await runWorkflow(run);
+  } finally {
+    // A call that was left behind would bring its folder back.
+    await stop.callsEnded();
+    await run.work.removeAll();
+  }
+}
+
+/** Unique among all runs of the window, since progress and cancels go by them. */
+function requestIds(): NewRequestId {
+  let count = 0;
+  return (kind) => {
+    count++;
+    return `${kind}-${Date.now().toString(36)}-${count}-${Math.random().toString(36).slice(2, 8)}`;
+  };
+}

@@ -1,0 +1,239 @@
+import { truncateSync, writeFileSync } from 'node:fs';
+import { describe, expect, it, vi } from 'vitest';
+import type { Steps } from './testing/run-fixture';
+import { only, useRunFixture } from './testing/run-fixture';
+import type { RunRequest } from './workflow-runner.service';
+
+const fixture = useRunFixture();
+const MIB = 1024 * 1024;
+
+it('takes every document through a step before any takes the next, and says so in order', async () => {
+  const { events, counts } = await fixture.run(['flatten-pdf', 'ocr-pdf'], ['a.pdf', 'b.pdf']);
+  const lines = events
+    .filter(({ type }) => type !== 'stepProgress')
+    .map((event) => [event.type, 'stepIndex' in event && event.stepIndex, 'fileIndex' in event && event.fileIndex]);
+  expect(lines.map((line) => line.filter((part) => part !== false).join(' '))).toEqual([
+    ...['runStarted', 'fileStarted 0', 'fileStarted 1'],
+    ...['batchStepStarted 0', 'stepStarted 0 0', 'stepCompleted 0 0', 'stepStarted 0 1', 'stepCompleted 0 1'],
+    ...['batchStepCompleted 0', 'batchStepStarted 1', 'stepStarted 1 0', 'stepCompleted 1 0', 'stepStarted 1 1'],
+    ...['stepCompleted 1 1', 'batchStepCompleted 1', 'fileCompleted 0', 'fileCompleted 1', 'runCompleted'],
+  ]);
+  expect(counts).toEqual([2, 0, 0, 0]);
+  expect(only(events, 'stepCompleted').map(({ executedLocally }) => executedLocally)).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+  expect(only(events, 'stepProgress').map(({ progress }) => progress)).toEqual([0.5, 0.5, 0.5, 1, 0.5, 1]);
+  expect(fixture.host.requests.map(({ requestId }) => requestId?.replace(/-.*/, ''))).toEqual([
+    ...['async', undefined, 'async', undefined],
+  ]);
+});
+
+describe('what comes out', () => {
+  it.each<[string, Steps, string[], Record<string, string>, number[]]>([
+    ['hands results on', ['flatten-pdf', 'ocr-pdf'], ['a.PDF'], { 'a.pdf': 'ocr(flatten(a))' }, [1, 0, 0, 0]],
+    ['converts', [['pdf-to-office', { to: 'xlsx' }]], ['a.pdf'], { 'a.xlsx': 'to-xlsx(a)' }, [1, 0, 0, 0]],
+    [
+      'lets a later step take what an earlier one declined',
+      ['image-to-pdf', 'office-to-pdf'],
+      ['a.docx', 'b.csv'],
+      { 'a.pdf': 'to-pdf(a)' },
+      [1, 0, 1, 0],
+    ],
+    [
+      'ends with the data that a step reads out',
+      ['flatten-pdf', 'extract-pdf-properties', 'ocr-pdf'],
+      ['a.pdf'],
+      { 'a_properties.json': '{\n  "pages": 1\n}' },
+      [1, 0, 0, 0],
+    ],
+    ['writes nothing for a search alone', ['extract-pii'], ['a.pdf'], {}, [0, 0, 1, 0]],
+  ])('%s', async (_, steps, names, results, counts) => {
+    const { cloud } = fixture.host;
+    fixture.host.cloud = (step) => {
+      if (step.method === 'pii-bounding-boxes') return { PIIBoxes: [] };
+      return step.method === 'properties' ? { pages: 1 } : cloud(step);
+    };
+    expect((await fixture.run(steps, names)).counts).toEqual(counts);
+    expect(fixture.contentOf('out')).toEqual(results);
+  });
+
+  it('is everything that becomes of a document, or nothing', async () => {
+    const { host } = fixture;
+    const toImages = ['pdf-to-image', { to: 'png' }] as const;
+    host.engine = (_, history) => [`${history} 1`, `${history} 2`];
+    await fixture.run([['split-pdf', { pageIndices: '0|1' }]], ['a.pdf']);
+    host.cloud = ({ history }) => host.severalFiles(`${history} 1`, `${history} 2`);
+    await fixture.run([toImages], ['b.pdf']);
+    const complete = {
+      'a_part1.pdf': 'split(a) 1',
+      'a_part2.pdf': 'split(a) 2',
+      'b_part1.png': 'to-png(b) 1',
+      'b_part2.png': 'to-png(b) 2',
+    };
+    expect(fixture.contentOf('out')).toEqual(complete);
+
+    // The next step would take one of the pages and lose the other.
+    const { failures } = await fixture.run([toImages, 'image-to-pdf'], ['c.pdf']);
+    expect(failures).toEqual(['input_unusable ostrel-failed']);
+    host.cloud = () => ({ files: [host.oneFile('1'), { URL: 'https://cloud.test/gone' }] });
+    expect((await fixture.run([toImages], ['c.pdf'])).failures).toEqual(['cloud_response ostrel-failed']);
+    const { move } = host.files;
+    host.cloud = () => host.severalFiles('1', '2');
+    host.files.move = (source, target) =>
+      target.endsWith('2.png') ? Promise.reject(new Error('ENOSPC: full')) : move(source, target);
+    expect((await fixture.run([toImages], ['c.pdf'])).failures).toEqual(['unknown disk-full']);
+    expect(fixture.contentOf('out')).toEqual(complete);
+  });
+
+  it('never replaces a file, whatever the folder holds, whoever is faster, and without a list of its names', async () => {
+    const { host, at } = fixture;
+    const names = ['Report.pdf', 'report.docx', 'b.pdf'];
+    writeFileSync(at('in', 'Report (2).pdf'), 'older');
+    const { move } = host.files;
+    host.files.move = async (source, target) => {
+      // Two are taken between the listing and the result.
+      if (/\bb( \(2\))?\.pdf$/.test(target)) writeFileSync(target, 'faster');
+      await move(source, target);
+    };
+    const steps = [
+      'office-to-pdf',
+      ['watermark-pdf', { secondFilePath: fixture.sources('logo.png')[0] ?? '' }],
+    ] as const;
+    await fixture.run(steps, names, { destDir: at('in') });
+    host.files.list = () => Promise.reject(new Error('EACCES'));
+    await fixture.run(['flatten-pdf'], ['b.pdf'], { destDir: at('in') });
+    expect(fixture.contentOf('in')).toEqual({
+      'Report (2).pdf': 'older',
+      'Report (3).pdf': 'watermark(Report+logo)',
+      'Report.pdf': 'Report',
+      'b (2).pdf': 'faster',
+      'b (3).pdf': 'watermark(b+logo)',
+      'b (4).pdf': 'flatten(b)',
+      'b.pdf': 'b',
+      'logo.png': 'logo',
+      'report (4).pdf': 'watermark(to-pdf(report)+logo)',
+      'report.docx': 'report',
+    });
+  });
+});
+
+describe('a failure', () => {
+  it.each<[string, Steps, unknown, string, string]>([
+    [
+      'a usage limit',
+      ['ocr-pdf'],
+      { status: 429, ok: false },
+      'cloud_rate_limited ostrel-failed',
+      "You've reached the Ostrel usage limit. Try again later.",
+    ],
+    [
+      'a failed job',
+      ['ocr-pdf'],
+      { status: 200, ok: false, body: '{"error":{"title":"OCR failed"}}' },
+      'cloud_response ostrel-failed',
+      'API call failed: OCR failed.',
+    ],
+    [
+      'a success without a result',
+      ['ocr-pdf'],
+      { status: 202, body: '' },
+      'cloud_response ostrel-failed',
+      'API call failed.',
+    ],
+    [
+      'an answer without an address',
+      ['ocr-pdf'],
+      {},
+      'cloud_response ostrel-failed',
+      'No file URL found in API response.',
+    ],
+    [
+      'a download that is gone',
+      ['ocr-pdf'],
+      { file: { URL: 'https://cloud.test/gone' } },
+      'cloud_api ostrel-failed',
+      'File download failed (404).',
+    ],
+    [
+      'a missing column',
+      [['extract-tables', { pageRange: '{{Pages}}' }]],
+      {},
+      'config_invalid unresolved-variable',
+      'Unresolved variable in parameter "pageRange": {{Pages}}. Check that all {{variables}} match columns in the Import data source.',
+    ],
+  ])('names its reason: %s', async (_, steps, answer, failure, sentence) => {
+    fixture.host.cloud = () => answer as object;
+    const { events, failures, counts } = await fixture.run(steps, ['a.pdf']);
+    expect([failures, counts]).toEqual([[failure], [0, 1, 0, 0]]);
+    expect(only(events, 'stepFailed')[0]?.error).toBe(sentence);
+    expect(only(events, 'fileCompleted')).toMatchObject([{ success: false, outputPaths: [], fileName: 'a.pdf' }]);
+  });
+
+  it('stops one document only, and refuses what is too large before it is sent', async () => {
+    const names = ['a.pdf', 'large.pdf', 'c.pdf'];
+    truncateSync(fixture.sources(...names)[1] ?? '', 100 * MIB + 1);
+    const { events, counts, failures } = await fixture.run(['ocr-pdf'], names, { concurrency: 3 });
+    expect([counts, failures]).toEqual([[2, 1, 0, 0], ['input_unusable file-too-large']]);
+    expect(fixture.host.cloudSteps.map(({ history }) => history)).toEqual(['ocr(a)', 'ocr(c)']);
+    expect(only(events, 'batchStepCompleted')).toMatchObject([{ succeededCount: 2, failedCount: 1, skippedCount: 0 }]);
+  });
+});
+
+describe('on this computer', () => {
+  const rotate = ['rotate-pdf', { page_index: '0', amount: '90' }] as const;
+  const failWith = (error: object) => () => Promise.reject(error as Error);
+
+  it.each<[string, Steps, Partial<RunRequest>, object | undefined, string[], string[], string[]]>([
+    ['local', [rotate], { executionMode: 'local' }, undefined, [], ['rotate(a)'], []],
+    ['cloud', [rotate], { executionMode: 'cloud' }, undefined, ['rotate(a)'], ['rotate(a)'], []],
+    ['hybrid', [rotate], {}, { code: 'LOCAL_OP_FAILED', message: 'No' }, ['rotate(a)'], ['rotate(a)'], []],
+    [
+      'local',
+      [rotate],
+      { executionMode: 'local' },
+      { code: 'LOCAL_TIMEOUT', message: 'Late' },
+      [],
+      [],
+      ['local_timeout ostrel-timeout'],
+    ],
+    [
+      'local',
+      [['rotate-pdf', { amount: '45' }]],
+      { executionMode: 'local' },
+      undefined,
+      [],
+      [],
+      ['local_unsupported ostrel-failed'],
+    ],
+  ])('in %s mode: %j %j %j', async (_, steps, request, error, cloud, results, failures) => {
+    if (error) fixture.host.engine = failWith(error);
+    expect((await fixture.run(steps, ['a.pdf'], request)).failures).toEqual(failures);
+    expect(fixture.host.cloudSteps.map(({ history }) => history)).toEqual(cloud);
+    expect(Object.values(fixture.contentOf('out'))).toEqual(results);
+  });
+
+  it('tells of each fallback, logs the first, and keeps the reason that only the engine knew', async () => {
+    const onLocalFallback = vi.fn();
+    fixture.host.engine = failWith({ code: 'LOCAL_OP_FAILED', message: 'Locked', reason: 'password-protected' });
+    fixture.host.cloud = () => ({ status: 422, ok: false, body: '' });
+    const { events, failures } = await fixture.run([rotate], ['a.pdf', 'b.pdf'], { onLocalFallback });
+    const notice = { stepIndex: 0, blockId: 'rotate-pdf', localErrorCode: 'LOCAL_OP_FAILED' };
+    expect(onLocalFallback.mock.calls).toEqual([[notice], [notice]]);
+    expect(only(events, 'runLog').map(({ message }) => message)).toEqual([
+      'Local execution of "Rotate pages" failed (LOCAL_OP_FAILED: Locked); retrying via the cloud.',
+    ]);
+    expect(failures).toEqual(['cloud_api password-protected', 'cloud_api password-protected']);
+  });
+
+  it('refuses a run that would need the cloud half-way', async () => {
+    const { events, error } = await fixture.run([rotate, 'ocr-pdf'], ['a.pdf'], { executionMode: 'local' });
+    expect([events, error]).toEqual([
+      [],
+      'This workflow cannot run in local-only mode — the following steps require the cloud: ' +
+        'OCR (OCR requires the cloud text-recognition engine)',
+    ]);
+  });
+});

@@ -1,0 +1,94 @@
+import type { FolderScan } from '@orvend/bridge-contract';
+import type { RunFixAction } from '@orvend/core-utils';
+import type { OversizedFile } from '../file-size-preflight';
+import type { OpenedStep } from '../opened-step';
+
+/** A blocker keeps the workflow from running; a choice is put to the person before a run starts. */
+export type RunCheckSeverity = 'blocker' | 'worth-checking' | 'choice';
+
+/** "step": the icon of the row's own step. */
+export type RunCheckIcon = 'step' | 'documents' | 'results' | 'file';
+
+/** Names a row whatever its words are; the choices that a person accepted are remembered by it. */
+export type RunCheckId =
+  | 'documents-folder'
+  | 'documents-folder-missing'
+  | 'no-files-to-process'
+  | 'steps'
+  | 'unknown-step'
+  | 'step-after-protect'
+  | 'protect-needs-password'
+  | 'redact-needs-source'
+  | 'step-field-error'
+  | 'set-properties-empty'
+  | 'unprotect-no-password'
+  | 'step-cannot-open-input'
+  | 'two-protect-steps'
+  | 'data-file-unreadable'
+  | 'import-data-one-file'
+  | 'merge-over-limit'
+  | 'results-folder'
+  | 'results-folder-missing'
+  | 'results-folder-unreadable'
+  | 'results-in-watched-folder'
+  | 'results-in-source-folder'
+  | 'all-files-over-limit'
+  | 'files-over-limit'
+  | 'results-folder-in-use';
+
+export interface RunCheckItem {
+  readonly id: RunCheckId;
+  readonly severity: RunCheckSeverity;
+  readonly icon: RunCheckIcon;
+  readonly title: string;
+  readonly explanation: string;
+  readonly fix?: RunFixAction;
+  /** Leaves everything as it is and lets the run go ahead. */
+  readonly alt?: RunFixAction;
+  readonly stepIndex?: number;
+  readonly blockId?: string;
+  readonly card?: StepCardCopy;
+}
+
+/** What the card of a misplaced step says in place of the checklist's sentence. */
+export interface StepCardCopy {
+  /** In place of the step's summary. */
+  readonly line: string;
+  /** What would happen if the workflow ran as it is. */
+  readonly consequence: string;
+  readonly fixLabel: string;
+}
+
+/** The box under the card of a misplaced step. */
+export interface StepFixCallout {
+  readonly consequence: string;
+  /** With the label that the card gives it. */
+  readonly fix: RunFixAction;
+}
+
+export interface RunChecks {
+  readonly blockers: readonly RunCheckItem[];
+  readonly worthChecking: readonly RunCheckItem[];
+  readonly choices: readonly RunCheckItem[];
+}
+
+/** A fact that is null or absent isn't known, and an unknown fact is never a problem. */
+export interface RunCheckWorkflow {
+  readonly steps: readonly OpenedStep[];
+  /** "" when none is chosen, like `destFolder`. */
+  readonly sourceFolder: string;
+  readonly sourceScan: FolderScan | null;
+  readonly destFolder: string;
+  readonly destExists: boolean | null;
+  /** Whether the names in the results folder can be seen, so that none is overwritten. */
+  readonly destReadable?: boolean | null | undefined;
+  /** Known once a run is being started, like the next two. */
+  readonly oversized?: readonly OversizedFile[] | undefined;
+  readonly sourceFileCount?: number | undefined;
+  /** The name of another workflow that is saving into the results folder. */
+  readonly destInUseBy?: string | undefined;
+  /** The name of the chosen data file when it can't be read. */
+  readonly unreadableDataFile?: string | undefined;
+  /** Leaves Merge's limit to the run, which then fails at that step for all to see. */
+  readonly deferMergeLimit?: boolean | undefined;
+}

@@ -1,0 +1,78 @@
+import { folderName } from '@orvend/core-utils';
+import { MAX_MERGE_FILES, mergeLimitMessage } from '../merge-limit';
+import type { OpenedStep } from '../opened-step';
+import { chooseFolder } from './folder-rows';
+import type { RunCheckItem, RunCheckWorkflow } from './run-checks';
+import { aboutStep } from './step-rows';
+
+export function noStepsRow(steps: readonly OpenedStep[]): RunCheckItem | undefined {
+  if (steps.length > 0) return undefined;
+  return {
+    id: 'steps',
+    severity: 'blocker',
+    icon: 'step',
+    title: 'Steps',
+    explanation: 'Add at least one step.',
+    fix: { kind: 'add-step', label: 'Add step' },
+  };
+}
+
+export function repeatedProtectionRow(steps: readonly OpenedStep[]): RunCheckItem | undefined {
+  if (steps.filter(({ block }) => block?.method === 'protect').length < 2) return undefined;
+  return {
+    id: 'two-protect-steps',
+    severity: 'worth-checking',
+    icon: 'step',
+    title: 'Two Protect PDF steps',
+    explanation: "Only the last one's passwords apply.",
+  };
+}
+
+/** What an Import data step can't work with: its data file, or too many documents for one template. */
+export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | undefined)[] {
+  const { steps, sourceFolder, sourceScan, unreadableDataFile } = workflow;
+  const index = indexOfMethod(steps, 'import-data');
+  if (index < 0) return [];
+  const count = sourceScan?.supported ?? 0;
+  return [
+    unreadableDataFile
+      ? {
+          ...aboutStep(steps, index),
+          id: 'data-file-unreadable',
+          severity: 'blocker',
+          icon: 'file',
+          explanation: `Ostrel Orvend can't read ${unreadableDataFile}.`,
+          fix: { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
+        }
+      : undefined,
+    sourceFolder && count > 1 && indexOfMethod(steps, 'merge') < 0
+      ? {
+          ...aboutStep(steps, index),
+          id: 'import-data-one-file',
+          severity: 'blocker',
+          title: 'Import data',
+          explanation:
+            'It uses your document as the template, so the folder must hold just that one file. ' +
+            `${folderName(sourceFolder)} has ${count}.`,
+          fix: chooseFolder('Choose another folder', 'source'),
+        }
+      : undefined,
+  ];
+}
+
+export function mergeLimitRow(workflow: RunCheckWorkflow): RunCheckItem | undefined {
+  const { steps, sourceFolder, sourceScan, deferMergeLimit } = workflow;
+  const index = indexOfMethod(steps, 'merge');
+  const count = sourceScan?.exists ? sourceScan.supported : 0;
+  if (index < 0 || deferMergeLimit || !sourceFolder || count <= MAX_MERGE_FILES) return undefined;
+  return {
+    id: 'merge-over-limit',
+    severity: 'blocker',
+    ...aboutStep(steps, index),
+    explanation: mergeLimitMessage(count, 'has'),
+    fix: chooseFolder('Choose another folder', 'source'),
+  };
+}
+
+const indexOfMethod = (steps: readonly OpenedStep[], method: string) =>
+  steps.findIndex(({ block }) => block?.method === method);

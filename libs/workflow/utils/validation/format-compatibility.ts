@@ -1,0 +1,139 @@
+import type { ApiBlock, ParameterValues, WorkflowStep } from '@orvend/core-utils';
+import { ApiFamily, StepOutputType, StepSkipKind } from '@orvend/core-utils';
+import { getOutputExtension } from '../runner/request/target';
+import type { OpenedStep } from './opened-step';
+import { isKnownStep } from './opened-step';
+
+/** Why a step doesn't take a file; counted by its kind, never by its sentence. */
+export interface FormatRejection {
+  readonly kind: StepSkipKind;
+  readonly message: string;
+}
+
+/** Where a chain of steps breaks; both indices are positions in the list that was judged. */
+export interface ChainIncompatibility {
+  readonly stepIndex: number;
+  /** The step that wrote the format which `stepIndex` refuses. */
+  readonly producerIndex: number;
+  /** An extension, never empty. */
+  readonly inputFormat: string;
+  readonly rejection: FormatRejection;
+}
+
+/** Exactly the extensions that the main process lists in a documents folder. */
+export const EXT_TO_TYPE: ReadonlyMap<string, string> = new Map([
+  ['.pdf', 'PDF'],
+  ['.doc', 'DOC'],
+  ['.docx', 'DOCX'],
+  ['.docm', 'DOCX'],
+  ['.dotx', 'DOCX'],
+  ['.dotm', 'DOCX'],
+  ['.xls', 'XLS'],
+  ['.xlsx', 'XLSX'],
+  ['.xlsm', 'XLSX'],
+  ['.xltx', 'XLSX'],
+  ['.xltm', 'XLSX'],
+  ['.ppt', 'PPT'],
+  ['.pptx', 'PPTX'],
+  ['.png', 'PNG'],
+  ['.jpg', 'JPEG'],
+  ['.jpeg', 'JPEG'],
+  ['.tif', 'TIFF'],
+  ['.tiff', 'TIFF'],
+  ['.gif', 'GIF'],
+  ['.bmp', 'BMP'],
+  ['.webp', 'WEBP'],
+  ['.svg', 'SVG'],
+  ['.html', 'HTML'],
+  ['.htm', 'HTML'],
+  ['.xml', 'XML'],
+  ['.csv', 'CSV'],
+  ['.eps', 'EPS'],
+  ['.rtf', 'RTF'],
+]);
+
+/** What people call the files of a format. */
+const TYPE_TO_LABEL: ReadonlyMap<string, string> = new Map([
+  ['PDF', 'PDF'],
+  ...['DOC', 'DOCX', 'RTF'].map((type) => [type, 'Word'] as const),
+  ...['XLS', 'XLSX'].map((type) => [type, 'Excel'] as const),
+  ...['PPT', 'PPTX'].map((type) => [type, 'PowerPoint'] as const),
+  ...['PNG', 'JPEG', 'TIFF', 'BMP', 'GIF', 'WEBP', 'SVG', 'EPS'].map((type) => [type, 'image'] as const),
+  ['HTML', 'HTML'],
+  ['XML', 'XML'],
+  ['CSV', 'CSV'],
+]);
+
+/** With its dot and in lower case; "" for a name without one. Takes a path as well. */
+export function extensionOf(fileName: string): string {
+  const dot = fileName.lastIndexOf('.');
+  return dot < 0 ? '' : fileName.slice(dot).toLowerCase();
+}
+
+/** "" for an extension that no step declares. */
+export function fileTypeForExtension(extension: string): string {
+  return EXT_TO_TYPE.get(extension.toLowerCase()) ?? '';
+}
+
+/** "Word", "image"; "" when there is nothing to say. */
+export function formatLabel(extension: string): string {
+  return TYPE_TO_LABEL.get(fileTypeForExtension(extension)) ?? '';
+}
+
+/** Whether a step replaces the file that it is given. */
+export function producesNewFile({ block }: Pick<WorkflowStep, 'block'>): boolean {
+  const { FILE, FILE_AND_BOUNDING_BOXES } = StepOutputType;
+  return block.method !== 'import-data' && (block.outputType === FILE || block.outputType === FILE_AND_BOUNDING_BOXES);
+}
+
+/** The extension of what a step hands to the next one. */
+export function outputExtensionOf(step: WorkflowStep, incoming: string): string {
+  return producesNewFile(step) ? `.${getOutputExtension(step)}` : incoming;
+}
+
+/** Undefined when the block takes such a file, or when too little is known to refuse it. */
+export function formatRejection(
+  block: ApiBlock,
+  values: ParameterValues,
+  extension: string,
+): FormatRejection | undefined {
+  const type = fileTypeForExtension(extension);
+  if (!type || block.inputTypes.trim() === '') return undefined;
+
+  const shown = extension.toLowerCase();
+  if (!block.inputTypes.split(',').some((accepted) => accepted.trim().toUpperCase() === type)) {
+    return {
+      kind: StepSkipKind.UNSUPPORTED_FORMAT,
+      message: `"${block.name}" cannot process ${shown} files (accepts: ${block.inputTypes})`,
+    };
+  }
+  if (block.family === ApiFamily.CONVERSIONS && isRedundant(values['to']?.toLowerCase() ?? 'pdf', type)) {
+    return {
+      kind: StepSkipKind.REDUNDANT_CONVERSION,
+      message: `"${block.name}" would convert ${shown} to ${shown} — the file is already in that format`,
+    };
+  }
+  return undefined;
+}
+
+const isRedundant = (target: string, type: string) => (target || 'pdf') === type.toLowerCase();
+
+/**
+ * The first step that can't take what the steps before it write. The first step's own input is whatever the documents
+ * folder holds, so it is never judged; later refusals would only follow from the first one.
+ */
+export function firstChainIncompatibility(steps: readonly OpenedStep[]): ChainIncompatibility | undefined {
+  let inputFormat = '';
+  let producerIndex = -1;
+  for (const [stepIndex, step] of steps.entries()) {
+    // A data step's input comes from its settings, and it passes the documents on.
+    if (!isKnownStep(step) || step.block.method.toLowerCase() === 'import-data') continue;
+    const rejection = inputFormat ? formatRejection(step.block, step.parameterValues, inputFormat) : undefined;
+    if (rejection) return { stepIndex, producerIndex, inputFormat, rejection };
+    if (producesNewFile(step)) {
+      inputFormat = outputExtensionOf(step, inputFormat);
+      producerIndex = stepIndex;
+    }
+  }
+  return undefined;
+}

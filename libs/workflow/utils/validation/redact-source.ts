@@ -1,0 +1,44 @@
+import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import { StepOutputType } from '@orvend/core-utils';
+import { buildMethodName } from '../runner/request/target';
+import type { OpenedStep } from './opened-step';
+import { isKnownStep } from './opened-step';
+import { isBlank } from './step-values';
+
+/**
+ * Whether things stand on other pages after this step, or elsewhere on them. What a Find step saw before it is void
+ * then: a run redacts nothing by it.
+ */
+export function voidsFoundBoxes(step: WorkflowStep, variables?: WorkflowVariables): boolean {
+  const method = buildMethodName(step, variables);
+  return method === 'merge' || method === 'delete-pages' || (method.startsWith('to-') && method !== 'to-pdfa');
+}
+
+/** What the Find steps before a step leave for it; "taken" when a Redact step has used it up. */
+export type FoundBefore = 'nothing' | 'boxes' | 'taken' | 'void';
+
+/** For every step, as a run of the whole workflow would have it. */
+export function foundBeforeSteps(steps: readonly OpenedStep[]): FoundBefore[] {
+  let found: FoundBefore = 'nothing';
+  return steps.map((step) => {
+    const before = found;
+    if (isKnownStep(step)) found = foundAfter(step, before);
+    return before;
+  });
+}
+
+function foundAfter(step: WorkflowStep, before: FoundBefore): FoundBefore {
+  const found = findsBoxes(step) ? 'boxes' : before;
+  if (found !== 'nothing' && voidsFoundBoxes(step)) return 'void';
+  return found === 'boxes' && step.block.method === 'redact' ? 'taken' : found;
+}
+
+export function findsBoxes({ block }: OpenedStep): boolean {
+  const { BOUNDING_BOXES, FILE_AND_BOUNDING_BOXES } = StepOutputType;
+  return block?.outputType === BOUNDING_BOXES || block?.outputType === FILE_AND_BOUNDING_BOXES;
+}
+
+/** Whether a Redact step has nothing to go by. A run refuses it after a void search even if areas are typed in. */
+export function lacksRedactSource({ parameterValues }: OpenedStep, found: FoundBefore): boolean {
+  return found === 'void' || (found !== 'boxes' && isBlank(parameterValues, 'redactions'));
+}

@@ -1,0 +1,70 @@
+import type { WorkflowIssue, WorkflowStep } from '@orvend/core-utils';
+import { IssueLevel } from '@orvend/core-utils';
+import type { OpenedStep } from './opened-step';
+import { isKnownStep, stepHeading } from './opened-step';
+import { PROTECT_NO_PASSWORD_WARNING } from './rules/step-rules';
+import { stepFieldErrors } from './step-field-errors';
+import { isBlank } from './step-values';
+import type { ValidationContext } from './workflow-validator';
+import { validateWorkflow } from './workflow-validator';
+
+export const RUN_BLOCKER_MESSAGES = {
+  protectedFiles: "Can't change protected files. Move Protect PDF to the end.",
+  needsPassword: 'Needs a password.',
+  needsPasswordAutomatic: "Needs a password. Automatic runs can't ask for one.",
+} as const;
+
+/** For every step, where the Protect step stands whose files it would get and can't change. */
+export function lockingProtectSteps(steps: readonly OpenedStep[]): (number | undefined)[] {
+  let protect: number | undefined;
+  return steps.map(({ block }, index) => {
+    if (block?.method === 'unprotect') protect = undefined;
+    const lock = block && protect;
+    if (block?.method === 'protect') protect = index;
+    return lock;
+  });
+}
+
+/** What a Protect step without any password says; undefined for every other step. */
+export function passwordBlocker({ block, parameterValues }: WorkflowStep, automatic: boolean): string | undefined {
+  if (block.method !== 'protect' || !isBlank(parameterValues, 'ownerPassword', 'userPassword')) return undefined;
+  return automatic ? RUN_BLOCKER_MESSAGES.needsPasswordAutomatic : RUN_BLOCKER_MESSAGES.needsPassword;
+}
+
+/** The few reasons why a step can't run, in words that fit on its card. */
+export function stepBlockers(steps: readonly OpenedStep[], automatic: boolean): WorkflowIssue[] {
+  const locks = lockingProtectSteps(steps);
+  return steps.flatMap((step, stepIndex) => {
+    if (!isKnownStep(step)) return [];
+    const [fieldError] = stepFieldErrors(step.block, step.parameterValues).values();
+    return [
+      locks[stepIndex] === undefined ? undefined : RUN_BLOCKER_MESSAGES.protectedFiles,
+      // A new Protect step has a permission ticked, and its password is what people have to hear of.
+      passwordBlocker(step, automatic) ?? fieldError,
+    ].flatMap((message) => (message === undefined ? [] : { level: IssueLevel.ERROR, message, stepIndex }));
+  });
+}
+
+/** What the builder judges a workflow by: where a blocker speaks about a step's settings, the validator is silent. */
+export function validateForRun(
+  steps: readonly OpenedStep[],
+  context: ValidationContext,
+  automatic: boolean,
+): WorkflowIssue[] {
+  const blockers = stepBlockers(steps, automatic);
+  const spokenFor = new Set(
+    blockers.filter(({ message }) => message !== RUN_BLOCKER_MESSAGES.protectedFiles).map((issue) => issue.stepIndex),
+  );
+  const others = validateWorkflow(steps, context).filter(
+    ({ level, message, stepIndex }) =>
+      !spokenFor.has(stepIndex) || (level !== IssueLevel.ERROR && message !== PROTECT_NO_PASSWORD_WARNING),
+  );
+  return [...others, ...blockers];
+}
+
+/** The first thing in the way, in one line; "" when nothing is. Steps come before the workflow as a whole. */
+export function firstBlockerLine(steps: readonly OpenedStep[], issues: readonly WorkflowIssue[]): string {
+  const errors = issues.filter(({ level }) => level === IssueLevel.ERROR);
+  const ofStep = errors.find(({ stepIndex }) => stepIndex >= 0);
+  return ofStep ? `${stepHeading(steps, ofStep.stepIndex)}: ${ofStep.message}` : (errors[0]?.message ?? '');
+}

@@ -1,0 +1,201 @@
+import type { RunFailureGroup, RunFileResult, RunFixAction, RunStopId, RunSummary } from '@orvend/core-utils';
+import {
+  describeRunReason,
+  describeRunStop,
+  folderName,
+  groupRunFailures,
+  leadingRunFailureGroup,
+  reclassifiedFailures,
+  retryLabel,
+  runProblemCounts,
+  runTheRestLabel,
+} from '@orvend/core-utils';
+
+/** "neutral": the person stopped the run. */
+export type RunBannerTone = 'success' | 'warning' | 'error' | 'neutral';
+
+/** The results folder, or the one merged PDF. */
+export type RunBannerOpen = 'folder' | 'file';
+
+/** "see-details" opens the run in History. */
+export type RunBannerSecondary = RunFixAction | { readonly kind: 'see-details'; readonly label: string };
+
+export interface RunBannerInput {
+  readonly summary: RunSummary;
+  /** The run makes one merged file, and its path is known. */
+  readonly singleFile: boolean;
+  /** The first one by hand on this documents folder, of a workflow that isn't automatic. */
+  readonly firstManualRun: boolean;
+  /** Better all of them than the hundred that a history keeps. */
+  readonly fileResults?: readonly RunFileResult[];
+  /** The run didn't come to its end. */
+  readonly stop?: RunStopId;
+  /** The documents folder, for reasons that name it. */
+  readonly sourceFolder?: string;
+}
+
+export interface RunBannerView {
+  readonly tone: RunBannerTone;
+  readonly title: string;
+  /** "" when there is nothing to explain. */
+  readonly body: string;
+  /** The one filled button. */
+  readonly fix?: RunFixAction;
+  readonly secondary?: RunBannerSecondary;
+  /** "" when there is nothing to open. */
+  readonly openLabel: string;
+  readonly open: RunBannerOpen;
+  readonly offerAutomation: boolean;
+}
+
+type Words = Pick<RunBannerView, 'tone' | 'title'> & Partial<RunBannerView>;
+
+/** How a run went and what to do about it; nothing while there is no ended run. */
+export function describeRunBanner(input: RunBannerInput): RunBannerView | undefined {
+  const { summary, singleFile } = input;
+  if (!hasEnded(summary)) return undefined;
+  const counts = countDocuments(input);
+  const open = singleFile && counts.saved > 0 ? 'file' : 'folder';
+  const openLabel = open === 'file' ? 'Open merged PDF' : 'Open folder';
+  return {
+    body: '',
+    open,
+    openLabel: counts.saved > 0 && summary.outputFolder ? openLabel : '',
+    offerAutomation: false,
+    ...wordsFor(input, counts),
+  };
+}
+
+/** For the card of the results folder. */
+export function savedFilesLabel(summary?: RunSummary): string | undefined {
+  if (!summary || !hasEnded(summary) || summary.succeededFiles === 0) return undefined;
+  return summary.succeededFiles === 1 ? '1 file saved' : `${summary.succeededFiles} files saved`;
+}
+
+const hasEnded = ({ phase }: RunSummary) => phase !== 'idle' && phase !== 'running';
+
+interface DocumentCounts {
+  readonly total: number;
+  /** With those that were saved unchanged. */
+  readonly saved: number;
+  readonly failed: number;
+  readonly skipped: number;
+  /** There was nothing to redact in them. */
+  readonly unchanged: number;
+  /** What "run the rest" runs: a document that was skipped or left out would only be so again. */
+  readonly left: number;
+}
+
+/** The run's own counts, without the failures that their reasons know to be none. */
+function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
+  const { totalFiles: total, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
+  const harmless = reclassifiedFailures(fileResults);
+  // A merged document has one result and counts for all that went into it.
+  const isMergeUnchanged = fileResults?.some(
+    ({ fileIndex, failure }) => fileIndex >= total && failure?.reasonId === 'nothing-to-redact',
+  );
+  const unchanged = isMergeUnchanged
+    ? failedFiles - harmless.skipped - runProblemCounts(fileResults).failed
+    : harmless.informational;
+  const saved = succeededFiles + unchanged;
+  const skipped = skippedFiles + harmless.skipped;
+  return {
+    total,
+    saved,
+    failed: Math.max(0, failedFiles - unchanged - harmless.skipped),
+    skipped,
+    unchanged,
+    left: Math.max(0, total - saved - skipped - excludedFiles),
+  };
+}
+
+function wordsFor(input: RunBannerInput, counts: DocumentCounts): Words {
+  const { phase, excludedFiles } = input.summary;
+  if (input.stop) return wordsForStop(input.stop, input, counts);
+  if (phase === 'cancelled') return wordsForCancelled(input, counts);
+  const { saved, failed, skipped, unchanged } = counts;
+  if (failed + skipped + excludedFiles + unchanged > 0 || phase === 'failed') return wordsForProblems(input, counts);
+  if (saved === 0) return { tone: 'warning', title: 'No output produced', body: 'Nothing was written.' };
+  return wordsForSuccess(input, counts);
+}
+
+function wordsForStop(stop: RunStopId, input: RunBannerInput, { saved, left, total }: DocumentCounts): Words {
+  const facts = { processedCount: saved, remainingCount: left, totalCount: total, ...folderFacts(input) };
+  const { title, explanation, fix, secondary } = describeRunStop(stop, facts);
+  const isUseful = (action?: RunFixAction) => action && (action.kind !== 'run-the-rest' || left > 0);
+  return {
+    tone: 'error',
+    title,
+    body: explanation,
+    ...(isUseful(fix) && { fix }),
+    ...(isUseful(secondary) && { secondary }),
+  };
+}
+
+function wordsForCancelled({ summary }: RunBannerInput, { saved, left, total }: DocumentCounts): Words {
+  const title = `You stopped the run. ${saved} of ${total} documents were processed.`;
+  if (left === 0) return { tone: 'neutral', title };
+  const folder = saved > 0 && folderName(summary.outputFolder);
+  return {
+    tone: 'neutral',
+    title,
+    body: `The other ${left} weren't touched.${folder ? ` Results so far are in ${folder}.` : ''}`,
+    fix: { kind: 'run-the-rest', label: runTheRestLabel(left) },
+  };
+}
+
+function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words {
+  const { saved, failed } = counts;
+  const group = leadingGroup(input.fileResults, failed);
+  const stepIndex = group?.files[0]?.stepIndex;
+  const stepNumber = stepIndex === undefined ? undefined : stepIndex + 1;
+  const reason =
+    group &&
+    describeRunReason(group.reasonId, {
+      ...(stepNumber && { stepNumber }),
+      ...folderFacts(input),
+      // A retry takes all that failed, whatever the reason.
+      fileCount: failed,
+    });
+  // With some results the workflow is right, and only those documents need another go.
+  const fix: RunFixAction | undefined =
+    reason?.fix && saved > 0 && failed > 0 ? { kind: 'run-the-rest', label: retryLabel(failed) } : reason?.fix;
+  return {
+    tone: saved === 0 ? 'error' : 'warning',
+    title: problemTitle(counts, stepNumber),
+    body: [reason?.explanation, reason?.then].filter(Boolean).join(' '),
+    ...(fix && { fix }),
+    secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
+  };
+}
+
+/** A merge that had nothing to merge is recorded as failed, and yet no document has. */
+function leadingGroup(fileResults: RunBannerInput['fileResults'], failed: number): RunFailureGroup | null | undefined {
+  if (failed > 0) return leadingRunFailureGroup(fileResults);
+  return groupRunFailures(fileResults).find(({ outcome }) => outcome === 'skipped');
+}
+
+function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCounts, stepNumber?: number): string {
+  if (saved === 0 && failed > 0) {
+    return `Nothing was saved. All ${total} documents failed${stepNumber ? ` at step ${stepNumber}` : ''}.`;
+  }
+  const processed = `${saved} of ${total} documents processed.`;
+  if (failed > 0) return `${processed} ${failed} failed.`;
+  if (unchanged > 0) return `${documents(total)} processed. ${unchanged} had nothing to redact.`;
+  return skipped > 0 ? `${processed} ${skipped} skipped.` : processed;
+}
+
+function wordsForSuccess({ summary, singleFile, firstManualRun }: RunBannerInput, counts: DocumentCounts): Words {
+  const done = singleFile ? `${documents(counts.total)} merged into 1 PDF` : `${documents(counts.saved)} processed`;
+  const folder = folderName(summary.outputFolder);
+  return { tone: 'success', title: folder ? `${done} · Saved to ${folder}` : done, offerAutomation: firstManualRun };
+}
+
+const documents = (count: number) => (count === 1 ? '1 document' : `${count} documents`);
+
+function folderFacts({ summary, sourceFolder }: RunBannerInput) {
+  return {
+    ...(summary.outputFolder && { outputFolderName: folderName(summary.outputFolder) }),
+    ...(sourceFolder && { sourceFolderName: folderName(sourceFolder) }),
+  };
+}

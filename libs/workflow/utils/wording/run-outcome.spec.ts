@@ -1,0 +1,139 @@
+import {
+  boundUnfinishedFiles,
+  buildRunResultDetail,
+  groupRunFailures,
+  unfinishedRunFileNames,
+} from '@orvend/core-utils';
+import { expect, it } from 'vitest';
+import { reduceRunEvent, startedRunState } from '../run-state';
+import type { Steps } from '../runner/testing/run-fixture';
+import { useRunFixture, workflow } from '../runner/testing/run-fixture';
+import { describeRunBanner } from './run-banner';
+
+const fixture = useRunFixture();
+const REDACT: Steps = [['extract-text-bounding-boxes', { texts: 'paid' }], 'redact-pdf'];
+const PDFS = ['a.pdf', 'b.pdf', 'c.pdf'];
+
+interface Trouble {
+  /** What the cloud is asked for when the person presses Stop. */
+  readonly stopAt?: string;
+  /** A method that the cloud can't do today. */
+  readonly failing?: string;
+}
+
+/** Everything that a real run says of itself afterwards, which has to fit together. */
+async function tell(steps: Steps, names: string[], { stopAt, failing }: Trouble = {}) {
+  const cancelToken = { cancelled: false };
+  const { cloud } = fixture.host;
+  fixture.host.cloud = async (step) => {
+    if (step.history === stopAt) cancelToken.cancelled = true;
+    if (step.history.includes('broken') || step.method === failing) return { status: 500, ok: false };
+    return step.method.endsWith('bounding-boxes') ? { textBoxes: [] } : cloud(step);
+  };
+  const { events } = await fixture.run(steps, names, { cancelToken, executionMode: 'cloud' });
+  const sourceFiles = names.map((name) => fixture.at('in', name));
+  const detail = buildRunResultDetail(events, { sourceFiles, steps: workflow(steps) });
+  const started = {
+    stepCount: steps.length,
+    fileCount: names.length,
+    firstStepName: '',
+    outputFolder: '',
+    startedAt: '',
+  };
+  const { summary } = events.reduce(reduceRunEvent, startedRunState(started));
+  const left = unfinishedRunFileNames(events, sourceFiles);
+  const { fileResults } = detail;
+  const banner =
+    summary &&
+    describeRunBanner({
+      summary,
+      singleFile: detail.mergedToSingleFile,
+      firstManualRun: false,
+      fileResults,
+    });
+  const run = { filesProcessed: names.length, ...(left.length > 0 && { unfinishedFiles: boundUnfinishedFiles(left) }) };
+  const retried = groupRunFailures(fileResults, run).flatMap(({ fix }) =>
+    fix?.kind === 'run-the-rest' ? (fix.fileNames ?? []) : [],
+  );
+  return [banner?.title, banner?.fix?.label, left.join(' '), retried.join(' ')];
+}
+
+it.each<[what: string, Steps, names: string[], told: (string | undefined)[], trouble?: Trouble]>([
+  ['a clean run', ['ocr-pdf'], PDFS, ['3 documents processed', undefined, '', '']],
+  [
+    'a failure beside a skip',
+    ['ocr-pdf'],
+    ['a.pdf', 'broken.pdf', 'c.docx'],
+    ['1 of 3 documents processed. 1 failed.', 'Retry this file', 'broken.pdf', 'broken.pdf'],
+  ],
+  [
+    'a failure before a merge',
+    ['ocr-pdf', 'merge-pdfs'],
+    ['a.pdf', 'broken.pdf', 'c.pdf'],
+    ['2 of 3 documents processed. 1 failed.', 'Retry this file', 'broken.pdf', 'broken.pdf'],
+  ],
+  [
+    'a failed merge',
+    ['merge-pdfs'],
+    ['a.pdf', 'broken.pdf', 'c.docx'],
+    [
+      'Nothing was saved. All 3 documents failed at step 1.',
+      'Retry the 2 files',
+      'a.pdf broken.pdf',
+      'a.pdf broken.pdf',
+    ],
+  ],
+  [
+    'nothing to merge',
+    ['merge-pdfs'],
+    ['a.docx'],
+    ['0 of 1 documents processed. 1 skipped.', 'Show in folder', '', ''],
+  ],
+  [
+    'nothing to redact after a merge',
+    ['merge-pdfs', ...REDACT],
+    PDFS,
+    ['3 documents processed. 3 had nothing to redact.', 'Check what step 3 looks for', '', ''],
+  ],
+  [
+    'nothing to redact before a merge',
+    [...REDACT, 'merge-pdfs'],
+    PDFS,
+    ['3 documents processed. 3 had nothing to redact.', 'Check what step 2 looks for', '', ''],
+  ],
+  [
+    'nothing to redact before a failed merge',
+    [...REDACT, 'merge-pdfs'],
+    PDFS,
+    [
+      'Nothing was saved. All 3 documents failed at step 3.',
+      'Retry the 3 files',
+      'a.pdf b.pdf c.pdf',
+      'a.pdf b.pdf c.pdf',
+    ],
+    { failing: 'merge' },
+  ],
+  [
+    'a stop',
+    ['ocr-pdf'],
+    PDFS,
+    ['You stopped the run. 1 of 3 documents were processed.', 'Run the other 2', 'b.pdf c.pdf', ''],
+    { stopAt: 'ocr(b)' },
+  ],
+  [
+    'a stop after nothing to redact',
+    [...REDACT, 'ocr-pdf'],
+    PDFS,
+    ['You stopped the run. 1 of 3 documents were processed.', 'Run the other 2', 'b.pdf c.pdf', ''],
+    { stopAt: 'ocr(b)' },
+  ],
+  [
+    'a stop during a merge',
+    ['ocr-pdf', 'merge-pdfs'],
+    PDFS,
+    ['You stopped the run. 0 of 3 documents were processed.', 'Run the other 3', 'a.pdf b.pdf c.pdf', ''],
+    { stopAt: 'merge(ocr(a)+ocr(b)+ocr(c))' },
+  ],
+])('%s', async (_, steps, names, told, trouble) => {
+  expect(await tell(steps, names, trouble)).toEqual(told);
+});
