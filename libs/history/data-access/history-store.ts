@@ -1,38 +1,108 @@
 import { computed, inject } from '@angular/core';
 import { patchState, signalStore, withComputed, withMethods, withState } from '@ngrx/signals';
 import { BridgeService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
+import { HISTORY_SAVE_FAILED, newestFirst, withinHistoryLimit } from '@orvend/core-utils';
+import type { AttemptOutcome, HistoryChange } from './history-changes';
+import { addAttempt, addRun, changeRun, findWaiting, removeRun, settle, takeFiles } from './history-changes';
+import { readStoredRuns } from './stored-runs';
 
 interface HistoryState {
-  /** Newest first. */
-  readonly entries: readonly RunHistoryEntry[];
+  /** All that is stored, the newest addition first. */
+  readonly rows: readonly RunHistoryEntry[];
   readonly isLoading: boolean;
 }
 
-const INITIAL_STATE: HistoryState = { entries: [], isLoading: false };
+const INITIAL_STATE: HistoryState = { rows: [], isLoading: false };
 
-/** Every run that finished or never started. */
+const isRunning = ({ attempt }: RunHistoryEntry) => attempt?.status === 'running';
+
+/** Every run that finished or never started, and the only one who stores them. */
 export const HistoryStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
+  withComputed(({ rows }) => ({
+    entries: computed(() => rows().filter((run) => !isRunning(run))),
+    /** Files that a run has, or had when the application ended. */
+    runningAttempts: computed(() => rows().filter(isRunning)),
+  })),
   withComputed(({ entries }) => ({
+    recentRuns: computed(() => newestFirst(entries())),
+    failedRuns: computed(() => entries().filter(({ failed }) => failed > 0)),
+    totalRuns: computed(() => entries().length),
     waitingAttempts: computed(() => entries().filter(({ attempt }) => attempt?.status === 'waiting')),
   })),
-  withMethods((store, bridge = inject(BridgeService)) => ({
-    async loadHistory(): Promise<void> {
-      patchState(store, { isLoading: true });
-      try {
-        const stored = await bridge.invoke<RunHistoryEntry[] | null>('settings:get', 'runHistory');
-        if (Array.isArray(stored)) {
-          patchState(store, { entries: stored });
-        }
-      } catch {
-        // History shows no runs then; the next one is recorded all the same.
-      } finally {
-        patchState(store, { isLoading: false });
+  withMethods((store, bridge = inject(BridgeService), notifications = inject(NotificationStore)) => {
+    /** All changes so far, until the stored runs are there to be changed as well. */
+    let changesBeforeRead: HistoryChange[] | undefined = [];
+
+    const reportFailure = () => void notifications.notify('error', HISTORY_SAVE_FAILED);
+
+    /** Nobody waits for the disk, and the next change sends the whole list again. */
+    const write = () => {
+      bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).catch(reportFailure);
+    };
+
+    const read = async (): Promise<void> => {
+      const stored = readStoredRuns(await bridge.invoke('settings:get', 'runHistory'));
+      // Another call may have been faster.
+      if (!changesBeforeRead) return;
+      const changes = changesBeforeRead;
+      changesBeforeRead = undefined;
+      const rows = changes.reduce<readonly RunHistoryEntry[]>((runs, change) => change(runs), stored);
+      patchState(store, { rows });
+      if (changes.length > 0) write();
+    };
+
+    const apply = (change: HistoryChange): void => {
+      const before = store.rows();
+      const rows = change(before);
+      patchState(store, { rows });
+      if (changesBeforeRead) {
+        // A list that was never read would replace the stored runs with the few in memory.
+        changesBeforeRead.push(change);
+        read().catch(reportFailure);
+      } else if (rows !== before) {
+        write();
       }
-    },
-  })),
+    };
+
+    return {
+      /** Never fails: without an answer, History shows what happened since the start. */
+      async loadHistory(): Promise<void> {
+        if (!changesBeforeRead) return;
+        patchState(store, { isLoading: true });
+        try {
+          await read();
+        } catch {
+          // The next change reads again before it stores anything.
+        } finally {
+          patchState(store, { isLoading: false });
+        }
+      },
+
+      recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
+
+      /** For a run that never started. Answers the row that holds its files now, which may have waited before. */
+      upsertAttempt(run: RunHistoryEntry): string {
+        const { id } = findWaiting(store.entries(), run) ?? run;
+        apply(addAttempt(run));
+        return id;
+      },
+
+      /** Without an outcome the row goes: the run that it waited for has a row of its own. */
+      settleAttempt: (id: string, outcome?: AttemptOutcome) => apply(outcome ? settle(id, outcome) : removeRun(id)),
+
+      /** A run has taken these files of a waiting row; others may have joined it meanwhile. */
+      takeWaitingFiles: (id: string, files: readonly string[]) => apply(takeFiles(id, files)),
+
+      replaceEntry: (run: RunHistoryEntry) => apply(changeRun(run.id, () => run)),
+      setLogPath: (id: string, logPath: string) => apply(changeRun(id, (run) => ({ ...run, logPath }))),
+      deleteRun: (id: string) => apply(removeRun(id)),
+      clearHistory: () => apply((runs) => runs.filter(isRunning)),
+    };
+  }),
 );
 
 export type HistoryStore = InstanceType<typeof HistoryStore>;

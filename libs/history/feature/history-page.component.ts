@@ -5,7 +5,7 @@ import { faClockRotateLeftOutline } from '@orvend/shared-utils';
 @Component({
   selector: 'orvend-history-page',
   template: `
-    <orvend-page heading="History">
+    <orvend-page kind="list" heading="History">
       <div class="card">
         <orvend-empty-state
           [icon]="icon"

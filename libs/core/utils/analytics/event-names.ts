@@ -49,6 +49,3 @@ export const AnalyticsEventName = {
   LocalEngineUnavailable: 'LocalEngineUnavailable',
 } as const;
 export type AnalyticsEventName = (typeof AnalyticsEventName)[keyof typeof AnalyticsEventName];
-
-/** The outcome of an event that has one. */
-export type AnalyticsEventStatus = 'requested' | 'succeeded' | 'failed' | 'cancelled';

@@ -167,7 +167,7 @@ export interface FileCompletedEvent extends RunEventBase<'fileCompleted'> {
   readonly skipReason?: string;
 }
 
-/** Each file is counted once; all counts are 0 when the run was cancelled. */
+/** Each file is counted once; of a cancelled run, only those that had a result or a reason. */
 export interface RunCompletedEvent extends RunEventBase<'runCompleted'> {
   readonly succeededFiles: number;
   readonly failedFiles: number;

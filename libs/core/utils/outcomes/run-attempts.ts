@@ -1,5 +1,8 @@
-/** An automatic run that was triggered and did not start: it waits for its cause to clear, or it is given up. */
-export type RunAttemptStatus = 'waiting' | 'didnt-run';
+/**
+ * An automatic run that was triggered and did not start: it waits for its cause to clear, or it is given up. "running":
+ * a run has its files. Nobody sees such a row; its files wait again when the application ends before their run.
+ */
+export type RunAttemptStatus = 'waiting' | 'running' | 'didnt-run';
 
 /** Stored with the row, so an id never changes. */
 export const RUN_ATTEMPT_REASON_IDS = [
@@ -14,17 +17,13 @@ export const RUN_ATTEMPT_REASON_IDS = [
 ] as const;
 export type RunAttemptReasonId = (typeof RUN_ATTEMPT_REASON_IDS)[number];
 
-/** Paths kept per row: the whole history is written again on every change. */
-export const ATTEMPT_FILE_LIMIT = 200;
-
 export const ATTEMPT_MAX_WAIT_MS = 24 * 60 * 60 * 1000;
 
 export interface RunAttempt {
   readonly status: RunAttemptStatus;
   readonly reason: RunAttemptReasonId;
-  /** Absolute paths, at most `ATTEMPT_FILE_LIMIT`. */
+  /** Absolute paths of all of them; only rows of earlier versions may lack some. */
   readonly waitingFiles: readonly string[];
-  /** The true number, also when the paths were capped. */
   readonly waitingCount: number;
   /** ISO 8601 UTC; the wait ends `ATTEMPT_MAX_WAIT_MS` after it. */
   readonly waitingSince: string;
@@ -34,4 +33,113 @@ export interface RunAttempt {
   readonly configId?: string;
   /** For "needs-setup": the first blocker as one line. */
   readonly blockerLine?: string;
+}
+
+export interface RunAttemptFacts {
+  /** How many files are waiting. */
+  readonly fileCount?: number;
+  readonly sourceFolderName?: string;
+  readonly outputFolderName?: string;
+  readonly blockerLine?: string;
+}
+
+export interface RunAttemptReasonView {
+  readonly id: RunAttemptReasonId;
+  readonly title: string;
+  readonly explanation: string;
+}
+
+interface AttemptReason {
+  /** The cause goes away by itself, and the files wait for that. */
+  readonly settles: boolean;
+  /** The run may then start without anybody asking for it. */
+  readonly autoStarts: boolean;
+  readonly title: string;
+  readonly explain: (facts: RunAttemptFacts) => string;
+}
+
+function files({ fileCount }: RunAttemptFacts): string {
+  return fileCount === undefined ? 'The files' : `${fileCount} file${fileCount === 1 ? '' : 's'}`;
+}
+
+const CLEARS = { settles: true, autoStarts: true };
+const STAYS = { settles: false, autoStarts: false };
+
+const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
+  'signed-out': {
+    ...CLEARS,
+    title: 'Signed out',
+    explain: (facts) => `${files(facts)} are waiting and will run once you're signed back in.`,
+  },
+  offline: {
+    ...CLEARS,
+    title: 'Waiting for a connection',
+    explain: (facts) => `${files(facts)} are waiting. The run starts again once Ostrel can be reached.`,
+  },
+  'documents-folder-missing': {
+    ...STAYS,
+    title: 'Can’t find the documents folder',
+    explain: ({ sourceFolderName }) => `${sourceFolderName || 'It'} may have been moved or renamed, so nothing ran.`,
+  },
+  'results-folder-missing': {
+    ...STAYS,
+    title: 'Can’t find the results folder',
+    explain: ({ outputFolderName }) =>
+      `${outputFolderName || 'It'} may have been moved or renamed, or its drive is disconnected.`,
+  },
+  'results-in-watched-folder': {
+    ...STAYS,
+    title: 'Results go into the watched folder',
+    explain: () => 'Every result would be processed again. Choose another folder for results.',
+  },
+  'needs-setup': {
+    ...STAYS,
+    title: 'The workflow has something to fix',
+    explain: ({ blockerLine }) => blockerLine || 'Open the workflow to see what needs setting up.',
+  },
+  'run-in-progress': {
+    ...CLEARS,
+    title: 'A run was already going',
+    explain: (facts) => `${files(facts)} are waiting and run when the current run finishes.`,
+  },
+  'not-now': {
+    settles: true,
+    // The person said so.
+    autoStarts: false,
+    title: 'Left for later',
+    explain: (facts) => `${files(facts)} are waiting until the workflow runs.`,
+  },
+};
+
+/** Stored by a later version: nothing starts by itself on the strength of it, and the row's status says the rest. */
+const UNKNOWN_REASON: AttemptReason = {
+  ...STAYS,
+  title: 'The run didn’t start',
+  explain: () => 'A newer version of Ostrel Orvend recorded why.',
+};
+
+const lookUp = (id: RunAttemptReasonId) => (Object.hasOwn(REASONS, id) ? REASONS[id] : UNKNOWN_REASON);
+
+/** The only rule by which a row waits: nobody would settle one whose cause stays. */
+export function attemptStatusFor(reason: RunAttemptReasonId): RunAttemptStatus {
+  return attemptReasonSettles(reason) ? 'waiting' : 'didnt-run';
+}
+
+export function attemptReasonSettles(reason: RunAttemptReasonId): boolean {
+  return lookUp(reason).settles;
+}
+
+export function attemptAutoStarts(reason: RunAttemptReasonId): boolean {
+  return lookUp(reason).autoStarts;
+}
+
+/** Whatever it waits for. A time that can't be read must not make a row wait for ever. */
+export function attemptExpired({ waitingSince }: RunAttempt, now: number): boolean {
+  const since = Date.parse(waitingSince);
+  return Number.isNaN(since) || now - since >= ATTEMPT_MAX_WAIT_MS;
+}
+
+export function describeRunAttemptReason(id: RunAttemptReasonId, facts: RunAttemptFacts = {}): RunAttemptReasonView {
+  const { title, explain } = lookUp(id);
+  return { id, title, explanation: explain(facts) };
 }

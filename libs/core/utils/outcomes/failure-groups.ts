@@ -1,0 +1,168 @@
+import { folderName } from '../constants/path-names';
+import type { StepFailureKind, StepSkipKind } from '../models/run-event';
+import type { RunFileResult, RunHistoryEntry } from '../models/run-history';
+import { reasonForSkip } from './reason-mapper';
+import { retryGroupLabel } from './retry-labels';
+import type { RunFixAction } from './run-fix-action';
+import type { RunReasonId } from './run-reasons';
+import { describeRunReason, FALLBACK_REASON, isInformationalReason, isSkipReason, RUN_REASON_IDS } from './run-reasons';
+
+/** As its reason sees a document, whatever was recorded. */
+export type RunProblemOutcome = 'failed' | 'skipped';
+
+/** No step was seen to fail or to decline the document. */
+export const UNRECORDED_KIND = 'unrecorded';
+
+export interface RunProblemFile {
+  readonly fileName: string;
+  readonly stepIndex?: number;
+  readonly stepName?: string;
+  /** The recorded sentence: context for others, never a thing to decide by. */
+  readonly detail?: string;
+}
+
+/** The documents of a run that share a reason. */
+export interface RunFailureGroup {
+  readonly key: string;
+  readonly outcome: RunProblemOutcome;
+  /** Of its first document. */
+  readonly kind: StepFailureKind | StepSkipKind | typeof UNRECORDED_KIND;
+  readonly reasonId: RunReasonId;
+  readonly title: string;
+  readonly actionLabel?: string;
+  readonly fix?: RunFixAction;
+  readonly informational: boolean;
+  readonly files: readonly RunProblemFile[];
+}
+
+export interface RunProblemCounts {
+  readonly failed: number;
+  /** With the informational ones. */
+  readonly skipped: number;
+  readonly informational: number;
+}
+
+/** Documents that a run counts among the failed, although their reason says otherwise. */
+export interface ReclassifiedFailures {
+  /** Saved unchanged. */
+  readonly informational: number;
+  readonly skipped: number;
+}
+
+/** What the words of a group need to know of its run; a row of the history says it all. */
+export type RunOfFailures = Partial<
+  Pick<RunHistoryEntry, 'sourceFolder' | 'destFolder' | 'filesProcessed' | 'unfinishedFiles'>
+>;
+
+type FileResults = readonly RunFileResult[] | undefined;
+
+/** The problem documents of a run by their reason, the largest group first. */
+export function groupRunFailures(fileResults: FileResults, run: RunOfFailures = {}): RunFailureGroup[] {
+  const groups = new Map<RunReasonId, RunFileResult[]>();
+  for (const result of problemsOf(fileResults)) {
+    const reasonId = reasonOf(result);
+    groups.set(reasonId, [...(groups.get(reasonId) ?? []), result]);
+  }
+  return [...groups].map(([reasonId, results]) => describeGroup(reasonId, results, run)).sort(compareGroups);
+}
+
+/** "" when there is nothing to head. */
+export function runProblemHeading(groups: readonly RunFailureGroup[]): string {
+  const count = groups.reduce((sum, { files }) => sum + files.length, 0);
+  const outcomes = new Set(groups.map(({ outcome }) => outcome));
+  if (outcomes.size === 0) return '';
+  if (outcomes.size === 2) return `Failed and skipped files (${count})`;
+  return outcomes.has('failed') ? `Failed files (${count})` : `Skipped files (${count})`;
+}
+
+export function runProblemCounts(fileResults: FileResults): RunProblemCounts {
+  const reasons = problemsOf(fileResults).map(reasonOf);
+  const skipped = reasons.filter(isSkipReason);
+  return {
+    failed: reasons.length - skipped.length,
+    skipped: skipped.length,
+    informational: skipped.filter(isInformationalReason).length,
+  };
+}
+
+/** A difference to the run's own counts, which saw every file and hold. */
+export function reclassifiedFailures(fileResults: FileResults): ReclassifiedFailures {
+  const { skipped, informational } = runProblemCounts(fileResults?.filter(({ outcome }) => outcome === 'failed'));
+  return { informational, skipped: skipped - informational };
+}
+
+/** What a banner or a notice speaks of: failures before anything that was merely skipped. */
+export function leadingRunFailureGroup(fileResults: FileResults, run?: RunOfFailures): RunFailureGroup | null {
+  const groups = groupRunFailures(fileResults, run);
+  return groups.find(({ outcome }) => outcome === 'failed') ?? groups[0] ?? null;
+}
+
+function problemsOf(fileResults: FileResults = []): readonly RunFileResult[] {
+  return fileResults.filter(({ outcome }) => outcome === 'failed' || outcome === 'skipped');
+}
+
+function reasonOf({ outcome, failure, skip }: RunFileResult): RunReasonId {
+  if (outcome !== 'skipped') return failure?.reasonId ?? FALLBACK_REASON;
+  // One that a later version stored would read as a failure.
+  return RUN_REASON_IDS.find((id) => id === skip?.reasonId) ?? reasonForSkip(skip?.kind);
+}
+
+function describeGroup(reasonId: RunReasonId, results: readonly RunFileResult[], run: RunOfFailures): RunFailureGroup {
+  const files = results.map(describeFile);
+  const [first] = files;
+  const { title, informational, fix } = describeRunReason(reasonId, {
+    ...(first?.stepIndex !== undefined && { stepNumber: first.stepIndex + 1 }),
+    ...(first?.stepName && { stepName: first.stepName }),
+    ...(run.sourceFolder && { sourceFolderName: folderName(run.sourceFolder) }),
+    ...(run.destFolder && { outputFolderName: folderName(run.destFolder) }),
+    fileCount: files.length,
+  });
+  const action = fix?.kind === 'run-the-rest' ? retryOf(results, run) : fix;
+  const outcome = isSkipReason(reasonId) ? 'skipped' : 'failed';
+  return {
+    key: `${outcome}:${reasonId}`,
+    outcome,
+    kind: results[0]?.failure?.kind ?? results[0]?.skip?.kind ?? UNRECORDED_KIND,
+    reasonId,
+    title,
+    ...(action && { actionLabel: action.label, fix: action }),
+    informational,
+    files,
+  };
+}
+
+function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFile {
+  const { stepIndex, stepName } = failure ?? skip ?? {};
+  const detail = failure?.error ?? skip?.reason;
+  return {
+    fileName,
+    ...(stepIndex !== undefined && { stepIndex }),
+    ...(stepName !== undefined && { stepName }),
+    ...(detail && { detail }),
+  };
+}
+
+/** Runs the group's own documents. A merged one is in no folder: then it is those that the run has left to do. */
+function retryOf(
+  results: readonly RunFileResult[],
+  { filesProcessed = Infinity, unfinishedFiles }: RunOfFailures,
+): RunFixAction | undefined {
+  const fileNames = results.every(({ fileIndex }) => fileIndex < filesProcessed)
+    ? results.map(({ fileName }) => fileName)
+    : (unfinishedFiles?.fileNames ?? []);
+  if (fileNames.length === 0) return undefined;
+  return { kind: 'run-the-rest', label: retryGroupLabel(fileNames.length), fileNames };
+}
+
+function compareGroups(a: RunFailureGroup, b: RunFailureGroup): number {
+  return (
+    b.files.length - a.files.length ||
+    Number(a.outcome === 'skipped') - Number(b.outcome === 'skipped') ||
+    catalogueOrder(a) - catalogueOrder(b)
+  );
+}
+
+function catalogueOrder({ reasonId }: RunFailureGroup): number {
+  const index = RUN_REASON_IDS.indexOf(reasonId);
+  return index < 0 ? RUN_REASON_IDS.length : index;
+}

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import type { RunHistoryEntry } from '../models/run-history';
+import {
+  compactRunHistoryDetail,
+  runBelongsToWorkflow,
+  runDetailOf,
+  runHistoryVerdict,
+  withinHistoryLimit,
+} from './history-entries';
+import type { RunAttempt } from './run-attempts';
+
+const run = (id: number, more: Partial<RunHistoryEntry> = {}) =>
+  ({ id: `${id}`, startedAt: new Date(id * 1000).toISOString(), ...more }) as RunHistoryEntry;
+const idsOf = (runs: readonly RunHistoryEntry[]) => runs.map(({ id }) => Number(id));
+
+it.each([
+  [[3, 0, 0, 0], 'success', 'Success'],
+  [[3, 0, undefined, undefined], 'success', 'Success'],
+  [[0, 0, 4, 0], 'warning', 'No output'],
+  [[3, 0, 1, 1], 'warning', 'Completed with skips'],
+  [[2, 0, 0, 2], 'warning', 'Completed with exclusions'],
+  [[2, 1, 1, 0], 'warning', 'Partial'],
+  [[0, 3, 0, 0], 'error', 'Failed'],
+])('a run with %j gets the %s badge "%s"', ([succeeded, failed, skipped, excluded], type, label) => {
+  const counts = { succeeded, failed, skipped, excluded } as RunHistoryEntry;
+  expect(runHistoryVerdict(counts)).toEqual({ type, label });
+});
+
+it('takes the files from all but the newest runs, wherever they stand', () => {
+  const files = { fileResults: [], fileResultsOmitted: 1, unfinishedFiles: { fileNames: [], count: 0 } };
+  const runs = [3, 1, 5, 2, 4].map((id) => run(id, { ...files, stepResults: [] }));
+  const old = run(0);
+  const compacted = compactRunHistoryDetail([...runs, old], 3);
+  expect(idsOf(compacted)).toEqual([3, 1, 5, 2, 4, 0]);
+  expect(idsOf(compacted.filter((entry) => entry.fileResults))).toEqual([3, 5, 4]);
+  expect(compacted[1]).toEqual(run(1, { stepResults: [] }));
+  expect(compactRunHistoryDetail(runs, 5)).toBe(runs);
+});
+
+it('never stores a history without the runs that still wait', () => {
+  const attempt = (status: RunAttempt['status']) => ({ attempt: { status } as RunAttempt });
+  const runs = Array.from({ length: 250 }, (_, id) => run(id, id === 230 ? attempt('waiting') : attempt('didnt-run')));
+  expect(idsOf(withinHistoryLimit(runs))).toEqual([...Array(199).keys(), 230]);
+});
+
+it('belongs to a workflow by id, and by name only without one', () => {
+  const workflow = { id: 'a', name: 'Invoices' };
+  const belongs = (workflowId: string | undefined, workflowName: string) =>
+    runBelongsToWorkflow({ workflowId, workflowName } as RunHistoryEntry, workflow);
+  expect([belongs('a', 'Old name'), belongs('b', 'Invoices'), belongs(undefined, 'Invoices')]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+});
+
+it('has no gaps in its detail', () => {
+  expect(runDetailOf(run(1, { fileResults: [] }))).toEqual({
+    hasDetail: false,
+    fileResults: [],
+    fileResultsOmitted: 0,
+    stepResults: [],
+    mergedToSingleFile: false,
+    outputPaths: [],
+  });
+});

@@ -1,0 +1,88 @@
+import type { RunHistoryEntry, RunResultDetail } from '../models/run-history';
+import { RUN_DETAIL_LIMITS } from './run-result-detail';
+
+/** Runs that the settings file keeps. */
+export const MAX_RUN_HISTORY = 200;
+
+type Entries = readonly RunHistoryEntry[];
+
+/** What is left of a run's detail, without gaps. */
+export interface RunDetailView extends Required<Omit<RunResultDetail, 'outputCount'>> {
+  readonly hasDetail: boolean;
+}
+
+export type RunHistoryVerdictType = 'success' | 'warning' | 'error';
+
+/** The badge of a run that has ended. */
+export interface RunHistoryVerdict {
+  readonly type: RunHistoryVerdictType;
+  readonly label: string;
+}
+
+/** Not for a run that never started: its counts say nothing. */
+export function runHistoryVerdict({ succeeded, failed, skipped, excluded }: RunHistoryEntry): RunHistoryVerdict {
+  if (failed > 0) {
+    return succeeded > 0 ? { type: 'warning', label: 'Partial' } : { type: 'error', label: 'Failed' };
+  }
+  if (succeeded === 0) return { type: 'warning', label: 'No output' };
+  if (skipped) return { type: 'warning', label: 'Completed with skips' };
+  if (excluded) return { type: 'warning', label: 'Completed with exclusions' };
+  return { type: 'success', label: 'Success' };
+}
+
+export function hasRunDetail({ fileResults = [], stepResults = [] }: RunHistoryEntry): boolean {
+  return fileResults.length > 0 || stepResults.length > 0;
+}
+
+export function runDetailOf(entry: RunHistoryEntry): RunDetailView {
+  return {
+    hasDetail: hasRunDetail(entry),
+    fileResults: entry.fileResults ?? [],
+    fileResultsOmitted: entry.fileResultsOmitted ?? 0,
+    stepResults: entry.stepResults ?? [],
+    mergedToSingleFile: entry.mergedToSingleFile === true,
+    outputPaths: entry.outputPaths ?? [],
+  };
+}
+
+/** By id, so that a workflow keeps its runs under a new name; the oldest rows have only the name. */
+export function runBelongsToWorkflow(
+  { workflowId, workflowName }: RunHistoryEntry,
+  workflow: { readonly id: string; readonly name: string },
+): boolean {
+  return workflowId ? workflowId === workflow.id : workflowName === workflow.name;
+}
+
+/** Runs that started at the same time keep their order. */
+export function newestFirst(entries: Entries): RunHistoryEntry[] {
+  const startOf = (entry: RunHistoryEntry) => Date.parse(entry.startedAt) || 0;
+  return entries.toSorted((a, b) => startOf(b) - startOf(a));
+}
+
+/** Takes the lists of files from all but the newest runs; the same list when there is nothing to take. */
+export function compactRunHistoryDetail(
+  entries: Entries,
+  keep: number = RUN_DETAIL_LIMITS.RETAINED_FILE_DETAIL_RUNS,
+): Entries {
+  const detailed = entries.filter(({ fileResults }) => fileResults);
+  if (detailed.length <= keep) return entries;
+  const tooOld = new Set(newestFirst(detailed).slice(keep));
+  return entries.map((entry) => (tooOld.has(entry) ? withoutFiles(entry) : entry));
+}
+
+function withoutFiles(entry: RunHistoryEntry): RunHistoryEntry {
+  const rest: { -readonly [Name in keyof RunHistoryEntry]: RunHistoryEntry[Name] } = { ...entry };
+  delete rest.fileResults;
+  delete rest.fileResultsOmitted;
+  // There is no list left that could offer them.
+  delete rest.unfinishedFiles;
+  return rest;
+}
+
+/** The runs to store. One that still waits is never too old: its files would be forgotten. */
+export function withinHistoryLimit(entries: Entries): Entries {
+  if (entries.length <= MAX_RUN_HISTORY) return entries;
+  const isWaiting = ({ attempt }: RunHistoryEntry) => attempt?.status === 'waiting' || attempt?.status === 'running';
+  let room = Math.max(0, MAX_RUN_HISTORY - entries.filter(isWaiting).length);
+  return entries.filter((entry) => isWaiting(entry) || room-- > 0);
+}

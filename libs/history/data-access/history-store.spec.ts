@@ -1,0 +1,247 @@
+import { TestBed } from '@angular/core/testing';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
+import { HISTORY_SAVE_FAILED } from '@orvend/core-utils';
+import { MainProcess } from '../../bridge/data-access/testing/main-process';
+import { HistoryStore } from './history-store';
+
+const run = (id: string, more: Partial<RunHistoryEntry> = {}): RunHistoryEntry => ({
+  id,
+  workflowId: 'w',
+  workflowName: 'Invoices',
+  startedAt: '2026-11-17T10:00:00.000Z',
+  completedAt: '2026-11-17T10:00:00.000Z',
+  durationMs: 0,
+  sourceFolder: '/in',
+  destFolder: '/out',
+  filesProcessed: 0,
+  succeeded: 0,
+  failed: 0,
+  creditsEstimate: 0,
+  logPath: '',
+  ...more,
+});
+
+const waiting = (id: string, files: string[], more: Partial<RunAttempt> = {}, workflowId = 'w'): RunHistoryEntry => {
+  const attempt: RunAttempt = {
+    status: 'waiting',
+    reason: 'signed-out',
+    waitingFiles: files,
+    waitingCount: files.length,
+    waitingSince: `since ${id}`,
+    sourceFolder: '/in',
+    destFolder: '/out',
+    ...more,
+  };
+  return run(id, { workflowId, filesProcessed: attempt.waitingCount, attempt });
+};
+
+describe('HistoryStore', () => {
+  let main: MainProcess;
+  let store: HistoryStore;
+
+  beforeEach(() => {
+    main = new MainProcess({ 'settings:get': [] });
+    store = TestBed.inject(HistoryStore);
+  });
+
+  const ids = (runs: readonly { readonly id: string }[] = store.entries()) => runs.map(({ id }) => id);
+  /** The ids in each list that was stored. */
+  const written = () =>
+    main.sent('settings:set').map((sent) => ids((sent as { runHistory: RunHistoryEntry[] }).runHistory));
+  const toasts = () =>
+    TestBed.inject(NotificationStore)
+      .notifications()
+      .map(({ message }) => message);
+
+  describe('with the stored runs', () => {
+    it('shows them as they are, whatever else a later version keeps in them', async () => {
+      const fileResult = { fileIndex: 0, fileName: 'a', outcome: 'postponed', outputPaths: [], checksum: 7 };
+      const stored = [
+        run('b', { fileResults: [fileResult], mood: 'sunny' } as object),
+        waiting('a', ['/in/a'], { reason: 'sunspots', since: 'later' } as object),
+      ];
+      main.answer('settings:get', stored);
+      const loading = store.loadHistory();
+      expect(store.isLoading()).toBe(true);
+      await loading;
+      expect([store.entries(), store.isLoading(), main.sent('settings:get')]).toEqual([stored, false, ['runHistory']]);
+      expect([ids(store.waitingAttempts()), main.sent('settings:set')]).toEqual([['a'], []]);
+    });
+
+    it('loses only what can’t be read', async () => {
+      const damaged = { ...run('a', { outputCount: 3 }), workflowName: 7, fileResults: [{}], outputPaths: 'x' };
+      main.answer('settings:get', [
+        null,
+        'x',
+        {},
+        damaged,
+        run('b', { unfinishedFiles: { fileNames: ['b'], count: 0 } }),
+      ]);
+      await store.loadHistory();
+      expect(store.entries()).toEqual([
+        run('a', { workflowName: '', outputCount: 3 }),
+        run('b', { unfinishedFiles: { fileNames: ['b'], count: 1 } }),
+      ]);
+    });
+
+    it('has a long history at once', async () => {
+      const failure = {
+        stepIndex: 1,
+        stepName: 'OCR',
+        kind: 'cloud_api',
+        reasonId: 'ostrel-failed',
+        error: 'x'.repeat(300),
+      } as const;
+      const fileResults = Array.from({ length: 100 }, (_, fileIndex) => ({
+        fileIndex,
+        fileName: `document ${fileIndex}.pdf`,
+        outcome: 'failed' as const,
+        outputPaths: ['/out/1.pdf', '/out/2.pdf'],
+        failure,
+      }));
+      main.answer(
+        'settings:get',
+        Array.from({ length: 200 }, (_, id) => run(`${id}`, { fileResults })),
+      );
+      const start = process.cpuUsage();
+      await store.loadHistory();
+      const { user } = process.cpuUsage(start);
+      expect([store.totalRuns(), user < 100_000]).toEqual([200, true]);
+    });
+  });
+
+  describe('before the stored runs are there', () => {
+    const stored = Array.from({ length: 200 }, (_, id) => run(`${id}`));
+    const gone = new Error('no answer');
+
+    it('keeps a run that ends during the load, and stores nothing before', async () => {
+      let answer: (runs: object[]) => void = () => undefined;
+      main.answer('settings:get', () => new Promise((resolve) => (answer = resolve)));
+      const loading = store.loadHistory();
+      main.answer('settings:get', gone);
+      store.recordRun(run('new'));
+      store.setLogPath('new', '/logs/new');
+      await vi.waitFor(() => expect(toasts()).toEqual([HISTORY_SAVE_FAILED]));
+      expect([ids(), written()]).toEqual([['new'], []]);
+      answer(stored);
+      await loading;
+      expect(written()).toEqual([['new', ...ids(stored.slice(0, 199))]]);
+      expect([store.entries()[0]?.logPath, store.totalRuns()]).toEqual(['/logs/new', 201]);
+    });
+
+    it('reads again after a failed load, and folds, changes and clears what it finds', async () => {
+      main.answer('settings:get', gone);
+      await store.loadHistory();
+      expect([store.isLoading(), toasts()]).toEqual([false, []]);
+      main.answer('settings:get', [waiting('old', ['/in/a']), ...stored]);
+      store.upsertAttempt(waiting('new', ['/in/a', '/in/b']));
+      await vi.waitFor(() => expect(written()).toEqual([['old', ...ids(stored.slice(0, 199))]]));
+      expect(store.entries()[0]?.attempt).toMatchObject({
+        waitingFiles: ['/in/a', '/in/b'],
+        waitingSince: 'since old',
+      });
+    });
+
+    it('doesn’t bring back what was cleared', async () => {
+      main.answer('settings:get', stored);
+      store.recordRun(run('cleared'));
+      store.clearHistory();
+      store.recordRun(run('new'));
+      await vi.waitFor(() => expect(written()).toEqual([['new']]));
+    });
+  });
+
+  describe('stores every change', () => {
+    beforeEach(() => store.loadHistory());
+
+    it('to a run, and does nothing for one that has gone', () => {
+      const early = run('a', { startedAt: '2026-11-16T10:00:00.000Z', failed: 1 });
+      store.recordRun(run('b'));
+      store.recordRun(early);
+      store.setLogPath('b', '/logs/b');
+      store.setLogPath('gone', '/logs/gone');
+      store.replaceEntry(run('gone'));
+      store.settleAttempt('gone');
+      expect([ids(), ids(store.recentRuns()), ids(store.failedRuns())]).toEqual([['a', 'b'], ['b', 'a'], ['a']]);
+      expect(store.entries()).toEqual([early, run('b', { logPath: '/logs/b' })]);
+      store.deleteRun('a');
+      store.clearHistory();
+      expect(written()).toEqual([['b'], ['a', 'b'], ['a', 'b'], ['b'], []]);
+    });
+
+    it('and says when it couldn’t', async () => {
+      main.answer('settings:set', new Error('ENOSPC'));
+      store.recordRun(run('a'));
+      await vi.waitFor(() => expect(toasts()).toEqual([HISTORY_SAVE_FAILED]));
+      expect(ids()).toEqual(['a']);
+    });
+
+    it('with the files of the newest 25 runs only', () => {
+      for (let id = 0; id < 28; id++) store.recordRun(run(`${id}`, { fileResults: [], stepResults: [] }));
+      expect(store.entries().filter(({ fileResults }) => fileResults)).toHaveLength(25);
+      expect(store.entries().at(-1)).toEqual(run('0', { stepResults: [] }));
+    });
+  });
+
+  describe('a waiting row', () => {
+    const files = (count: number) => Array.from({ length: count }, (_, i) => `/in/${i}.pdf`);
+    const rows = () =>
+      store.entries().map(({ id, attempt }) => [id, attempt?.waitingFiles.length, attempt?.waitingCount]);
+
+    beforeEach(() => store.loadHistory());
+
+    it('takes in every file that waits for the same, and keeps its place and time', () => {
+      store.upsertAttempt(waiting('a', files(1)));
+      store.recordRun(run('run'));
+      expect(store.upsertAttempt(waiting('b', files(251), { blockerLine: 'x' }))).toBe('a');
+      expect(rows()).toEqual([
+        ['run', undefined, undefined],
+        ['a', 251, 251],
+      ]);
+      expect(store.entries()[1]).toMatchObject({
+        filesProcessed: 251,
+        attempt: { waitingSince: 'since a', blockerLine: 'x' },
+      });
+    });
+
+    it('counts the files that an earlier version didn’t list', () => {
+      store.upsertAttempt(waiting('a', files(200), { waitingCount: 300 }));
+      store.upsertAttempt(waiting('b', ['/in/new.pdf']));
+      expect(rows()).toEqual([['a', 201, 300]]);
+    });
+
+    it('is another one for another cause or workflow, or once it gave up', () => {
+      store.upsertAttempt(waiting('a', files(1), { status: 'didnt-run' }));
+      store.upsertAttempt(waiting('b', files(1)));
+      store.upsertAttempt(waiting('c', files(1), { reason: 'offline' }));
+      expect(store.upsertAttempt(waiting('d', files(1), {}, 'x'))).toBe('d');
+      expect([ids(), ids(store.waitingAttempts())]).toEqual([
+        ['d', 'c', 'b', 'a'],
+        ['d', 'c', 'b'],
+      ]);
+    });
+
+    it('keeps the files that joined while others were started, or while their start failed', () => {
+      const row = waiting('a', files(2));
+      store.upsertAttempt(row);
+      store.upsertAttempt(waiting('b', ['/in/late.pdf']));
+      store.settleAttempt('a', { ...row.attempt!, reason: 'offline' });
+      expect(rows()).toEqual([['a', 3, 3]]);
+      store.takeWaitingFiles('a', files(2));
+      expect(store.entries()).toMatchObject([
+        { filesProcessed: 1, attempt: { reason: 'offline', waitingFiles: ['/in/late.pdf'], waitingCount: 1 } },
+      ]);
+      store.takeWaitingFiles('a', ['/in/late.pdf']);
+      expect(rows()).toEqual([]);
+    });
+
+    it('ends as "didn’t run", or goes', () => {
+      store.upsertAttempt(waiting('a', files(1)));
+      store.settleAttempt('a', { status: 'didnt-run', reason: 'documents-folder-missing' });
+      expect([rows(), store.waitingAttempts()]).toEqual([[['a', 1, 1]], []]);
+      store.settleAttempt('a');
+      expect(rows()).toEqual([]);
+    });
+  });
+});

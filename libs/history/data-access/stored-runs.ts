@@ -1,0 +1,81 @@
+import type { RunAttempt, RunFileResult, RunHistoryEntry, RunStepResult, RunUnfinishedFiles } from '@orvend/core-utils';
+import { readUnfinishedFiles } from '@orvend/core-utils';
+import { z } from 'zod';
+import { isFileResult } from './stored-file-result';
+
+/** A later version may have stored a value that this one doesn't know; whoever reads it has words for that. */
+const oneOf = <Value extends string>() => z.custom<Value>((value) => typeof value === 'string');
+const text = z.string().catch('');
+const number = z.number().catch(0);
+
+const attempt = z.looseObject({
+  status: oneOf<RunAttempt['status']>(),
+  reason: oneOf<RunAttempt['reason']>(),
+  waitingFiles: z.array(z.string()).catch([]),
+  waitingCount: number,
+  waitingSince: text,
+  sourceFolder: text,
+  destFolder: text,
+  configId: z.string().exactOptional(),
+  blockerLine: z.string().exactOptional(),
+} satisfies Record<keyof RunAttempt, z.ZodType>);
+
+const stepResult = z.looseObject({
+  stepIndex: z.number(),
+  stepName: z.string(),
+  succeeded: z.number(),
+  failed: z.number(),
+  skipped: z.number(),
+} satisfies Record<keyof RunStepResult, z.ZodType>);
+
+const run = z.looseObject({
+  id: z.string(),
+  workflowId: z.string().exactOptional(),
+  workflowName: text,
+  startedAt: text,
+  completedAt: text,
+  durationMs: number,
+  sourceFolder: text,
+  destFolder: text,
+  filesProcessed: number,
+  succeeded: number,
+  failed: number,
+  skipped: z.number().exactOptional(),
+  excluded: z.number().exactOptional(),
+  creditsEstimate: number,
+  logPath: text,
+  trigger: oneOf<NonNullable<RunHistoryEntry['trigger']>>().exactOptional(),
+  executionMode: oneOf<NonNullable<RunHistoryEntry['executionMode']>>().exactOptional(),
+  localSteps: z.number().exactOptional(),
+  // By far the most there is to read: a schema of its own takes longer than the page may stand still.
+  fileResults: z
+    .custom<readonly RunFileResult[]>((value) => Array.isArray(value) && value.every(isFileResult))
+    .exactOptional(),
+  fileResultsOmitted: z.number().exactOptional(),
+  stepResults: z.array(stepResult).exactOptional(),
+  mergedToSingleFile: z.boolean().exactOptional(),
+  outputPaths: z.array(z.string()).exactOptional(),
+  outputCount: z.number().exactOptional(),
+  unfinishedFiles: z
+    .unknown()
+    .transform((stored, { addIssue }): RunUnfinishedFiles => {
+      const files = readUnfinishedFiles(stored);
+      if (!files) addIssue('unreadable');
+      return files ?? z.NEVER;
+    })
+    .exactOptional(),
+  attempt: attempt.exactOptional(),
+} satisfies Record<keyof RunHistoryEntry, z.ZodType>);
+
+/** The runs as they were stored. What can't be read of one counts as not recorded; only what has no id is no run. */
+export function readStoredRuns(stored: unknown): RunHistoryEntry[] {
+  return Array.isArray(stored) ? stored.flatMap((value) => readRun(value) ?? []) : [];
+}
+
+function readRun(stored: unknown): RunHistoryEntry | undefined {
+  const { data, error } = run.safeParse(stored);
+  if (!error) return data;
+  const unreadable = new Set(error.issues.map(({ path }) => path[0]));
+  const members = Object.entries(stored ?? {}).filter(([name]) => !unreadable.has(name));
+  return run.safeParse(Object.fromEntries(members)).data;
+}
