@@ -236,6 +236,15 @@ describe('HistoryStore', () => {
       expect(rows()).toEqual([]);
     });
 
+    it('is out of sight while a run has its files, but stored', () => {
+      store.upsertAttempt(waiting('a', files(2)));
+      store.settleAttempt('a', { status: 'running', reason: 'signed-out' });
+      store.clearHistory();
+      expect([ids(), store.totalRuns(), ids(store.runningAttempts()), written().at(-1)]).toEqual([[], 0, ['a'], ['a']]);
+      store.takeWaitingFiles('a', files(2));
+      expect(written().at(-1)).toEqual([]);
+    });
+
     it('ends as "didn’t run", or goes', () => {
       store.upsertAttempt(waiting('a', files(1)));
       store.settleAttempt('a', { status: 'didnt-run', reason: 'documents-folder-missing' });

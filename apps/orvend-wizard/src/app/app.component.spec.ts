@@ -115,6 +115,19 @@ describe('AppComponent', () => {
       expect(main.sent('auth:login')).toHaveLength(1);
       expect(main.events()).toContainEqual({ name: 'ReauthPromptClicked', properties: { seconds_shown: 0 } });
     });
+
+    it.each<[string, AuthStatus | Error, string[]]>([
+      ['fails', { ...SIGNED_OUT, error: 'Sign-in was declined.', reason: 'signin-failed' }, ['Sign-in was declined.']],
+      ['gets no answer', new Error('gone'), ['Sign-in failed. Please try again.']],
+      ['is cancelled', SIGNED_OUT, []],
+    ])('is told by a toast when signing in again %s', async (_, answer, messages) => {
+      main.answer('auth:status', EXPIRED);
+      main.answer('auth:login', answer);
+      await open();
+      frame.querySelector<HTMLElement>('orvend-app-banner button')?.click();
+      await settled();
+      expect(toasts().map(({ message }) => message)).toEqual(messages);
+    });
   });
 
   it('offers to resume paused workflows', async () => {

@@ -8,12 +8,7 @@ import type { ApplicationConfig } from '@angular/core';
 import { TitleStrategy, provideRouter, withHashLocation } from '@angular/router';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { GlobalErrorHandler, NotificationStore } from '@orvend/core-data-access';
-import {
-  APP_NOTIFIER,
-  WORKFLOW_EXPORT_HANDLER,
-  WORKFLOW_IMPORT_HANDLER,
-  WORKFLOW_STORAGE,
-} from '@orvend/shared-utils';
+import { APP_NOTIFIER, WORKFLOW_EXPORT_HANDLER, WORKFLOW_IMPORT_HANDLER, WORKFLOW_STORAGE } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry, WorkflowStorage } from '@orvend/shared-utils';
 import { appRoutes } from './app.routes';
 import { PageTitleStrategy } from './page-title-strategy';
@@ -35,11 +30,13 @@ export const appConfig: ApplicationConfig = {
 };
 
 function workflowStorage(bridge = inject(BridgeService)): WorkflowStorage {
+  const read = async (key: 'savedWorkflows' | 'lateWorkflows') => {
+    const stored = await bridge.invoke('settings:get', key);
+    return Array.isArray(stored) ? stored : null;
+  };
   return {
-    load: async () => {
-      const stored = await bridge.invoke('settings:get', 'savedWorkflows');
-      return Array.isArray(stored) ? stored : null;
-    },
+    load: () => read('savedWorkflows'),
+    loadLatePasswords: () => read('lateWorkflows'),
     save: (savedWorkflows) => bridge.invoke('settings:set', { savedWorkflows }),
   };
 }

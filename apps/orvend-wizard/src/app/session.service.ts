@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { AnalyticsService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { AuthService, AuthStore } from '@orvend/settings-data-access';
@@ -10,6 +11,7 @@ export class SessionService {
   private readonly auth = inject(AuthStore);
   private readonly authService = inject(AuthService);
   private readonly analytics = inject(AnalyticsService);
+  private readonly notifications = inject(NotificationStore);
   private readonly destroyRef = inject(DestroyRef);
 
   /** The current loss is counted; both the first pull and a push may report it. */
@@ -40,13 +42,10 @@ export class SessionService {
     this.analytics.track(AnalyticsEventName.ReauthPromptClicked, {
       seconds_shown: this.promptShownAt && Math.round((Date.now() - this.promptShownAt) / 1000),
     });
-    try {
-      await this.authService.login();
-    } catch {
-      // The outcome arrives as a pushed status.
-    } finally {
-      this.signInPending = false;
-    }
+    // The status itself arrives as a push, but the banner that started this has no place for an error.
+    const { reason, error } = await this.authService.login();
+    this.signInPending = false;
+    if (reason === 'signin-failed' && error) this.notifications.notify('error', error);
   }
 
   private onPushedStatus(status: AuthStatus): void {

@@ -57,6 +57,29 @@ export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEnt
     .sort((a, b) => compareText(timeOf(b), timeOf(a)));
 }
 
+/** Takes over the passwords that the entry lacks; one whose steps have changed since stays as it is. */
+export function withLatePasswords(
+  entry: SavedWorkflowEntry,
+  complete: SavedWorkflowEntry | undefined,
+): SavedWorkflowEntry {
+  const { document } = entry;
+  if (!document || !complete?.document || looksOf(document) !== looksOf(complete.document)) return entry;
+  const { steps: completeSteps } = complete.document;
+  const steps = document.steps.map((step, place) => {
+    const own = Object.entries(step.parameterValues).filter(([name, value]) => value !== '' || !isPassword(name));
+    return {
+      ...step,
+      parameterValues: { ...completeSteps[place]?.parameterValues, ...Object.fromEntries(own) },
+    };
+  });
+  return { ...entry, document: { ...document, steps } };
+}
+
+const isPassword = (name: string) => /password/i.test(name);
+
+const looksOf = ({ steps }: WorkflowDocument) =>
+  JSON.stringify(steps, (name, value: unknown) => (isPassword(name) ? undefined : value));
+
 function isSavedWorkflowEntry(value: unknown): value is SavedWorkflowEntry {
   if (typeof value !== 'object' || value === null) return false;
   const { id, name } = value as Partial<Record<keyof SavedWorkflowEntry, unknown>>;

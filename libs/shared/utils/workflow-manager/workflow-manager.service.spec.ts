@@ -20,7 +20,7 @@ const entryOf = (id: string, more: Partial<SavedWorkflowEntry> = {}) =>
   runOnlyEntryOf(id, { document: documentOf(id), ...more });
 
 describe('WorkflowManagerService', () => {
-  const storage = { load: vi.fn(), save: vi.fn() };
+  const storage = { load: vi.fn(), loadLatePasswords: vi.fn(), save: vi.fn() };
   const notify = vi.fn();
   let manager: WorkflowManagerService;
 
@@ -36,6 +36,7 @@ describe('WorkflowManagerService', () => {
   beforeEach(() => {
     vi.resetAllMocks();
     storage.load.mockResolvedValue(null);
+    storage.loadLatePasswords.mockResolvedValue(null);
     storage.save.mockResolvedValue(undefined);
     TestBed.configureTestingModule({
       providers: [
@@ -77,6 +78,26 @@ describe('WorkflowManagerService', () => {
       const { workflowId } = manager.createBlank();
       await loading;
       expect(ids()).toEqual([workflowId, 'stored']);
+    });
+
+    it('fills in passwords that come late, unless the steps have changed or the builder has them', async () => {
+      const protecting = (id: string, values: object) => {
+        const parameterValues = { permissions: 'print', ...values };
+        const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues }];
+        return entryOf(id, { document: { ...documentOf(id), steps } });
+      };
+      const stored = ['listed', 'changed', 'retyped', 'open'];
+      let unlock = (_stored: unknown): void => undefined;
+      storage.loadLatePasswords.mockReturnValue(new Promise((resolve) => (unlock = resolve)));
+      await open(...stored.map((id) => protecting(id, {})));
+      manager.markSaved(protecting('changed', { permissions: 'copy' }).document!, 1);
+      manager.markSaved(protecting('retyped', { userPassword: 'new' }).document!, 1);
+      manager.loadFromIndex(entry('open'));
+
+      unlock(stored.map((id) => protecting(id, { userPassword: 'late' })));
+      const password = (id: string) => entry(id).document?.steps[0]?.parameterValues['userPassword'];
+      await vi.waitFor(() => expect(password('listed')).toBe('late'));
+      expect(stored.map(password)).toEqual(['late', undefined, 'new', undefined]);
     });
 
     it('never replaces stored workflows that it could not read', async () => {
@@ -154,6 +175,10 @@ describe('WorkflowManagerService', () => {
       expect([manager.pendingLoadDocument(), manager.pendingLoadPath()]).toEqual([null, '/old.json']);
       expect([manager.id(), manager.sourceFolder()]).toEqual(['old', '']);
       expect(manager.shouldClearBuilder()).toBe(false);
+      // Before any builder has taken up the first.
+      manager.loadFromIndex(entryOf('a'));
+      manager.loadFromIndex(runOnlyEntryOf('empty'));
+      expect([manager.pendingLoadDocument(), manager.pendingLoadPath()]).toEqual([null, null]);
     });
 
     it("never shows one workflow's steps under the name of another that has none", () => {

@@ -2,7 +2,7 @@ import { Injectable, inject, signal } from '@angular/core';
 import { WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
 import type { RunFixAction, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 import { APP_NOTIFIER } from '../notifier';
-import { readSavedWorkflows, workflowModeOf } from './saved-workflow';
+import { readSavedWorkflows, withLatePasswords, workflowModeOf } from './saved-workflow';
 import type { SavedWorkflowEntry } from './saved-workflow';
 import { WORKFLOW_STORAGE } from './workflow-tokens';
 
@@ -166,13 +166,9 @@ export class WorkflowManagerService {
     this.destFolder.set(entry.destFolder ?? '');
     this.isActive.set(true);
     this.pendingAssistantPrompt.set(null);
-    if (entry.document) {
-      this.pendingLoadDocument.set(entry.document);
-      this.pendingLoadPath.set(null);
-    } else if (entry.filePath) {
-      this.pendingLoadPath.set(entry.filePath);
-      this.pendingLoadDocument.set(null);
-    }
+    // Also when there is nothing to load: what was to be loaded before belongs to another workflow.
+    this.pendingLoadDocument.set(entry.document ?? null);
+    this.pendingLoadPath.set(entry.document ? null : (entry.filePath ?? null));
   }
 
   /** Puts a manual copy behind its source; null when there are no steps to copy. */
@@ -223,6 +219,22 @@ export class WorkflowManagerService {
       const known = new Set(read.map(({ id }) => id));
       this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...read]);
       this.indexLoaded.set(true);
+      void this.takeUpLatePasswords();
+    }
+  }
+
+  /** Not for the open workflow: its steps are the builder's, which would store them without. It gets its own next time. */
+  private async takeUpLatePasswords(): Promise<void> {
+    try {
+      const stored = readSavedWorkflows((await this.storage.loadLatePasswords()) ?? []);
+      if (stored.length === 0) return;
+      const complete = new Map(stored.map((entry) => [entry.id, entry]));
+      const openId = this.isActive() ? this.id() : null;
+      this.savedWorkflows.update((entries) =>
+        entries.map((entry) => (entry.id === openId ? entry : withLatePasswords(entry, complete.get(entry.id)))),
+      );
+    } catch {
+      // They stay stored, and come with the next start.
     }
   }
 

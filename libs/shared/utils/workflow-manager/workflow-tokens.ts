@@ -4,6 +4,11 @@ import type { SavedWorkflowEntry } from './saved-workflow';
 export interface WorkflowStorage {
   /** Null when nothing is stored. */
   load(): Promise<readonly unknown[] | null>;
+  /**
+   * The list again, with the passwords that `load` lacked, as soon as somebody has unlocked the key store. Null when it
+   * lacked none.
+   */
+  loadLatePasswords(): Promise<readonly unknown[] | null>;
   /** Replaces the whole stored list. */
   save(entries: readonly SavedWorkflowEntry[]): Promise<void>;
 }

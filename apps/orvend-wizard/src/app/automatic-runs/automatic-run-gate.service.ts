@@ -18,8 +18,9 @@ export class AutomaticRunGate {
   /** Signing in comes first: without a session nobody can tell about the connection. */
   readonly cause = computed(() => {
     if (this.auth.isSignedIn()) return this.connectivity.isOffline() ? 'offline' : undefined;
-    // Such a session is still good and only waits for the network.
-    return this.auth.status().reason === 'offline' ? 'offline' : 'signed-out';
+    const { state, reason } = this.auth.status();
+    // A session that waits for the network, or asks for its renewal right now, isn't over.
+    return reason === 'offline' || state === 'refreshing' ? 'offline' : 'signed-out';
   });
 
   followPause(): void {

@@ -19,7 +19,15 @@ import type { OpenedStep } from '@orvend/workflow-utils';
 import type { AttemptEntry } from './attempt-entry';
 import type { AttemptStartResult } from './run-attempt.service';
 
+/** The person was told, and there is nothing to record. */
 const TOLD: AttemptStartResult = { started: false };
+
+const NO_API_URL = 'Watched folder has new files but no API URL is set.';
+const needsCloud = (workflowName: string): string =>
+  `Watching paused for "${workflowName}" — it has steps that require the Ostrel cloud and can't run in Local only mode. ` +
+  'It resumes automatically when you switch to Hybrid or Online only.';
+const hasBegun = (workflowName: string, fileCount: number): string =>
+  `Watched folder: running "${workflowName}" on ${fileCount} new file(s).`;
 
 /** A workflow whose steps are stored. */
 export type StoredWorkflow = SavedWorkflowEntry & Required<Pick<SavedWorkflowEntry, 'document'>>;
@@ -42,41 +50,23 @@ export class AutomaticRunStarter {
     const { sourceFolder, destFolder, waitingFiles: sourceFiles } = row.attempt;
     const baseUrl = this.settings.apiBaseUrl();
     if (!baseUrl) {
-      this.notifications.notify('warning', 'Watched folder has new files but no API URL is set.');
+      this.notifications.notify('warning', NO_API_URL);
       return TOLD;
     }
-
     const folders = await this.lookAt(sourceFolder, destFolder);
     const reason = folders && folderProblem(folders);
     if (reason) return { started: false, reason };
-
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
     const blockerLine = this.setupProblem(row, workflowId, opened, folders);
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
-
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
-      this.notifications.notify(
-        'warning',
-        `Watching paused for "${workflowName}" — it has steps that require the Ostrel cloud and can't run in Local only ` +
-          'mode. It resumes automatically when you switch to Hybrid or Online only.',
-      );
+      this.notifications.notify('warning', needsCloud(workflowName));
       return TOLD;
     }
-    if (!this.runs.reserveStart(workflowId)) {
-      this.analytics.track(AnalyticsEventName.RunBlocked, {
-        workflow_id: workflowId,
-        trigger: 'watch',
-        reason: 'double_start',
-        step_count: steps.length,
-      });
-      return { started: false, reason: 'run-in-progress' };
-    }
+    if (!this.reserve(workflowId, steps.length)) return { started: false, reason: 'run-in-progress' };
 
-    if (!quiet) {
-      const message = `Watched folder: running "${workflowName}" on ${sourceFiles.length} new file(s).`;
-      this.notifications.notify('info', message);
-    }
+    if (!quiet) this.notifications.notify('info', hasBegun(workflowName, sourceFiles.length));
     this.runs.start({
       workflowId,
       workflowName,
@@ -90,6 +80,19 @@ export class AutomaticRunStarter {
       trigger: 'watch',
     });
     return { started: true };
+  }
+
+  private reserve(workflowId: string, stepCount: number): boolean {
+    const reserved = this.runs.reserveStart(workflowId);
+    if (!reserved) {
+      this.analytics.track(AnalyticsEventName.RunBlocked, {
+        workflow_id: workflowId,
+        trigger: 'watch',
+        reason: 'double_start',
+        step_count: stepCount,
+      });
+    }
+    return reserved;
   }
 
   /** Nothing is refused for a fact that the main process couldn't give. */

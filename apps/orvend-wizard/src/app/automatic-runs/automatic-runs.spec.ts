@@ -87,8 +87,13 @@ describe('new files in a watched folder', () => {
     sign(EXPIRED);
     goOffline();
     expect(await refusal()).toEqual(['waiting', 'signed-out', undefined]);
-    sign({ ...EXPIRED, reason: 'offline' });
-    expect(await refusal()).toEqual(['waiting', 'offline', undefined]);
+    for (const status of [
+      { ...EXPIRED, reason: 'offline' },
+      { ...SIGNED_OUT, state: 'refreshing' },
+    ] as const) {
+      sign(status);
+      expect(await refusal()).toEqual(['waiting', 'offline', undefined]);
+    }
     TestBed.inject(HistoryStore).clearHistory();
     sign(SIGNED_IN);
     connectivity().reportReachable();
@@ -244,10 +249,7 @@ describe('waiting files', () => {
     });
     attempts().record({ ...waitingFor('a'), reason: 'offline' });
     await expect(attempts().settleAll()).rejects.toThrow('broken');
-    expect([track.mock.calls.length, window.attempts]).toEqual([
-      1,
-      [['waiting', 'offline', ['/in-a/old.pdf']]],
-    ]);
+    expect([track.mock.calls.length, window.attempts]).toEqual([1, [['waiting', 'offline', ['/in-a/old.pdf']]]]);
     vi.advanceTimersByTime(SWEEP_MS);
     await window.settle();
     expect(window.ran).toEqual([['/in-a/old.pdf']]);

@@ -87,7 +87,7 @@ export class RunAttemptService {
     }
     // Ahead of the first wait: from the moment that this page has the files, the watcher counts them as seen.
     const row = attemptEntry({ ...arrived, reason: 'run-in-progress' }, 'running');
-    void row;
+    this.history.recordRun(row);
     const result = await this.tryStart(row, start);
     if (result.started) return result;
     const { reason, blockerLine } = result;

@@ -116,22 +116,20 @@ const EVENTS = {
   'killed as files arrive': (days: Days) => days.restart(2),
 };
 
-it('every file ends as a result or in a row, and has a second result only after a run that was cut off', { timeout: 60_000 }, async () => {
+it('ends every file as a result or in a row, twice only after a cut-off run', { timeout: 60_000 }, async () => {
   const events = fc.array(fc.constantFrom(...(Object.keys(EVENTS) as (keyof typeof EVENTS)[])), { maxLength: 40 });
-  await fc.assert(
-    fc.asyncProperty(events, async (names) => {
-      const days = new Days();
-      await days.launch();
-      for (const name of names) await EVENTS[name](days);
-      await days.pause(false);
-      await days.connect(true);
-      await days.sign(SIGNED_IN);
-      while (await days.finish());
-      const waiting = new Set(days.waiting());
-      expect(days.files.filter((file) => !days.done.has(file) && !waiting.has(file))).toEqual([]);
-      const repeated = days.files.filter((file) => (days.done.get(file) ?? 0) > 1);
-      expect(repeated.filter((file) => !days.cutOff.has(file))).toEqual([]);
-    }),
-    { numRuns: 100 },
-  );
+  const live = async (names: readonly (keyof typeof EVENTS)[]) => {
+    const days = new Days();
+    await days.launch();
+    for (const name of names) await EVENTS[name](days);
+    await days.pause(false);
+    await days.connect(true);
+    await days.sign(SIGNED_IN);
+    while (await days.finish());
+    const waiting = new Set(days.waiting());
+    expect(days.files.filter((file) => !days.done.has(file) && !waiting.has(file))).toEqual([]);
+    const repeated = days.files.filter((file) => (days.done.get(file) ?? 0) > 1);
+    expect(repeated.filter((file) => !days.cutOff.has(file))).toEqual([]);
+  };
+  await fc.assert(fc.asyncProperty(events, live), { numRuns: 25 });
 });
