@@ -1,57 +1,42 @@
-import { realpathSync } from 'node:fs';
-import { opendir } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { RunFolderCheck } from '@orvend/bridge-contract';
+import type { Looks } from './folder-looks';
 import { isFolder, scanFolder } from './folder-scan';
-import type { FolderScan } from './folder-scan';
 
-/** A workflow's two folders at one moment. A folder that isn't chosen reports nothing wrong. */
-export interface RunFolderCheck {
-  source: FolderScan;
-  destExists: boolean;
-  /** False only when the results folder is there and can't be listed. */
-  destReadable: boolean;
-  sameFolder: boolean;
+/** Never fails; empty text stands for a folder that isn't chosen. A silent drive holds up no answer about the other. */
+export async function checkRunFolders(looks: Looks, sourceFolder: string, destFolder: string): Promise<RunFolderCheck> {
+  const [source, results, sameFolder] = await Promise.all([
+    scanFolder(looks, sourceFolder),
+    checkResults(looks, destFolder),
+    isSameFolder(looks, sourceFolder, destFolder),
+  ]);
+  return { source, ...results, sameFolder };
 }
 
-/** Never fails; empty text stands for a folder that isn't chosen. */
-export async function checkRunFolders(sourceFolder: string, destFolder: string): Promise<RunFolderCheck> {
-  const source = await scanFolder(sourceFolder);
-  const destExists = !destFolder || (await isFolder(destFolder));
-  return {
-    source,
-    destExists,
-    destReadable: !destFolder || !destExists || (await canList(destFolder)),
-    sameFolder: isSameFolder(sourceFolder, destFolder),
-  };
+async function checkResults(
+  looks: Looks,
+  folder: string,
+): Promise<Pick<RunFolderCheck, 'destExists' | 'destReadable'>> {
+  if (folder === '') return { destExists: true, destReadable: true };
+  const destExists = await isFolder(looks, folder);
+  return { destExists, destReadable: !destExists || (await looks.canList(folder).catch(() => false)) };
 }
 
 /** Sees through links, "." and trailing separators; an empty path is no folder. */
-export function isSameFolder(one: string, other: string, platform: NodeJS.Platform = process.platform): boolean {
-  if (!one || !other) return false;
-  const [first, second] = [realFolder(one), realFolder(other)];
+export async function isSameFolder(
+  looks: Looks,
+  one: string,
+  other: string,
+  platform: NodeJS.Platform = process.platform,
+): Promise<boolean> {
+  if (one === '' || other === '') return false;
+  const [first, second] = await Promise.all([realFolder(looks, one), realFolder(looks, other)]);
   return platform === 'linux' ? first === second : first.toLowerCase() === second.toLowerCase();
 }
 
-function realFolder(path: string): string {
-  const absolute = resolve(path);
-  try {
-    return realpathSync(absolute);
-  } catch {
-    return absolute; // a folder that is missing
-  }
-}
-
-/** Tried, not read from permission bits: a run lists the folder to learn which names are taken. */
-async function canList(folder: string): Promise<boolean> {
-  try {
-    const opened = await opendir(folder);
-    try {
-      await opened.read();
-    } finally {
-      await opened.close();
-    }
-    return true;
-  } catch {
-    return false;
-  }
-}
+/** The path itself when nobody can tell where it leads. */
+const realFolder = (looks: Looks, path: string): Promise<string> =>
+  looks.place(resolve(path)).then(
+    ({ target }) => target,
+    () => resolve(path),
+  );

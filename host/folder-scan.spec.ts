@@ -1,10 +1,12 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
-import { measureLargeFolder } from '../e2e/large-folder.mjs';
-import { SUPPORTED_EXTENSIONS, isSupportedFileName, listDocuments, listTree, scanFolder } from './folder-scan';
+import { measureLargeFolder } from '../e2e/stress/large-folder';
+import { looksFromHere } from './folder-looks';
+import { SUPPORTED_EXTENSIONS, isSupportedFileName, scanFolder } from './folder-scan';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
+const scan = (folder: string) => scanFolder(looksFromHere, folder);
 const put = (...names: string[]): void => names.forEach((name) => writeFileSync(at(name), 'x'));
 
 describe('documents of a folder', () => {
@@ -23,10 +25,9 @@ describe('documents of a folder', () => {
     symlinkSync('a.pdf', at('link.pdf'));
     symlinkSync('gone.pdf', at('broken.pdf'));
     symlinkSync('looks-like-a-file.pdf', at('folder-link.pdf'));
-    expect(await scanFolder(at())).toEqual({ exists: true, supported: 3, unsupported: 1 });
-    const { supported } = await listDocuments(at());
-    expect([...supported].sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
-    expect((await listTree(at())).sort()).toEqual(
+    expect(await scan(at())).toEqual({ exists: true, supported: 3, unsupported: 1 });
+    expect((await looksFromHere.documents(at())).sort()).toEqual([at('a.pdf'), at('b.DOCX'), at('link.pdf')]);
+    expect((await looksFromHere.tree(at())).sort()).toEqual(
       ['.DS_Store', '.hidden.pdf', 'a.pdf', 'b.DOCX', 'c.zip', 'looks-like-a-file.pdf/inside.pdf'].sort(),
     );
   });
@@ -39,10 +40,6 @@ describe('documents of a folder', () => {
   it('are none in what is no folder', async () => {
     put('a.pdf');
     const nothing = { exists: false, supported: 0, unsupported: 0 };
-    expect([await scanFolder(at('missing')), await scanFolder(at('a.pdf')), await scanFolder('')]).toEqual([
-      nothing,
-      nothing,
-      nothing,
-    ]);
+    expect([await scan(at('missing')), await scan(at('a.pdf')), await scan('')]).toEqual([nothing, nothing, nothing]);
   });
 });

@@ -3,13 +3,16 @@ import { homedir, tmpdir } from 'node:os';
 import path, { dirname, join, resolve } from 'node:path';
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { looksFromHere } from './folder-looks';
 import { logger } from './logger';
 import { PathGuard, isWithin } from './path-guard';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
 let settings: Record<string, unknown> = {};
-const start = (): PathGuard => new PathGuard({ get: (key) => settings[key] }, at());
+const start = (): PathGuard => new PathGuard({ get: (key) => settings[key] }, at(), looksFromHere);
+const allowed = (guard: PathGuard, paths: string[]): Promise<boolean[]> =>
+  Promise.all(paths.map((path) => guard.allows(path)));
 const folder = (...names: string[]): string => {
   mkdirSync(at(...names), { recursive: true });
   return at(...names);
@@ -20,10 +23,10 @@ beforeEach(() => {
 });
 
 describe('what is allowed', () => {
-  it('is nothing but temporary files at first', () => {
+  it('is nothing but temporary files at first', async () => {
     const guard = start();
     const temp = join(tmpdir(), 'ostrel-orvend');
-    for (const path of [temp, join(temp, 'run-abc123', 'a.pdf')]) expect(guard.allows(path)).toBe(true);
+    for (const path of [temp, join(temp, 'run-abc123', 'a.pdf')]) expect(await guard.allows(path)).toBe(true);
     for (const path of [
       '',
       undefined,
@@ -34,53 +37,79 @@ describe('what is allowed', () => {
       at('a.pdf'),
       `${temp}-wizard`,
     ]) {
-      expect(guard.allows(path)).toBe(false);
+      expect(await guard.allows(path)).toBe(false);
     }
   });
 
-  it('is what was picked, also after a restart', () => {
+  it('is what was picked, also after a restart', async () => {
     const guard = start();
-    guard.grantFile(at('a.pdf'), at('b.pdf'));
-    guard.grantDir(folder('results'));
+    await guard.grantFile(at('a.pdf'), at('b.pdf'));
+    await guard.grantDir(folder('results'));
     for (const each of [guard, start()]) {
-      expect(each.allows(at('a.pdf')) && each.allows(at('results', 'new', 'deep', 'x.pdf'))).toBe(true);
-      expect(each.allows(at('c.pdf')) || each.allows(at('a.pdf', 'x')) || each.allows(at('results-2'))).toBe(false);
+      expect(await allowed(each, [at('a.pdf'), at('results', 'new', 'deep', 'x.pdf')])).toEqual([true, true]);
+      expect(await allowed(each, [at('c.pdf'), at('a.pdf', 'x'), at('results-2')])).toEqual([false, false, false]);
     }
     expect(readFileSync(at('path-grants.json'), 'utf8')).toBe(
       JSON.stringify({ files: [at('a.pdf'), at('b.pdf')], dirs: [at('results')] }, null, 2),
     );
   });
 
-  it('is what the settings name, for as long as they do', () => {
+  it('is what the settings name, for as long as they do, also by way of a link', async () => {
     const guard = start();
+    symlinkSync(folder('real'), at('link'));
+    const paths = [at('documents', 'a.pdf'), at('out', 'new', 'b.pdf'), at('real', 'c.pdf'), at('link', 'c.pdf')];
     settings['sourceFolder'] = at('documents');
-    settings['savedWorkflows'] = [null, { sourceFolder: 7, destFolder: at('out') }];
-    expect(guard.allows(at('documents', 'a.pdf')) && guard.allows(at('out', 'new', 'b.pdf'))).toBe(true);
+    settings['savedWorkflows'] = [null, { sourceFolder: 7, destFolder: at('out') }, { sourceFolder: at('link') }];
+    expect(await allowed(guard, paths)).toEqual([true, true, true, true]);
     settings['sourceFolder'] = '';
     settings['savedWorkflows'] = 'damaged';
-    expect(guard.allows(at('documents', 'a.pdf')) || guard.allows(at('out', 'new', 'b.pdf'))).toBe(false);
+    expect(await allowed(guard, paths)).toEqual([false, false, false, false]);
   });
 
-  it('starts without grants from a damaged file, and keeps new ones in memory when the disk refuses them', () => {
+  it('starts without grants from a damaged file, and keeps new ones in memory when the disk refuses them', async () => {
     const warn = vi.spyOn(logger, 'warn').mockReturnValue();
     writeFileSync(at('path-grants.json'), '{"files": [');
-    expect(start().allows(at('a.pdf'))).toBe(false);
+    expect(await start().allows(at('a.pdf'))).toBe(false);
     expect(warn).not.toHaveBeenCalled();
 
-    const guard = new PathGuard({ get: () => undefined }, at('missing'));
-    guard.grantFile('', at('a.pdf'));
-    expect(guard.allows(at('a.pdf'))).toBe(true);
+    const guard = new PathGuard({ get: () => undefined }, at('missing'), looksFromHere);
+    await guard.grantFile('', at('a.pdf'));
+    expect(await guard.allows(at('a.pdf'))).toBe(true);
     expect(warn).toHaveBeenCalledExactlyOnceWith('Failed to persist path grants', { error: expect.any(String) });
     warn.mockRestore();
   });
 
-  it('calls only what lies beneath the temp root its own', () => {
+  it('calls only what lies beneath the temp root its own', async () => {
     const guard = start();
-    const root = guard.tempRoot();
-    expect(guard.isTempSubdir(join(root, 'run-1'))).toBe(true);
-    for (const path of [root, `${root}/`, `${root}/run-1/..`, `${root}-wizard`, '', null]) {
-      expect(guard.isTempSubdir(path)).toBe(false);
+    const root = await guard.openTempRoot();
+    expect(await guard.isTempSubdir(join(root, 'run-1'))).toBe(true);
+    // A link to there would be removed itself.
+    symlinkSync(join(root, 'run-1'), at('link'));
+    for (const path of [root, `${root}/`, `${root}/run-1/..`, `${root}-wizard`, at('link'), '', null]) {
+      expect(await guard.isTempSubdir(path)).toBe(false);
     }
+  });
+
+  it('is nothing on a drive that does not answer, which holds up no other folder', async () => {
+    const warn = vi.spyOn(logger, 'warn').mockReturnValue();
+    const place = (path: string) =>
+      path.startsWith(at('silent')) ? Promise.reject(new Error('Silent')) : looksFromHere.place(path);
+    const guard = new PathGuard({ get: (key) => settings[key] }, at(), { place });
+    settings['savedWorkflows'] = [{ sourceFolder: at('silent'), destFolder: at('out') }];
+    expect(await allowed(guard, [at('silent', 'a.pdf'), at('out', 'a.pdf')])).toEqual([false, true]);
+    // Its folder was open when it was picked, and stays so in the settings.
+    await guard.grantDir(at('silent'));
+    expect(guard.knows(at('silent'))).toBe(true);
+    warn.mockRestore();
+  });
+
+  it('is a link’s own place as well, where the link itself is moved or removed', async () => {
+    const guard = start();
+    await guard.grantDir(folder('open'));
+    symlinkSync(at('open', 'a.pdf'), at('link'));
+    symlinkSync('a.pdf', at('open', 'link'));
+    expect(await allowed(guard, [at('link'), at('open', 'link')])).toEqual([true, true]);
+    expect([await guard.allowsEntry(at('link')), await guard.allowsEntry(at('open', 'link'))]).toEqual([false, true]);
   });
 });
 
@@ -141,7 +170,7 @@ describe('hostile paths', () => {
     'file.pdf',
   ];
 
-  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', { timeout: 120_000 }, () => {
+  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', { timeout: 120_000 }, async () => {
     // So deep that no path below can climb out of the test's own folder, whatever the guard says.
     const home = folder(...Array.from({ length: 12 }, (_, level) => `level-${level}`));
     for (const name of ['granted/sub', 'outside/sub', 'Granted', 'granted-2', 'granted.', 'granted ']) {
@@ -153,46 +182,62 @@ describe('hostile paths', () => {
     for (const [name, target] of Object.entries(LINKS)) symlinkSync(target, join(home, 'granted', name));
     symlinkSync(join(home, 'outside'), join(home, 'granted/out-absolute'));
 
+    // A name that is no valid text. Read as such, the target of the second link would seem to be missing.
+    const oldName = Buffer.from('caf\xe9', 'latin1');
+    symlinkSync('../outside', Buffer.concat([Buffer.from(join(home, 'granted/')), oldName]));
+    symlinkSync(oldName, join(home, 'granted/out-old-name'));
+
     const guard = start();
-    guard.grantDir(join(home, 'granted'));
+    await guard.grantDir(join(home, 'granted'));
     const root = realpathSync.native(join(home, 'granted'));
     const tally = { allowed: 0, written: 0, refused: 0 };
 
-    const part = fc.constantFrom(...ODD, ...PLACES, ...Object.keys(LINKS), 'out-absolute', 'back', 'new');
+    const part = fc.constantFrom(
+      ...ODD,
+      ...PLACES,
+      ...Object.keys(LINKS),
+      'out-absolute',
+      'out-old-name',
+      'back',
+      'new',
+    );
     const hostile = fc
       .tuple(fc.constantFrom('granted', 'granted', 'granted', 'outside', '.'), fc.array(part, { maxLength: 9 }))
       .map(([first, parts]) => [home, first, ...parts].join('/'));
 
-    fc.assert(
-      fc.property(hostile, (path) => {
-        if (!guard.allows(path)) {
-          tally.refused++;
-          return;
+    const tryOut = (path: string): void => {
+      // Callers open a path as it is, or shortened.
+      for (const opened of [path, resolve(path)]) {
+        let made: string | undefined;
+        let real: string;
+        try {
+          made = mkdirSync(dirname(opened), { recursive: true });
+          writeFileSync(opened, 'written');
+        } catch {
+          // The system refuses it: a folder, a loop, a name that is too long.
         }
-        tally.allowed++;
-        // Callers open a path as it is, or shortened.
-        for (const opened of [path, resolve(path)]) {
-          let made: string | undefined;
-          let real: string;
-          try {
-            made = mkdirSync(dirname(opened), { recursive: true });
-            writeFileSync(opened, 'written');
-          } catch {
-            // The system refuses it: a folder, a loop, a name that is too long.
-          }
-          try {
-            real = realpathSync.native(opened);
-          } catch {
-            continue;
-          } finally {
-            // Tens of thousands of folders would be slow to make, and slower to take away.
-            if (made) rmSync(made, { recursive: true });
-          }
-          tally.written++;
-          expect(`${real}/`.startsWith(`${root}/`), `${JSON.stringify(path)} leads to ${real}`).toBe(true);
+        try {
+          real = realpathSync.native(opened);
+        } catch {
+          continue;
+        } finally {
+          // Tens of thousands of folders would be slow to make, and slower to take away.
+          if (made) rmSync(made, { recursive: true });
         }
+        tally.written++;
+        expect(`${real}/`.startsWith(`${root}/`), `${JSON.stringify(path)} leads to ${real}`).toBe(true);
+      }
+    };
+    // Judged side by side, as the page asks too.
+    await fc.assert(
+      fc.asyncProperty(fc.array(hostile, { minLength: 50, maxLength: 50 }), async (paths) => {
+        const answers = await allowed(guard, paths);
+        const open = paths.filter((_, index) => answers[index]);
+        tally.refused += paths.length - open.length;
+        tally.allowed += open.length;
+        open.forEach(tryOut);
       }),
-      { numRuns: 10_000 },
+      { numRuns: 200 },
     );
     expect(readFileSync(join(home, 'outside/secret.txt'), 'utf8')).toBe('secret');
     // Otherwise nothing was tried.

@@ -1,89 +1,142 @@
-import { lstatSync, readFileSync, readlinkSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import nodePath, { dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
+import nodePath, { isAbsolute, join, resolve, sep } from 'node:path';
+import { z } from 'zod';
 import { writeFileAtomic } from './atomic-file';
+import { inTime } from './folder-looks';
+import type { Looks, Place } from './folder-looks';
 import { logger } from './logger';
+import { privateFolder } from './private-folder';
+import { readJson } from './read-json';
 import { redactedMessage } from './redact';
-import { isFilledText, isRecord, isText } from './shapes';
+import { foldersNamedBy } from './settings-folders';
+import type { FolderSettings } from './settings-folders';
 
-/** The settings that name folders; a folder counts while it stands there. */
-interface FolderSettings {
-  get(key: 'sourceFolder' | 'destFolder' | 'savedWorkflows'): unknown;
-}
+const texts = z
+  .array(z.unknown())
+  .catch([])
+  .transform((entries) => entries.filter((entry) => typeof entry === 'string'));
+/** For the folders that the settings name. */
+const ROOT_PATIENCE_MS = 3_000;
+const GRANTS = z.object({ files: texts, dirs: texts });
 
-/** More than any system follows for one path. */
-const MAX_LINKS = 64;
-const SEPARATOR = sep === '/' ? '/' : /[\\/]/;
-
-/** Says which paths the page may name: what the person picked, what the settings name, and temporary files. */
+/**
+ * Says which paths the page may name: what the person picked, what the settings name, and temporary files. A path on a
+ * drive that doesn't answer is refused.
+ */
 export class PathGuard {
   readonly #grantsFile: string;
   readonly #files = new Set<string>();
   readonly #folders = new Set<string>();
+  /** Folders by the names that they were opened by. */
+  readonly #names = new Set<string>();
+  #tempFolder = join(tmpdir(), 'ostrel-orvend');
+  /** Where it lies, once somebody has asked. */
+  #tempRoot: string | null = null;
 
   constructor(
+    /** The folders that they name are open for as long as they do. */
     private readonly settings: FolderSettings,
     dataFolder: string,
+    private readonly looks: Pick<Looks, 'place'>,
   ) {
     this.#grantsFile = join(dataFolder, 'path-grants.json');
     this.#load();
   }
 
-  /** Answers at once, never throws, and takes paths that don't exist yet. */
-  allows(path: unknown): boolean {
-    return isFilledText(path) && placesOf(path).every((place) => this.#covers(place));
+  /** Never fails, and takes paths that don't exist yet. `alsoIn` is open for this question alone. */
+  async allows(path: unknown, ...alsoIn: string[]): Promise<boolean> {
+    return this.#coversAll(
+      (await this.#placesOf(path)).map(({ target }) => target),
+      alsoIn,
+    );
   }
 
-  /** Strictly inside the folder of temporary files. */
-  isTempSubdir(path: unknown): boolean {
-    if (!isFilledText(path)) return false;
-    const root = this.tempRoot();
-    return placesOf(path).every((place) => isWithin(place, root) && !isWithin(root, place));
+  /** For what moves or removes a file: of a link it takes the link itself, so that must lie in an open place as well. */
+  async allowsEntry(path: unknown): Promise<boolean> {
+    return this.#coversAll((await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]));
   }
 
-  tempRoot(): string {
-    return safeResolve(join(tmpdir(), 'ostrel-orvend'));
+  /** Whether a folder was opened by this very name, which is known without a look at the disk. */
+  knows(folder: string): boolean {
+    return this.#names.has(resolve(folder)) || this.#folders.has(resolve(folder));
+  }
+
+  /** Strictly inside the folder of temporary files, and no link to there. */
+  async isTempSubdir(path: unknown): Promise<boolean> {
+    const root = await this.#knownTempRoot();
+    const places = (await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]);
+    if (root === null || places.length === 0) return false;
+    return places.every((place) => isWithin(place, root) && !isWithin(root, place));
+  }
+
+  /** Makes it when it is missing: systems clear their temporary files. */
+  async openTempRoot(): Promise<string> {
+    this.#tempFolder = await privateFolder(this.#tempFolder);
+    this.#tempRoot = (await this.looks.place(this.#tempFolder)).own;
+    return this.#tempRoot;
   }
 
   /** Several at once cost one write. */
-  grantFile(...paths: string[]): void {
-    this.#grant(this.#files, paths);
+  grantFile(...paths: string[]): Promise<void> {
+    return this.#grant(this.#files, paths);
   }
 
-  grantDir(path: string): void {
-    this.#grant(this.#folders, [path]);
+  async grantDir(path: string): Promise<void> {
+    if (path) this.#names.add(resolve(path));
+    await this.#grant(this.#folders, [path]);
   }
 
-  #covers(place: string): boolean {
-    // Looked at one by one, since an offline network folder blocks; most paths are found before the settings' folders.
-    for (const root of this.#roots()) if (isWithin(place, root)) return true;
-    return this.#files.has(place);
+  /** Null when it can't be made: what stands at its place then may be anybody's. */
+  #knownTempRoot = async (): Promise<string | null> => this.#tempRoot ?? this.openTempRoot().catch(() => null);
+
+  async #placesOf(path: unknown): Promise<Place[]> {
+    if (typeof path !== 'string' || path === '') return [];
+    // Two places for `link/../x`: some callers shorten it as text, others let the system follow the link first.
+    const asWritten = isAbsolute(path) ? path : process.cwd() + sep + path;
+    const paths = path.includes('..') ? [resolve(path), asWritten] : [resolve(path)];
+    try {
+      return await Promise.all(paths.map(this.looks.place));
+    } catch (error) {
+      logger.warn('A path was refused, since nobody could look at it', { error: redactedMessage(error) });
+      return [];
+    }
   }
 
-  *#roots(): Generator<string> {
-    yield this.tempRoot();
-    yield* this.#folders;
-    for (const folder of new Set(this.#settingsFolders())) if (isFilledText(folder)) yield safeResolve(resolve(folder));
+  async #coversAll(places: readonly string[], alsoIn: readonly string[] = []): Promise<boolean> {
+    const covered = await Promise.all(places.map((place) => this.#covers(place, alsoIn)));
+    return covered.length > 0 && !covered.includes(false);
   }
 
-  #settingsFolders(): unknown[] {
-    const workflows = this.settings.get('savedWorkflows');
-    return [
-      this.settings.get('sourceFolder'),
-      this.settings.get('destFolder'),
-      ...(Array.isArray(workflows) ? workflows : []).flatMap((entry: unknown) =>
-        isRecord(entry) ? [entry['sourceFolder'], entry['destFolder']] : [],
-      ),
-    ];
+  async #covers(place: string, alsoIn: readonly string[]): Promise<boolean> {
+    const named = [...new Set([...foldersNamedBy(this.settings), ...alsoIn])].map((path) => resolve(path));
+    const roots = [await this.#knownTempRoot(), ...this.#folders, ...named];
+    if (this.#files.has(place) || roots.some((root) => root !== null && isWithin(place, root))) return true;
+    // Only a folder that is named by way of a link is left. One whose drive is silent can't hold what was just found.
+    const real = named.map(async (path) => {
+      const { target } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
+      if (!isWithin(place, target)) throw new Error('It lies elsewhere');
+    });
+    return Promise.any(real).then(
+      () => true,
+      () => false,
+    );
   }
 
-  #grant(granted: Set<string>, paths: readonly string[]): void {
-    const tempRoot = this.tempRoot();
-    const added = paths
-      .filter(isFilledText)
-      .map((path) => safeResolve(resolve(path)))
-      // Temporary files are allowed anyway, and the list would grow with every run.
-      .filter((place) => !granted.has(place) && !isWithin(place, tempRoot));
+  async #grant(granted: Set<string>, paths: readonly string[]): Promise<void> {
+    const tempRoot = await this.#knownTempRoot();
+    const places = await Promise.all(
+      paths
+        .filter((path) => path !== '')
+        .map((path) =>
+          this.looks.place(resolve(path)).then(
+            ({ target }) => target,
+            () => resolve(path),
+          ),
+        ),
+    );
+    // Temporary files are allowed anyway, and the list would grow with every run.
+    const added = places.filter((place) => !granted.has(place) && (tempRoot === null || !isWithin(place, tempRoot)));
     if (added.length === 0) return;
     for (const place of added) granted.add(place);
     try {
@@ -94,24 +147,18 @@ export class PathGuard {
     }
   }
 
+  /** Missing or damaged: whatever was picked has to be picked again. */
   #load(): void {
-    let grants: unknown;
+    let text = '';
     try {
-      grants = JSON.parse(readFileSync(this.#grantsFile, 'utf8'));
+      text = readFileSync(this.#grantsFile, 'utf8');
     } catch {
-      // Missing or damaged: whatever was picked has to be picked again.
       return;
     }
-    const { files, dirs } = isRecord(grants) ? grants : {};
-    for (const file of Array.isArray(files) ? files.filter(isText) : []) this.#files.add(file);
-    for (const folder of Array.isArray(dirs) ? dirs.filter(isText) : []) this.#folders.add(folder);
+    const grants = readJson(text, GRANTS);
+    for (const file of grants?.files ?? []) this.#files.add(file);
+    for (const folder of grants?.dirs ?? []) this.#folders.add(folder);
   }
-}
-
-/** Whether a path leads to a folder or to anything in it, by the same rules as the guard's. */
-export function leadsInto(path: string, folder: string): boolean {
-  const root = safeResolve(resolve(folder));
-  return placesOf(path).every((place) => isWithin(place, root));
 }
 
 /** Compares places, not texts: `/a/bc` doesn't lie in `/a/b`. */
@@ -122,45 +169,4 @@ export function isWithin(
 ): boolean {
   const way = rules.relative(root, place);
   return way === '' || (!way.startsWith('..') && !rules.isAbsolute(way));
-}
-
-/** Two places for `link/../x`: some callers shorten it as text, others let the system follow the link first. */
-function placesOf(path: string): string[] {
-  const shortened = safeResolve(resolve(path));
-  if (!path.includes('..')) return [shortened];
-  return [shortened, safeResolve(isAbsolute(path) ? path : process.cwd() + sep + path)];
-}
-
-/** Where the system would end up, whether or not something stands there; a link with a missing target counts too. */
-function safeResolve(path: string): string {
-  let place = parse(path).root;
-  let links = 0;
-  const ahead = namesOf(path);
-  for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
-    if (name === '..') place = dirname(place);
-    if (name === '..' || name === '.' || name === '') continue;
-    const next = join(place, name);
-    const target = linkTarget(next);
-    if (target === null) {
-      place = next;
-      continue;
-    }
-    // Links in a circle lead nowhere, so the path as it is written does no harm.
-    if (++links > MAX_LINKS) return resolve(path);
-    if (isAbsolute(target)) place = parse(target).root;
-    ahead.push(...namesOf(target));
-  }
-  return place;
-}
-
-/** The parts of a path below its root, last one first. */
-const namesOf = (path: string): string[] => path.slice(parse(path).root.length).split(SEPARATOR).reverse();
-
-function linkTarget(path: string): string | null {
-  try {
-    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null;
-  } catch {
-    // What can't be looked at can't be opened either.
-    return null;
-  }
 }

@@ -1,15 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { access, chmod, copyFile, link, lstat, mkdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { access, chmod, copyFile, link, lstat, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
 import { errorCode } from './error-message';
+import { looksFromHere } from './folder-looks';
 
 /** Writes a file whole or not at all: one that has the name already gives way to nothing less. */
 export async function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
-  // A link stays, and the file that it leads to is written.
-  const target = await realpath(path).catch(() => path);
+  // A link stays, and the file that it leads to is written, also when that is yet to be made.
+  const { target } = await looksFromHere.place(resolve(path));
+  await mkdir(dirname(target), { recursive: true });
   const former = await stat(target).catch(() => null);
   // A rename would replace a write-protected file as well.
   if (former) await access(target, constants.W_OK);

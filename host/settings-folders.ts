@@ -1,50 +1,84 @@
-import { keepBaseline } from './folder-watcher';
-import { isFilledText, isRecord, isText } from './shapes';
+import { oneAfterAnother } from '@orvend/platform-tools';
+import { z } from 'zod';
+import type { PathGuard } from './path-guard';
+import type { SettingsStore } from './settings-store';
 
 type Fields = Readonly<Record<string, unknown>>;
-interface Guard {
-  allows(path: unknown): boolean;
+
+/** The settings that name folders. */
+export interface FolderSettings {
+  get(key: 'sourceFolder' | 'destFolder' | 'savedWorkflows'): unknown;
 }
 
-const RUN_FOLDERS = ['sourceFolder', 'destFolder'];
-const WATCH_FOLDERS = ['watchPath', 'destPath'];
+const folder = z.string().catch('');
+/** Empty where none is chosen. */
+const runFolders = z.object({ sourceFolder: folder, destFolder: folder }).catch({ sourceFolder: '', destFolder: '' });
+const workflowList = z.array(z.unknown()).catch([]);
+const workflow = z.looseObject({ id: z.unknown() });
 
 /**
- * Folders in the settings open them to the page, so a save by the page can't bring in new ones: a folder that isn't
- * allowed yet gives way to the stored one, or to none. Everything else is saved as it came.
+ * Saves settings for the page. Folders in the settings open them to the page, so it can't bring in new ones: a folder
+ * that isn't open yet gives way to the stored one, or to none. Watches have requests of their own.
  */
-export function confineSettingsFolders(
-  partial: Fields,
-  stored: { get(key: 'sourceFolder' | 'destFolder' | 'savedWorkflows' | 'watchFolders'): unknown },
-  guard: Guard,
-): Record<string, unknown> {
+export function savingForPage(
+  settings: FolderSettings & Pick<SettingsStore, 'setAll'>,
+  guard: Pick<PathGuard, 'allows' | 'knows'>,
+): (sent: Fields) => Promise<void> {
+  const inTurn = oneAfterAnother();
+  let waiting = 0;
+  return async (changes) => {
+    const sent = Object.fromEntries(Object.entries(changes).filter(([key]) => key !== 'watchFolders'));
+    // The page sends whole lists with every change; what the settings or the person named before needs no look.
+    const newFolders = (): Set<string> => {
+      const known = new Set(foldersNamedBy(settings));
+      return new Set(foldersIn(sent).filter((path) => !known.has(path) && !guard.knows(path)));
+    };
+    const save = (refused: ReadonlySet<string>): Promise<void> =>
+      settings.setAll(refused.size === 0 ? sent : withoutFolders(sent, settings, refused));
+    // At once if possible: the application may be about to quit.
+    if (waiting === 0 && newFolders().size === 0) return save(new Set());
+
+    // A later save holds newer lists, so it mustn't overtake this one.
+    waiting++;
+    return inTurn(async () => {
+      const refused = newFolders();
+      for (const path of refused) if (await guard.allows(path)) refused.delete(path);
+      await save(refused);
+    }).finally(() => waiting--);
+  };
+}
+
+export const foldersNamedBy = (settings: FolderSettings): string[] =>
+  foldersIn({
+    sourceFolder: settings.get('sourceFolder'),
+    destFolder: settings.get('destFolder'),
+    savedWorkflows: settings.get('savedWorkflows'),
+  });
+
+const foldersIn = (record: Fields): string[] =>
+  [record, ...workflowList.parse(record['savedWorkflows'])]
+    .flatMap((entry) => Object.values(runFolders.parse(entry)))
+    .filter((path) => path !== '');
+
+function withoutFolders(sent: Fields, stored: FolderSettings, refused: ReadonlySet<string>): Fields {
   const top = { sourceFolder: stored.get('sourceFolder'), destFolder: stored.get('destFolder') };
-  const confined: Record<string, unknown> = { ...confine(partial, top, RUN_FOLDERS, guard) };
-  if (Array.isArray(partial['savedWorkflows'])) {
-    const known = entriesById(stored.get('savedWorkflows'));
-    confined['savedWorkflows'] = partial['savedWorkflows'].map((entry: unknown) =>
-      isRecord(entry) ? confine(entry, known.get(entry['id']) ?? {}, RUN_FOLDERS, guard) : entry,
-    );
-  }
-  if (Array.isArray(partial['watchFolders'])) {
-    const known = entriesById(stored.get('watchFolders'));
-    confined['watchFolders'] = partial['watchFolders'].map((entry: unknown) => {
-      if (!isRecord(entry)) return entry;
-      const before = known.get(entry['id']) ?? {};
-      return keepBaseline(confine(entry, before, WATCH_FOLDERS, guard), before);
-    });
-  }
-  return confined;
-}
-
-function confine(entry: Fields, stored: Fields, names: readonly string[], guard: Guard): Fields {
-  // A stored folder is not asked about again: the page sends whole lists with every change of one entry.
-  const refused = names.filter(
-    (name) => isFilledText(entry[name]) && entry[name] !== stored[name] && !guard.allows(entry[name]),
+  const confined = withoutOwnFolders(sent, top, refused);
+  if (!Array.isArray(sent['savedWorkflows'])) return confined;
+  const before = new Map(
+    workflowList.parse(stored.get('savedWorkflows')).map((entry) => [workflow.safeParse(entry).data?.id, entry]),
   );
-  if (refused.length === 0) return entry;
-  return { ...entry, ...Object.fromEntries(refused.map((name) => [name, isText(stored[name]) ? stored[name] : ''])) };
+  const savedWorkflows = workflowList.parse(sent['savedWorkflows']).map((entry) => {
+    const { data } = workflow.safeParse(entry);
+    return data ? withoutOwnFolders(data, before.get(data.id), refused) : entry;
+  });
+  return { ...confined, savedWorkflows };
 }
 
-const entriesById = (list: unknown): Map<unknown, Fields> =>
-  new Map((Array.isArray(list) ? list : []).filter(isRecord).map((entry) => [entry['id'], entry]));
+function withoutOwnFolders(sent: Fields, stored: unknown, refused: ReadonlySet<string>): Fields {
+  const [folders, former] = [runFolders.parse(sent), runFolders.parse(stored)];
+  return {
+    ...sent,
+    ...(refused.has(folders.sourceFolder) && { sourceFolder: former.sourceFolder }),
+    ...(refused.has(folders.destFolder) && { destFolder: former.destFolder }),
+  };
+}

@@ -1,23 +1,18 @@
-import { stat } from 'node:fs/promises';
+import type { WatchCatchupItem, WatchFolderConfig, WatchFolderStatus, WatchSaveOutcome } from '@orvend/bridge-contract';
 import type { AppWindow } from '@orvend/platform-desktop';
 import { AnalyticsEventName, analytics } from '../analytics';
-import { isSameFolder } from '../folder-checks';
-import { listDocuments } from '../folder-scan';
-import { inSlices } from '../in-slices';
+import { inTime } from '../folder-looks';
+import type { Looks } from '../folder-looks';
 import { logger } from '../logger';
-import { pushTo } from '../push';
-import { redactedMessage } from '../redact';
-import type { SettingsStore } from '../settings-store';
-import { FolderSubscription } from './folder-subscription';
-import { SeenFiles } from './seen-files';
-import { sortBySettling } from './settled-files';
-import { readWatches, toEvent } from './watch-records';
-import type { WatchCatchupItem, WatchFolderConfig } from './watch-records';
-
-export interface WatchStatus {
-  id: string;
-  active: boolean;
-}
+import type { PathGuard } from '../path-guard';
+import { push, pushTo } from '../push';
+import { PATIENCE_MS, findMissedFiles } from './missed-files';
+import type { SeenFiles } from './seen-files';
+import { WatchList } from './watch-list';
+import type { WatchSettings } from './watch-list';
+import { toEvent } from './watch-records';
+import { WatchedFolder } from './watched-folder';
+import type { WatchedFolderTools } from './watched-folder';
 
 export interface WatcherTimes {
   /** Between two looks at a new file, after the folder has been quiet. */
@@ -30,37 +25,15 @@ export interface WatcherTimes {
 
 const TIMES: WatcherTimes = { settleMs: 500, tendMs: 30_000, answerMs: 300 };
 
-/** A started watch. It stays when its folder can't be watched, to be tried again, until it is stopped. */
-interface ActiveWatcher {
-  subscription: FolderSubscription | null;
-  opening: Promise<boolean>;
-  tending: boolean;
-  /** Which folder stood at the path when it was last listed, and when its entries had changed last. */
-  folder: FolderState;
-}
-
-interface FolderState {
-  identity: string;
-  /** 0 makes the next round look at the folder again. */
-  changedMs: number;
-}
-
-/** What a listing says against the baseline. */
-interface Look {
-  /** Claimed for whoever looked. */
-  fresh: string[];
-  gone: ReadonlySet<string>;
-}
-
-const NOTHING_NEW: Look = { fresh: [], gone: new Set() };
-
 /**
  * Tells the page of files that arrive in watched folders. One rule holds for all of it: a file counts as seen only
  * after the page got it, and only a folder that could be listed changes anything.
  */
 export class FolderWatcherService {
-  readonly #active = new Map<string, ActiveWatcher>();
-  readonly #seen: SeenFiles;
+  readonly #list: WatchList;
+  /** Every started watch, also one whose folder is out of reach. */
+  readonly #watched = new Map<string, WatchedFolder>();
+  readonly #tools: WatchedFolderTools;
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
   /** From then on, files that a start finds are offered by the watch itself. */
@@ -68,17 +41,25 @@ export class FolderWatcherService {
   #tending: NodeJS.Timeout | null = null;
 
   constructor(
-    private readonly settings: Pick<SettingsStore, 'get' | 'set'>,
+    settings: WatchSettings,
     private readonly windows: { getMainWindow(): AppWindow | null },
-    private readonly guard: { allows(path: string): boolean; grantDir(path: string): void },
+    private readonly guard: Pick<PathGuard, 'allows' | 'knows' | 'grantDir'>,
+    private readonly looks: Looks,
     private readonly times: WatcherTimes = TIMES,
   ) {
-    this.#seen = new SeenFiles(settings);
+    this.#list = new WatchList(settings);
+    this.#tools = {
+      looks,
+      settleMs: times.settleMs,
+      openToRuns: (watch) => this.#openToRuns(watch),
+      offer: (watch, files) => this.#offer(watch, files),
+      lookAgain: (id) => this.#watched.get(id)?.nudge(),
+    };
   }
 
   /** For the launch: what is already in the folders is left to the catch-up. */
   startAll(): void {
-    this.#startEnabled(true);
+    this.#startEnabled(() => !this.#catchupAsked);
   }
 
   isPaused(): boolean {
@@ -99,39 +80,70 @@ export class FolderWatcherService {
 
   resumeAll(): void {
     this.#paused = false;
-    this.#startEnabled(false);
+    this.#startEnabled();
     logger.info('Folder watching resumed (tray)');
     this.#tellPause();
   }
 
   /** Changes may have gone unnoticed, as while the machine was asleep. */
   rescanAll(): void {
-    for (const { subscription } of this.#active.values()) subscription?.nudge();
+    for (const watched of this.#watched.values()) watched.nudge();
+  }
+
+  /** Begins anew even when the watch runs, so that changed folders take effect. */
+  async save(watch: WatchFolderConfig): Promise<WatchSaveOutcome> {
+    if (!(await this.#mayWatch(watch))) {
+      logger.warn('Watch refused: its folders were not chosen by the person');
+      return 'failed';
+    }
+    const saved = this.#list.save(watch);
+    this.stop(watch.id);
+    const started = watch.enabled ? this.start(watch.id) : null;
+    await saved;
+    if (!started) return 'not-requested';
+    if (await started) return 'started';
+    return this.#paused ? 'paused' : 'failed';
+  }
+
+  async setEnabled(id: string, enabled: boolean): Promise<void> {
+    if (!this.#list.find(id)) return;
+    await this.#list.setEnabled(id, enabled);
+    if (enabled) await this.start(id);
+    else this.stop(id);
+  }
+
+  async remove(id: string): Promise<void> {
+    this.stop(id);
+    await this.#list.remove(id);
   }
 
   /** Answers whether the watch runs. One whose folder can't be reached is tried again until it is stopped. */
-  start(id: string): Promise<boolean> {
-    return this.#start(id, false);
+  start(id: string, leavesToCatchup = (): boolean => false): Promise<boolean> {
+    const running = this.#watched.get(id);
+    if (running && !running.hasEnded()) return running.opening;
+    const watch = this.#list.find(id);
+    if (this.#paused || !watch) return Promise.resolve(false);
+    if (!this.#tending) this.#tending = setInterval(() => this.#tendAll(), this.times.tendMs).unref();
+    const watched = new WatchedFolder(watch, this.#list.seenBy(watch), this.#tools);
+    this.#watched.set(id, watched);
+    return watched.start(leavesToCatchup);
   }
 
   stop(id: string): void {
-    const watch = this.#active.get(id);
-    if (!watch) return;
-    watch.subscription?.close();
-    this.#active.delete(id);
-    logger.info('Watch folder stopped', { configId: id });
+    this.#watched.get(id)?.end();
+    this.#watched.delete(id);
   }
 
   stopAll(): void {
-    for (const id of [...this.#active.keys()]) this.stop(id);
+    for (const id of [...this.#watched.keys()]) this.stop(id);
   }
 
   isActive(id: string): boolean {
-    return Boolean(this.#active.get(id)?.subscription);
+    return this.#watched.get(id)?.isActive ?? false;
   }
 
-  getStatuses(): WatchStatus[] {
-    return this.#records().map(({ id }) => ({ id, active: this.isActive(id) }));
+  getStatuses(): WatchFolderStatus[] {
+    return this.#list.all().map(({ id }) => ({ id, active: this.isActive(id) }));
   }
 
   /**
@@ -140,237 +152,83 @@ export class FolderWatcherService {
    */
   async collectMissedFiles(isHeard: () => boolean = () => true): Promise<WatchCatchupItem[]> {
     this.#catchupAsked = true;
-    const missed = await Promise.all(
-      this.#records().map(async (record) => toEvent(record, await this.#findMissed(record))),
+    const looked = await Promise.all(
+      this.#list.all().map(async (watch) => {
+        const seen = this.#list.seenBy(watch);
+        return { watch, seen, files: await this.#findMissed(watch, seen) };
+      }),
     );
-    const items = missed.filter(({ files }) => files.length > 0);
-    if (items.length > 0) {
-      const files = items.reduce((sum, item) => sum + item.files.length, 0);
-      logger.info('Watch catch-up found missed files', { configs: items.length, files });
+    const missed = looked.filter(({ files }) => files.length > 0);
+    if (missed.length > 0) {
+      const files = missed.reduce((sum, item) => sum + item.files.length, 0);
+      logger.info('Watch catch-up found missed files', { configs: missed.length, files });
     }
     // Once the whole answer has reached the page; a crash before that costs no file.
-    setTimeout(() => this.#endCatchup(items, isHeard()), this.times.answerMs).unref();
-    return items;
+    setTimeout(() => {
+      const heard = isHeard();
+      for (const { watch, seen, files } of missed) {
+        if (heard) seen.update(files);
+        seen.release(files);
+        if (!heard) this.#watched.get(watch.id)?.nudge();
+      }
+    }, this.times.answerMs).unref();
+    return missed.map(({ watch, files }) => toEvent(watch, files));
   }
 
-  #records(): WatchFolderConfig[] {
-    return readWatches(this.settings.get('watchFolders'));
-  }
-
-  #record(id: string): WatchFolderConfig | undefined {
-    return this.#records().find((record) => record.id === id);
-  }
-
-  #startEnabled(atLaunch: boolean): void {
-    for (const { id, enabled } of this.#records()) if (enabled) void this.#start(id, atLaunch);
-  }
-
-  #start(id: string, atLaunch: boolean): Promise<boolean> {
-    const running = this.#active.get(id);
-    if (running) return running.opening;
-    const record = this.#record(id);
-    if (this.#paused || !record) return Promise.resolve(false);
-    if (hasSameFolders(record)) {
-      logger.warn('Watch folder refused: output folder equals the watched folder', { configId: id });
-      return Promise.resolve(false);
-    }
-    if (!this.#tending) this.#tending = setInterval(() => this.#tendAll(), this.times.tendMs).unref();
-    const watch: ActiveWatcher = {
-      subscription: null,
-      opening: Promise.resolve(false),
-      tending: false,
-      folder: { identity: '', changedMs: 0 },
-    };
-    this.#active.set(id, watch);
-    watch.opening = this.#open(record, watch, atLaunch).catch((error: unknown) => {
-      logger.error('Failed to start watch folder', { configId: id, error: redactedMessage(error) });
-      return false;
-    });
-    return watch.opening;
-  }
-
-  async #open(record: WatchFolderConfig, watch: ActiveWatcher, atLaunch = false): Promise<boolean> {
-    const { id, watchPath } = record;
-    const files = await this.#list(watchPath, watch);
-    if (this.#active.get(id) !== watch) return false;
-
-    if (!this.#seen.baseline(id)) this.#seen.update(id, files);
-    else if (atLaunch && !this.#catchupAsked) this.#seen.leaveToCatchup(id, files);
-    this.#openToRuns(record);
-    watch.subscription = new FolderSubscription(
-      watchPath,
-      () => this.#record(id)?.debounceMs ?? record.debounceMs,
-      () => void this.#checkForNewFiles(id),
-      (error) => {
-        logger.warn('Folder watcher error', { configId: id, error: redactedMessage(error) });
-        this.#lose(watch);
-      },
-    );
-    // Something may have arrived between the listing and the subscription, or while nobody watched.
-    watch.subscription.nudge();
-    logger.info('Watch folder started', { configId: id, path: watchPath, knownFiles: files.length });
-    return true;
-  }
-
-  /** The page may use the stored folders of a watch; the settings that opened them once may name others by now. */
-  #openToRuns({ watchPath, destPath }: WatchFolderConfig): void {
-    for (const folder of [watchPath, destPath]) {
-      if (folder && !this.guard.allows(folder)) this.guard.grantDir(folder);
-    }
-  }
-
-  async #list(folder: string, watch: ActiveWatcher | null): Promise<string[]> {
-    const state = await readFolderState(folder);
-    const { supported } = await listDocuments(folder);
-    if (watch) watch.folder = state;
-    return [...supported];
-  }
-
-  #lose(watch: ActiveWatcher): void {
-    watch.subscription?.close();
-    watch.subscription = null;
+  async #findMissed(watch: WatchFolderConfig, seen: SeenFiles): Promise<string[]> {
+    const { files, unfinished } = watch.enabled
+      ? await findMissedFiles(watch, seen, this.looks, this.times.settleMs)
+      : { files: [], unfinished: false };
+    // The page asks once: what it isn't told of now, the watch offers when it runs and reaches its folder.
+    seen.endCatchup();
+    if (unfinished) this.#watched.get(watch.id)?.nudge();
+    if (files.length > 0) await this.#openToRuns(watch);
+    return files;
   }
 
   #tendAll(): void {
-    for (const [id, watch] of this.#active) {
-      // A network drive may leave a question unanswered for minutes.
-      if (watch.tending) continue;
-      watch.tending = true;
-      void this.#tend(id, watch).finally(() => {
-        watch.tending = false;
-      });
-    }
+    for (const watched of this.#watched.values()) void watched.tend();
   }
 
-  /** Notices fail silently: network drives send none, and a folder that was replaced takes them along. */
-  async #tend(id: string, watch: ActiveWatcher): Promise<void> {
-    await watch.opening;
-    const record = this.#record(id);
-    if (!record || this.#active.get(id) !== watch) return;
-    const state = await readFolderState(record.watchPath).catch(() => null);
-    if (watch.subscription && state?.identity === watch.folder.identity) {
-      if (state.changedMs !== watch.folder.changedMs) watch.subscription.nudge();
-      return;
-    }
-    if (watch.subscription) logger.warn('Watched folder is gone or was replaced', { configId: id });
-    this.#lose(watch);
-    watch.opening = this.#open(record, watch).catch((error: unknown) => {
-      logger.debug('Watched folder is still out of reach', { configId: id, error: redactedMessage(error) });
-      return false;
-    });
-    await watch.opening;
+  #startEnabled(leavesToCatchup?: () => boolean): void {
+    for (const { id, enabled } of this.#list.all()) if (enabled) void this.start(id, leavesToCatchup);
   }
 
-  async #checkForNewFiles(id: string): Promise<void> {
-    const watch = this.#active.get(id);
-    const record = this.#record(id);
-    if (!watch || !record) return;
-    if (hasSameFolders(record)) {
-      logger.warn('Watch trigger suppressed: output folder equals the watched folder', { configId: id });
-      return;
+  /** A watch opens no folder to the page: its folders are allowed already, or belong to a stored watch. */
+  async #mayWatch({ watchPath, destPath }: WatchFolderConfig): Promise<boolean> {
+    const known = new Set(this.#list.all().flatMap((watch) => [watch.watchPath, watch.destPath]));
+    for (const folder of [watchPath, destPath]) {
+      if (folder !== '' && !known.has(folder) && !(await this.guard.allows(folder))) return false;
     }
-    const found = await this.#look(record, watch);
-    if (!found) {
-      watch.folder.changedMs = 0;
-      return;
-    }
-    const { fresh, gone } = found;
-    if (fresh.length === 0) {
-      this.#seen.update(id, [], gone);
-      return;
-    }
-
-    const { settled, growing } = await sortBySettling(fresh, this.times.settleMs);
-    // Stopped or pointed elsewhere meanwhile: whoever watches the folder next finds them again.
-    const isCurrent = this.isActive(id) && this.#record(id)?.watchPath === record.watchPath;
-    const taken = isCurrent && settled.length > 0 && (await this.#emitTriggered(record, settled));
-    this.#seen.update(id, taken ? settled : [], gone);
-    this.#seen.release(id, fresh);
-    if (growing.length > 0 || !isCurrent) this.#active.get(id)?.subscription?.nudge();
-    // In case that no page asks for a catch-up.
-    else if (!taken) watch.folder.changedMs = 0;
+    return true;
   }
 
-  /** Null when the folder can't be listed, which changes nothing. The catch-up looks without a watch. */
-  async #look(record: WatchFolderConfig, watch: ActiveWatcher | null): Promise<Look | null> {
-    const { id, watchPath } = record;
-    // Read before the listing: what is added to it meanwhile may be missing there without being gone.
-    const before = this.#seen.baseline(id);
-    let files: string[];
-    try {
-      files = await this.#list(watchPath, watch);
-    } catch (error) {
-      logger.warn('Watched folder could not be listed', { configId: id, error: redactedMessage(error) });
-      return null;
-    }
-    if (!before) {
-      this.#seen.update(id, files);
-      return NOTHING_NEW;
-    }
-    const fresh: string[] = [];
-    const gone = new Set(before);
-    for await (const some of inSlices(files)) {
-      for (const file of some) gone.delete(file);
-      fresh.push(...this.#seen.claimNew(id, some, watch === null));
-    }
-    return { fresh, gone };
+  /** The settings that opened the folders of a watch once may name others by now. */
+  async #openToRuns({ watchPath, destPath }: WatchFolderConfig): Promise<void> {
+    const closed = [watchPath, destPath].filter((folder) => folder !== '' && !this.guard.knows(folder));
+    // One that is silent is of no use to a run, and holds up nobody.
+    await Promise.allSettled(closed.map((folder) => inTime(this.guard.grantDir(folder), PATIENCE_MS)));
   }
 
-  async #emitTriggered(record: WatchFolderConfig, files: string[]): Promise<boolean> {
-    const { id: configId } = record;
-    this.#openToRuns(record);
+  async #offer(watch: WatchFolderConfig, files: string[]): Promise<boolean> {
+    const data = { configId: watch.id, fileCount: files.length };
     const window = this.windows.getMainWindow();
     const taken =
       window !== null &&
       !window.destroyed &&
       // A page that ended before it answered has lost the trigger.
-      (await window.push('watch:triggered', toEvent(record, files)).catch(() => false));
+      (await push(window, 'watch:triggered', toEvent(watch, files)).catch(() => false));
     if (!taken) {
-      logger.debug('No page took the new files of a watched folder', { configId, fileCount: files.length });
+      logger.debug('No page took the new files of a watched folder', data);
       return false;
     }
-    logger.info('Watch folder triggered', { configId, fileCount: files.length });
+    logger.info('Watch folder triggered', data);
     void analytics().track(AnalyticsEventName.WatchTriggered, { file_count: files.length });
     return true;
-  }
-
-  /** Claimed until the answer has reached the page. */
-  async #findMissed(record: WatchFolderConfig): Promise<string[]> {
-    const { id, debounceMs } = record;
-    const found = record.enabled && !hasSameFolders(record) ? await this.#look(record, null) : null;
-    // The page asks once: what it isn't told of now, the watch offers when it runs and reaches its folder.
-    this.#seen.endCatchup(id);
-    if (!found) {
-      this.#active.get(id)?.subscription?.nudge();
-      return [];
-    }
-    this.#seen.update(id, [], found.gone);
-    if (found.fresh.length === 0) return [];
-    // Nobody has watched whether the folder was quiet, so the files themselves are watched for as long.
-    const { settled, growing, vanished } = await sortBySettling(found.fresh, debounceMs + this.times.settleMs);
-    this.#seen.release(id, [...growing, ...vanished]);
-    if (growing.length > 0) this.#active.get(id)?.subscription?.nudge();
-    this.#openToRuns(record);
-    return settled;
-  }
-
-  #endCatchup(items: readonly WatchCatchupItem[], heard: boolean): void {
-    for (const { configId, files } of items) {
-      if (heard) this.#seen.update(configId, files);
-      this.#seen.release(configId, files);
-      if (!heard) this.#active.get(configId)?.subscription?.nudge();
-    }
   }
 
   #tellPause(): void {
     pushTo(this.windows.getMainWindow(), 'watch:pause-changed', this.#paused);
     for (const listener of this.#pauseListeners) listener();
   }
-}
-
-const hasSameFolders = ({ watchPath, destPath }: WatchFolderConfig): boolean => isSameFolder(watchPath, destPath);
-
-async function readFolderState(folder: string): Promise<FolderState> {
-  const { dev, ino, mtimeMs } = await stat(folder);
-  return { identity: `${dev}:${ino}`, changedMs: mtimeMs };
 }

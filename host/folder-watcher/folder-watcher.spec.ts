@@ -1,8 +1,10 @@
 import { appendFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { RequestKind, WatchCatchupItem, WatchTriggeredEvent } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { RequestKind } from '../bridge-channels';
+import { looksFromHere } from '../folder-looks';
+import type { Looks } from '../folder-looks';
 import { PathGuard } from '../path-guard';
 import { registerWatchHandlers } from '../requests/watch-requests';
 import { SettingsStore } from '../settings-store';
@@ -10,9 +12,7 @@ import { FakeKeyStore } from '../testing/fake-key-store';
 import { eventually } from '../testing/eventually';
 import { useTempFolder } from '../testing/temp-folder';
 import type { FakeWindow } from '../testing/fake-desktop';
-import { FolderWatcherService } from './index';
-import type { WatchCatchupItem, WatchTriggeredEvent } from './index';
-import { readWatches } from './watch-records';
+import { FolderWatcherService, readWatch } from './index';
 
 const at = useTempFolder();
 const DEBOUNCE_MS = 60;
@@ -58,21 +58,22 @@ const window = {
 } as unknown as FakeWindow;
 
 /** What a new launch of the application does. */
-async function launch(answerMs = times.answerMs): Promise<void> {
+async function launch(answerMs = times.answerMs, looks: Looks = looksFromHere): Promise<void> {
   watchers.at(-1)?.stopAll();
   settings = new SettingsStore(at('data'), new FakeKeyStore());
   await settings.init();
-  guard = new PathGuard(settings, at('data'));
-  watcher = new FolderWatcherService(settings, { getMainWindow: () => window }, guard, { ...times, answerMs });
+  guard = new PathGuard(settings, at('data'), looks);
+  const windows = { getMainWindow: () => window };
+  watcher = new FolderWatcherService(settings, windows, guard, looks, { ...times, answerMs });
   watchers.push(watcher);
   watcher.startAll();
 }
 
-async function launchWith(...records: object[]): Promise<void> {
+async function launchWith(...records: Record<string, unknown>[]): Promise<void> {
   await settings.set('watchFolders', records);
   await launch();
-  const enabled = readWatches(records).filter((watch) => watch.enabled);
-  await eventually(() => expect(enabled.every(({ id }) => watcher.isActive(id))).toBe(true));
+  const enabled = records.filter((watch) => watch['enabled']);
+  await eventually(() => expect(enabled.every(({ id }) => watcher.isActive(String(id)))).toBe(true));
 }
 
 beforeEach(async () => {
@@ -94,7 +95,8 @@ describe('a watched folder', () => {
     put('old.pdf');
     await launchWith(record());
     expect(seen()).toEqual(['old.pdf']);
-    expect(guard.allows(at('in', 'x')) && guard.allows(at('out', 'x'))).toBe(true);
+    expect(await watcher.start('w1')).toBe(true);
+    expect([await guard.allows(at('in', 'x')), await guard.allows(at('out', 'x'))]).toEqual([true, true]);
     const many = Array.from({ length: 1000 }, (_, index) => `${index}.pdf`);
     put(...many, 'b.txt', '.hidden.pdf');
     await eventually(() => expect(offered).toHaveLength(1));
@@ -126,6 +128,50 @@ describe('a watched folder', () => {
     expect(offeredNames()).not.toContain('slow.pdf');
     clearInterval(growing);
     await eventually(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
+  });
+
+  it('reports documents although something else in it never stands still, and whatever their names are made of', async () => {
+    put('list.csv');
+    await launchWith(record());
+    const busy = setInterval(() => {
+      for (const name of ['trace.log', '.hidden.pdf', 'list.csv']) appendFileSync(at('in', name), 'x');
+    }, 10);
+    writeFileSync(Buffer.concat([Buffer.from(at('in', '/')), Buffer.from('caf\xe9.pdf', 'latin1')]), 'x');
+    put('a.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'caf\uFFFD.pdf'])).finally(() =>
+      clearInterval(busy),
+    );
+  });
+
+  it('knows nothing of the folder that it was before', async () => {
+    mkdirSync(at('other'));
+    writeFileSync(at('other', 'old.pdf'), 'x');
+    await launchWith(record());
+    await guard.grantDir(at('other'));
+    put('a.pdf');
+    // Its documents are being looked at, or on their way to the page.
+    await wait(DEBOUNCE_MS + times.settleMs / 2);
+    expect(await watcher.save(readWatch(record({ watchPath: at('other') }))!)).toBe('started');
+    writeFileSync(at('other', 'new.pdf'), 'x');
+    await eventually(() => expect(offeredNames()).toContain('new.pdf'));
+    expect(offeredNames()).not.toContain('old.pdf');
+    await eventually(() => expect(seen()).toEqual(['new.pdf', 'old.pdf']));
+  });
+
+  it('on a drive that does not answer holds up no other', async () => {
+    const silent: Looks = {
+      ...looksFromHere,
+      place: (path) => (path.startsWith(at('silent')) ? new Promise(() => undefined) : looksFromHere.place(path)),
+    };
+    put('missed.pdf');
+    const other = record({ id: 'w2', watchPath: at('silent'), destPath: '' });
+    await settings.set('watchFolders', [other, record({ seenFiles: [] })]);
+    await launch(times.answerMs, silent);
+    await eventually(() => expect(watcher.isActive('w1')).toBe(true));
+    expect(names((await watcher.collectMissedFiles()).flatMap(({ files }) => files))).toEqual(['missed.pdf']);
+    put('new.pdf');
+    await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
+    expect(watcher.isActive('w2')).toBe(false);
   });
 
   it('is not run when its results go there too', async () => {
@@ -223,12 +269,10 @@ describe('the catch-up', () => {
     const other = record({ id: 'w2', watchPath: at('out'), destPath: '', seenFiles: [] });
     await launchWith(record({ seenFiles: [] }), other);
     renameSync(at('in'), at('unplugged'));
-    watcher.stop('w2');
-    await settings.set('watchFolders', [record({ seenFiles: [] }), { ...other, enabled: false }]);
+    await watcher.setEnabled('w2', false);
     expect(await catchUp()).toEqual([]);
     renameSync(at('unplugged'), at('in'));
-    await settings.set('watchFolders', [record({ seenFiles: [] }), other]);
-    await watcher.start('w2');
+    await watcher.setEnabled('w2', true);
     await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'b.pdf']));
   });
 
@@ -264,27 +308,24 @@ describe('watch requests', () => {
   const handlers = new Map<string, Handler>();
   const registry = { handle: (kind: string, handler: Handler) => handlers.set(kind, handler), on: () => undefined };
   const ask = async (kind: RequestKind, argument?: unknown): Promise<unknown> => handlers.get(kind)?.(argument, window);
-  const stored = (): unknown[] => settings.get('watchFolders') as unknown[];
+  const stored = (): unknown[] => settings.get('watchFolders');
 
-  beforeEach(() => registerWatchHandlers(registry, settings, watcher, guard, { pagesLost: 0 }));
+  beforeEach(() => registerWatchHandlers(registry, watcher, { pagesLost: 0 }));
 
   it('open no folder that the person has not chosen', async () => {
     expect(await ask('watch:save', record())).toBe('failed');
     await settings.set('sourceFolder', at('in'));
     expect(await ask('watch:save', record())).toBe('failed');
-    expect([stored(), guard.allows(at('out'))]).toEqual([[], false]);
-    guard.grantDir(at('out'));
+    expect([stored(), await guard.allows(at('out'))]).toEqual([[], false]);
+    await guard.grantDir(at('out'));
     expect(await ask('watch:save', record())).toBe('started');
-    await settings.set('sourceFolder', '');
-    expect(guard.allows(at('in'))).toBe(false);
     // Its runs still need the folder.
-    put('a.pdf');
-    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
-    expect(guard.allows(at('in', 'a.pdf'))).toBe(true);
+    await settings.set('sourceFolder', '');
+    expect(await guard.allows(at('in', 'a.pdf'))).toBe(true);
   });
 
   it('save, switch and remove a watch', async () => {
-    guard.grantDir(at());
+    await guard.grantDir(at());
     put('a.pdf');
     expect(await ask('watch:save', record({ enabled: false }))).toBe('not-requested');
     expect(await ask('watch:save', record({ seenFiles: ['made up'] }))).toBe('started');

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { watchThroughKills } from '../../e2e/watch-restart.mjs';
+import { watchThroughKills } from '../../e2e/stress/watch-restart';
 
 it('offers every file, complete, although the process is killed again and again', { timeout: 180_000 }, async () => {
   // Quiet period and settling together leave a slow copy time to go on late, as it does on a busy machine.

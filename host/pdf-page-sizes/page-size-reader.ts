@@ -1,17 +1,15 @@
+import type { PageSize } from '@orvend/bridge-contract';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { Piscina } from 'piscina';
-import { logger } from '../logger';
-import { redact } from '../redact';
 import { THREAD_MEMORY } from '../thread-memory';
-import type { PageSizeReading } from './page-sizes.worker';
-import type { PageSize } from './parse-page-sizes';
 
 /** No document of a sane size takes this long. */
 const PATIENCE_MS = 60_000;
 
 /** Reads page sizes in a thread of its own, so that neither a large document nor the engine's queue holds others up. */
 export class PageSizeReader {
-  readonly #thread: Piscina<string, PageSizeReading>;
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #thread: Piscina<string, PageSize[]>;
+  readonly #inTurn = oneAfterAnother();
 
   /** The bundled worker lies beside the main process's code. */
   constructor(worker = new URL('./page-sizes.worker.js', import.meta.url).href) {
@@ -24,15 +22,10 @@ export class PageSizeReader {
     });
   }
 
-  /** One size for each page, in page order. */
-  async read(file: string): Promise<PageSize[]> {
+  /** One size for each page, in page order. Fails when they can't be read: a guess would put boxes in wrong places. */
+  read(file: string): Promise<PageSize[]> {
     // The patience begins with its own turn: no document pays for a slow one before it.
-    const reading = this.#last.then(() => this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) }));
-    this.#last = reading.catch(() => undefined);
-    const { sizes, problem } = await reading;
-    if (problem !== undefined)
-      logger.warn('Page sizes were guessed from the bytes of a PDF', { error: redact(problem) });
-    return sizes;
+    return this.#inTurn(() => this.#thread.run(file, { signal: AbortSignal.timeout(PATIENCE_MS) }));
   }
 
   close(): Promise<void> {

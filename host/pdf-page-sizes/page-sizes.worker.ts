@@ -1,37 +1,20 @@
 import { readFile } from 'node:fs/promises';
-import { errorMessage } from '../error-message';
-import { isListOf, isNumber, isRecord } from '../shapes';
-import { parsePageSizes } from './parse-page-sizes';
-import type { PageSize } from './parse-page-sizes';
+import type { PageSize } from '@orvend/bridge-contract';
+import { z } from 'zod';
 
 const LIBRARY = '@orvend/paxlin/dist/paxlin.es.js';
 
-export interface PageSizeReading {
-  sizes: PageSize[];
-  /** Set when the sizes were taken from the bytes, since the PDF library could not read the file. */
-  problem?: string;
-}
+const pdfLibrary = z.object({
+  readPageSizes: z.custom<(bytes: Uint8Array) => unknown>((value) => typeof value === 'function'),
+});
+/** Every document has a page, so an empty list is none that could be read. */
+const pageSizes = z.array(z.object({ width: z.number(), height: z.number() })).min(1);
 
 /** Runs in a thread of its own, one file at a time. */
-export default async function readPageSizes(file: string): Promise<PageSizeReading> {
+export default async function readPageSizes(file: string): Promise<PageSize[]> {
   const bytes = await readFile(file);
-  try {
-    return { sizes: await askLibrary(bytes) };
-  } catch (error) {
-    return { sizes: parsePageSizes(bytes), problem: errorMessage(error) };
-  }
+  const library = pdfLibrary.parse(await import(LIBRARY));
+  const { data } = pageSizes.safeParse(library.readPageSizes(bytes));
+  if (!data) throw new Error('The PDF library found no page sizes');
+  return data;
 }
-
-async function askLibrary(bytes: Uint8Array): Promise<PageSize[]> {
-  const library: unknown = await import(LIBRARY);
-  const read = isRecord(library) ? library['readPageSizes'] : null;
-  if (!isReader(read)) throw new Error('The PDF library reads no page sizes');
-  const sizes = read(bytes);
-  if (!isListOf(isPageSize)(sizes) || sizes.length === 0) throw new Error('The PDF library found no page');
-  return sizes;
-}
-
-const isReader = (value: unknown): value is (bytes: Uint8Array) => unknown => typeof value === 'function';
-
-const isPageSize = (value: unknown): value is PageSize =>
-  isRecord(value) && isNumber(value['width']) && isNumber(value['height']);

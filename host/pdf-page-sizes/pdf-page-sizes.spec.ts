@@ -1,53 +1,24 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { writeFileSync } from 'node:fs';
+import { pathToFileURL } from 'node:url';
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { build } from 'esbuild';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { logger } from '../logger';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { bundleForTest } from '../../scripts/bundle.mjs';
 import { useTempFolder } from '../testing/temp-folder';
-import { PageSizeReader, parsePageSizes } from './index';
+import { PageSizeReader } from './index';
 
 const at = useTempFolder();
 
-describe('the byte scan', () => {
-  it.each<[string, [number, number][]]>([
-    [
-      '/MediaBox [0 0 612 792] ... /MediaBox[\t0\n0\r200 \xa0100 ]',
-      [
-        [612, 792],
-        [200, 100],
-      ],
-    ],
-    ['no box', []],
-    ['/MediaBox [10 10 10 10]', [[612, 792]]],
-    ['/MediaBox [612 792 0 0]', [[612, 792]]],
-    ['/MediaBox [-.5 0 1.5.9 3-7]', [[2, 3]]],
-    ['/MediaBox [- 0 1 1] /MediaBox [0 0 --1 1] /MediaBox [0 0 +5 5] /MediaBox 4 0 R', []],
-  ])('%j', (text, sizes) => {
-    const bytes = Buffer.from(text, 'latin1');
-    expect(parsePageSizes(bytes)).toEqual(sizes.map(([width, height]) => ({ width, height })));
-  });
-});
-
 describe('the page sizes of a file', () => {
-  // Below the repository, so that the worker finds the PDF library.
-  const cache = fileURLToPath(new URL('../../node_modules/.cache', import.meta.url));
-  let folder: string;
+  let program: Awaited<ReturnType<typeof bundleForTest>>;
   let reader: PageSizeReader;
 
   beforeAll(async () => {
-    mkdirSync(cache, { recursive: true });
-    folder = mkdtempSync(join(cache, 'page-sizes-'));
-    const outfile = join(folder, 'page-sizes.worker.js');
-    const entry = fileURLToPath(new URL('./page-sizes.worker.ts', import.meta.url));
-    await build({ entryPoints: [entry], outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
-    writeFileSync(join(folder, 'package.json'), '{"type": "module"}');
-    reader = new PageSizeReader(pathToFileURL(outfile).href);
+    program = await bundleForTest(['host/pdf-page-sizes/page-sizes.worker.ts']);
+    reader = new PageSizeReader(pathToFileURL(`${program.folder}/page-sizes.worker.js`).href);
   });
   afterAll(async () => {
     await reader.close();
-    rmSync(folder, { recursive: true, force: true });
+    program.remove();
   });
 
   const read = (bytes: string | Uint8Array): Promise<object[]> => {
@@ -79,12 +50,10 @@ describe('the page sizes of a file', () => {
     expect(await read(await document.save({ useObjectStreams: false }))).toEqual(sizes);
   });
 
-  it('are guessed from the bytes only when no parser can read them', async () => {
-    const warn = vi.spyOn(logger, 'warn').mockReturnValue();
-    expect(await read('garbage /MediaBox [0 0 30 40]')).toEqual([{ width: 30, height: 40 }]);
-    expect(await read('')).toEqual([]);
-    expect(warn).toHaveBeenCalledTimes(2);
-    warn.mockRestore();
+  it('are never guessed', async () => {
+    for (const content of ['garbage /MediaBox [0 0 30 40]', '']) {
+      await expect(read(content)).rejects.toThrow('found no page');
+    }
     await expect(reader.read(at('gone.pdf'))).rejects.toThrow('ENOENT');
   });
 });

@@ -1,0 +1,149 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { z } from 'zod';
+import { logger } from '../logger';
+import type { Entry, FileCounts, Looks } from './looks';
+import { ALIVE_EVERY_MS, THREADS } from './messages';
+import type { Question } from './messages';
+import type { Place } from './place';
+
+const TIMES = {
+  /** A helper that has questions and says nothing for this long is stuck. On a busy machine it takes long to start. */
+  stuckAfterMs: 10 * ALIVE_EVERY_MS,
+  /** One without questions gives its memory back. */
+  idleMs: 60_000,
+};
+
+const PLACE = z.object({ own: z.string(), target: z.string() });
+const ENTRY = z.object({
+  kind: z.enum(['file', 'folder', 'other']),
+  size: z.number(),
+  identity: z.string(),
+  changedMs: z.number(),
+});
+const COUNTS = z.object({ supported: z.number(), unsupported: z.number() });
+const ANSWER = z.object({
+  id: z.number(),
+  part: z.array(z.string()).optional(),
+  found: z.unknown().optional(),
+  problem: z.string().optional(),
+});
+
+interface Found {
+  /** Filled part by part. */
+  readonly list: string[];
+  readonly found?: unknown;
+}
+
+interface Waiting extends Found {
+  resolve(found: Found): void;
+  reject(error: Error): void;
+}
+
+/**
+ * Looks at the disk from a process of its own, started when first needed. A call to a network drive that hangs can't be
+ * taken back; in this process it would hold one of the few threads that all file work shares.
+ */
+export class FolderLooks implements Looks {
+  #helper: ChildProcess | null = null;
+  readonly #waiting = new Map<number, Waiting>();
+  #lastId = 0;
+  #limit: NodeJS.Timeout | undefined;
+
+  /** The bundled script lies beside the main process's code. */
+  constructor(
+    private readonly script = fileURLToPath(new URL('./folder-looks.worker.js', import.meta.url)),
+    private readonly times = TIMES,
+  ) {}
+
+  place = (path: string): Promise<Place> => this.#ask(PLACE, 'place', path);
+  entry = (path: string): Promise<Entry | null> => this.#ask(ENTRY.nullable(), 'entry', path);
+  documents = (folder: string): Promise<string[]> => this.#askForList('documents', folder);
+  countFiles = (folder: string): Promise<FileCounts> => this.#ask(COUNTS, 'countFiles', folder);
+  tree = (folder: string): Promise<string[]> => this.#askForList('tree', folder);
+  canList = (folder: string): Promise<boolean> => this.#ask(z.boolean(), 'canList', folder);
+  fileStates = (folder: string, names: readonly string[]): Promise<string[]> =>
+    this.#askForList('fileStates', folder, names);
+
+  /** For the quit: leaves no process behind. */
+  close(): void {
+    this.#endHelper();
+  }
+
+  async #ask<T>(form: z.ZodType<T>, look: keyof Looks, path: string): Promise<T> {
+    return form.parse((await this.#send(look, path, [])).found);
+  }
+
+  async #askForList(look: keyof Looks, path: string, names: readonly string[] = []): Promise<string[]> {
+    return (await this.#send(look, path, names)).list;
+  }
+
+  #send(look: keyof Looks, path: string, names: readonly string[]): Promise<Found> {
+    const question: Question = { id: ++this.#lastId, look, path, names };
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(question.id, { list: [], resolve, reject });
+      this.#helper ??= this.#startHelper();
+      this.#helper.send(question);
+      if (this.#waiting.size === 1) this.#limitSilence();
+    });
+  }
+
+  #startHelper(): ChildProcess {
+    const helper = spawn(process.execPath, [this.script], {
+      env: { ...process.env, UV_THREADPOOL_SIZE: String(THREADS) },
+      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+      windowsHide: true,
+    });
+    helper.on('message', (message) => {
+      if (helper === this.#helper) this.#hear(message);
+    });
+    const lose = (): void => {
+      if (helper === this.#helper) this.#loseHelper();
+    };
+    helper.on('error', lose);
+    helper.on('exit', lose);
+    helper.unref();
+    return helper;
+  }
+
+  #hear(message: unknown): void {
+    const { data: answer } = ANSWER.safeParse(message);
+    const waiting = answer && this.#waiting.get(answer.id);
+    if (waiting && answer.part) {
+      waiting.list.push(...answer.part);
+    } else if (waiting) {
+      this.#waiting.delete(answer.id);
+      if (answer.problem === undefined) waiting.resolve({ list: waiting.list, found: answer.found });
+      else waiting.reject(new Error(answer.problem));
+    }
+    this.#limitSilence();
+  }
+
+  /** Begins anew with every word of the helper. */
+  #limitSilence(): void {
+    clearTimeout(this.#limit);
+    const hasQuestions = this.#waiting.size > 0;
+    // Only open questions keep this process alive, as file work does.
+    if (hasQuestions) this.#helper?.channel?.ref();
+    else this.#helper?.channel?.unref();
+    this.#limit = setTimeout(() => this.#loseHelper(), hasQuestions ? this.times.stuckAfterMs : this.times.idleMs);
+    this.#limit.unref();
+  }
+
+  #loseHelper(): void {
+    const questions = this.#waiting.size;
+    if (questions > 0) logger.warn('The process that looks at folders was lost', { questions });
+    this.#endHelper();
+  }
+
+  /** The next question gets a fresh one. */
+  #endHelper(): void {
+    clearTimeout(this.#limit);
+    // Nothing less ends a process that a drive holds.
+    this.#helper?.kill('SIGKILL');
+    this.#helper = null;
+    for (const { reject } of this.#waiting.values()) reject(new Error('The folder could not be looked at'));
+    this.#waiting.clear();
+  }
+}

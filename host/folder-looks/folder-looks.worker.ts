@@ -1,0 +1,55 @@
+import { setImmediate as others } from 'node:timers/promises';
+import { errorMessage } from '../error-message';
+import { looksFromHere } from './looks';
+import { ALIVE, ALIVE_EVERY_MS, THREADS } from './messages';
+import type { Answer, Question } from './messages';
+import { callsGivenUp } from './patience';
+
+/** Of the threads that this process is started with, enough must be left for other drives. */
+const MAX_CALLS_GIVEN_UP = THREADS / 2;
+const PART = 2_000;
+
+let open = 0;
+
+process.on('message', (message) => {
+  if (isQuestion(message)) void answer(message);
+});
+process.on('disconnect', leave);
+setInterval(() => open > 0 && process.send?.(ALIVE), ALIVE_EVERY_MS).unref();
+
+async function answer(question: Question): Promise<void> {
+  const { id } = question;
+  open++;
+  try {
+    const found = await look(question);
+    if (Array.isArray(found)) {
+      for (let start = 0; start < found.length; start += PART) {
+        await say({ id, part: found.slice(start, start + PART) });
+        await others();
+      }
+      await say({ id });
+    } else {
+      await say({ id, found });
+    }
+  } catch (error) {
+    await say({ id, problem: errorMessage(error) });
+  }
+  open--;
+  if (callsGivenUp() > MAX_CALLS_GIVEN_UP) leave();
+}
+
+async function look({ look, path, names }: Question): Promise<unknown> {
+  // On a silent drive all stop here, at the same name: it costs one thread, and is known at once from then on.
+  const place = await looksFromHere.place(path);
+  return look === 'place' ? place : looksFromHere[look](path, names);
+}
+
+const say = (answer: Answer): Promise<unknown> => new Promise((resolve) => process.send?.(answer, resolve));
+
+/** An orderly end would wait for the threads that a silent drive holds. */
+function leave(): void {
+  process.kill(process.pid, 'SIGKILL');
+}
+
+const isQuestion = (message: unknown): message is Question =>
+  typeof message === 'object' && message !== null && 'look' in message;

@@ -1,0 +1,5 @@
+export { FolderLooks } from './folder-looks';
+export { looksFromHere } from './looks';
+export type { Entry, Looks } from './looks';
+export type { Place } from './place';
+export { inTime } from './patience';

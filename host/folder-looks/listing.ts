@@ -1,0 +1,112 @@
+import { lstat, readdir, stat } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { join, sep } from 'node:path';
+import { errorCode } from '../error-message';
+import { isSupportedFileName } from '../folder-scan';
+import { inSlices } from '../in-slices';
+import { inTime, orNull } from './patience';
+
+/** Names on a disk are bytes, not always valid text; only Windows takes nothing but text. */
+type DiskPath = string | Buffer;
+
+interface Entry {
+  name: Buffer;
+  kind: Pick<Stats, 'isFile' | 'isDirectory' | 'isSymbolicLink'>;
+}
+
+/** Keeps the drive busy, and leaves threads for others should it fall silent. */
+const CALLS_AT_ONCE = 16;
+
+/**
+ * The files of a folder that a run would take, as full paths in the folder's own order. Builder, runs and watches all
+ * ask here, so that their counts agree. Fails when the folder can't be listed.
+ */
+export async function listDocuments(folder: string): Promise<{ supported: string[]; unsupported: number }> {
+  // A set, since a folder that changes meanwhile may name an entry twice.
+  const supported = new Set<string>();
+  let unsupported = 0;
+  // Joining each name anew takes a while in a large folder.
+  const start = join(folder, sep);
+  for (const { name, kind } of await entriesOf(folder)) {
+    const text = name.toString();
+    if (text.startsWith('.')) continue;
+    if (!(kind.isFile() || (kind.isSymbolicLink() && (await isFile(pathIn(folder, name)))))) continue;
+    if (isSupportedFileName(text)) supported.add(start + text);
+    else unsupported++;
+  }
+  return { supported: [...supported], unsupported };
+}
+
+/** Every file below a folder, as paths relative to it with "/" between the names; links are left out. */
+export async function listTree(folder: string): Promise<string[]> {
+  const files: string[] = [];
+  const ahead: { path: DiskPath; below: string }[] = [{ path: folder, below: '' }];
+  for (let next = ahead.pop(); next; next = ahead.pop()) {
+    const { path, below } = next;
+    const entries = await entriesOf(path).catch((error: unknown) => {
+      if (below === '' || errorCode(error) !== 'ENOENT') throw error;
+      return []; // vanished meanwhile
+    });
+    for (const { name, kind } of entries) {
+      if (kind.isDirectory()) ahead.push({ path: pathIn(path, name), below: `${below}${name.toString()}/` });
+      else if (kind.isFile()) files.push(below + name.toString());
+    }
+  }
+  return files;
+}
+
+/** Tried, not read from permission bits: a run lists the folder to learn which names are taken. */
+export const canList = (folder: string): Promise<boolean> =>
+  inTime(readdir(folder, 'buffer')).then(
+    () => true,
+    (error: unknown) => {
+      orNull(error);
+      return false;
+    },
+  );
+
+/** Size and last write of some files in a folder, as one text for each; empty for what is gone. */
+export async function readFileStates(folder: string, names: readonly string[]): Promise<string[]> {
+  // Read as text, a name in an old encoding doesn't lead back to its file.
+  const garbled = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
+  const onDisk = new Map(garbled.map((name) => [name.toString(), name]));
+  return eachOf(names, async (name) => {
+    const found = await statsOf(pathIn(folder, onDisk.get(name) ?? Buffer.from(name)));
+    return found ? `${found.size} ${found.mtimeMs}` : '';
+  });
+}
+
+/** Links followed; null for what can't be looked at. */
+export const statsOf = (path: DiskPath): Promise<Stats | null> => inTime(stat(path)).catch(orNull);
+
+const isFile = async (path: DiskPath): Promise<boolean> => (await statsOf(path))?.isFile() ?? false;
+
+async function entriesOf(folder: DiskPath): Promise<Entry[]> {
+  try {
+    const entries = await inTime(readdir(folder, { encoding: 'buffer', withFileTypes: true }));
+    return entries.map((kind) => ({ name: kind.name, kind }));
+  } catch (error) {
+    orNull(error);
+    return askForEach(folder);
+  }
+}
+
+/** For drives that don't tell the kinds of their entries: Node.js then asks, and fails for one that has vanished. */
+export async function askForEach(folder: DiskPath): Promise<Entry[]> {
+  const entries = await eachOf(await inTime(readdir(folder, 'buffer')), async (name) => {
+    const kind = await inTime(lstat(pathIn(folder, name))).catch(orNull);
+    return kind && { name, kind };
+  });
+  return entries.filter((entry) => entry !== null);
+}
+
+async function eachOf<T, R>(items: readonly T[], look: (item: T) => Promise<R>): Promise<R[]> {
+  const results: R[] = [];
+  for await (const some of inSlices(items, CALLS_AT_ONCE)) results.push(...(await Promise.all(some.map(look))));
+  return results;
+}
+
+const pathIn = (folder: DiskPath, name: Buffer): DiskPath =>
+  sep === '/'
+    ? Buffer.concat([typeof folder === 'string' ? Buffer.from(folder) : folder, Buffer.from(sep), name])
+    : join(folder.toString(), name.toString());

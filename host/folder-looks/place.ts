@@ -1,0 +1,88 @@
+import { isUtf8 } from 'node:buffer';
+import { lstat, readlink } from 'node:fs/promises';
+import { isAbsolute, parse, resolve, sep } from 'node:path';
+import { inTime } from './patience';
+
+/** Where a path leads. */
+export interface Place {
+  /** The entry that has the path's last name, a link or not. */
+  own: string;
+  /** Where the system ends up, whether or not something stands there. */
+  target: string;
+}
+
+/** More than any system follows for one path. */
+const MAX_LINKS = 64;
+const SEPARATOR = sep === '/' ? '/' : /[\\/]/;
+
+/**
+ * Follows an absolute path name by name, as the system does; a link with a missing target counts too. On a disk names
+ * are bytes that needn't be valid text, so in here each character stands for one byte.
+ */
+export async function placeOf(path: string): Promise<Place> {
+  const start = bytesOf(Buffer.from(path));
+  let { root } = parse(start);
+  const names: string[] = [];
+  let own: string | null = null;
+  let links = 0;
+  const ahead = namesOf(start);
+  for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
+    const isEntry = name !== '' && name !== '.' && name !== '..';
+    if (isEntry) names.push(name);
+    else if (name === '..') names.pop();
+    if (ahead.length === 0) own ??= textOf(root, names);
+
+    const target = isEntry ? await linkTarget(root + names.join(sep)) : null;
+    if (target === null) continue;
+    // Links in a circle lead nowhere, so the path as it is written does no harm.
+    if (++links > MAX_LINKS) return { own: resolve(path), target: resolve(path) };
+    names.pop();
+    if (isAbsolute(target)) {
+      ({ root } = parse(target));
+      names.length = 0;
+    }
+    ahead.push(...namesOf(target));
+  }
+  const target = textOf(root, names);
+  return { own: own ?? target, target };
+}
+
+const bytesOf = (path: Buffer): string => path.toString('latin1');
+
+/** The parts of a path below its root, last one first. */
+const namesOf = (path: string): string[] => path.slice(parse(path).root.length).split(SEPARATOR).reverse();
+
+/** A name that is no valid text gets a mark that no real name can have, so that it equals no other. */
+const textOf = (root: string, names: readonly string[]): string =>
+  Buffer.from(root, 'latin1').toString() +
+  names
+    .map((name) => {
+      const bytes = Buffer.from(name, 'latin1');
+      return isUtf8(bytes) ? bytes.toString() : `\0${name}`;
+    })
+    .join(sep);
+
+/** What was asked and not answered yet: all who come by the same name of a silent drive share one call. */
+const asked = new Map<string, Promise<string | null>>();
+
+function linkTarget(path: string): Promise<string | null> {
+  const known = asked.get(path);
+  if (known) return known;
+  const answer = readLink(path);
+  const inGoodTime = inTime(answer);
+  asked.set(path, inGoodTime);
+  void answer.then(() => asked.delete(path));
+  return inGoodTime;
+}
+
+async function readLink(path: string): Promise<string | null> {
+  const bytes = Buffer.from(path, 'latin1');
+  // Windows has names of text alone, and takes a very long path in this form only.
+  const onDisk = sep === '/' ? bytes : bytes.toString();
+  try {
+    return (await lstat(onDisk)).isSymbolicLink() ? bytesOf(await readlink(onDisk, 'buffer')) : null;
+  } catch {
+    // What can't be looked at can't be opened either.
+    return null;
+  }
+}

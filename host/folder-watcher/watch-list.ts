@@ -1,0 +1,92 @@
+import { resolve } from 'node:path';
+import type { WatchFolderConfig } from '@orvend/bridge-contract';
+import { z } from 'zod';
+import { logger } from '../logger';
+import { redactedMessage } from '../redact';
+import { SeenFiles } from './seen-files';
+import { readWatch } from './watch-records';
+
+const SEEN = z.object({ seenFiles: z.array(z.string().catch('')) });
+
+/** Where the settings store keeps the watches. */
+export interface WatchSettings {
+  get(key: 'watchFolders'): unknown[];
+  set(key: 'watchFolders', value: unknown): Promise<void>;
+}
+
+/** The stored watches, in the order in which they came. Nobody else writes them. */
+export class WatchList {
+  /** By watch. What is known of a folder is of no use for another one. */
+  readonly #seen = new Map<string, { folder: string; files: SeenFiles }>();
+
+  constructor(private readonly settings: WatchSettings) {}
+
+  all(): WatchFolderConfig[] {
+    return this.#entries().flatMap((entry) => readWatch(entry) ?? []);
+  }
+
+  find(id: string): WatchFolderConfig | undefined {
+    return this.all().find((watch) => watch.id === id);
+  }
+
+  /** What is known of its folder stays known, unless the watch goes elsewhere. */
+  save(watch: WatchFolderConfig): Promise<void> {
+    const before = this.find(watch.id);
+    if (!before) return this.#store([...this.#entries(), watch]);
+    const baseline = folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : null;
+    return this.#change(watch.id, { ...watch, seenFiles: baseline ? [...baseline] : undefined });
+  }
+
+  setEnabled(id: string, enabled: boolean): Promise<void> {
+    return this.#change(id, { enabled });
+  }
+
+  remove(id: string): Promise<void> {
+    this.#seen.delete(id);
+    return this.#store(this.#entries().filter((entry) => readWatch(entry)?.id !== id));
+  }
+
+  /** The same for as long as the watch keeps its folder. */
+  seenBy(watch: WatchFolderConfig): SeenFiles {
+    const folder = folderOf(watch);
+    const known = this.#seen.get(watch.id);
+    if (known?.folder === folder) return known.files;
+    const stored = this.#entries().find((entry) => {
+      const other = readWatch(entry);
+      return other?.id === watch.id && folderOf(other) === folder;
+    });
+    const files = new SeenFiles(SEEN.safeParse(stored).data?.seenFiles ?? null, (baseline) => {
+      // A look at a folder that the watch has left meanwhile.
+      if (this.#seen.get(watch.id)?.files !== files) return;
+      this.#change(watch.id, { seenFiles: [...baseline] }).catch((error: unknown) => {
+        // They stay in memory and go into the file with the next save.
+        logger.error('Failed to save the files seen by a watch', {
+          configId: watch.id,
+          error: redactedMessage(error),
+        });
+      });
+    });
+    this.#seen.set(watch.id, { folder, files });
+    return files;
+  }
+
+  #entries(): unknown[] {
+    return this.settings.get('watchFolders');
+  }
+
+  #change(id: string, changes: Readonly<Record<string, unknown>>): Promise<void> {
+    const withId = z.looseObject({ id: z.literal(id) });
+    return this.#store(
+      this.#entries().map((entry) => {
+        const { data: stored } = withId.safeParse(entry);
+        return stored ? { ...stored, ...changes } : entry;
+      }),
+    );
+  }
+
+  #store(entries: unknown[]): Promise<void> {
+    return this.settings.set('watchFolders', entries);
+  }
+}
+
+const folderOf = ({ watchPath }: WatchFolderConfig): string => resolve(watchPath);

@@ -1,0 +1,193 @@
+import { watch } from 'node:fs';
+import type { FSWatcher } from 'node:fs';
+import { join } from 'node:path';
+import type { WatchFolderConfig } from '@orvend/bridge-contract';
+import { isSameFolder } from '../folder-checks';
+import type { Looks } from '../folder-looks';
+import { isSupportedFileName } from '../folder-scan';
+import { logger } from '../logger';
+import { redactedMessage } from '../redact';
+import type { SeenFiles } from './seen-files';
+import { sortBySettling } from './settled-files';
+
+export interface WatchedFolderTools {
+  looks: Looks;
+  /** Between two looks at a new file, after the folder has been quiet. */
+  settleMs: number;
+  /** Opens the folders of the watch to the page. */
+  openToRuns(watch: WatchFolderConfig): Promise<void>;
+  /** Answers whether a page took the new files. */
+  offer(watch: WatchFolderConfig, files: string[]): Promise<boolean>;
+  /** For whoever watches the folder by now: files are free again that nobody took. */
+  lookAgain(id: string): void;
+}
+
+/**
+ * One folder from the start of its watch to the end, after which nothing of it acts. A folder that can't be reached is
+ * tried again with each `tend`.
+ */
+export class WatchedFolder {
+  #subscription: FSWatcher | null = null;
+  #quietPeriod: NodeJS.Timeout | undefined;
+  #opening: Promise<boolean> = Promise.resolve(false);
+  #tending = false;
+  #ended = false;
+  /** Which folder stood at the path when it was last listed, and when its entries had changed last. */
+  #identity: string | null = null;
+  /** 0 makes the next `tend` look at the folder again. */
+  #changedMs = 0;
+
+  constructor(
+    private readonly watch: WatchFolderConfig,
+    private readonly seen: SeenFiles,
+    private readonly tools: WatchedFolderTools,
+  ) {}
+
+  get isActive(): boolean {
+    return this.#subscription !== null;
+  }
+
+  hasEnded(): boolean {
+    return this.#ended;
+  }
+
+  /** Answers whether the folder is watched now; `leavesToCatchup` says whether what is new in it is left alone. */
+  start(leavesToCatchup: () => boolean): Promise<boolean> {
+    this.#opening = this.#open(leavesToCatchup).catch((error: unknown) => {
+      logger.error('Failed to start watch folder', this.#data({ error: redactedMessage(error) }));
+      return false;
+    });
+    return this.#opening;
+  }
+
+  /** The answer of the last attempt. */
+  get opening(): Promise<boolean> {
+    return this.#opening;
+  }
+
+  end(): void {
+    this.#ended = true;
+    this.#unsubscribe();
+    logger.info('Watch folder stopped', this.#data());
+  }
+
+  /** As if something had changed just now. */
+  nudge(): void {
+    if (!this.#subscription) return;
+    clearTimeout(this.#quietPeriod);
+    this.#quietPeriod = setTimeout(() => void this.#check(), this.watch.debounceMs).unref();
+  }
+
+  /** Called every now and then. */
+  async tend(): Promise<void> {
+    // A silent drive takes its time.
+    if (this.#tending) return;
+    this.#tending = true;
+    try {
+      await this.#opening;
+      if (!this.hasEnded()) await this.#lookAfter();
+    } finally {
+      this.#tending = false;
+    }
+  }
+
+  /** Notices fail silently: network drives send none, and a folder that was replaced takes them along. */
+  async #lookAfter(): Promise<void> {
+    const found = await this.tools.looks.entry(this.watch.watchPath).catch(() => null);
+    if (this.hasEnded()) return;
+    if (this.#subscription && found?.identity === this.#identity) {
+      if (found.changedMs !== this.#changedMs) this.nudge();
+      return;
+    }
+    if (this.#subscription) logger.warn('Watched folder is gone or was replaced', this.#data());
+    this.#unsubscribe();
+    this.#opening = this.#open(() => false).catch((error: unknown) => {
+      logger.debug('Watched folder is still out of reach', this.#data({ error: redactedMessage(error) }));
+      return false;
+    });
+    await this.#opening;
+  }
+
+  async #open(leavesToCatchup: () => boolean): Promise<boolean> {
+    const { watchPath, destPath } = this.watch;
+    const isSame = await isSameFolder(this.tools.looks, watchPath, destPath);
+    if (this.hasEnded()) return false;
+    if (isSame) {
+      logger.warn('Watch folder refused: output folder equals the watched folder', this.#data());
+      this.#ended = true;
+      return false;
+    }
+    const files = await this.#list();
+    if (this.hasEnded()) return false;
+    // Right after the folder has answered, since this whole process waits for it here.
+    this.#subscription = watch(watchPath, { persistent: false }, (event, name) => {
+      if (this.#matters(event, name)) this.nudge();
+    });
+    this.#subscription.on('error', (error) => {
+      logger.warn('Folder watcher error', this.#data({ error: redactedMessage(error) }));
+      this.#unsubscribe();
+    });
+    if (!this.seen.baseline) this.seen.update(files);
+    else if (leavesToCatchup()) this.seen.leaveToCatchup(files);
+    // Something may have arrived between the listing and the subscription, or while nobody watched.
+    this.nudge();
+    logger.info('Watch folder started', this.#data({ path: watchPath, knownFiles: files.length }));
+    await this.tools.openToRuns(this.watch);
+    return this.isActive;
+  }
+
+  /** A log that grows beside the documents, or a document that was seen and is written again, mustn't hold them up. */
+  #matters(event: string, name: string | null): boolean {
+    // Not every system names what has changed.
+    if (name === null) return true;
+    if (name.startsWith('.') || !isSupportedFileName(name)) return false;
+    return event === 'rename' || !this.seen.baseline?.has(join(this.watch.watchPath, name));
+  }
+
+  async #list(): Promise<string[]> {
+    const { looks } = this.tools;
+    const state = await looks.entry(this.watch.watchPath);
+    const files = await looks.documents(this.watch.watchPath);
+    this.#identity = state?.identity ?? null;
+    this.#changedMs = state?.changedMs ?? 0;
+    return files;
+  }
+
+  async #check(): Promise<void> {
+    const { id, watchPath, destPath } = this.watch;
+    const { looks, settleMs, openToRuns, offer, lookAgain } = this.tools;
+    const isSame = await isSameFolder(looks, watchPath, destPath);
+    if (this.hasEnded()) return;
+    if (isSame) {
+      logger.warn('Watch trigger suppressed: output folder equals the watched folder', this.#data());
+      return;
+    }
+    let claimed: string[] = [];
+    try {
+      const { fresh, gone } = await this.seen.findNew(() => this.#list(), false);
+      claimed = fresh;
+      const { settled, growing } = await sortBySettling(looks, watchPath, fresh, settleMs);
+      if (settled.length > 0 && !this.hasEnded()) await openToRuns(this.watch);
+      const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled));
+      this.seen.update(taken ? settled : [], gone);
+      if (growing.length > 0) this.nudge();
+      // In case that no page asks for a catch-up.
+      else if (!taken && fresh.length > 0) this.#changedMs = 0;
+    } catch (error) {
+      logger.warn('Watched folder could not be listed', this.#data({ error: redactedMessage(error) }));
+      this.#changedMs = 0;
+    }
+    this.seen.release(claimed);
+    if (this.hasEnded() && claimed.length > 0) lookAgain(id);
+  }
+
+  #unsubscribe(): void {
+    clearTimeout(this.#quietPeriod);
+    this.#subscription?.close();
+    this.#subscription = null;
+  }
+
+  #data(more: object = {}): object {
+    return { configId: this.watch.id, ...more };
+  }
+}

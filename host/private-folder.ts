@@ -1,0 +1,18 @@
+import { chmod, lstat, mkdir, mkdtemp } from 'node:fs/promises';
+import { errorCode } from './error-message';
+
+/**
+ * Makes a folder that this person owns and nobody else can enter. Where others may write, the name can be taken
+ * already, by their folder or their link; then the answer is another one beside it.
+ */
+export async function privateFolder(path: string, user = process.getuid?.()): Promise<string> {
+  await mkdir(path, { mode: 0o700 }).catch((error: unknown) => {
+    if (errorCode(error) !== 'EEXIST') throw error;
+  });
+  // Windows has a temporary folder for each person.
+  if (user === undefined) return path;
+  const found = await lstat(path);
+  if (!found.isDirectory() || found.uid !== user) return mkdtemp(`${path}-`);
+  if (found.mode & 0o077) await chmod(path, 0o700);
+  return path;
+}
