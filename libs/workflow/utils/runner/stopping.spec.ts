@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RunEvent } from '@orvend/core-utils';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { eventually } from '../../../../host/testing/eventually';
 import { only, useRunFixture } from './testing/run-fixture';
 import { createWorkflowRunner } from './workflow-runner.service';
@@ -64,6 +64,26 @@ it("doesn't wait for a call that hangs, but cleans up only after it", async () =
   answer(fixture.host.oneFile('late'));
   await ended;
   expect([readdirSync(fixture.at('temp')), fixture.contentOf('out')]).toEqual([[], {}]);
+});
+
+it('gives the workflow back before a call that seems never to end, and cleans up when it does', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const cancelToken = { cancelled: false };
+    let answer: (result: object) => void = () => undefined;
+    fixture.host.cloud = () => new Promise((resolve) => (answer = resolve));
+    const ended = fixture.run(['image-to-pdf'], ['a.png'], { cancelToken });
+    await eventually(() => expect(fixture.host.cloudSteps).toHaveLength(1));
+    cancelToken.cancelled = true;
+    await eventually(() => expect(vi.getTimerCount()).toBe(1));
+    vi.runAllTimers();
+    expect((await ended).counts).toEqual([0, 0, 0, 0]);
+    expect(readdirSync(fixture.at('temp'))).toHaveLength(1);
+    answer({});
+    await eventually(() => expect(readdirSync(fixture.at('temp'))).toEqual([]));
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it('starts with a subscription, and stops without one', async () => {

@@ -2,13 +2,16 @@ import type { RunEvent } from '@orvend/core-utils';
 import { normalizeExecutionMode } from '@orvend/core-utils';
 import { Observable } from 'rxjs';
 import type { RunnerTransport, RunRequest, WorkflowRunner } from './contract';
-import type { NewRequestId } from './run';
+import type { NewRequestId, Run } from './run';
 import { openRun } from './run';
 import { StopSignal } from './stop-signal';
 import { assertRunsLocally, runWorkflow } from './workflow-run';
 
 export type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 export type * from './contract';
+
+/** How long a run stays open for its clean-up. */
+const CLEAN_UP_MS = 5_000;
 
 /** Nothing is called before a run is subscribed to. */
 export function createWorkflowRunner(
@@ -55,10 +58,22 @@ async function execute(
   try {
     await runWorkflow(run);
   } finally {
-    // A call that was left behind would bring its folder back.
-    await stop.callsEnded();
-    await run.work.removeAll();
+    // A call that never ends must not keep the workflow: what is left then goes when it does end.
+    await atMost(CLEAN_UP_MS, cleanUp(run));
   }
+}
+
+async function cleanUp({ stop, work }: Run): Promise<void> {
+  // A call that was left behind would bring its folder back.
+  await stop.callsEnded();
+  await work.removeAll();
+}
+
+async function atMost(limitMs: number, work: Promise<void>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, limitMs)));
+  await Promise.race([work, limit]);
+  clearTimeout(timer);
 }
 
 /** Unique among all runs of the window, since progress and cancels go by them. */

@@ -15,6 +15,15 @@ export interface ParsedDataSource {
   readonly hasHeaders: boolean;
 }
 
+/** A data file as the builder shows it. */
+export interface DataSourcePreview {
+  readonly columns: readonly string[];
+  readonly rows: readonly WorkflowVariables[];
+  readonly totalRowCount: number;
+  readonly hasHeaders?: boolean;
+  readonly fileName?: string;
+}
+
 /** Reads a data file; fails when nothing in it can be read. */
 export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedDataSource {
   const text = new TextDecoder().decode(bytes);
