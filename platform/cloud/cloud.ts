@@ -4,7 +4,7 @@ import { createServer as createHttpsServer } from 'node:https';
 import { join } from 'node:path';
 import { AssistantService } from './assistant/assistant-service';
 import { certificatesIn } from './certificates.mjs';
-import type { CloudControl } from './control/cloud-control';
+import type { InProcessControl } from './control/cloud-control';
 import { CONTROL_PATH, answerControl } from './control/control-route';
 import { inProcessControl } from './control/in-process-control';
 import { Faults } from './control/faults';
@@ -25,12 +25,16 @@ export interface CloudOptions {
   identityPort?: number;
   servicesPort?: number;
   clientId?: string;
+  /** Where a sign-in may lead back to, when it isn't the services' own page. */
+  redirectPage?: string;
   /** Private URL scheme that the redirect page opens. */
   linkScheme?: string;
   /** Lifetime of an access token; an hour when left out. */
   accessTokenSeconds?: number;
   /** Opens `CloudControl` to other processes, see `connectControl`; for tests only. */
   controlRoute?: boolean;
+  /** The built process of a document method, when it doesn't stand beside the built services. */
+  methodProcess?: string;
 }
 
 /** The running services, with the values that a deployment names. */
@@ -46,7 +50,7 @@ export interface Cloud {
   readonly usageEventsUrl: string;
   /** PEM certificate of the authority that signed the services' certificate. */
   readonly certificateAuthority: string;
-  readonly control: CloudControl;
+  readonly control: InProcessControl;
   close(): Promise<void>;
 }
 
@@ -107,7 +111,7 @@ async function openServices(options: CloudOptions, identityPort: number, service
   const addresses = {
     issuer,
     clientId: options.clientId ?? 'orvendLocalDesktopClient00000001',
-    redirectPage: issuer + REDIRECT_PAGE_PATH,
+    redirectPage: options.redirectPage ?? issuer + REDIRECT_PAGE_PATH,
     linkScheme: options.linkScheme ?? 'com.ostrel.orvend.local',
     servicesHost,
     apiBaseUrl: `https://${servicesHost}${API_BASE_PATH}`,
@@ -126,6 +130,7 @@ async function openServices(options: CloudOptions, identityPort: number, service
       people: identity,
       baseUrl: addresses.apiBaseUrl,
       folder: join(dataFolder, 'documents'),
+      methodProcess: options.methodProcess,
     }),
     assistant: new AssistantService(identity),
     usageEvents: new UsageEvents(join(dataFolder, 'usage-events')),

@@ -31,8 +31,8 @@ export class FrontDoor {
     const exchange = exchangeOf(url.pathname);
     const log = this.log.add(exchange, request, response);
     const fault = this.faults.next(exchange);
-    if (fault && (await misbehave(fault, request, response)) === 'answered') return;
-    const job = fault?.kind === 'job' ? fault : {};
+    if (fault && (await misbehave(fault, request, response, log)) === 'answered') return;
+    const job = typeof fault === 'object' && fault.kind === 'job' ? fault : {};
     await handler({ request, response, url, log, job });
   }
 }

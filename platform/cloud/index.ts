@@ -5,9 +5,11 @@ export type { Cloud, CloudOptions } from './cloud';
 export type {
   CloudControl,
   Exchange,
+  InProcessControl,
   JobBehaviour,
   LoggedRequest,
   Misbehaviour,
+  OwnAnswer,
   Person,
   ScriptedAnswer,
   Strikes,

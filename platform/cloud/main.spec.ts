@@ -1,34 +1,24 @@
 import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { bundleForTest } from '../../scripts/bundle.mjs';
 
 // Every start loads all services, which takes a busy machine its time.
 describe('the services as a process', { timeout: 60_000 }, () => {
-  let folder: string;
+  let program: Awaited<ReturnType<typeof bundleForTest>>;
   let arguments_: string[];
   let issuer: string;
   /** None may outlive its test, however that ends: the next one uses the same ports. */
   const started: ChildProcess[] = [];
 
   beforeAll(async () => {
-    // The bundle finds the packages from here.
-    await mkdir('node_modules/.cache', { recursive: true });
-    folder = await mkdtemp(resolve('node_modules/.cache/cloud-main-'));
-    await build({
-      entryPoints: ['platform/cloud/main.ts'],
-      outdir: folder,
-      bundle: true,
-      platform: 'node',
-      format: 'esm',
-      packages: 'external',
-    });
+    program = await bundleForTest(['platform/cloud/main.ts']);
+    const { folder } = program;
     const [identity, services] = [await freePort(), await freePort()];
     issuer = `http://127.0.0.1:${identity}`;
     arguments_ = [
@@ -40,7 +30,7 @@ describe('the services as a process', { timeout: 60_000 }, () => {
   }, 60_000);
 
   afterEach(() => started.splice(0).forEach((child) => child.kill('SIGKILL')));
-  afterAll(() => rm(folder, { recursive: true }));
+  afterAll(() => program.remove());
 
   function start(args = arguments_): ChildProcess {
     const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });

@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { parseArgs } from 'node:util';
 import { startCloud } from './cloud';
 import type { Cloud, CloudOptions } from './cloud';
+import { keepToHalfTheCores } from './documents/processes/half-the-cores';
 import { hasCode } from './system-error';
 
 const USAGE = `The maker's services for this machine, as a process of its own.
@@ -18,6 +19,7 @@ const USAGE = `The maker's services for this machine, as a process of its own.
 `;
 
 const { issuer, options } = readArguments();
+keepToHalfTheCores();
 try {
   const cloud = await startCloud(options);
   process.send?.({ ready: true });

@@ -1,10 +1,13 @@
+import { execFileSync } from 'node:child_process';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { FormData } from 'undici';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { buildMethodProcess } from '../testing/build-method-process';
 import { useCloud } from '../testing/use-cloud';
+import { scannedDocument } from './testing/samples';
 
 interface ResultDocument {
   result: { file: { URL: string }; files: { URL: string }[] };
@@ -20,8 +23,11 @@ async function pdf(pages: number): Promise<Uint8Array> {
 
 const widths = (document: PDFDocument): number[] => document.getPages().map((page) => page.getWidth());
 
+const methods = await buildMethodProcess();
+
 describe('documents service', () => {
-  const services = useCloud();
+  const services = useCloud({ methodProcess: methods.entry });
+  afterAll(() => methods.remove());
   let session: { authorization: string };
   beforeAll(async () => {
     session = await services.signIn();
@@ -111,7 +117,8 @@ describe('documents service', () => {
   });
 
   it.each([
-    ['transformations', 'ocr', { language: 'english' }, 501, 'MethodNotAvailable', /“ocr” is not available/],
+    ['conversions', 'to-png', { dpi: 300 }, 400, 'InvalidRequest', /dpi/],
+    ['conversions', 'to-png', { pageRange: 7 }, 422, 'InvalidPages', /no page 7/],
     ['extractions', 'rotate', null, 400, 'InvalidRequest', /no method “rotate”/],
     ['transformations', 'rotate', { rotations: [{ page_index: 0, amount: 45 }] }, 400, 'InvalidRequest', /amount/],
     ['transformations', 'flatten', { dpi: 300 }, 400, 'InvalidRequest', /dpi/],
@@ -135,6 +142,35 @@ describe('documents service', () => {
     const before = (await readdir(join(services.dataFolder, 'documents'))).length;
     expect(await submit('transformations', 'flatten', null, [small])).toMatchObject({ status: 422 });
     expect(await readdir(join(services.dataFolder, 'documents'))).toHaveLength(before);
+  });
+
+  it('gives the pages of a document as pictures, each with its own name and type', async () => {
+    const { body } = await submit('conversions', 'to-png', null, [await pdf(2)]);
+    const pictures = await Promise.all(
+      body.result.files.map(async ({ URL }) => {
+        const answer = await services.send(URL);
+        const start = Buffer.from(await answer.body.arrayBuffer()).toString('latin1', 1, 4);
+        return [decodeURIComponent(URL.split('/').at(-1) ?? ''), answer.headers['content-type'], start];
+      }),
+    );
+    expect(pictures).toEqual([
+      ['Übung “1”_page1.png', 'image/png', 'PNG'],
+      ['Übung “1”_page2.png', 'image/png', 'PNG'],
+    ]);
+  });
+
+  it('stops working on a call whose caller has gone away', async () => {
+    const isWorking = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(methods.entry);
+    const form = new FormData();
+    form.append('method', 'ocr');
+    form.append('file', new Blob([new Uint8Array(await scannedDocument([{}, {}, {}]))]), 'scans.pdf');
+    const caller = new AbortController();
+    const url = `${services.cloud.apiBaseUrl}/transformations`;
+    const answer = services.send(url, { method: 'POST', headers: session, body: form, signal: caller.signal });
+    while (!isWorking()) await wait(20);
+    caller.abort();
+    await expect(answer).rejects.toThrow();
+    while (isWorking()) await wait(20);
   });
 
   it('breaks a download off when told to', async () => {

@@ -2,27 +2,45 @@ import type { Account } from '../identity/accounts';
 import { bearerToken, sendJson } from '../http';
 import type { Visit } from '../http';
 import { Engine } from './engine';
-import type { EngineTask, OutputFile } from './engine';
-import { notFound, refusal } from './errors';
+import type { OutputFile } from './engine';
+import { canceled, notFound, refusal } from './errors';
 import { Jobs, snapshotOf } from './jobs';
-import type { Job } from './jobs';
-import { OPERATION_PATHS, readOperation } from './operations';
+import type { Job, WorkControl } from './jobs';
+import { MethodRunner } from './processes/method-runner';
+import { OPERATION_PATHS, readWork } from './operations';
+import type { Work } from './operations';
 import { receiveUpload } from './upload';
+import type { UploadedFile } from './upload';
 import { WorkFolders } from './work-folders';
+
+/** As long as the application waits. */
+const CALL_LIMIT_MS = 120_000;
+const JOB_LIMIT_MS = 600_000;
 
 export interface DocumentsOptions {
   people: { personOf(accessToken: string): Promise<Account | undefined> };
   /** Address that the operations stand under. */
   baseUrl: string;
   folder: string;
+  /** The built process of a document method, when it doesn't stand beside the built services. */
+  methodProcess?: string | undefined;
+}
+
+interface Task {
+  work: Work;
+  files: UploadedFile[];
+  folder: string;
+  limitMs: number;
 }
 
 export class DocumentsService {
   readonly #engine = new Engine();
+  readonly #methods: MethodRunner;
   readonly #jobs = new Jobs();
   readonly #folders: WorkFolders;
 
   constructor(private readonly options: DocumentsOptions) {
+    this.#methods = new MethodRunner(options.methodProcess);
     this.#folders = new WorkFolders(options.folder, `${options.baseUrl}/downloads`);
   }
 
@@ -48,7 +66,7 @@ export class DocumentsService {
   }
 
   async close(): Promise<void> {
-    await this.#engine.close();
+    await Promise.all([this.#engine.close(), this.#methods.close()]);
     await this.#folders.close();
   }
 
@@ -61,33 +79,38 @@ export class DocumentsService {
 
   async #submit({ request, response, log, job: behaviour }: Visit, path: string, person: Account): Promise<void> {
     const folder = await this.#folders.create();
-    let work: () => Promise<object>;
+    const wantsJob = String(request.headers.prefer).includes('respond-async') && !behaviour.answersAtOnce;
+    const limitMs = wantsJob ? JOB_LIMIT_MS : CALL_LIMIT_MS;
+    let perform: (control: WorkControl) => Promise<object>;
     try {
       const upload = await receiveUpload(request, folder);
       const files = upload.files.map(({ name, size }) => ({ name, size }));
       log.body = { method: upload.method, params: upload.params, files };
-      const operation = readOperation(path, upload);
-      work = () => this.#perform({ operation, files: upload.files, folder });
+      const task = { work: readWork(path, upload), files: upload.files, folder, limitMs };
+      perform = (control) => this.#perform(task, control);
     } catch (error) {
       await this.#folders.remove(folder);
       throw error;
     }
 
-    const wantsJob = String(request.headers.prefer).includes('respond-async') && !behaviour.answersAtOnce;
     if (!wantsJob) {
-      sendJson(response, 200, await work());
+      const stop = new AbortController();
+      const leave = (): void => stop.abort(canceled('The caller has gone away.'));
+      if (response.destroyed) leave();
+      else response.once('close', leave);
+      sendJson(response, 200, await perform({ signal: stop.signal, onProgress: () => undefined }));
       return;
     }
-    const job = this.#jobs.start(person.id, behaviour, work);
+    const job = this.#jobs.start(person.id, behaviour, perform);
     const location = behaviour.statusLocation === undefined ? this.#jobAddress(job) : behaviour.statusLocation;
     sendJson(response, 202, snapshotOf(job, null), location === null ? {} : { location });
   }
 
   /** The result document; of the folder only the results stay. */
-  async #perform(task: EngineTask): Promise<object> {
+  async #perform(task: Task, control: WorkControl): Promise<object> {
     let files: OutputFile[] = [];
     try {
-      const outcome = await this.#engine.run(task);
+      const outcome = await this.#run(task, control);
       if ('data' in outcome) return { result: outcome.data };
       files = outcome.files;
       const links = this.#folders.publish(task.folder, files).map((URL) => ({ URL }));
@@ -96,6 +119,12 @@ export class DocumentsService {
       const rest = files.length > 0 ? task.files.map((file) => file.path) : [task.folder];
       await Promise.all(rest.map((path) => this.#folders.remove(path)));
     }
+  }
+
+  #run({ work, files, folder, limitMs }: Task, control: WorkControl) {
+    return 'call' in work
+      ? this.#methods.run({ ...work.call, files, folder, limitMs }, control)
+      : this.#engine.run({ ...work, files, folder }, control.signal);
   }
 
   #status({ response }: Visit, job: Job): void {

@@ -39,8 +39,9 @@ export class Engine {
 
   #closing = false;
 
-  async run(task: EngineTask): Promise<EngineOutcome> {
-    const result = await this.#threads.run(task).catch((error: unknown): EngineResult => {
+  async run(task: EngineTask, signal: AbortSignal): Promise<EngineOutcome> {
+    const result = await this.#threads.run(task, { signal }).catch((error: unknown): EngineResult => {
+      signal.throwIfAborted();
       if (!this.#closing) console.error('cloud: the PDF library stopped:', error);
       return { problem: { type: 'EngineStopped', detail: 'The PDF library stopped during the work.' } };
     });

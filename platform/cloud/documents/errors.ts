@@ -9,3 +9,6 @@ export const invalidRequest = (detail: string): Problem => refusal(400, 'Invalid
 
 export const notFound = (): Problem =>
   refusal(404, 'NotFound', 'Not found', 'There is nothing at this address, or no longer.');
+
+/** Why work was stopped before its end. */
+export const canceled = (detail: string): Problem => refusal(409, 'Canceled', 'The work was stopped', detail);

@@ -2,15 +2,27 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { JobBehaviour } from '../control/cloud-control';
 import { Problem } from '../http';
-import { notFound } from './errors';
+import { canceled, notFound } from './errors';
 
 const LIFETIME_MS = 30 * 60 * 1000;
+/** The application asks at least every three seconds; when it has stopped a job, it just asks no more. */
+const UNWATCHED_MS = 20_000;
+
+/** What the work of a request is told, and tells. */
+export interface WorkControl {
+  signal: AbortSignal;
+  onProgress(fraction: number): void;
+}
 
 export interface Job {
   id: string;
   owner: string;
   startedAt: number;
   behaviour: JobBehaviour;
+  /** From 0 to 1, where the work tells it. */
+  progress?: number;
+  /** Runs out when nobody asks for the job. */
+  watch: NodeJS.Timeout;
   /** Set when the job has ended: the document behind its result address. */
   ended?: { status: 'completed' | 'failed' | 'canceled'; document: object };
 }
@@ -19,10 +31,15 @@ export interface Job {
 export class Jobs {
   readonly #jobs = new Map<string, Job>();
 
-  start(owner: string, behaviour: JobBehaviour, work: () => Promise<object>): Job {
-    const job: Job = { id: randomUUID(), owner, startedAt: Date.now(), behaviour };
+  start(owner: string, behaviour: JobBehaviour, work: (control: WorkControl) => Promise<object>): Job {
+    const stop = new AbortController();
+    const watch = setTimeout(
+      () => stop.abort(canceled('Nobody has asked for the job any more.')),
+      UNWATCHED_MS,
+    ).unref();
+    const job: Job = { id: randomUUID(), owner, startedAt: Date.now(), behaviour, watch };
     this.#jobs.set(job.id, job);
-    void this.#run(job, work);
+    void this.#run(job, work, stop.signal);
     return job;
   }
 
@@ -30,10 +47,11 @@ export class Jobs {
   find(id: string, owner: string): Job {
     const job = this.#jobs.get(id);
     if (job?.owner !== owner) throw notFound();
+    if (!job.ended) job.watch.refresh();
     return job;
   }
 
-  async #run(job: Job, work: () => Promise<object>): Promise<void> {
+  async #run(job: Job, work: (control: WorkControl) => Promise<object>, signal: AbortSignal): Promise<void> {
     const { takesMs = 0, outcome } = job.behaviour;
     const pause = wait(takesMs, undefined, { ref: false });
     if (outcome) {
@@ -42,13 +60,17 @@ export class Jobs {
       job.ended = { status: outcome, document: { error: { type: 'JobFailed', title, detail: `${title}.` } } };
     } else {
       // Never rejects: a failure is this job's result.
-      const ended = await work().then(
+      const ended = await work({ signal, onProgress: (fraction) => (job.progress = fraction) }).then(
         (result) => ({ status: 'completed' as const, document: result }),
-        (error: unknown) => ({ status: 'failed' as const, document: { error: errorDocument(error) } }),
+        (error: unknown) => ({
+          status: signal.aborted ? ('canceled' as const) : ('failed' as const),
+          document: { error: errorDocument(error) },
+        }),
       );
       await pause;
       job.ended = ended;
     }
+    clearTimeout(job.watch);
     setTimeout(() => this.#jobs.delete(job.id), LIFETIME_MS).unref();
   }
 }
@@ -56,8 +78,8 @@ export class Jobs {
 export function snapshotOf(job: Job, resultLocation: string | null): object {
   if (job.ended) return { status: job.ended.status, progress: 1, ...(resultLocation && { location: resultLocation }) };
   const { takesMs } = job.behaviour;
-  // How far the library is with a document it doesn't tell.
-  return { status: 'running', ...(takesMs && { progress: Math.min(0.99, (Date.now() - job.startedAt) / takesMs) }) };
+  const progress = takesMs ? Math.min(0.99, (Date.now() - job.startedAt) / takesMs) : job.progress;
+  return { status: 'running', ...(progress !== undefined && { progress }) };
 }
 
 function errorDocument(error: unknown): object {

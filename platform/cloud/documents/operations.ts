@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { invalidRequest, refusal } from './errors';
+import { invalidRequest } from './errors';
 import type { Upload } from './upload';
 
 const page = z.int().min(0);
@@ -9,7 +9,7 @@ const none = z.strictObject({});
 
 const PERMISSIONS = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'] as const;
 
-/** The parameters of each method that works, as they come over the wire. */
+/** The parameters of each method that the PDF library does, as they come over the wire. */
 export const PARAMETERS = {
   flatten: none,
   rotate: z.strictObject({
@@ -52,10 +52,19 @@ export const PARAMETERS = {
 
 type Parameters = typeof PARAMETERS;
 
-/** One operation for the worker: the method with its own parameters. */
+/** One operation for the library's threads: the method with its own parameters. */
 export type Operation = { [M in keyof Parameters]: { method: M; params: z.output<Parameters[M]> } }[keyof Parameters];
 
-/** Every method of each address; those without parameters above don't work yet. */
+/** For a process of its own, which knows what parameters the method takes. */
+export interface MethodCall {
+  method: string;
+  params: unknown;
+}
+
+/** What a request asks for, by who does it. */
+export type Work = { operation: Operation } | { call: MethodCall };
+
+/** Every method of each address. */
 const METHODS: Record<string, readonly string[]> = {
   transformations: [
     'flatten',
@@ -80,28 +89,25 @@ export const OPERATION_PATHS = Object.keys(METHODS);
 const SEVERAL_FILES = ['merge', 'watermark'];
 
 /** What the request asks for, checked; raises the answer that says what is wrong with it. */
-export function readOperation(path: string, upload: Upload): Operation {
+export function readWork(path: string, upload: Upload): Work {
   const { method } = upload;
   if (!METHODS[path]?.includes(method)) {
     throw invalidRequest(`There is no method “${method}” among the ${path}.`);
   }
-  if (!isAvailable(method)) {
-    const detail = `The method “${method}” is not available on this service yet.`;
-    throw refusal(501, 'MethodNotAvailable', 'Method not available', detail);
-  }
-  if (upload.several !== SEVERAL_FILES.includes(method)) {
-    throw invalidRequest(
-      `The method “${method}” takes ${upload.several ? 'one file, “file”' : 'files[0], files[1] …'}.`,
-    );
-  }
-  if (method === 'watermark' && upload.files.length !== 2) {
-    throw invalidRequest('The method “watermark” takes the document and the image.');
-  }
+  checkFiles(upload);
+  if (!isOperation(method)) return { call: { method, params: upload.params } };
   const params = PARAMETERS[method].safeParse(upload.params);
   if (!params.success) throw invalidRequest(`Parameters of “${method}”: ${z.prettifyError(params.error)}`);
-  return { method, params: params.data } as Operation;
+  return { operation: { method, params: params.data } as Operation };
 }
 
-function isAvailable(method: string): method is keyof Parameters {
-  return Object.hasOwn(PARAMETERS, method);
+function checkFiles({ method, several, files }: Upload): void {
+  if (several !== SEVERAL_FILES.includes(method)) {
+    throw invalidRequest(`The method “${method}” takes ${several ? 'one file, “file”' : 'files[0], files[1] …'}.`);
+  }
+  if (method === 'watermark' && files.length !== 2) {
+    throw invalidRequest('The method “watermark” takes the document and the image.');
+  }
 }
+
+const isOperation = (method: string): method is keyof Parameters => Object.hasOwn(PARAMETERS, method);

@@ -1,13 +1,23 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { mkdir, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Visit } from '../http';
 import type { OutputFile } from './engine';
 import { notFound } from './errors';
 
 const LIFETIME_MS = 30 * 60 * 1000;
+
+const OFFICE = 'application/vnd.openxmlformats-officedocument';
+const TYPES: Record<string, string> = {
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.jpeg': 'image/jpeg',
+  '.docx': `${OFFICE}.wordprocessingml.document`,
+  '.xlsx': `${OFFICE}.spreadsheetml.sheet`,
+  '.pptx': `${OFFICE}.presentationml.presentation`,
+};
 
 /** A folder for each request; results are fetched from it by an address that nobody can guess. */
 export class WorkFolders {
@@ -57,7 +67,8 @@ export class WorkFolders {
     const file = this.#published.get(id);
     if (!file) throw notFound();
     const { size } = await stat(file.path);
-    response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': size, 'cache-control': 'no-store' });
+    const type = TYPES[extname(file.name).toLowerCase()] ?? 'application/octet-stream';
+    response.writeHead(200, { 'content-type': type, 'content-length': size, 'cache-control': 'no-store' });
     await pipeline(createReadStream(file.path), response);
   }
 

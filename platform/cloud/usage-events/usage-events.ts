@@ -1,5 +1,6 @@
 import { appendFile, mkdir, readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { z } from 'zod';
 import type { Visit } from '../http';
 import { Problem, readJson } from '../http';
@@ -43,7 +44,7 @@ const MAX_FILE_BYTES = 8 * 1024 * 1024;
 export class UsageEvents {
   readonly #current: string;
   readonly #previous: string;
-  #writing: Promise<void> = Promise.resolve();
+  readonly #inTurn = oneAfterAnother();
 
   constructor(private readonly folder: string) {
     this.#current = join(folder, 'batches.jsonl');
@@ -62,14 +63,13 @@ export class UsageEvents {
   }
 
   async batches(): Promise<unknown[]> {
-    await this.#writing;
-    const texts = await Promise.all([this.#previous, this.#current].map(readIfThere));
+    const texts = await this.#inTurn(() => Promise.all([this.#previous, this.#current].map(readIfThere)));
     const lines = texts.join('').split('\n').filter(Boolean);
     return lines.map((line) => JSON.parse(line) as unknown);
   }
 
   #keep(line: string): Promise<void> {
-    const kept = this.#writing.then(async () => {
+    return this.#inTurn(async () => {
       await mkdir(this.folder, { recursive: true });
       const size = await stat(this.#current).then(
         (file) => file.size,
@@ -78,9 +78,6 @@ export class UsageEvents {
       if (size > MAX_FILE_BYTES) await rename(this.#current, this.#previous);
       await appendFile(this.#current, line);
     });
-    // One failed write fails its own request only.
-    this.#writing = kept.catch(() => undefined);
-    return kept;
   }
 }
 

@@ -1,0 +1,43 @@
+import { extname } from 'node:path';
+import { DocumentError } from '../methods/method';
+
+export type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';
+
+/** Files that begin with these bytes are of this kind, whatever they are called. */
+const SIGNATURES: readonly (readonly [FileKind, string])[] = [
+  ['office', 'PK\x03\x04'],
+  ['office', '\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1'],
+  ['office', '{\\rtf'],
+  ['picture', '\x89PNG\r\n'],
+  ['picture', '\xFF\xD8\xFF'],
+  ['picture', 'GIF8'],
+  ['picture', 'II*\0'],
+  ['picture', 'MM\0*'],
+  ['eps', '%!PS'],
+  ['eps', '\xC5\xD0\xD3\xC6'],
+];
+/** Text shows by nothing but its name what it is. */
+const TEXTS: Readonly<Record<string, FileKind>> = {
+  '.svg': 'svg',
+  '.html': 'html',
+  '.htm': 'html',
+  '.xml': 'xml',
+  '.csv': 'csv',
+  '.txt': 'text',
+};
+
+export function kindOf(name: string, bytes: Uint8Array): FileKind {
+  const start = Buffer.from(bytes.subarray(0, 16)).toString('latin1');
+  const bySignature = SIGNATURES.find(([, signature]) => start.startsWith(signature))?.[0];
+  if (bySignature) return bySignature;
+  const byName = TEXTS[extname(name).toLowerCase()];
+  if (byName && isText(bytes)) return byName;
+  if (start.startsWith('%PDF')) throw new DocumentError('UnsupportedFile', `“${name}” is a PDF already.`);
+  throw new DocumentError('UnsupportedFile', `“${name}” is damaged, or not of the kind that its name says.`);
+}
+
+/** Other files have zeros early on; so has text of two bytes for each letter, but only after its mark. */
+const isText = (bytes: Uint8Array): boolean =>
+  (bytes[0] === 0xff && bytes[1] === 0xfe) ||
+  (bytes[0] === 0xfe && bytes[1] === 0xff) ||
+  !bytes.subarray(0, 4096).includes(0);

@@ -1,0 +1,85 @@
+import { unzipSync } from 'fflate';
+import { DocumentError } from '../methods/method';
+
+/** What Office writes: other packages that LibreOffice could read aren't offered. */
+const PARTS = /^(?:word|xl|ppt)\//;
+const OLD_STREAMS = ['WordDocument', 'Workbook', 'Book', 'PowerPoint Document'].map(streamName);
+/** A large table of figures packs to a twentieth; what unfolds further would never be done. */
+const MAX_UNPACKED = 1024 ** 3;
+
+/** Raises what is wrong with the file before LibreOffice gets it, which would only say that it can't. */
+export function checkOfficeFile(name: string, bytes: Uint8Array): void {
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  if (file.subarray(0, 5).toString('latin1') === '{\\rtf') return;
+  if (file.subarray(0, 2).toString('latin1') === 'PK') checkPackage(name, file);
+  else if (isProtected(file)) throw protectedFile(name);
+  else if (!OLD_STREAMS.some((stream) => file.includes(stream))) throw unsupported(name);
+}
+
+function checkPackage(name: string, file: Buffer): void {
+  const contents = { unpacked: 0, isOffice: false };
+  try {
+    // Nothing is unpacked: this only goes through the list of contents.
+    unzipSync(file, {
+      filter: (part) => {
+        contents.unpacked += part.originalSize;
+        contents.isOffice ||= PARTS.test(part.name);
+        return false;
+      },
+    });
+  } catch {
+    throw new DocumentError('DocumentFailed', `“${name}” is damaged.`);
+  }
+  if (!contents.isOffice) throw unsupported(name);
+  if (contents.unpacked <= MAX_UNPACKED) return;
+  const size = Math.round(contents.unpacked / 1024 ** 2);
+  throw new DocumentError('DocumentTooLarge', `“${name}” unpacks to ${size} MB, which is too large to be converted.`);
+}
+
+function isProtected(file: Buffer): boolean {
+  // New documents lie whole in an old container, once they are encrypted.
+  if (file.includes(streamName('EncryptedPackage'))) return true;
+  return isProtectedWord(file) || isProtectedExcel(file) || file.includes(PROTECTED_SLIDES);
+}
+
+/** The beginning of a text, of all versions since 97; their numbers follow. */
+const TEXT = Buffer.from([0xec, 0xa5]);
+const TEXT_FLAGS = 10;
+const IS_ENCRYPTED = 0x0100;
+/** Streams begin at multiples of it. */
+const BLOCK = 64;
+
+function isProtectedWord(file: Buffer): boolean {
+  let at = file.indexOf(TEXT);
+  while (at >= 0 && at % BLOCK !== 0) at = file.indexOf(TEXT, at + 1);
+  return at >= 0 && at + BLOCK < file.length && (file.readUInt16LE(at + TEXT_FLAGS) & IS_ENCRYPTED) !== 0;
+}
+
+/** The beginning of a workbook: a record of 16 bytes for version 6. */
+const WORKBOOK = Buffer.from([0x09, 0x08, 0x10, 0x00, 0x00, 0x06, 0x05, 0x00]);
+const SHEET_RECORD = 0x85;
+const PASSWORD_RECORD = 0x2f;
+
+function isProtectedExcel(file: Buffer): boolean {
+  let at = file.indexOf(WORKBOOK);
+  while (at >= 0 && at + 4 < file.length) {
+    const record = file.readUInt16LE(at);
+    if (record === PASSWORD_RECORD) return true;
+    if (record === SHEET_RECORD || record === 0) return false;
+    at += 4 + file.readUInt16LE(at + 2);
+  }
+  return false;
+}
+
+/** Says in the stream “Current User” that the slides are encrypted. */
+const PROTECTED_SLIDES = Buffer.from([0x14, 0, 0, 0, 0xdf, 0xc4, 0xd1, 0xf3]);
+
+function streamName(name: string): Buffer {
+  return Buffer.from(name, 'utf16le');
+}
+
+const protectedFile = (name: string): DocumentError =>
+  new DocumentError('PasswordRequired', `“${name}” is protected with a password. Save it without one first.`);
+
+const unsupported = (name: string): DocumentError =>
+  new DocumentError('UnsupportedFile', `“${name}” is no Word, Excel or PowerPoint document.`);

@@ -1,0 +1,17 @@
+/** What an HTML or XML file says about its letters, near its beginning. */
+const DECLARED = /<meta[^>]+charset\s*=\s*["']?([\w-]+)|<\?xml[^>]+encoding\s*=\s*["']([\w-]+)/i;
+
+/** By its mark, by what it says, as UTF-8 if it is valid, else as Windows wrote it in Western Europe. */
+export function decodeText(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  const [, html, xml] = DECLARED.exec(Buffer.from(bytes.subarray(0, 2048)).toString('latin1')) ?? [];
+  for (const encoding of ['utf-8', html ?? xml ?? '']) {
+    try {
+      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+    } catch {
+      // Another encoding, or none that is known.
+    }
+  }
+  return new TextDecoder('windows-1252').decode(bytes);
+}

@@ -1,0 +1,24 @@
+import { PDFArray, concatTransformationMatrix, drawObject, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFEmbeddedPage } from '@cantoo/pdf-lib';
+
+/** `a b c d e f` as in PDF: x' = a·x + c·y + e, y' = b·x + d·y + f. */
+export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+/**
+ * Draws another page beneath all that this one shows; the last matrix is applied first. At the bottom nothing has moved
+ * the page's coordinates yet, whatever its content does with them.
+ */
+export function layBeneath(document: PDFDocument, index: number, layer: PDFEmbeddedPage, matrices: Matrix[]): void {
+  const { node } = document.getPage(index);
+  node.normalize();
+  const operators = [
+    pushGraphicsState(),
+    ...matrices.map((matrix) => concatTransformationMatrix(...matrix)),
+    drawObject(node.newXObject('Layer', layer.ref)),
+    popGraphicsState(),
+  ];
+  const content = document.context.register(document.context.contentStream(operators));
+  const contents = node.Contents();
+  if (contents instanceof PDFArray) contents.insert(0, content);
+  else node.addContentStream(content);
+}

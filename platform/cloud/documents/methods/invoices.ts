@@ -1,0 +1,16 @@
+import { z } from 'zod';
+import { readInvoice } from '../invoices/read-invoice';
+import { readPage } from '../reading/page-content';
+import { readDocument } from '../reading/read-document';
+import { DocumentError, defineMethod } from './method';
+
+export const method = defineMethod({
+  params: z.strictObject({}),
+  async run(task) {
+    const pages = await readDocument(task, readPage);
+    if (pages.every((page) => page.words.length === 0)) {
+      throw new DocumentError('NoText', 'The document holds no text that could be read.');
+    }
+    return { data: { ...readInvoice(pages) } };
+  },
+});

@@ -1,0 +1,21 @@
+import { afterAll, beforeAll, describe, it } from 'vitest';
+import { CONVERSION_CASES } from '../testing/conversion-cases';
+import { METHOD_CASES } from '../testing/method-cases';
+import { READING_CASES } from '../testing/reading-cases';
+import { startCases } from '../testing/run-cases';
+import type { CaseRunner } from '../testing/run-cases';
+
+/** `e2e/steps/methods` tries them all and measures each, which takes some minutes. */
+const all = process.env['ORVEND_ALL_CASES'] !== undefined;
+
+describe('document methods', () => {
+  let cases: CaseRunner;
+  beforeAll(async () => {
+    cases = await startCases();
+  });
+  afterAll(() => cases.close());
+
+  const test = all ? it : it.concurrent;
+  const wanted = [...METHOD_CASES, ...CONVERSION_CASES, ...READING_CASES];
+  test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
+});

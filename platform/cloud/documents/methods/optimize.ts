@@ -1,0 +1,59 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { z } from 'zod';
+import { openForEditing, saveEdited } from '../editing';
+import { PdfDocument } from '../pdfium';
+import { joinDuplicates } from '../pictures/duplicates';
+import { shownPictures } from '../pictures/shown-pictures';
+import { shrinkPictures } from '../pictures/shrink-pictures';
+import type { PictureQuality } from '../pictures/shrink-pictures';
+import { defineMethod } from './method';
+import { runProgram } from './programs';
+
+const PROFILES = ['web', 'print', 'archive', 'minimal-file-size', 'mixed-raster-content'] as const;
+type Profile = (typeof PROFILES)[number];
+
+/** What becomes of pictures; an archive loses nothing. */
+const QUALITIES: Record<Profile, PictureQuality | undefined> = {
+  web: { dpi: 150, jpeg: 75 },
+  print: { dpi: 300, jpeg: 90 },
+  archive: undefined,
+  'minimal-file-size': { dpi: 96, jpeg: 50 },
+  'mixed-raster-content': { dpi: 150, jpeg: 60, layers: true },
+};
+
+export const method = defineMethod({
+  params: z.strictObject({ profile: z.enum(PROFILES).default('web') }),
+  async run({ files: [file], params: { profile }, folder, progress }) {
+    if (!file) throw new Error('There is no document.');
+    const bytes = await readFile(file.path);
+    const document = await openForEditing(bytes);
+    await shrinkPictures(document, placesIn(bytes), QUALITIES[profile], (part) => progress(part * 0.9));
+    joinDuplicates(document);
+
+    const [rewritten, path] = [join(tmpdir(), 'rewritten.pdf'), join(folder, 'optimized')];
+    await writeFile(rewritten, await saveEdited(document));
+    await pack(rewritten, path, profile === 'web');
+    // Some documents can't be packed any better.
+    if ((await stat(path)).size >= bytes.length) await writeFile(path, bytes);
+    return { files: [{ path, name: file.name }], several: false };
+  },
+});
+
+function placesIn(bytes: Uint8Array) {
+  const document = PdfDocument.open(bytes);
+  try {
+    return shownPictures(document);
+  } finally {
+    document.close();
+  }
+}
+
+/** `forWeb` orders the file so that its first page shows before the rest has arrived. */
+async function pack(input: string, output: string, forWeb: boolean): Promise<void> {
+  const packing = ['--object-streams=generate', '--recompress-flate', '--compression-level=9'];
+  const order = forWeb ? ['--linearize'] : [];
+  // 3: it has repaired something.
+  await runProgram('qpdf', [...packing, ...order, input, output], { successCodes: [0, 3] });
+}

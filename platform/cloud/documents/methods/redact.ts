@@ -1,0 +1,113 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { PDFDict, PDFName } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { z } from 'zod';
+import { openForEditing, saveEdited } from '../editing';
+import { PdfDocument } from '../pdfium';
+import { shownPictures } from '../pictures/shown-pictures';
+import type { ShownPicture } from '../pictures/shown-pictures';
+import { shrinkPictures } from '../pictures/shrink-pictures';
+import { drawAnnotations, markAnnotations, removeMarked } from '../redaction/annotations';
+import { ownContent } from '../redaction/own-content';
+import { replaceByPicture } from '../redaction/page-as-picture';
+import { CHECK_DPI, holdsLetters, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
+import { REDACTIONS, planRedactions } from '../redaction/regions';
+import type { Regions } from '../redaction/regions';
+import { removeRepeats, removeSpoken } from '../redaction/repeats';
+import { defineMethod, needsPassword } from './method';
+
+/** For photographs that were packed before and had to be written anew. */
+const JPEG_QUALITY = 90;
+
+export const method = defineMethod({
+  params: z.strictObject({ redactions: REDACTIONS }),
+  async run({ files: [file], params, folder, progress }) {
+    if (!file) throw new Error('There is no document.');
+    const source = PdfDocument.open(await readFile(file.path));
+    try {
+      if (source.isProtected) throw needsPassword();
+      const { regions, phrases } = planRedactions(source, params.redactions);
+      const marks = new Map(
+        [...regions].map(([index, boxes]) => [index, source.page(index, (page) => marksIn(page, boxes))]),
+      );
+      const pictures = shownPictures(source);
+
+      const { redacted, spoilt } = redactPages(source, await prepare(source, regions), regions, (part) =>
+        progress(part * 0.8),
+      );
+      const document = await openForEditing(redacted);
+      for (const index of spoilt) await replaceByPicture(document, index, source, regions.get(index) ?? []);
+      removeMarked(document);
+      removeSpoken(document, marks);
+      removeRepeats(document, phrases);
+      await packNewPictures(document, redacted, pictures);
+
+      const path = join(folder, 'redacted');
+      await writeFile(path, withoutRemains(await saveEdited(document)));
+      return { files: [{ path, name: file.name }], several: false };
+    } finally {
+      source.close();
+    }
+  },
+});
+
+async function prepare(source: PdfDocument, regions: Regions): Promise<Buffer> {
+  const document = await openForEditing(source.save());
+  const { catalog } = document;
+  catalog.delete(PDFName.of('PieceInfo'));
+  // It holds the values of all fields once more.
+  const form = catalog.lookup(PDFName.of('AcroForm'));
+  if (form instanceof PDFDict) form.delete(PDFName.of('XFA'));
+  for (const [index, boxes] of regions) {
+    const page = document.getPage(index);
+    markAnnotations(page, boxes);
+    ownContent(document, page);
+  }
+  return saveEdited(document);
+}
+
+/** Answers as well the pages that lost more than their boxes, or less. */
+function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, progress: (part: number) => void) {
+  const document = PdfDocument.open(prepared);
+  try {
+    const spoilt: number[] = [];
+    let done = 0;
+    for (const [index, boxes] of regions) {
+      const before = source.page(index, (page) => page.render(CHECK_DPI));
+      drawAnnotations(document, index, boxes);
+      const isWritten = document.page(index, (page) => redactPage(page, boxes));
+      // A fresh look at the page, as the next reader gets it.
+      const isSpoilt = document.page(
+        index,
+        (page) => holdsLetters(page, boxes) || looksDifferent(before, page.render(CHECK_DPI), page, boxes),
+      );
+      if (!isWritten || isSpoilt) spoilt.push(index);
+      progress((done += 1) / regions.size);
+    }
+    return { redacted: document.save(), spoilt };
+  } finally {
+    document.close();
+  }
+}
+
+/** Pictures with black parts come back unpacked. */
+async function packNewPictures(document: PDFDocument, redacted: Buffer, known: ReadonlyMap<string, ShownPicture>) {
+  const source = PdfDocument.open(redacted);
+  try {
+    const changed = new Map([...shownPictures(source)].filter(([key]) => !known.has(key)));
+    await shrinkPictures(document, changed, { dpi: Infinity, jpeg: JPEG_QUALITY }, () => undefined);
+  } finally {
+    source.close();
+  }
+}
+
+/** Written anew from its first page on, so that nothing stays that the document no longer refers to. */
+function withoutRemains(bytes: Buffer): Buffer {
+  const document = PdfDocument.open(bytes);
+  try {
+    return document.save();
+  } finally {
+    document.close();
+  }
+}

@@ -1,0 +1,23 @@
+import { writeFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { z } from 'zod';
+import { readPage } from '../reading/page-content';
+import { readDocument } from '../reading/read-document';
+import { layoutOf } from '../reading/tables';
+import { figurePictures } from '../word/figure-pictures';
+import { wordDocument } from '../word/word-document';
+import { defineMethod } from './method';
+
+/** A document to go on writing in, with text that flows; LibreOffice would nail every line to its place. */
+export const method = defineMethod({
+  params: z.strictObject({}),
+  async run(task) {
+    const pages = await readDocument(task, async (page) => {
+      const content = readPage(page);
+      return { content, figures: await figurePictures(page, content.upright, layoutOf(content).figures) };
+    });
+    const path = join(task.folder, 'document');
+    await writeFile(path, await wordDocument(pages));
+    return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.docx` }], several: false };
+  },
+});

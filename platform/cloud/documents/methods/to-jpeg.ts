@@ -1,0 +1,3 @@
+import { pagePictures } from './page-pictures';
+
+export const method = pagePictures('jpeg');

@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto';
+import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { extname, join, parse } from 'node:path';
+import { z } from 'zod';
+import { printHtml } from '../conversion/browser';
+import { runEnclosed } from '../conversion/enclosure';
+import { kindOf } from '../conversion/file-kind';
+import { convertOffice } from '../conversion/office';
+import { checkOfficeFile } from '../conversion/office-file';
+import { picturePages } from '../conversion/picture-pages';
+import { svgPage } from '../conversion/svg-page';
+import { decodeText } from '../conversion/text-encoding';
+import { csvPage, plainPage, xmlPage } from '../conversion/text-pages';
+import { PdfDocument } from '../pdfium';
+import { DocumentError, defineMethod } from './method';
+import type { MethodTask } from './method';
+
+/** Makes a PDF of office documents, pictures, web pages, data and text. */
+export const method = defineMethod({
+  params: z.strictObject({}),
+  async run(task) {
+    const [file] = task.files;
+    if (!file) throw new Error('There is no document.');
+    const result = await convert(file, await readFile(file.path), task);
+    const path = join(task.folder, 'converted');
+    await writeFile(path, result);
+    return { files: [{ path, name: `${parse(file.name).name}.pdf` }], several: false };
+  },
+});
+
+type File = MethodTask<unknown>['files'][number];
+
+async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unknown>): Promise<Uint8Array> {
+  const { limitMs, progress } = task;
+  switch (kindOf(name, bytes)) {
+    case 'office':
+      checkOfficeFile(name, bytes);
+      return withPages(await readFile(await convertOffice({ path, extension: extname(name), to: 'pdf' })));
+    case 'eps':
+      return withPages(await distill(path));
+    case 'picture':
+      return picturePages(bytes, progress);
+    case 'svg':
+      return printHtml(await svgPage(bytes), limitMs);
+    case 'html':
+      return printHtml({ html: decodeText(bytes) }, limitMs);
+    case 'xml':
+      return printHtml({ html: xmlPage(decodeText(bytes)) }, limitMs);
+    case 'csv':
+      return printHtml(csvPage(decodeText(bytes)), limitMs);
+    case 'text':
+      return printHtml({ html: plainPage(decodeText(bytes)) }, limitMs);
+  }
+}
+
+/** The page is as large as the picture says. */
+async function distill(path: string): Promise<Buffer> {
+  const name = join(tmpdir(), randomUUID());
+  await copyFile(path, `${name}.eps`);
+  const options = ['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite'];
+  await runEnclosed('gs', [...options, `-sOutputFile=${name}.pdf`, `${name}.eps`]);
+  return readFile(`${name}.pdf`);
+}
+
+/** Other programs report success for a document without content. */
+function withPages(pdf: Buffer): Buffer {
+  const document = PdfDocument.open(pdf);
+  const { pageCount } = document;
+  document.close();
+  if (pageCount === 0) throw new DocumentError('DocumentFailed', 'The document is empty.');
+  return pdf;
+}

@@ -1,0 +1,27 @@
+/** The languages that the application offers for recognition, by their names in Tesseract, and the way up of a page. */
+const recognition = ['osd', 'dan', 'deu', 'eng', 'fin', 'fra', 'ita', 'nld', 'nor', 'por', 'spa', 'swe'];
+
+/**
+ * Debian's packages that the document methods call, and what proves that each is there. Plain JavaScript without
+ * imports, because the set-up reads it as well, before it has installed anything.
+ * @type {{ name: string, command?: string, file?: string }[]}
+ */
+export const documentPackages = [
+  { name: 'ghostscript', command: 'gs' },
+  { name: 'qpdf', command: 'qpdf' },
+  // Any LibreOffice will do: these would drive out the one that a person has on the desktop.
+  { name: 'libreoffice-writer-nogui', command: 'soffice' },
+  { name: 'libreoffice-calc-nogui', command: 'soffice' },
+  { name: 'libreoffice-impress-nogui', command: 'soffice' },
+  { name: 'fonts-liberation', file: '/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf' },
+  { name: 'fonts-crosextra-carlito', file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf' },
+  { name: 'fonts-crosextra-caladea', file: '/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf' },
+  // Tells names from other words.
+  { name: 'hunspell-en-us', file: '/usr/share/hunspell/en_US.dic' },
+  { name: 'tesseract-ocr', command: 'tesseract' },
+  ...recognition.map((code) => ({
+    name: `tesseract-ocr-${code}`,
+    command: 'tesseract',
+    file: `/usr/share/tesseract-ocr/5/tessdata/${code}.traineddata`,
+  })),
+];

@@ -1,0 +1,246 @@
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import { init } from '@embedpdf/pdfium';
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
+import { DocumentError, needsPassword } from './methods/method';
+
+/** Left, bottom, right, top in points, in the page's own space: before it is turned, y upwards. */
+export type Box = [left: number, bottom: number, right: number, top: number];
+
+export interface Character {
+  text: string;
+  /** As high as its line. */
+  box: Box;
+  /** What is drawn of it. */
+  ink: Box;
+  size: number;
+  weight: number;
+  /** In radians, against the page's own space. */
+  angle: number;
+  /** A space or line end that stands nowhere in the page's content. */
+  invented: boolean;
+  /** Its number in the library's text page. */
+  index: number;
+}
+
+export interface Picture {
+  data: Buffer;
+  width: number;
+  height: number;
+  /** Bytes of a row, which may be longer than its pixels. */
+  stride: number;
+  /** 1: gray; 4: red, green, blue and a byte without meaning. */
+  channels: 1 | 4;
+}
+
+const NEEDS_PASSWORD = 4;
+const GRAY = 1;
+const BGRX = 3;
+const WITH_ANNOTATIONS = 0x01;
+const IN_GRAY = 0x08;
+const RED_FIRST = 0x10;
+const NOT_INCREMENTAL = 2;
+
+/** The library itself, for what the classes below don't wrap. */
+export const lib = await load();
+const { malloc, free } = lib.pdfium.wasmExports;
+
+async function load(): Promise<WrappedPdfiumModule> {
+  const wasmBinary = await readFile(fileURLToPath(import.meta.resolve('@embedpdf/pdfium/pdfium.wasm')));
+  const library = await init({ wasmBinary: new Uint8Array(wasmBinary).buffer });
+  library.PDFiumExt_Init();
+  return library;
+}
+
+/** The library's memory; it moves when it grows, so nobody may keep this. */
+function heap(): ArrayBuffer {
+  // The package's types leave it out.
+  return (lib.pdfium.wasmExports as unknown as { memory: WebAssembly.Memory }).memory.buffer;
+}
+
+/** Some of the library's memory for one call's results. */
+export function scratch<T>(size: number, use: (pointer: number) => T): T {
+  const pointer = malloc(size);
+  try {
+    return use(pointer);
+  } finally {
+    free(pointer);
+  }
+}
+
+export const readFloats = (pointer: number, count: number): number[] =>
+  Array.from(new Float32Array(heap(), pointer, count));
+
+/** Close it: the library's memory isn't collected. */
+export class PdfDocument {
+  /** What draws form fields; made when a page is drawn. */
+  #fields: { info: number; handle: number } | undefined;
+
+  private constructor(
+    readonly handle: number,
+    private readonly data: number,
+  ) {}
+
+  static open(bytes: Uint8Array, password = ''): PdfDocument {
+    const data = malloc(bytes.length);
+    new Uint8Array(heap()).set(bytes, data);
+    const handle = lib.FPDF_LoadMemDocument(data, bytes.length, password);
+    if (handle !== 0) return new PdfDocument(handle, data);
+    const error = lib.FPDF_GetLastError();
+    free(data);
+    if (error === NEEDS_PASSWORD) throw needsPassword();
+    throw new DocumentError('DocumentFailed', 'The file is damaged or no PDF.');
+  }
+
+  get pageCount(): number {
+    return lib.FPDF_GetPageCount(this.handle);
+  }
+
+  /** True as well where everybody may read, but not change it. */
+  get isProtected(): boolean {
+    return lib.EPDF_IsEncrypted(this.handle);
+  }
+
+  page<T>(index: number, use: (page: PdfPage) => T): T {
+    const handle = lib.FPDF_LoadPage(this.handle, index);
+    if (handle === 0) throw new DocumentError('DocumentFailed', `Page ${index + 1} is damaged.`);
+    try {
+      return use(new PdfPage(handle, () => this.#fieldPainter()));
+    } finally {
+      lib.FPDF_ClosePage(handle);
+    }
+  }
+
+  /** All of it anew, without older versions of its objects. */
+  save(): Buffer {
+    const blocks: Uint8Array[] = [];
+    const { pdfium } = lib;
+    const write = (_: number, data: number, size: number): number => {
+      blocks.push(new Uint8Array(heap(), data, size).slice());
+      return 1;
+    };
+    const callback = pdfium.addFunction(write, 'iiii');
+    try {
+      return scratch(8, (writer) => {
+        pdfium.setValue(writer, 1, 'i32');
+        pdfium.setValue(writer + 4, callback, 'i32');
+        if (!lib.FPDF_SaveAsCopy(this.handle, writer, NOT_INCREMENTAL)) {
+          throw new DocumentError('DocumentFailed', 'The document could not be written.');
+        }
+        return Buffer.concat(blocks);
+      });
+    } finally {
+      pdfium.removeFunction(callback);
+    }
+  }
+
+  close(): void {
+    if (this.#fields) {
+      lib.PDFiumExt_ExitFormFillEnvironment(this.#fields.handle);
+      lib.PDFiumExt_CloseFormFillInfo(this.#fields.info);
+    }
+    lib.FPDF_CloseDocument(this.handle);
+    free(this.data);
+  }
+
+  #fieldPainter(): number {
+    if (!this.#fields) {
+      const info = lib.PDFiumExt_OpenFormFillInfo();
+      const handle = lib.PDFiumExt_InitFormFillEnvironment(this.handle, info);
+      lib.FPDF_RemoveFormFieldHighlight(handle);
+      this.#fields = { info, handle };
+    }
+    return this.#fields.handle;
+  }
+}
+
+export class PdfPage {
+  constructor(
+    readonly handle: number,
+    private readonly fieldPainter: () => number,
+  ) {}
+
+  /** In points, as the page is shown. */
+  get width(): number {
+    return lib.FPDF_GetPageWidthF(this.handle);
+  }
+
+  get height(): number {
+    return lib.FPDF_GetPageHeightF(this.handle);
+  }
+
+  /** Quarter turns, clockwise. */
+  get rotation(): number {
+    return lib.FPDFPage_GetRotation(this.handle);
+  }
+
+  /** What is shown of the page, in its own space. */
+  get box(): Box {
+    return scratch(16, (p) => {
+      // Across the page's turn; the library has already cut its boxes to each other and given a missing one a size.
+      const corners = [0, 1].map((end) => {
+        lib.FPDF_DeviceToPage(this.handle, 0, 0, 1, 1, 0, end, end, p, p + 8);
+        return [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')] as const;
+      });
+      const [[x0, y0], [x1, y1]] = corners as [readonly [number, number], readonly [number, number]];
+      return [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
+    });
+  }
+
+  /** In reading order. */
+  characters(): Character[] {
+    return this.withText((text) => {
+      const count = Math.max(0, lib.FPDFText_CountChars(text));
+      return scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p)));
+    });
+  }
+
+  /** For the library's own calls on text. */
+  withText<T>(use: (text: number) => T): T {
+    const text = lib.FPDFText_LoadPage(this.handle);
+    try {
+      return use(text);
+    } finally {
+      lib.FPDFText_ClosePage(text);
+    }
+  }
+
+  /** The page as it is shown, with its comments and form fields. */
+  render(dpi: number, { gray = false } = {}): Picture {
+    const [width, height] = [this.width, this.height].map((side) => Math.max(1, Math.round((side * dpi) / 72))) as [
+      number,
+      number,
+    ];
+    const bitmap = lib.FPDFBitmap_CreateEx(width, height, gray ? GRAY : BGRX, 0, 0);
+    if (bitmap === 0) throw new DocumentError('DocumentFailed', 'A page is too large to be drawn.');
+    try {
+      lib.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, 0xffffffff);
+      const flags = WITH_ANNOTATIONS | (gray ? IN_GRAY : RED_FIRST);
+      lib.FPDF_RenderPageBitmap(bitmap, this.handle, 0, 0, width, height, 0, flags);
+      lib.FPDF_FFLDraw(this.fieldPainter(), bitmap, this.handle, 0, 0, width, height, 0, flags);
+      const stride = lib.FPDFBitmap_GetStride(bitmap);
+      const data = Buffer.from(new Uint8Array(heap(), lib.FPDFBitmap_GetBuffer(bitmap), stride * height));
+      return { data, width, height, stride, channels: gray ? 1 : 4 };
+    } finally {
+      lib.FPDFBitmap_Destroy(bitmap);
+    }
+  }
+}
+
+function readCharacter(text: number, index: number, p: number): Character {
+  const code = lib.FPDFText_GetUnicode(text, index);
+  lib.FPDFText_GetLooseCharBox(text, index, p);
+  const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
+  lib.FPDFText_GetCharBox(text, index, p, p + 8, p + 16, p + 24);
+  const [l = 0, r = 0, b = 0, t = 0] = [0, 8, 16, 24].map((offset) => lib.pdfium.getValue(p + offset, 'double'));
+  return {
+    text: code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '\uFFFD',
+    box: [left, bottom, right, top],
+    ink: [l, b, r, t],
+    size: lib.FPDFText_GetFontSize(text, index),
+    weight: lib.FPDFText_GetFontWeight(text, index),
+    angle: lib.FPDFText_GetCharAngle(text, index),
+    invented: lib.FPDFText_IsGenerated(text, index) === 1,
+    index,
+  };
+}

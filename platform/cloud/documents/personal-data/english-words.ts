@@ -1,0 +1,48 @@
+import { readFile } from 'node:fs/promises';
+
+/** Debian's “hunspell-en-us”; each line is a word, most with marks behind a slash. */
+const DICTIONARY = '/usr/share/hunspell/en_US.dic';
+
+const ENDINGS: readonly (readonly [ending: RegExp, instead: string])[] = [
+  [/(?:'s|s|es|ed|d|ing|er|ers|ly|r|rs)$/, ''],
+  [/(?:ies|ied|ier|ily)$/, 'y'],
+  [/(?:ing|ers|es|al|ally)$/, 'e'],
+  [/(.)\1(?:ed|ing|er|ers)$/, '$1'],
+];
+
+/** Tells names from words; without the dictionary it knows every word, so that nothing is taken for a name. */
+export class EnglishWords {
+  /** As the dictionary writes them: places and well-known names with a capital letter. */
+  readonly #words: ReadonlySet<string> | undefined;
+
+  constructor(dictionary: string | undefined) {
+    this.#words =
+      dictionary === undefined ? undefined : new Set(dictionary.split('\n').map((line) => line.split('/', 1)[0] ?? ''));
+  }
+
+  static async load(): Promise<EnglishWords> {
+    return new EnglishWords(await readFile(DICTIONARY, 'utf8').catch(() => undefined));
+  }
+
+  /** A usual word, such as stands in a sentence in small letters. */
+  has(word: string): boolean {
+    const words = this.#words;
+    if (!words) return true;
+    const small = word.toLowerCase().replaceAll('’', "'");
+    return (
+      words.has(small) ||
+      ENDINGS.some(([ending, instead]) => ending.test(small) && words.has(small.replace(ending, instead)))
+    );
+  }
+
+  /** A place, a month, a company or a name that many have. */
+  hasName(name: string): boolean {
+    return this.#words?.has(name) ?? true;
+  }
+
+  /** Of another language it would know hardly a word. */
+  isEnglish(text: string): boolean {
+    const words = text.match(/(?<!\p{L})\p{Ll}{3,}(?!\p{L})/gu) ?? [];
+    return words.filter((word) => this.has(word)).length >= words.length * 0.8;
+  }
+}

@@ -1,0 +1,122 @@
+import nlp from 'compromise';
+import { z } from 'zod';
+import type { EnglishWords } from './english-words';
+
+export interface Span {
+  from: number;
+  to: number;
+}
+
+const NAME = "\\p{Lu}[\\p{L}'’-]+";
+const INITIAL = '(?:\\p{Lu}\\.? )?';
+const TITLES = 'Mr|Mrs|Ms|Miss|Mx|Dr|Prof|Professor|Sir|Nurse|Officer|Judge|Captain|Rev|Herr|Frau|Mme|Señora?|Sra?|Sig';
+const LABELS = [
+  ...['name', 'signed', 'signature', 'employee', 'patient', 'customer', 'client', 'attention', 'attn', 'contact'],
+  ...['applicant', 'tenant', 'insured', 'beneficiary', 'dear', 'regards', 'sincerely'],
+]
+  // Not by the flag: the name itself has to be written as one.
+  .flatMap((word) => [word, word.charAt(0).toUpperCase() + word.slice(1), word.toUpperCase()])
+  .join('|');
+
+const FORMS = [
+  // “SMITH, JOHN A”
+  /(?<!\p{L})\p{Lu}[\p{Lu}'-]{2,}, (?:\p{Lu}\.? )?\p{Lu}{3,}(?: \p{Lu}(?!\p{L}))?/gu,
+  new RegExp(`(?<=(?<!\\p{L})(?:${TITLES})\\.? )${INITIAL}${NAME}(?: ${NAME})?`, 'gu'),
+  new RegExp(
+    `(?<=(?<!\\p{L})(?:${LABELS})(?: of \\p{Ll}+)?(?: ?[:,]| by:?)\\s{1,3})${NAME}(?:,? ${INITIAL}${NAME}){1,2}`,
+    'gu',
+  ),
+];
+/** What is called after somebody is nobody. */
+const THINGS =
+  /(?<!\p{L})(?:GmbH|AG|KG|Ltd|Limited|LLC|LLP|Inc|Corp|Company|Group|B\.?V|N\.?V|S\.?A|S\.?r\.?l|AB|University|College|School|Hospital|Bank|Hotel|Street|Road|Avenue|Airport|Foundation|Institute|Park|Beach|Island|Center|Centre)(?!\p{L})/u;
+
+/** First names that are as often something else, above all at the beginning of a name of something. */
+const AMBIGUOUS = new Set(
+  `april art august austin bill brooklyn carol carolina charlotte chase chelsea china christian dakota dallas dawn dean drew
+  faith florence frank georgia grace grant hope houston india israel jackson jordan joy june lincoln london madison major
+  mark may page paris price rose savannah sterling summer sunny sydney victoria virginia washington will`.split(/\s+/),
+);
+const LEXICON = z.object({ one: z.object({ lexicon: z.record(z.string(), z.unknown()) }) });
+const FIRST_NAMES = new Set(
+  Object.entries(LEXICON.parse(nlp.model()).one.lexicon).flatMap(([word, tag]) =>
+    /^(?:Female|Male|First)Name$/.test(String(tag)) && !AMBIGUOUS.has(word) ? [word] : [],
+  ),
+);
+/** In capitals, shorter ones are marks of something. */
+const SHORT_NAME = 9;
+const WHOLE_NAME = new RegExp(
+  `(?<!\\p{L})${NAME} ${INITIAL}(?:(?:van|von|de|der|den|da|di|la|le|al|bin|ter) )*${NAME}`,
+  'gu',
+);
+
+const CAPITALIZED_WORDS =
+  /(?<!\p{L})\p{Lu}[\p{L}'-]*\p{Ll}(?: (?:\p{Lu}\.|\p{Lu}[\p{L}'-]*\p{Ll}|van|von|de|der|den|da|di|la|al|bin)(?!\p{L}))+/gu;
+
+/** Written like “JavaScript”, or what belongs to somebody. */
+const PRODUCT = /(?<!^(?:Mc|Mac|De|Di|La|Le|Van|Fitz))(?<=\p{Ll})\p{Lu}|['’]s$/u;
+
+/** Two or more words that are written like names and that the language doesn't know. */
+function unknownNames(text: string, words: EnglishWords): Span[] {
+  if (!words.isEnglish(text)) return [];
+  return Array.from(text.matchAll(CAPITALIZED_WORDS)).flatMap(({ 0: run, index }) => {
+    const parts = Array.from(run.matchAll(/\S+/g), ({ 0: part, index: at }) => ({ part, from: index + at }));
+    // “Yesterday” before a name begins the sentence.
+    const isWord = ({ part }: { part: string }): boolean => words.has(part) && !FIRST_NAMES.has(part.toLowerCase());
+    const name = parts.slice(
+      parts.findIndex((part) => !isWord(part)),
+      parts.findLastIndex((part) => !isWord(part)) + 1,
+    );
+    const [first, last] = [name[0], name.at(-1)];
+    if (!first || !last || first === last || name.every(({ part }) => words.has(part) || words.hasName(part)))
+      return [];
+    if (name.some(({ part }) => PRODUCT.test(part))) return [];
+    const to = last.from + last.part.length;
+    return THINGS.test(text.slice(first.from, to + 12).split('\n', 1)[0] ?? '') ? [] : [{ from: first.from, to }];
+  });
+}
+
+/** Persons by the words around them, by titles and by dictionaries; some are always missed. */
+export function namesIn(text: string, words: EnglishWords): Span[] {
+  const written = FORMS.flatMap((form) =>
+    Array.from(text.matchAll(form), ({ 0: name, index }) => ({ from: index, to: index + name.length })),
+  );
+  const whole = Array.from(text.matchAll(WHOLE_NAME), ({ 0: name, index }) => ({
+    name,
+    from: index,
+    to: index + name.length,
+  }))
+    .filter(({ name }) => /\p{Ll}/u.test(name) || name.length > SHORT_NAME)
+    .filter(({ name }) => FIRST_NAMES.has(name.split(/[\s-]/, 1)[0]?.toLowerCase() ?? ''))
+    .filter(({ from, to }) => !THINGS.test(text.slice(from, to + 12).split('\n', 1)[0] ?? ''));
+  return [
+    ...written,
+    ...whole.map(({ from, to }) => ({ from, to })),
+    ...knownNames(text),
+    ...unknownNames(text, words),
+  ];
+}
+
+function knownNames(text: string): Span[] {
+  // The package leaves the places out of its types.
+  const people = nlp(text).people().json({ offset: true }) as { offset: { start: number; length: number } }[];
+  return people.flatMap(({ offset: { start, length } }) => {
+    // What follows after a wide gap, in a form or a table, is something else.
+    const [name = ''] = text.slice(start, start + length).split(/\n/);
+    const from = start + (/^[^\p{L}]*/u.exec(name)?.[0].length ?? 0);
+    const to = start + name.replace(/(?:['’]s)?[^\p{L}]*$/u, '').length;
+    const rest = text.slice(from, to + 12).split('\n', 1)[0] ?? '';
+    const written = text.slice(from, to);
+    return /^\p{Lu}.*\s\p{Lu}/u.test(written) && /\p{Ll}/u.test(written) && !THINGS.test(rest) ? [{ from, to }] : [];
+  });
+}
+
+/** The family names of these persons, which later stand alone; not those that are words as well. */
+export function familyNames(text: string, names: readonly Span[]): string[] {
+  return names.flatMap(({ from, to }) => {
+    const words = text.slice(from, to).split(/[\s,]+/);
+    const last = words.length > 1 ? (words.at(-1) ?? '') : '';
+    const isWord = new RegExp(`(?<![\\p{L}.@])${last.toLowerCase()}(?![\\p{L}@])`, 'u');
+    return /^\p{Lu}\p{Ll}{3,}$/u.test(last) && !isWord.test(text) ? [last] : [];
+  });
+}

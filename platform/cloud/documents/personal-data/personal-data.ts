@@ -1,0 +1,100 @@
+import { findPhoneNumbersInText } from 'libphonenumber-js/max';
+import type { EnglishWords } from './english-words';
+import { ALSO, KINDS } from './kinds';
+import type { Kind } from './kinds';
+import { familyNames, namesIn } from './names';
+import type { Span } from './names';
+
+export interface Found extends Span {
+  type: string;
+}
+
+/** How far away the words may end that say what a value is. */
+const REACH = 60;
+/** Numbers without a country's code, as people write them there; otherwise years and page numbers would do. */
+const PHONE_COUNTRIES = [
+  { country: 'US', form: /^(?:1[ .-]?)?(?:\(\d{3}\) ?|\d{3}[ .-])\d{3}[ .-]\d{4}/ },
+  { country: 'GB', form: /^\(?0/ },
+] as const;
+const PHONE_LABEL = /(?:phone|tel|telephone|mobile|cell|fax)(?: ?(?:number|no|#)\b\.?)?[^\p{L}\d]*$/iu;
+const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
+
+const NAME_LABEL =
+  /(?<!\p{L})(?:(?:last|first|middle|full|given|family) ?name|surname|names?|employee|patient|applicant|tenant|signatory)[^\p{L}\d]*$/iu;
+/** All that stands in a field or a cell. */
+const FILLED_IN = /(?<=^|\n)\p{Lu}[\p{L}'-]*(?:,? \p{Lu}[\p{L}'-]*\.?){0,3}(?=\n|$)/gu;
+const CAPITALIZED = /(?<!\p{L})\p{Lu}\p{Ll}{3,}(?!\p{L})/gu;
+
+const FIELD = /(?<!\p{L})(?:name|number|date|address|phone|e-?mail|code|city|state|country|title|signature)(?!\p{L})/iu;
+
+type Above = (at: number) => readonly string[];
+type IsLabelled = (label: RegExp, at: number) => boolean;
+
+/** Finds personal data, page by page: a person's full name makes the family name known from there on. */
+export class PersonalDataFinder {
+  readonly #familyNames = new Set<string>();
+
+  constructor(private readonly words: EnglishWords) {}
+
+  /** `above` gives the texts that stand above a place, as in forms and tables. */
+  find(text: string, above: Above = () => []): Found[] {
+    const isLabelled: IsLabelled = (label, at) =>
+      label.test(text.slice(Math.max(0, at - REACH), at)) || above(at).some((head) => label.test(head));
+    const shaped = KINDS.flatMap((kind) => matchesOf(kind, text, isLabelled));
+    const found = [...shaped, ...this.#phones(text, shaped, isLabelled), ...this.#names(text, above)].flatMap((one) => {
+      const also = ALSO[one.type];
+      return also ? [one, { ...one, type: also }] : [one];
+    });
+    return [...new Set(found.map(({ type }) => type))].flatMap((type) =>
+      withoutInner(found.filter((one) => one.type === type)),
+    );
+  }
+
+  /** A number of another kind is no phone number, even if it could be one. */
+  #phones(text: string, others: readonly Found[], isLabelled: IsLabelled): Found[] {
+    const known = PHONE_COUNTRIES.flatMap(({ country, form }) =>
+      findPhoneNumbersInText(text, country)
+        .map(({ startsAt, endsAt }) => ({ from: startsAt, to: endsAt }))
+        .filter(({ from, to }) => form.test(text.slice(from, to))),
+    );
+    return [...spansOf(text, PHONE).filter(({ from }) => text[from] === '+' || isLabelled(PHONE_LABEL, from)), ...known]
+      .filter((span) => !others.some((other) => other.from < span.to && other.to > span.from))
+      .map((span) => ({ ...span, type: 'PHONE' }));
+  }
+
+  #names(text: string, above: Above): Found[] {
+    const filledIn = spansOf(text, FILLED_IN).filter(({ from, to }) => isNameField(text.slice(from, to), above(from)));
+    const names = [...namesIn(text, this.words), ...filledIn];
+    for (const name of familyNames(text, names)) this.#familyNames.add(name);
+    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => this.#familyNames.has(text.slice(from, to)));
+    return [...names, ...alone].map((span) => ({ ...span, type: 'NAME' }));
+  }
+}
+
+/** Right below its label, or with a whole name in a column of them. */
+function isNameField(value: string, [nearest = '', ...others]: readonly string[]): boolean {
+  if (FIELD.test(value)) return false;
+  return NAME_LABEL.test(nearest) || (value.includes(' ') && others.some((head) => NAME_LABEL.test(head)));
+}
+
+const spansOf = (text: string, form: RegExp): Span[] =>
+  Array.from(text.matchAll(form), ({ 0: hit, index }) => ({ from: index, to: index + hit.length }));
+
+function matchesOf(kind: Kind, text: string, isLabelled: IsLabelled): Found[] {
+  const { type, form, label, check } = kind;
+  return Array.from(text.matchAll(form)).flatMap(({ 0: hit, index }) => {
+    if (label && !isLabelled(label, index)) return [];
+    const counts = check?.(hit) ?? true;
+    const value = (typeof counts === 'string' ? counts : hit).trimEnd();
+    return counts === false ? [] : [{ type, from: index, to: index + value.length }];
+  });
+}
+
+/** Without those that lie in another one. */
+function withoutInner<T extends Span>(spans: readonly T[]): T[] {
+  const result: T[] = [];
+  for (const span of spans.toSorted((a, b) => a.from - b.from || b.to - a.to)) {
+    if ((result.at(-1)?.to ?? -1) < span.to) result.push(span);
+  }
+  return result;
+}

@@ -1,0 +1,113 @@
+import { PDFArray, PDFBool, PDFName, PDFNumber, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import sharp from 'sharp';
+import type { Sharp } from 'sharp';
+import { pictureKey } from './shown-pictures';
+
+/** A picture as it lies in the file. */
+export interface FilePicture {
+  ref: PDFRef;
+  stream: PDFRawStream;
+  width: number;
+  height: number;
+  /** See `pictureKey`. */
+  key: string;
+}
+
+const name = (text: string): PDFName => PDFName.of(text);
+
+export function filePictures({ context }: PDFDocument): FilePicture[] {
+  return context.enumerateIndirectObjects().flatMap(([ref, stream]) => {
+    if (!(stream instanceof PDFRawStream) || stream.dict.get(name('Subtype')) !== name('Image')) return [];
+    const [width, height] = [numberIn(stream.dict, 'Width'), numberIn(stream.dict, 'Height')];
+    if (!width || !height) return [];
+    return [{ ref, stream, width, height, key: pictureKey(width, height, stream.contents.length) }];
+  });
+}
+
+/**
+ * The pixels of gray and RGB pictures with 8 bits for each color, which are nearly all large ones; undefined for
+ * others. `isLossless` tells what the file keeps.
+ */
+export function readPixels({ stream, width, height }: FilePicture): { image: Sharp; isLossless: boolean } | undefined {
+  const { dict } = stream;
+  const channels = channelsOf(dict);
+  const isPlain =
+    !dict.has(name('Decode')) && !dict.has(name('Mask')) && dict.lookup(name('ImageMask')) !== PDFBool.True;
+  if (!channels || !isPlain || numberIn(dict, 'BitsPerComponent') !== 8) return undefined;
+
+  const filter = onlyFilter(dict);
+  // The file's own colors count, not those that a picture names inside of itself.
+  if (filter === name('DCTDecode')) {
+    const image = sharp(stream.contents, { ignoreIcc: true }).toColourspace(channels === 1 ? 'b-w' : 'srgb');
+    return { image, isLossless: false };
+  }
+  if (filter !== name('FlateDecode')) return undefined;
+  const size = width * height * channels;
+  const data = decodePDFRawStream(stream).decode();
+  if (data.length < size) return undefined;
+  return { image: sharp(data.subarray(0, size), { raw: { width, height, channels } }), isLossless: true };
+}
+
+function channelsOf(dict: PDFDict): 1 | 3 | undefined {
+  const space = dict.lookup(name('ColorSpace'));
+  if (space === name('DeviceGray')) return 1;
+  if (space === name('DeviceRGB')) return 3;
+  if (!(space instanceof PDFArray) || space.lookup(0) !== name('ICCBased')) return undefined;
+  const profile = space.lookup(1);
+  const channels = profile instanceof PDFRawStream ? numberIn(profile.dict, 'N') : undefined;
+  return channels === 1 || channels === 3 ? channels : undefined;
+}
+
+function onlyFilter(dict: PDFDict): unknown {
+  const filter = dict.lookup(name('Filter'));
+  if (!(filter instanceof PDFArray)) return filter;
+  return filter.size() === 1 ? filter.lookup(0) : undefined;
+}
+
+function numberIn(dict: PDFDict, key: string): number | undefined {
+  const value = dict.lookup(name(key));
+  return value instanceof PDFNumber ? value.asNumber() : undefined;
+}
+
+export interface PackedPicture {
+  data: Buffer;
+  width: number;
+  height: number;
+  /** What the file has to say about the packing. */
+  entries: { Filter: string; DecodeParms?: Record<string, number> };
+}
+
+export async function packAsJpeg(image: Sharp, quality: number): Promise<PackedPicture> {
+  const { data, info } = await image.clone().jpeg({ quality, mozjpeg: true }).toBuffer({ resolveWithObject: true });
+  return { data, width: info.width, height: info.height, entries: { Filter: 'DCTDecode' } };
+}
+
+/** PDF knows the packing of a PNG file, rows foretold from their neighbours, but not the file around it. */
+export async function packLossless(image: Sharp): Promise<PackedPicture> {
+  const png = image.clone().png({ compressionLevel: 9, adaptiveFiltering: true, palette: false });
+  const { data, info } = await png.toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const DecodeParms = { Predictor: 15, Colors: channels, BitsPerComponent: 8, Columns: width };
+  return { data: pixelChunks(data), width, height, entries: { Filter: 'FlateDecode', DecodeParms } };
+}
+
+function pixelChunks(png: Buffer): Buffer {
+  const chunks: Buffer[] = [];
+  for (let at = 8; at < png.length;) {
+    const size = png.readUInt32BE(at);
+    if (png.toString('latin1', at + 4, at + 8) === 'IDAT') chunks.push(png.subarray(at + 8, at + 8 + size));
+    at += size + 12;
+  }
+  return Buffer.concat(chunks);
+}
+
+/** Puts the packed pixels in the picture's place; its colors and its transparency stay. */
+export function replacePicture({ context }: PDFDocument, { ref, stream }: FilePicture, packed: PackedPicture): void {
+  const dict = stream.dict.clone(context);
+  for (const key of ['DecodeParms', 'Length', 'F', 'FFilter', 'FDecodeParms']) dict.delete(name(key));
+  const { data, width, height, entries } = packed;
+  const description = context.obj({ Width: width, Height: height, ...entries });
+  for (const [key, value] of description.entries()) dict.set(key, value);
+  context.assign(ref, PDFRawStream.of(dict, data));
+}

@@ -1,0 +1,132 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import sharp from 'sharp';
+import type { Sharp } from 'sharp';
+import type { FilePicture } from './file-pictures';
+
+/** Ink is darker than what surrounds it, and dark by itself. */
+const MIN_CONTRAST = 28;
+const MAX_BRIGHTNESS = 170;
+/** Outside of this a picture shows no page of text: a photograph, or an empty sheet. */
+const [MIN_INK, MAX_INK] = [0.002, 0.25];
+/** Pixels in a row and a column that share one color of their letters. */
+const CELL = 16;
+const PAPER_SCALE = 1 / 3;
+
+interface Layers {
+  /** One byte a pixel: 0 is ink. */
+  letters: Buffer;
+  /** The page with its letters wiped away. */
+  paper: Buffer;
+  /** The letters' colors, one for each cell. */
+  tint: Buffer;
+  across: number;
+  down: number;
+}
+
+/**
+ * Replaces a scan by sharp letters over soft paper: a fraction of its size, and still good to read. Answers false, and
+ * changes nothing, where the picture is no page of text.
+ */
+export async function replaceByLayers(document: PDFDocument, picture: FilePicture, image: Sharp): Promise<boolean> {
+  const { width, height } = picture;
+  const layers = await separate(image, width, height);
+  if (!layers) return false;
+  const { context } = document;
+  const { letters, paper, tint, across, down } = layers;
+
+  const add = (data: Buffer, entries: Parameters<typeof context.stream>[1]) =>
+    context.register(context.stream(data, { Type: 'XObject', Subtype: 'Image', ...entries }));
+  const colored = { BitsPerComponent: 8, ColorSpace: 'DeviceRGB', Filter: 'DCTDecode' };
+
+  const stencil = await packLetters(letters, width, height);
+  const mask = add(stencil.data, {
+    ...{ ImageMask: true, Width: stencil.width, Height: stencil.height, BitsPerComponent: 1 },
+    ...{ Filter: 'CCITTFaxDecode' },
+    DecodeParms: { K: -1, Columns: stencil.width, Rows: stencil.height, BlackIs1: false },
+  });
+  const size = [width, height].map((side) => Math.ceil(side * PAPER_SCALE)) as [number, number];
+  const ground = await sharp(paper, { raw: { width, height, channels: 3 } })
+    .resize(...size)
+    .jpeg({ quality: 40, mozjpeg: true })
+    .toBuffer();
+  const colors = await sharp(tint, { raw: { width: across, height: down, channels: 3 } })
+    .jpeg({ quality: 60 })
+    .toBuffer();
+  const resources = {
+    XObject: {
+      P: add(ground, { ...colored, Width: size[0], Height: size[1] }),
+      L: add(colors, { ...colored, Width: across, Height: down, Mask: mask }),
+    },
+  };
+  // Pages go on drawing it as what it was: a picture of one unit by one.
+  const [x, y] = [stencil.width / width, stencil.height / height];
+  const form = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 1, 1], Resources: resources };
+  context.assign(picture.ref, context.stream(`q /P Do ${x} 0 0 ${y} 0 ${1 - y} cm /L Do Q`, form));
+  return true;
+}
+
+/** True for a picture that nothing else depends on. */
+export const canBeLayered = ({ stream }: FilePicture): boolean => !stream.dict.has(PDFName.of('SMask'));
+
+async function separate(image: Sharp, width: number, height: number): Promise<Layers | undefined> {
+  const color = await image.clone().toColourspace('srgb').removeAlpha().raw().toBuffer();
+  const gray = await grayOf(sharp(color, { raw: { width, height, channels: 3 } }));
+  const around = await grayOf(sharp(gray, { raw: { width, height, channels: 1 } }).blur(Math.max(3, width / 100)));
+
+  const letters = Buffer.alloc(width * height, 255);
+  const paper = Buffer.from(color);
+  const [across, down] = [Math.ceil(width / CELL), Math.ceil(height / CELL)];
+  const sums = new Float64Array(across * down * 4);
+  let ink = 0;
+  for (let at = 0; at < gray.length; at += 1) {
+    const [brightness = 0, ground = 0] = [gray[at], around[at]];
+    if (brightness > ground - MIN_CONTRAST || brightness > MAX_BRIGHTNESS) continue;
+    letters[at] = 0;
+    ink += 1;
+    const cell = 4 * (Math.floor(Math.floor(at / width) / CELL) * across + Math.floor((at % width) / CELL));
+    sums[cell + 3] = (sums[cell + 3] ?? 0) + 1;
+    for (let c = 0; c < 3; c += 1) {
+      sums[cell + c] = (sums[cell + c] ?? 0) + (color[at * 3 + c] ?? 0);
+      paper[at * 3 + c] = Math.min(255, ground + 20);
+    }
+  }
+  if (ink < MIN_INK * gray.length || ink > MAX_INK * gray.length) return undefined;
+  return { letters, paper, tint: tintOf(sums), across, down };
+}
+
+const grayOf = (image: Sharp): Promise<Buffer> => image.toColourspace('b-w').raw().toBuffer();
+
+/** Cells without letters take the color before them, so that nothing blurs into their neighbours. */
+function tintOf(sums: Float64Array): Buffer {
+  const tint = Buffer.alloc((sums.length / 4) * 3);
+  let last = 0;
+  for (let cell = 0; cell < sums.length / 4; cell += 1) {
+    if (sums[cell * 4 + 3]) last = cell;
+    const count = sums[last * 4 + 3] ?? 0;
+    for (let c = 0; c < 3 && count > 0; c += 1) {
+      // Rather too dark: letters are pale at their edges.
+      tint[cell * 3 + c] = Math.max(0, ((sums[last * 4 + c] ?? 0) / count) * 1.2 - 45);
+    }
+  }
+  return tint;
+}
+
+/** As a fax packs them. The one tile of a TIFF file holds just that; its sides are multiples of 16. */
+async function packLetters(letters: Buffer, width: number, height: number) {
+  const [tileWidth, tileHeight] = [width, height].map((side) => Math.ceil(side / 16) * 16) as [number, number];
+  const tiff = await sharp(letters, { raw: { width, height, channels: 1 } })
+    .toColourspace('b-w')
+    .tiff({ compression: 'ccittfax4', bitdepth: 1, miniswhite: true, tile: true, tileWidth, tileHeight })
+    .toBuffer();
+  const [offset, size] = [324, 325].map((tag) => tiffValue(tiff, tag)) as [number, number];
+  return { data: tiff.subarray(offset, offset + size), width: tileWidth, height: tileHeight };
+}
+
+function tiffValue(tiff: Buffer, tag: number): number {
+  const start = tiff.readUInt32LE(4);
+  const entries = Array.from({ length: tiff.readUInt16LE(start) }, (_, index) => start + 2 + index * 12);
+  const entry = entries.find((at) => tiff.readUInt16LE(at) === tag && tiff.readUInt32LE(at + 4) === 1);
+  if (entry === undefined) throw new Error('The letters of a scan could not be packed.');
+  return tiff.readUInt32LE(entry + 8);
+}

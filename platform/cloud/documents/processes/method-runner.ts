@@ -1,0 +1,117 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { cpus, tmpdir, totalmem } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { invalidRequest, refusal } from '../errors';
+import { REQUEST_MARK, endProcesses } from './end-processes';
+import { INVALID_REQUEST, METHOD_ANSWER } from './messages';
+import type { MethodRequest } from './messages';
+import type { MethodResult } from '../methods/method';
+import { RequestQueue } from './request-queue';
+import { isolation } from './isolation';
+
+const GIB = 1024 ** 3;
+const CORES = cpus().length;
+/** For each process of a request. */
+const MAX_MEMORY = Math.floor(Math.min(4 * GIB, totalmem() / 3));
+/** A small upload may unfold into any size. */
+const MAX_FILE_BYTES = 2 * GIB;
+
+export interface MethodRun {
+  /** Ends the work and everything that it has started. */
+  signal: AbortSignal;
+  onProgress(fraction: number): void;
+}
+
+/**
+ * Runs each request in a process of its own. Their libraries are large and documents are hostile: with the process all
+ * of it is gone, whatever it was doing.
+ */
+export class MethodRunner {
+  readonly #queue = new RequestQueue(Math.max(1, Math.floor(CORES / 2)));
+  readonly #closing = new AbortController();
+  readonly #running = new Set<Promise<MethodResult>>();
+
+  /** `entry` is the built `method-process.ts`. */
+  constructor(private readonly entry = fileURLToPath(new URL('./method-process.js', import.meta.url))) {}
+
+  async run(request: MethodRequest, run: MethodRun): Promise<MethodResult> {
+    const signal = AbortSignal.any([run.signal, this.#closing.signal]);
+    const running = this.#queue.run(signal, () => this.#work(request, { ...run, signal }));
+    this.#running.add(running);
+    return running.finally(() => this.#running.delete(running));
+  }
+
+  async close(): Promise<void> {
+    this.#closing.abort(refusal(503, 'Closing', 'The service is closing', 'The service is closing.'));
+    await Promise.allSettled(this.#running);
+  }
+
+  async #work(request: MethodRequest, run: MethodRun): Promise<MethodResult> {
+    const id = randomUUID();
+    // Short, since programs open sockets in it, whose paths may have 107 letters.
+    const folder = await mkdtemp(join(tmpdir(), 'orvend-'));
+    const child = spawn('prlimit', [...limits(request.limitMs), ...(await isolation()), process.execPath, this.entry], {
+      detached: true,
+      // Nothing else of this process's environment, which may hold secrets.
+      env: { PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    });
+    try {
+      return await outcomeOf(child, request, run);
+    } finally {
+      if (child.pid) await endProcesses(id, child.pid);
+      await rm(folder, { recursive: true, force: true });
+    }
+  }
+}
+
+/** Held by the system, even for a process that no longer listens to anybody. */
+function limits(limitMs: number): string[] {
+  const seconds = Math.ceil(limitMs / 1000) * CORES;
+  return [`--data=${MAX_MEMORY}`, `--fsize=${MAX_FILE_BYTES}`, `--cpu=${seconds}`, '--core=0'];
+}
+
+/** How it ended, whichever comes first: an answer, the process's end, the limit or a stop. */
+async function outcomeOf(child: ChildProcess, request: MethodRequest, run: MethodRun): Promise<MethodResult> {
+  const { signal, onProgress } = run;
+  const { limitMs } = request;
+  let timer: NodeJS.Timeout | undefined;
+  const stopped = new AbortController();
+  try {
+    return await new Promise((resolve, reject) => {
+      timer = setTimeout(() => {
+        const detail = `The document took longer than ${Math.round(limitMs / 1000)} seconds. Split it into smaller ones.`;
+        reject(failure('TimeLimit', detail));
+      }, limitMs);
+      const stop = (): void => reject(signal.reason as Error);
+      if (signal.aborted) stop();
+      signal.addEventListener('abort', stop, { signal: stopped.signal });
+      child.once('error', reject);
+      child.once('close', () => {
+        const detail = 'The work on the document broke off: it is damaged, or needs more memory than one request gets.';
+        reject(failure('DocumentFailed', detail));
+      });
+      child.on('message', (message) => {
+        const answer = METHOD_ANSWER.safeParse(message);
+        if (!answer.success) reject(answer.error);
+        else if ('progress' in answer.data) onProgress(answer.data.progress);
+        else if ('result' in answer.data) resolve(answer.data.result);
+        else reject(problemOf(answer.data.problem));
+      });
+      child.send(request, (error) => error && reject(error));
+    });
+  } finally {
+    clearTimeout(timer);
+    stopped.abort();
+  }
+}
+
+const problemOf = ({ type, detail }: { type: string; detail: string }): Error =>
+  type === INVALID_REQUEST ? invalidRequest(detail) : failure(type, detail);
+
+const failure = (type: string, detail: string): Error =>
+  refusal(422, type, 'The document could not be processed', detail);

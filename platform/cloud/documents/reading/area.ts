@@ -1,0 +1,33 @@
+/** Points from the upper left corner of a page on which the text stands upright; y grows downwards. */
+export interface Area {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+export const near = (a: number, b: number, by: number): boolean => Math.abs(a - b) <= by;
+
+export const widthOf = (area: Area): number => area.x1 - area.x0;
+export const heightOf = (area: Area): number => area.y1 - area.y0;
+
+/** The smallest area that holds all of them. */
+export function around(areas: readonly Area[]): Area {
+  const whole = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };
+  for (const { x0, y0, x1, y1 } of areas) {
+    whole.x0 = Math.min(whole.x0, x0);
+    whole.y0 = Math.min(whole.y0, y0);
+    whole.x1 = Math.max(whole.x1, x1);
+    whole.y1 = Math.max(whole.y1, y1);
+  }
+  return whole;
+}
+
+/** True when the middle of `inner` lies in `area`. */
+export function holds(area: Area, inner: Area): boolean {
+  const [x, y] = [(inner.x0 + inner.x1) / 2, (inner.y0 + inner.y1) / 2];
+  return x > area.x0 - 1 && x < area.x1 + 1 && y > area.y0 - 1 && y < area.y1 + 1;
+}
+
+export const overlapAcross = (a: Area, b: Area): number => Math.min(a.x1, b.x1) - Math.max(a.x0, b.x0);
+export const overlapDown = (a: Area, b: Area): number => Math.min(a.y1, b.y1) - Math.max(a.y0, b.y0);

@@ -1,0 +1,63 @@
+import { around, heightOf, holds, widthOf } from './area';
+import type { Area } from './area';
+import { linesOf } from './lines';
+import type { Line } from './lines';
+import type { PageContent } from './page-content';
+
+/** In points: smaller things are signs of a list, and parts that stand closer belong to one figure. */
+const MIN_SIZE = 12;
+const GAP = 15;
+/** Fewer filled rectangles or curves are a frame or a ground. */
+const MIN_PARTS = 3;
+/** More make one drawing, such as a map. */
+const MAX_PARTS = 2000;
+/** A picture behind running text is a ground too, or the scan that the text was read from. */
+const RUNNING_WORDS = 7;
+const LABEL_WORDS = 3;
+
+/** Pictures and charts, each with the words that belong to it. */
+export function figuresOf(
+  { pictures, drawings, bars, across, down, words }: PageContent,
+  tables: readonly Area[],
+): Area[] {
+  const isFree = (area: Area): boolean => !tables.some((table) => holds(table, area));
+  // With words on it, a filled rectangle is the ground of a row.
+  const isEmpty = (bar: Area): boolean => !words.some((word) => holds(bar, word));
+  const parts = [
+    ...pictures.map((area) => ({ ...area, weight: MIN_PARTS })),
+    ...[...drawings, ...bars.filter(isEmpty)].map((area) => ({ ...area, weight: 1 })),
+  ].filter(isFree);
+  const rules = [
+    ...across.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at })),
+    ...down.map(({ from, to, at }) => ({ x0: at, x1: at, y0: from, y1: to })),
+  ];
+  // Those of axes stand beside the figure.
+  const labels = linesOf(words).flatMap((line) => line.parts.filter((part) => part.words.length <= LABEL_WORDS));
+  return clustersOf(parts)
+    .filter((figure) => widthOf(figure) > MIN_SIZE && heightOf(figure) > MIN_SIZE && figure.weight >= MIN_PARTS)
+    .map((figure) => around([figure, ...rules.filter((rule) => crosses(rule, figure))]))
+    .filter((figure) => !linesOf(words.filter((word) => holds(figure, word))).some(isRunning))
+    .map((figure) => around([figure, ...labels.filter((label) => isNear(figure, label))]));
+}
+
+/** The lines of a chart's grid run through its bars. */
+const crosses = (rule: Area, figure: Area): boolean =>
+  rule.x0 < figure.x1 && rule.x1 > figure.x0 && rule.y0 < figure.y1 && rule.y1 > figure.y0;
+
+const isRunning = ({ parts }: Line): boolean => parts.some((part) => part.words.length >= RUNNING_WORDS);
+
+type Part = Area & { weight: number };
+
+function clustersOf(parts: readonly Part[]): Part[] {
+  if (parts.length > MAX_PARTS) return [{ ...around(parts), weight: MIN_PARTS }];
+  let clusters: Part[] = [];
+  for (const part of parts) {
+    const joined = clusters.filter((cluster) => isNear(cluster, part));
+    const weight = [...joined, part].reduce((sum, each) => sum + each.weight, 0);
+    clusters = [...clusters.filter((cluster) => !joined.includes(cluster)), { ...around([...joined, part]), weight }];
+  }
+  return clusters;
+}
+
+const isNear = (a: Area, b: Area): boolean =>
+  a.x0 - b.x1 < GAP && b.x0 - a.x1 < GAP && a.y0 - b.y1 < GAP && b.y0 - a.y1 < GAP;

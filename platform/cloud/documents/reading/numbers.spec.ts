@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { decimalSignOf, readNumber } from './numbers';
+
+it.each([
+  ['1,234.50', '.', 1234.5],
+  ['1.234,50', ',', 1234.5],
+  ['1.234', ',', 1234],
+  ['1.234', '.', 1.234],
+  ['1 234,5 €', ',', 1234.5],
+  ['CHF 1’234.50', '.', 1234.5],
+  ['($99.10)', '.', -99.1],
+  ['12-', '.', -12],
+  ['8.25%', '.', 8.25],
+  ['0.5', '.', 0.5],
+  ['0049', '.', undefined],
+  ['2026-03-04', '.', undefined],
+  ['12.03.2026', ',', undefined],
+  ['4111111111111111', '.', undefined],
+  ['3 chairs', '.', undefined],
+] as const)('reads “%s” with “%s” as %s', (text, sign, value) => {
+  expect(readNumber(text, sign)?.value).toBe(value);
+});
+
+it('learns from the document how it parts whole and fraction', () => {
+  expect(decimalSignOf(['1.234', '12,50', '1.234.567,89'])).toBe(',');
+  expect(decimalSignOf(['1,234', '12.50', '3'])).toBe('.');
+});

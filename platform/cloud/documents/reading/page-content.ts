@@ -1,0 +1,43 @@
+import type { Character, PdfPage } from '../pdfium';
+import type { Word } from './lines';
+import { shapesOf } from './shapes';
+import type { Shapes } from './shapes';
+import { uprightOf } from './upright';
+import type { Upright } from './upright';
+import { wordsOf } from './words';
+
+/** What a page shows, with its text upright. */
+export interface PageContent extends Shapes {
+  upright: Upright;
+  words: Word[];
+}
+
+export function readPage(page: PdfPage): PageContent {
+  const characters = page.characters();
+  const upright = uprightOf(page, characters);
+  const slope = slopeOf(characters, upright);
+  const words = wordsOf(page, characters, upright);
+  return {
+    upright,
+    words: slope === 0 ? words : words.map((word) => levelled(word, slope)),
+    ...shapesOf(page, upright),
+  };
+}
+
+/** Below that lines don't run into each other. */
+const MIN_SLOPE = 0.002;
+
+/** By how much the lines of a scan that lay askew go down. */
+function slopeOf(characters: readonly Character[], { turns }: Upright): number {
+  const slopes = characters
+    .filter(({ text }) => text.trim())
+    .map(({ angle }) => Math.tan(angle + (turns * Math.PI) / 2))
+    .sort((a, b) => a - b);
+  const slope = slopes[Math.floor(slopes.length / 2)] ?? 0;
+  return Math.abs(slope) > MIN_SLOPE ? slope : 0;
+}
+
+function levelled(word: Word, slope: number): Word {
+  const by = -word.x0 * slope;
+  return { ...word, y0: word.y0 + by, y1: word.y1 + by };
+}

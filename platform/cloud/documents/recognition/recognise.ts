@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { availableParallelism, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { mapAtOnce } from '../at-once';
+import { openForEditing, saveEdited } from '../editing';
+import { layBeneath } from '../layers';
+import { DocumentError } from '../methods/method';
+import { runProgram } from '../methods/programs';
+import { PdfDocument } from '../pdfium';
+import { installedLanguage } from './languages';
+import { pageImage } from './page-image';
+import { isScan } from './scan';
+
+/** More readers than this need more memory than they save time. */
+const MAX_AT_ONCE = 4;
+/** After so many pages it is known how long the rest will take. */
+const TRIAL_PAGES = 8;
+
+export interface RecognitionOptions {
+  /** The wire's name of it. */
+  language?: string;
+  /** Indices from 0; every page when left out. */
+  pages?: readonly number[] | undefined;
+  limitMs: number;
+  progress?: (fraction: number) => void;
+}
+
+/**
+ * The document with its scanned pages readable: invisible words lie where the pictures show them, so that everything
+ * that reads text finds them. Without scanned pages it comes back as it is.
+ */
+export async function recogniseText(bytes: Buffer, options: RecognitionOptions): Promise<Buffer> {
+  const { language = 'english', pages, limitMs, progress = () => undefined } = options;
+  const source = PdfDocument.open(bytes);
+  try {
+    const scans = Array.from({ length: source.pageCount }, (_, index) => index)
+      .filter((index) => pages?.includes(index) ?? true)
+      .filter((index) => source.page(index, isScan));
+    if (scans.length === 0) return bytes;
+
+    const code = await installedLanguage(language);
+    const document = await openForEditing(bytes);
+    const started = performance.now();
+    let done = 0;
+    await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async (index) => {
+      const image = await pageImage((use) => source.page(index, use));
+      const words = await readWords(image.file, image.dpi, code);
+      const [layer] = await document.embedPdf(words);
+      if (layer) layBeneath(document, index, layer, image.toPage);
+      done += 1;
+      progress(done / scans.length);
+      refuseHopeless(scans.length, done, performance.now() - started, limitMs);
+    });
+    return await saveEdited(document);
+  } finally {
+    source.close();
+  }
+}
+
+/** Nobody has to wait for the whole limit to learn that it is too short. */
+function refuseHopeless(pages: number, done: number, elapsedMs: number, limitMs: number): void {
+  if (done !== TRIAL_PAGES || (elapsedMs / done) * pages < limitMs) return;
+  const possible = Math.floor(limitMs / (elapsedMs / done) / 10) * 10;
+  const detail = `The document has ${pages} scanned pages, and about ${possible} can be read at a time. Split it first.`;
+  throw new DocumentError('TooManyPages', detail);
+}
+
+/** A document of one page with nothing but invisible words. */
+async function readWords(image: Buffer, dpi: number, language: string): Promise<Buffer> {
+  const name = join(tmpdir(), randomUUID());
+  await writeFile(`${name}.pgm`, image);
+  // This way of dividing a page also finds out which way up it is.
+  const args = ['-l', language, '--dpi', String(dpi), '--psm', '1', '-c', 'textonly_pdf=1', 'pdf'];
+  await runProgram('tesseract', [`${name}.pgm`, name, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
+  const words = await readFile(`${name}.pdf`);
+  await Promise.all(['pgm', 'pdf'].map((type) => rm(`${name}.${type}`)));
+  return words;
+}

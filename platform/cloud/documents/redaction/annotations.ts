@@ -1,0 +1,122 @@
+import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRef } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFDocument, PDFObject, PDFPage } from '@cantoo/pdf-lib';
+import { lib, readFloats, scratch } from '../pdfium';
+import type { Box, PdfDocument } from '../pdfium';
+import { touches } from './regions';
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** Stands in what has to leave the file once its look has become part of the page. */
+const DOOMED = name('OstrelDoomed');
+const [LINK, POPUP, WIDGET] = [2, 16, 20];
+
+/** Marks the annotations in the boxes, and the whole field of each that shows one. */
+export function markAnnotations(page: PDFPage, boxes: readonly Box[]): void {
+  for (const entry of page.node.Annots()?.asArray() ?? []) {
+    const annotation = page.doc.context.lookup(entry);
+    if (!(annotation instanceof PDFDict) || !boxes.some((box) => touches(rectOf(annotation), box))) continue;
+    doom(annotation);
+    if (annotation.get(name('Subtype')) === name('Widget')) doomField(annotation);
+  }
+}
+
+const doom = (dict: PDFDict): void => dict.set(DOOMED, PDFNumber.of(1));
+
+function markAnswers(dicts: readonly PDFDict[]): void {
+  // An answer may have answers of its own.
+  for (let found = true; found;) {
+    const answers = dicts.filter((dict) => !dict.has(DOOMED) && answered(dict)?.has(DOOMED));
+    for (const answer of answers) doom(answer);
+    found = answers.length > 0;
+  }
+}
+
+/** The comment that a window or an answer belongs to. */
+function answered(dict: PDFDict): PDFDict | undefined {
+  const key = dict.get(name('Subtype')) === name('Popup') ? 'Parent' : 'IRT';
+  const comment = dict.has(name('Rect')) ? dict.lookup(name(key)) : undefined;
+  return comment instanceof PDFDict ? comment : undefined;
+}
+
+/** The value belongs to the field, which may show it in several places and inherit it from its parents. */
+function doomField(widget: PDFDict): void {
+  let field = widget;
+  for (let parent = parentOf(field); parent && !field.has(name('T')); parent = parentOf(field)) field = parent;
+  doom(field);
+  const widgets = field.lookup(name('Kids'));
+  if (widgets instanceof PDFArray) {
+    for (let index = 0; index < widgets.size(); index += 1) {
+      const other = widgets.lookup(index);
+      if (other instanceof PDFDict) doom(other);
+    }
+  }
+  const seen = new Set<PDFDict>();
+  for (let parent = parentOf(field); parent && !seen.has(parent); parent = parentOf(parent)) {
+    seen.add(parent);
+    for (const key of ['V', 'DV', 'RV']) parent.delete(name(key));
+  }
+}
+
+function parentOf(dict: PDFDict): PDFDict | undefined {
+  const parent = dict.lookup(name('Parent'));
+  return parent instanceof PDFDict ? parent : undefined;
+}
+
+/** Takes what was marked out of the file with all that answers to it, whoever refers to them. */
+export function removeMarked({ context }: PDFDocument): void {
+  const objects = context.enumerateIndirectObjects();
+  markAnswers(objects.flatMap(([, object]) => (object instanceof PDFDict ? [object] : [])));
+  for (const [ref, object] of objects) if (object instanceof PDFDict && object.has(DOOMED)) context.delete(ref);
+  for (const [, object] of objects) {
+    if (!(object instanceof PDFDict)) continue;
+    for (const key of ['Annots', 'Kids', 'Fields', 'CO']) dropMissing(context, object.lookup(name(key)));
+  }
+}
+
+function dropMissing(context: PDFContext, list: PDFObject | undefined): void {
+  if (!(list instanceof PDFArray)) return;
+  for (let index = list.size() - 1; index >= 0; index -= 1) {
+    const entry = list.get(index);
+    const isGone = entry instanceof PDFRef ? !context.lookup(entry) : entry instanceof PDFDict && entry.has(DOOMED);
+    if (isGone) list.remove(index);
+  }
+}
+
+function rectOf(annotation: PDFDict): Box {
+  const rect = annotation.lookup(name('Rect'));
+  if (!(rect instanceof PDFArray)) return [0, 0, 0, 0];
+  const [a = 0, b = 0, c = 0, d = 0] = Array.from({ length: rect.size() }, (_, index) => {
+    const value = rect.lookup(index);
+    return value instanceof PDFNumber ? value.asNumber() : 0;
+  });
+  return [Math.min(a, c), Math.min(b, d), Math.max(a, c), Math.max(b, d)];
+}
+
+/** Makes the look of annotations part of the page, so that only what lies in the boxes goes. */
+export function drawAnnotations(document: PdfDocument, index: number, boxes: readonly Box[]): void {
+  document.page(index, (page) => {
+    for (let at = lib.FPDFPage_GetAnnotCount(page.handle) - 1; at >= 0; at -= 1) {
+      const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
+      if (!boxes.some((box) => touches(shownRect(annotation), box))) {
+        lib.FPDFPage_CloseAnnot(annotation);
+        continue;
+      }
+      const kind = lib.FPDFAnnot_GetSubtype(annotation);
+      if (!lib.EPDFAnnot_HasAppearanceStream(annotation, 0)) {
+        if (kind === WIDGET) lib.EPDFAnnot_GenerateFormFieldAP(annotation);
+        else lib.EPDFAnnot_GenerateAppearance(annotation);
+      }
+      const isDrawn = kind !== LINK && kind !== POPUP && lib.EPDFAnnot_Flatten(page.handle, annotation);
+      lib.FPDFPage_CloseAnnot(annotation);
+      if (!isDrawn) lib.FPDFPage_RemoveAnnot(page.handle, at);
+    }
+    lib.FPDFPage_GenerateContent(page.handle);
+  });
+}
+
+function shownRect(annotation: number): Box {
+  return scratch(16, (p) => {
+    lib.FPDFAnnot_GetRect(annotation, p);
+    const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
+    return [Math.min(left, right), Math.min(top, bottom), Math.max(left, right), Math.max(top, bottom)];
+  });
+}

@@ -1,0 +1,72 @@
+import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+
+const name = (text: string): PDFName => PDFName.of(text);
+const MAX_DEPTH = 8;
+/** Private records of other programs, which may hold the whole page once more. */
+const RECORDS = ['Thumb', 'PieceInfo', 'Metadata'].map(name);
+/** What is read aloud or copied instead of what is shown. */
+export const SPOKEN = ['ActualText', 'Alt', 'E'].map(name);
+
+/**
+ * Gives a page its own copy of everything that it draws: what is blacked out in a logo or a stamp would be gone from
+ * every page that shows the same one.
+ */
+export function ownContent({ context }: PDFDocument, { node }: PDFPage): void {
+  for (const key of RECORDS) node.delete(key);
+  ownResources(context, node, node.Resources(), 0);
+  for (const entry of node.Annots()?.asArray() ?? []) {
+    const annotation = context.lookup(entry);
+    const looks = annotation instanceof PDFDict ? annotation.lookup(name('AP')) : undefined;
+    if (annotation instanceof PDFDict && looks instanceof PDFDict) annotation.set(name('AP'), ownLooks(context, looks));
+  }
+}
+
+/** Streams by name, or by name and state. */
+function ownLooks(context: PDFContext, looks: PDFDict): PDFDict {
+  const own = looks.clone(context);
+  for (const [key] of looks.entries()) {
+    const look = looks.lookup(key);
+    if (look instanceof PDFRawStream) own.set(key, context.register(ownStream(context, look, 0)));
+    else if (look instanceof PDFDict) own.set(key, ownLooks(context, look));
+  }
+  return own;
+}
+
+function ownResources(context: PDFContext, holder: PDFDict, resources: PDFDict | undefined, depth: number): void {
+  if (!resources || depth > MAX_DEPTH) return;
+  const own = resources.clone(context);
+  const drawn = resources.lookup(name('XObject'));
+  if (drawn instanceof PDFDict) {
+    const copies = drawn.clone(context);
+    for (const [key] of drawn.entries()) {
+      const stream = drawn.lookup(key);
+      if (stream instanceof PDFRawStream) copies.set(key, context.register(ownStream(context, stream, depth)));
+    }
+    own.set(name('XObject'), copies);
+  }
+  const marked = resources.lookup(name('Properties'));
+  if (marked instanceof PDFDict) own.set(name('Properties'), silent(context, marked));
+  holder.set(name('Resources'), own);
+}
+
+function ownStream(context: PDFContext, stream: PDFRawStream, depth: number): PDFRawStream {
+  const copy = PDFRawStream.of(stream.dict.clone(context), stream.contents);
+  for (const key of RECORDS) copy.dict.delete(key);
+  const resources = copy.dict.lookup(name('Resources'));
+  if (resources instanceof PDFDict) ownResources(context, copy.dict, resources, depth + 1);
+  return copy;
+}
+
+/** The property lists of marked content, without what they say in its place. */
+function silent(context: PDFContext, lists: PDFDict): PDFDict {
+  const own = lists.clone(context);
+  for (const [key] of lists.entries()) {
+    const list = lists.lookup(key);
+    if (!(list instanceof PDFDict) || !SPOKEN.some((spoken) => list.has(spoken))) continue;
+    const copy = list.clone(context);
+    for (const spoken of SPOKEN) copy.delete(spoken);
+    own.set(key, copy);
+  }
+  return own;
+}

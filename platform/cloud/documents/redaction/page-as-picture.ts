@@ -1,0 +1,44 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { imageOf, possibleDpi } from '../pictures/drawing';
+import { lib } from '../pdfium';
+import type { Box, PdfDocument } from '../pdfium';
+import { markAnnotations } from './annotations';
+
+const DPI = 200;
+const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
+
+/**
+ * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. Nothing
+ * else of the page stays.
+ */
+export async function replaceByPicture(
+  document: PDFDocument,
+  index: number,
+  source: PdfDocument,
+  boxes: readonly Box[],
+): Promise<void> {
+  const { picture, box, scale } = source.page(index, (page) => {
+    // The new page is turned as the old one was.
+    lib.FPDFPage_SetRotation(page.handle, 0);
+    const dpi = possibleDpi(page, DPI);
+    return { picture: page.render(dpi), box: page.box, scale: dpi / 72 };
+  });
+  const [left, bottom, right, top] = box;
+  const black = boxes.map(([x0, y0, x1, y1]) => {
+    const [x, y] = [(x0 - left) * scale, (top - y1) * scale];
+    return `<rect x="${x}" y="${y}" width="${(x1 - x0) * scale}" height="${(y1 - y0) * scale}"/>`;
+  });
+  const cover = `<svg xmlns="http://www.w3.org/2000/svg" width="${picture.width}" height="${picture.height}">${black.join('')}</svg>`;
+  const jpeg = await imageOf(picture)
+    .composite([{ input: Buffer.from(cover) }])
+    .jpeg({ quality: 85, chromaSubsampling: '4:4:4' })
+    .toBuffer();
+
+  const page = document.getPage(index);
+  markAnnotations(page, [EVERYWHERE]);
+  page.node.delete(PDFName.of('Contents'));
+  page.node.set(PDFName.of('Resources'), document.context.obj({}));
+  const [width, height] = [right - left, top - bottom];
+  page.drawImage(await document.embedJpg(jpeg), { x: left, y: bottom, width, height });
+}

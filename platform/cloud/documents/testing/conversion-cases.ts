@@ -1,0 +1,299 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { strFromU8, unzipSync, zipSync } from 'fflate';
+import sharp from 'sharp';
+import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
+import { longTable } from './drawn-document';
+import { HOSTILE, SECRET, Trap } from './hostile-files';
+import type { MethodCase, ResultFile } from './method-cases';
+import { paragraph, sheetFile, wordFile } from './office-files';
+import { protectedDocument, report, scannedDocument } from './samples';
+
+const only = (result: ResultFile[]): Buffer => {
+  assert.equal(result.length, 1);
+  return result[0]?.bytes ?? Buffer.alloc(0);
+};
+
+/** Another program's work: Word, Excel and PowerPoint files of every age from the two that are written here. */
+function converted(file: Buffer, from: string, to: string): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'office-'));
+  try {
+    writeFileSync(join(folder, `source.${from}`), file);
+    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    const options = from === 'pdf' ? ['--infilter=impress_pdf_import'] : [];
+    const [type = ''] = to.split(':');
+    execFileSync(
+      'soffice',
+      [profile, '--headless', ...options, '--convert-to', to, '--outdir', folder, join(folder, `source.${from}`)],
+      { stdio: 'ignore' },
+    );
+    return readFileSync(join(folder, `source.${type}`));
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+const letter = (type?: string): Buffer =>
+  wordFile(['Dear Sir or Madam', 'Grüße aus Köln'].map((line) => paragraph(`<w:t>${line}</w:t>`)).join(''), [], type);
+const prices = (type?: string): Buffer =>
+  sheetFile(
+    [
+      ['Chair', 129.5],
+      ['Twice', '=B1*2'],
+    ],
+    type,
+  );
+const TWO_LINES = /Dear Sir or Madam\s+Grüße aus Köln/;
+const SUM = /Chair\s+129.5\s+Twice\s+259/;
+
+const MACROS = 'ms-word.document.macroEnabled';
+const TEMPLATES = 'openxmlformats-officedocument';
+
+/** What the person sees in the document, by the name of the file. */
+const DOCUMENTS: Readonly<
+  Record<string, [document: () => Buffer | Promise<Buffer>, shown: RegExp, isQuick?: boolean]>
+> = {
+  'letter.docx': [letter, TWO_LINES, true],
+  'letter.docm': [() => letter(MACROS), TWO_LINES],
+  'letter.dotx': [() => letter(`${TEMPLATES}.wordprocessingml.template`), TWO_LINES],
+  'letter.dotm': [() => letter('ms-word.template.macroEnabledTemplate'), TWO_LINES],
+  'letter.doc': [() => converted(letter(), 'docx', 'doc'), TWO_LINES],
+  'letter.rtf': [() => Buffer.from(`{\\rtf1\\ansi Dear Sir or Madam\\par Gr\\'fc\\'dfe aus K\\'f6ln}`), TWO_LINES],
+  'prices.xlsx': [prices, SUM],
+  'prices.xlsm': [() => prices('ms-excel.sheet.macroEnabled'), SUM],
+  'prices.xltx': [() => prices(`${TEMPLATES}.spreadsheetml.template`), SUM],
+  'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
+  'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
+  'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
+  'slides.ppt': [
+    async () => converted(converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),
+    /Yearly report[^]*Second page/,
+  ],
+  'page.html': [() => Buffer.from('<meta charset=iso-8859-1><h1>Grüße</h1>', 'latin1'), /Grüße/, true],
+  'list.xml': [
+    () => Buffer.from('<list><item a="1>0">One</item><b><c>Two</c></b></list>'),
+    /<list>\s+<item a="1>0">One<\/item>\s+<b>\s+<c>Two/,
+  ],
+  'list.csv': [() => Buffer.from('Name;Amount\n"Müller; Sons";12,50\n'), /Name\s+Amount\s+Müller; Sons\s+12,50/, true],
+  'note.txt': [() => Buffer.from('One\n  <b>two</b>'), /One\n\s+<b>two<\/b>/],
+  'figure.eps': [
+    () =>
+      Buffer.from(
+        '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 200 100\n/Helvetica findfont 20 scalefont setfont 20 40 moveto (Figure) show showpage',
+      ),
+    /Figure/,
+    true,
+  ],
+  'logo.svg': [
+    () =>
+      Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 100"><text x="9" y="50">Logo</text></svg>'),
+    /Logo/,
+  ],
+};
+
+/** Left half red, right half blue. */
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#c00' } }).composite([
+    { input: { create: { width: width / 2, height, channels: 3, background: '#00c' } }, gravity: 'east' },
+  ]);
+
+const isPicture =
+  (count: number, width: number, height: number, isTurned = false) =>
+  (result: ResultFile[]): void => {
+    const pages = pictures(only(result));
+    assert.deepEqual(
+      pages.map((page) => [page.width, page.height]),
+      Array.from({ length: count }, () => [width, height]),
+    );
+    for (const page of pages) {
+      const [red] = page.at(width * 0.1, height * 0.1);
+      const [, , blue] = isTurned ? page.at(width * 0.1, height * 0.9) : page.at(width * 0.9, height * 0.1);
+      assert(red > 150 && blue > 150, `the colors are ${red}, ${blue}`);
+    }
+  };
+
+async function threePages(): Promise<Buffer> {
+  const tall = await sharp(await picture(200, 300).png().toBuffer())
+    .removeAlpha()
+    .raw()
+    .toBuffer();
+  const pages = Buffer.concat([tall, tall, tall]);
+  return sharp(pages, { raw: { width: 200, height: 900, channels: 3, pageHeight: 300 } })
+    .tiff({ compression: 'lzw' })
+    .toBuffer();
+}
+
+const PICTURES: Readonly<
+  Record<string, [document: () => Promise<Buffer>, judge: NonNullable<MethodCase['judge']>, isQuick?: boolean]>
+> = {
+  'photo.png': [() => picture(400, 200).png().toBuffer(), isPicture(1, 300, 150)],
+  'photo.gif': [() => picture(400, 200).gif().toBuffer(), isPicture(1, 300, 150)],
+  'photo.jpg': [() => picture(400, 200).jpeg().toBuffer(), isPicture(1, 300, 150)],
+  'turned.jpeg': [
+    () => picture(400, 200).jpeg().withMetadata({ orientation: 6 }).toBuffer(),
+    isPicture(1, 150, 300, true),
+  ],
+  'fax.tiff': [threePages, isPicture(3, 150, 225), true],
+};
+
+/** The beginning of a large PNG file. */
+const hugePicture = async (): Promise<Buffer> => {
+  const small = await picture(8, 8).png().toBuffer();
+  small.writeUInt32BE(60_000, 16);
+  small.writeUInt32BE(60_000, 20);
+  return small;
+};
+
+/** A megabyte that unpacks to more than a thousand. */
+function packedTight(): Buffer {
+  const blank = new Uint8Array(2 ** 24);
+  const pictures = Array.from({ length: 70 }, (_, index) => [`xl/media/${index}.bmp`, blank] as const);
+  return Buffer.from(zipSync({ ...unzipSync(prices()), ...Object.fromEntries(pictures) }, { level: 1 }));
+}
+
+const OLD_CONTAINER = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]);
+const encrypted = Buffer.concat([OLD_CONTAINER, Buffer.alloc(504), Buffer.from('EncryptedPackage', 'utf16le')]);
+
+const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>, refusal: RegExp][] = [
+  ['letter.docx', () => Buffer.from('This is only text.'), /“letter.docx” is damaged, or not of the kind/],
+  [
+    'other.docx',
+    () => Buffer.from(letter().toString('latin1').replaceAll('word/', 'text/'), 'latin1'),
+    /is no Word, Excel/,
+  ],
+  ['secret.xlsx', () => encrypted, /“secret.xlsx” is protected with a password. Save it without one/],
+  ['bomb.xlsx', packedTight, /unpacks to 1120 MB, which is too large/],
+  ['bomb.png', hugePicture, /too large: 60000 × 60000 pixels/],
+];
+
+const partsOf = (office: Buffer): Record<string, string> =>
+  Object.fromEntries(Object.entries(unzipSync(office)).map(([name, bytes]) => [name, strFromU8(bytes)]));
+
+const cellsOf = (sheet: string, kind: RegExp): number =>
+  (sheet.match(/<c [^>]*>/g) ?? []).filter((cell) => kind.test(cell)).length;
+
+export const CONVERSION_CASES: MethodCase[] = [
+  ...Object.entries(DOCUMENTS).map(([fileName, [document, shown, isQuick = false]]): MethodCase => ({
+    name: `${fileName} shows what it says`,
+    method: 'to-pdf',
+    fileName,
+    document: async () => document(),
+    judge: (result) => {
+      assert.equal(result[0]?.name, `${fileName.split('.')[0] ?? ''}.pdf`);
+      assert.match(text(only(result)), shown);
+    },
+    isQuick,
+  })),
+  ...Object.entries(PICTURES).map(([fileName, [document, judge, isQuick = false]]): MethodCase => ({
+    name: `${fileName} lies on pages of its size`,
+    method: 'to-pdf',
+    fileName,
+    document,
+    judge,
+    isQuick,
+  })),
+  ...Object.entries(HOSTILE).map(([fileName, document]): MethodCase => {
+    const trap = new Trap();
+    return {
+      name: `${fileName} reads no other file and calls nobody`,
+      method: 'to-pdf',
+      fileName,
+      document: async () => document(await trap.open()),
+      judge: (result) => {
+        const visits = trap.close();
+        const pdf = only(result);
+        assert.match(text(pdf), /Visible/);
+        assert(!text(pdf).includes(SECRET));
+        // The signs of missing pictures are smaller.
+        assert.doesNotMatch(unpacked(pdf), /\/Width 90\b/);
+        assert.equal(visits, 0);
+      },
+      isQuick: /\.(?:rtf|html|eps)$/.test(fileName),
+    };
+  }),
+  ...REFUSED.map(([fileName, document, refusal]): MethodCase => ({
+    name: `${fileName} is refused with the reason`,
+    method: 'to-pdf',
+    fileName,
+    document: async () => document(),
+    refusal,
+    isQuick: !fileName.startsWith('bomb'),
+  })),
+  {
+    name: 'text flows, and a table over three pages is one',
+    method: 'to-docx',
+    document: longTable,
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.equal(body.match(/<w:tbl>/g)?.length, 1);
+      assert.equal(body.match(/<w:tr>/g)?.length, 91);
+      // Four lines on the page, one paragraph in Word.
+      assert.match(body, /<w:p>(?:(?!<\/w:p>).)*finished in October(?:(?!<\/w:p>).)*finished in October/);
+      assert.match(body, /Heading1/);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'another program reads the document from end to end',
+    method: 'to-docx',
+    document: longTable,
+    judge: (result) => {
+      const seen = converted(only(result), 'docx', 'txt:Text (encoded):UTF8').toString();
+      assert.match(seen, /Yearly report[^]*No\.[^]*Branch 1\b[^]*90,190.50[^]*ends the report/);
+      assert.match(text(converted(only(result), 'docx', 'pdf')), /Page 1 of \d/);
+    },
+  },
+  {
+    name: 'a scan becomes text to write in',
+    method: 'to-docx',
+    document: () => scannedDocument([{ slant: 1 }]),
+    judge: (result) => assert.match(partsOf(only(result))['word/document.xml'] ?? '', /Margaret Ellison paid invoice/),
+  },
+  {
+    name: 'a table over three pages is one sheet, whose numbers are numbers',
+    method: 'to-xlsx',
+    document: longTable,
+    judge: (result) => {
+      const { 'xl/workbook.xml': book = '', 'xl/worksheets/sheet1.xml': sheet = '' } = partsOf(only(result));
+      assert.match(book, /name="Pages 1-3"/);
+      // Number, revenue and change of 90 branches.
+      assert.equal(cellsOf(sheet, /^(?!.*t="s")/), 270);
+      assert.match(sheet, /<v>90190.5<\/v>[^]*<v>0.905<\/v>/);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'another program adds up the sheet’s cells',
+    method: 'to-xlsx',
+    document: longTable,
+    judge: (result) => {
+      const rows = converted(only(result), 'xlsx', 'csv')
+        .toString()
+        .split('\n')
+        .map((row) => row.split(','));
+      const sum = rows.reduce((all, row) => all + (/^\d{4}$/.test(row[0] ?? '') ? Number(row[0]) : 0), 0);
+      assert.equal(sum, 90 * 1000 + 4095);
+    },
+  },
+  {
+    name: 'pages become slides with their text in place',
+    method: 'to-pptx',
+    document: longTable,
+    judge: (result) => {
+      const parts = partsOf(only(result));
+      assert.equal(Object.keys(parts).filter((name) => /^ppt\/slides\/slide\d+\.xml$/.test(name)).length, 3);
+      assert.match(parts['ppt/slides/slide1.xml'] ?? '', /Yearly report/);
+      const shown = text(converted(only(result), 'pptx', 'pdf'));
+      assert.match(shown, /Yearly report[^]*Branch 1\b[^]*Page 1 of 3[^]*ends the report/);
+    },
+  },
+  ...(['to-docx', 'to-xlsx', 'to-pptx'] as const).map((method): MethodCase => ({
+    name: 'a protected document is refused with what to do',
+    method,
+    document: async () => protectedDocument(await report()),
+    refusal: /protected with a password. Remove/,
+  })),
+];

@@ -1,0 +1,67 @@
+import { strToU8, zipSync } from 'fflate';
+
+const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006';
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
+const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const SHEET = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+
+export interface Relation {
+  id: string;
+  type: string;
+  target: string;
+}
+
+const relations = (entries: readonly Relation[], mode = ''): string =>
+  entries
+    .map(
+      ({ id, type, target }) =>
+        `<Relationship Id="${id}" Type="${OFFICE}/relationships/${type}" Target="${target}"${mode}/>`,
+    )
+    .join('');
+
+function officeFile(main: string, contentType: string, parts: Record<string, string>): Buffer {
+  const types = `${XML}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>
+    <Override PartName="/${main}" ContentType="application/vnd.${contentType}.main+xml"/>
+    <Override PartName="/xl/worksheets/sheet1.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/></Types>`;
+  const start = relations([{ id: 'r1', type: 'officeDocument', target: main }]);
+  const all = {
+    '[Content_Types].xml': types,
+    '_rels/.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships">${start}</Relationships>`,
+    ...parts,
+  };
+  return Buffer.from(zipSync(Object.fromEntries(Object.entries(all).map(([name, text]) => [name, strToU8(text)]))));
+}
+
+export const paragraph = (content: string): string => `<w:p><w:r>${content}</w:r></w:p>`;
+
+/** A Word document of these paragraphs; `links` lead out of it. */
+export function wordFile(
+  body: string,
+  links: readonly Relation[] = [],
+  contentType = 'openxmlformats-officedocument.wordprocessingml.document',
+): Buffer {
+  return officeFile('word/document.xml', contentType, {
+    'word/_rels/document.xml.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships">${relations(links, ' TargetMode="External"')}</Relationships>`,
+    'word/document.xml': `${XML}<w:document xmlns:w="${WORD}" xmlns:r="${OFFICE}/relationships"><w:body>${body}</w:body></w:document>`,
+  });
+}
+
+/** An Excel sheet with these cells, each a formula, a number or a text. */
+export function sheetFile(
+  rows: readonly (readonly (string | number)[])[],
+  contentType = 'openxmlformats-officedocument.spreadsheetml.sheet',
+): Buffer {
+  const cell = (value: string | number): string => {
+    if (typeof value === 'number') return `<c><v>${value}</v></c>`;
+    if (value.startsWith('=')) return `<c t="str"><f>${value.slice(1)}</f></c>`;
+    return `<c t="inlineStr"><is><t>${value}</t></is></c>`;
+  };
+  const data = rows.map((row) => `<row>${row.map(cell).join('')}</row>`).join('');
+  const sheet = relations([{ id: 'r1', type: 'worksheet', target: 'worksheets/sheet1.xml' }]);
+  return officeFile('xl/workbook.xml', contentType, {
+    'xl/_rels/workbook.xml.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships">${sheet}</Relationships>`,
+    'xl/workbook.xml': `${XML}<workbook xmlns="${SHEET}" xmlns:r="${OFFICE}/relationships"><sheets><sheet name="One" sheetId="1" r:id="r1"/></sheets></workbook>`,
+    'xl/worksheets/sheet1.xml': `${XML}<worksheet xmlns="${SHEET}"><sheetData>${data}</sheetData></worksheet>`,
+  });
+}

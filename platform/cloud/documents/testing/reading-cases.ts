@@ -1,0 +1,296 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFDocument, degrees } from '@cantoo/pdf-lib';
+import { z } from 'zod';
+import { facts } from '../../../paxlin/fixtures/judges';
+import { drawnDocument, grid, longTable, textRows } from './drawn-document';
+import type { DrawnPage } from './drawn-document';
+import type { MethodCase } from './method-cases';
+import { protectedDocument, report, scannedDocument } from './samples';
+
+const boundingBox = z.tuple([z.number(), z.number(), z.number(), z.number()]);
+const BOX = z.object({ pageIndex: z.number(), boundingBox, PIIType: z.string().optional() });
+type Box = z.infer<typeof BOX>;
+
+/** What another program reads in these places of the document. */
+function textIn(pdf: Buffer, boxes: readonly Box[]): string[] {
+  const folder = mkdtempSync(join(tmpdir(), 'boxes-'));
+  try {
+    const file = join(folder, 'file.pdf');
+    writeFileSync(file, pdf);
+    return boxes.map(({ pageIndex, boundingBox: [x, y, width, height] }) => {
+      const page = String(pageIndex + 1);
+      const place = { x: Math.floor(x), y: Math.floor(y), W: Math.ceil(width) + 1, H: Math.ceil(height) + 1 };
+      const options = Object.entries(place).flatMap(([name, value]) => [`-${name}`, String(value)]);
+      return execFileSync('pdftotext', ['-f', page, '-l', page, ...options, file, '-'], { encoding: 'utf8' }).trim();
+    });
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+async function turned(pdf: Buffer): Promise<Buffer> {
+  const document = await PDFDocument.load(pdf);
+  for (const page of document.getPages()) page.setRotation(degrees(90));
+  return Buffer.from(await document.save());
+}
+
+const LINES: DrawnPage = {
+  texts: [
+    [50, 80, 'Please pay the amount to our new'],
+    [50, 94, 'bank account, and not to the old one.'],
+    [50, 108, 'It’s confidential.'],
+  ],
+};
+const TERMS = { queries: [{ text: 'NEW bank' }, { text: "it's" }, { text: 'nowhere' }] };
+
+const matchesIn = (data: Record<string, unknown>): Box[][] =>
+  z
+    .array(z.object({ matches: z.array(z.object({ boxes: z.array(BOX), groups: z.array(z.never()) })) }))
+    .parse(data['textBoxes'])
+    .map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
+
+const PRICES = [
+  ['Item', 'Count', 'Price'],
+  ['Chair', '4', '129.50'],
+  ['Desk lamp', '10', '24.99'],
+  ['Table', '1', '640.00'],
+];
+
+interface InvoiceSample {
+  labels: string[];
+  head: string[];
+  sums: string[];
+  amounts: string[];
+  found: object;
+}
+
+const items = [
+  { description: 'Stuhl', quantity: 12, unitPrice: 189.9, amount: 2278.8 },
+  { description: 'Lampe', quantity: 6, unitPrice: 349, amount: 2094 },
+  { description: 'Porto', quantity: 1, unitPrice: 75.5, amount: 75.5 },
+];
+const sums = { subtotal: 4448.3, tax: 845.18, total: 5293.48 };
+const common = {
+  invoiceNumber: 'RE-2026/17',
+  invoiceDate: '2026-03-04',
+  dueDate: '2026-04-03',
+  ...sums,
+  lineItems: items,
+};
+
+const INVOICES: Readonly<Record<string, InvoiceSample>> = {
+  german: {
+    labels: [
+      'Müller & Söhne GmbH',
+      'Rechnungsnummer: RE-2026/17',
+      'Rechnungsdatum: 04.03.2026',
+      'Fällig am 3. April 2026',
+    ],
+    head: ['Bezeichnung', 'Menge', 'Einzelpreis', 'Gesamt'],
+    sums: ['Zwischensumme', 'zzgl. 19 % MwSt.', 'Gesamtbetrag'],
+    amounts: ['189,90', '2.278,80', '349,00', '2.094,00', '75,50', '75,50', '4.448,30 €', '845,18 €', '5.293,48 €'],
+    found: { vendor: 'Müller & Söhne GmbH', currency: 'EUR', ...common },
+  },
+  french: {
+    labels: [
+      'Atelier Lumière SARL',
+      'Facture n° RE-2026/17',
+      'Date de facture : 04/03/2026',
+      "Date d'échéance : 03/04/2026",
+    ],
+    head: ['Désignation', 'Quantité', 'Prix unitaire', 'Montant'],
+    sums: ['Total HT', 'TVA 19 %', 'Total TTC'],
+    amounts: ['189,90', '2 278,80', '349,00', '2 094,00', '75,50', '75,50', '4 448,30 €', '845,18 €', '5 293,48 €'],
+    found: { vendor: 'Atelier Lumière SARL', currency: 'EUR', ...common },
+  },
+  american: {
+    labels: ['Cascade Data Inc.', 'Invoice # RE-2026/17', 'Date: 03/04/2026', 'Due date: April 3, 2026'],
+    head: ['Item', 'Qty', 'Rate', 'Amount'],
+    sums: ['Subtotal', 'Tax (19%)', 'TOTAL'],
+    amounts: ['189.90', '2,278.80', '349.00', '2,094.00', '75.50', '75.50', '$4,448.30', '$845.18', '$5,293.48'],
+    found: { vendor: 'Cascade Data Inc.', currency: 'USD', ...common },
+  },
+};
+
+function invoice({ labels, head, sums: names, amounts }: InvoiceSample): Promise<Buffer> {
+  const rows = items.map(({ description, quantity }, index) => [
+    description,
+    String(quantity),
+    ...amounts.slice(2 * index, 2 * index + 2),
+  ]);
+  return drawnDocument([
+    {
+      texts: [
+        ...labels.map((label, line) => [50, 80 + line * 16, label] as const),
+        ...textRows([50, 250, 330, 450], 240, [head, ...rows]),
+        ...textRows(
+          [330, 450],
+          340,
+          names.map((name, index) => [name, amounts[6 + index] ?? '']),
+        ),
+      ],
+    },
+  ]);
+}
+
+async function form(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage([400, 400]);
+  const fields = document.getForm();
+  const name = fields.createTextField('person.name');
+  name.setText('Zoë Müller');
+  name.enableRequired();
+  name.addToPage(page, { x: 20, y: 350, width: 200, height: 20 });
+  const agreed = fields.createCheckBox('agreed');
+  agreed.addToPage(page, { x: 20, y: 300, width: 15, height: 15 });
+  agreed.check();
+  const size = fields.createDropdown('size');
+  size.setOptions(['small', 'large']);
+  size.select('large');
+  size.addToPage(page, { x: 20, y: 250, width: 90, height: 20 });
+  return Buffer.from(await document.save());
+}
+
+export const READING_CASES: MethodCase[] = [
+  {
+    name: 'phrases are found in any case and across lines, one box for each',
+    method: 'text-bounding-boxes',
+    params: TERMS,
+    document: () => drawnDocument([{ texts: [] }, LINES]),
+    judgeData: async (data) => {
+      const [phrase = [], quoted = [], nowhere] = matchesIn(data);
+      const source = await drawnDocument([{ texts: [] }, LINES]);
+      assert.deepEqual(textIn(source, [...phrase, ...quoted]), ['new', 'bank', 'It’s']);
+      assert.deepEqual(nowhere, []);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'boxes count from the corner of the unturned page',
+    method: 'text-bounding-boxes',
+    params: TERMS,
+    document: async () => turned(await drawnDocument([LINES])),
+    judgeData: async (data) => {
+      assert.deepEqual(textIn(await drawnDocument([LINES]), matchesIn(data).flat()), ['new', 'bank', 'It’s']);
+    },
+  },
+  {
+    name: 'words of a scan are found',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Margaret Ellison' }] },
+    document: () => scannedDocument([{}]),
+    judgeData: (data) => {
+      // In the picture they begin at 150 of 200 dots an inch, on the second line.
+      const [x, y, width, height] = matchesIn(data)[0]?.[0]?.boundingBox ?? [0, 0, 0, 0];
+      assert(
+        Math.abs(x - 54) < 3 && y < 90 && y + height > 95 && width > 100 && width < 120,
+        `${x} ${y} ${width} ${height}`,
+      );
+    },
+    isQuick: true,
+  },
+  {
+    name: 'personal data lies in its boxes, of a form as of a letter',
+    method: 'pii-bounding-boxes',
+    params: { language: 'en' },
+    document: personalLetter,
+    judgeData: async (data) => {
+      const boxes = z.array(BOX).parse(data['PIIBoxes']);
+      const texts = textIn(await personalLetter(), boxes);
+      const found = new Set(boxes.map(({ PIIType }, index) => `${PIIType} ${texts[index]}`));
+      for (const wanted of [
+        'NAME Helen Marsh',
+        'NAME Marsh',
+        'PHONE 0117 496 0123',
+        'SSN 219-09-9999',
+        'BANK_ACCOUNT_NUMBER 000123456789',
+        'DATE_OF_BIRTH 7 June 1948',
+      ]) {
+        assert(found.has(wanted), `${wanted} is missing among ${[...found].join(', ')}`);
+      }
+    },
+    isQuick: true,
+  },
+  {
+    name: 'tables are read with their lines and without them',
+    method: 'tables',
+    params: { pageRange: '2-3' },
+    document: () =>
+      drawnDocument([
+        { texts: textRows([50, 250, 350], 100, PRICES) },
+        { texts: textRows([55, 255, 355], 112, PRICES), lines: grid([50, 250, 350, 450], 100, 4) },
+        { texts: [...textRows([50, 250, 350], 100, PRICES), [50, 300, 'Nothing else is a table.']] },
+      ]),
+    judgeData: ({ tables }) =>
+      assert.deepEqual(
+        z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) })).parse(tables),
+        [2, 3].map((page) => ({ page, rows: PRICES })),
+      ),
+    isQuick: true,
+  },
+  {
+    name: 'pages that aren’t there are named',
+    method: 'tables',
+    params: { pageRange: '7-9' },
+    document: longTable,
+    refusal: /no page 7-9/,
+  },
+  ...Object.entries(INVOICES).map(([country, sample], index): MethodCase => ({
+    name: `the ${country} invoice says all that it says`,
+    method: 'invoices',
+    document: () => invoice(sample),
+    judgeData: (data) => assert.deepEqual(data, sample.found),
+    isQuick: index === 0,
+  })),
+  {
+    name: 'fields come with what was filled in',
+    method: 'forms',
+    document: form,
+    judgeData: async ({ fields }) => {
+      assert.deepEqual(fields, [
+        { name: 'person.name', type: 'text', value: 'Zoë Müller', page: 1, required: true },
+        { name: 'agreed', type: 'checkbox', value: true, page: 1 },
+        { name: 'size', type: 'dropdown', value: 'large', options: ['small', 'large'], page: 1 },
+      ]);
+      assert.deepEqual(
+        facts(await form()).fields.map(({ fullname, pageposfrom1 }) => [fullname, pageposfrom1]),
+        [
+          ['person.name', 1],
+          ['agreed', 1],
+          ['size', 1],
+        ],
+      );
+    },
+    isQuick: true,
+  },
+  ...(['text-bounding-boxes', 'pii-bounding-boxes', 'tables', 'invoices', 'forms'] as const).map(
+    (method): MethodCase => ({
+      name: 'a protected document is refused with what to do',
+      method,
+      params: method === 'text-bounding-boxes' ? TERMS : {},
+      document: async () => protectedDocument(await report()),
+      refusal: /protected with a password. Remove/,
+    }),
+  ),
+];
+
+function personalLetter(): Promise<Buffer> {
+  const sides = [50, 250, 450];
+  return drawnDocument([
+    {
+      texts: [
+        [50, 80, 'Dear Sir, my mother Helen Marsh was born on 7 June 1948. You can reach her'],
+        [50, 94, 'at 0117 496 0123. Please tell Marsh senior before you call.'],
+        ...textRows([55, 255], 160, [
+          ['Account number', 'Social security number'],
+          ['000123456789', '219-09-9999'],
+        ]),
+      ],
+      lines: grid(sides, 148, 2),
+    },
+  ]);
+}

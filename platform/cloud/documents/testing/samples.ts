@@ -1,0 +1,157 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFDocument, PDFHexString, PDFName, PDFString, StandardFonts, cmyk, degrees, rgb } from '@cantoo/pdf-lib';
+import sharp from 'sharp';
+
+export const LETTER = [
+  'The survey of harbour dues was finished in October.',
+  'Margaret Ellison paid invoice number 4711 after two reminders.',
+  'Please send all questions to the office in Rotterdam, where',
+  'Mister Janssen keeps the original papers of both parties.',
+  'Nothing in this letter may be read as a promise of services.',
+];
+
+const [WIDTH, HEIGHT] = [1654, 1169];
+const POINTS = 72 / 200;
+
+interface Scan {
+  lines?: string[];
+  /** By which it lies askew. */
+  slant?: number;
+  /** Quarter turns of the sheet on the glass, and of the page that shows it. */
+  sheet?: number;
+  page?: number;
+  paper?: string;
+}
+
+/** Pages that are nothing but pictures of paper. */
+export async function scannedDocument(scans: Scan[]): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  for (const { page: turns = 0, ...scan } of scans) {
+    const picture = await document.embedJpg(await photographed(scan));
+    const [width, height] = [picture.width * POINTS, picture.height * POINTS];
+    const page = document.addPage([width, height]);
+    page.drawImage(picture, { x: 0, y: 0, width, height });
+    page.setRotation(degrees(turns * 90));
+  }
+  return Buffer.from(await document.save());
+}
+
+async function photographed({ lines = LETTER, slant = 0, sheet = 0, paper = '#fff' }: Scan): Promise<Buffer> {
+  const text = lines.map((line, index) => `<text x="150" y="${200 + index * 70}">${line}</text>`).join('');
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" font-family="DejaVu Sans" font-size="38">
+    <rect width="100%" height="100%" fill="${paper}"/>${text}</svg>`;
+  const flat = await sharp(Buffer.from(svg))
+    .rotate(slant + sheet * 90, { background: paper })
+    .png()
+    .toBuffer();
+  return sharp(flat).flatten({ background: paper }).blur(0.7).jpeg({ quality: 85 }).toBuffer();
+}
+
+/** A photograph, a diagram on two pages, and a scan on yellow paper. */
+export async function picturedDocument(): Promise<Buffer> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 90 } as const;
+  const grain = await sharp({ create: { width: 100, height: 130, channels: 3, noise, background: '#fff' } })
+    .png()
+    .toBuffer();
+  const photo = await sharp(grain).resize(1800, 2340, { kernel: 'cubic' }).jpeg({ quality: 92 }).toBuffer();
+  const diagram = await sharp(
+    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="800"><rect width="1200" height="800" fill="#eef"/>
+      <rect x="100" y="300" width="150" height="400" fill="#c00"/><rect x="400" y="100" width="150" height="600" fill="#06c"/></svg>`),
+  )
+    .png({ compressionLevel: 1 })
+    .toBuffer();
+  const document = await PDFDocument.load(await scannedDocument([{ paper: '#fff3c8' }]));
+  const shown = await document.embedJpg(photo);
+  document.addPage([595, 842]).drawImage(shown, { x: 50, y: 100, width: 495, height: 644 });
+  for (let count = 0; count < 2; count += 1) {
+    const image = await document.embedPng(diagram);
+    document.addPage([595, 842]).drawImage(image, { x: 50, y: 400, width: 300, height: 200 });
+  }
+  return Buffer.from(await document.save());
+}
+
+/** What reports are made of, and archive files have trouble with. */
+export async function report(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const font = await document.embedFont(StandardFonts.Helvetica);
+  const [first, second] = [document.addPage([595, 842]), document.addPage([595, 842])] as const;
+  first.drawText('Yearly report', { x: 50, y: 780, size: 18, font });
+  first.drawRectangle({ x: 50, y: 600, width: 200, height: 100, color: cmyk(0.8, 0.1, 0, 0), opacity: 0.5 });
+  first.drawRectangle({ x: 150, y: 550, width: 200, height: 100, color: rgb(1, 0, 0), opacity: 0.5 });
+  second.drawText('Second page', { x: 50, y: 700, size: 14, font });
+  const field = document.getForm().createTextField('name');
+  field.setText('Filled in');
+  field.addToPage(first, { x: 50, y: 200, width: 200, height: 20 });
+
+  const link = { Type: 'Annot', Subtype: 'Link', Rect: [50, 770, 300, 800], Border: [0, 0, 0] };
+  const address = { S: 'URI', URI: PDFString.of('https://example.com/') };
+  first.node.addAnnot(context.register(context.obj({ ...link, A: address })));
+  second.node.addAnnot(context.register(context.obj({ ...link, Dest: [first.ref, 'Fit'] })));
+  const [item, root] = [context.nextRef(), context.nextRef()];
+  const Title = PDFHexString.fromText('Größe');
+  context.assign(item, context.obj({ Title, Parent: root, Dest: [second.ref, 'Fit'] }));
+  context.assign(root, context.obj({ Type: 'Outlines', First: item, Last: item, Count: 1 }));
+  document.catalog.set(PDFName.of('Outlines'), root);
+  document.setTitle('Übersicht & <Größe>');
+  document.setAuthor('José Ñandú');
+  await document.attach(Buffer.from('a, b'), 'values.csv', { mimeType: 'text/csv' });
+  return Buffer.from(await document.save());
+}
+
+/** Two close lines on a colored ground. */
+export async function closeLines(upper: string, lower: string): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const font = await document.embedFont(StandardFonts.Helvetica);
+  const page = document.addPage([400, 200]);
+  page.drawRectangle({ x: 10, y: 130, width: 300, height: 40, color: rgb(0.8, 0.9, 1) });
+  page.drawText(upper, { x: 20, y: 150, size: 12, font });
+  page.drawText(lower, { x: 20, y: 137, size: 12, font });
+  return Buffer.from(await document.save());
+}
+
+/** A document of this text whose first version said something else. */
+export async function changedDocument(before: string, after: string): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage([400, 400]);
+  page.drawText(before, { x: 20, y: 350, size: 12, font: await document.embedFont(StandardFonts.Helvetica) });
+  const first = Buffer.from(await document.save({ useObjectStreams: false }));
+  const text = first.toString('latin1');
+  const value = (pattern: RegExp): string => pattern.exec(text)?.[1] ?? '';
+  const content = `BT /${value(/\/(Helvetica-\d+)/)} 12 Tf 20 350 Td (${after}) Tj ET`;
+  const number = value(/\/Contents (?:\[ )?(\d+) 0 R/);
+  const object = `${number} 0 obj\n<< /Length ${content.length} >>\nstream\n${content}\nendstream\nendobj\n`;
+  const table = `xref\n${number} 1\n${String(first.length).padStart(10, '0')} 00000 n \n`;
+  const trailer = `trailer\n<< /Size ${value(/\/Size (\d+)/)} /Root ${value(/\/Root (\d+ 0 R)/)} /Prev ${value(/startxref\s+(\d+)/)} >>\n`;
+  const end = `startxref\n${first.length + object.length}\n%%EOF\n`;
+  return Buffer.concat([first, Buffer.from(object + table + trailer + end)]);
+}
+
+export function protectedDocument(pdf: Buffer, userPassword = 'geheim'): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'protect-'));
+  try {
+    const [input, output] = [join(folder, 'in.pdf'), join(folder, 'out.pdf')];
+    writeFileSync(input, pdf);
+    execFileSync('qpdf', ['--encrypt', userPassword, 'owner', '256', '--', input, output]);
+    return readFileSync(output);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+/** Some kilobytes that unfold into endless work: a page of many gigabytes, which also draws itself. */
+export async function bomb(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const page = document.addPage([400, 400]);
+  const form = context.nextRef();
+  const entries = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 400, 400], Resources: { XObject: { F: form } } };
+  context.assign(form, context.stream('/F Do /F Do', entries));
+  page.node.set(PDFName.of('Resources'), context.obj({ XObject: { F: form } }));
+  const blanks = context.register(context.flateStream(Buffer.alloc(2 ** 25, '/F Do '), {}));
+  page.node.set(PDFName.of('Contents'), context.obj(Array(2000).fill(blanks)));
+  return Buffer.from(await document.save());
+}

@@ -1,0 +1,44 @@
+import sharp from 'sharp';
+import { imageOf } from '../pictures/drawing';
+import type { PdfPage } from '../pdfium';
+import type { Area } from '../reading/area';
+import type { Upright } from '../reading/upright';
+
+export interface FigurePicture extends Area {
+  type: 'png' | 'jpg';
+  data: Buffer;
+}
+
+const DPI = 200;
+const MAX_PIXELS = 30e6;
+/** A photograph grows with a packing that loses nothing. */
+const MAX_LOSSLESS = 200_000;
+
+/** Cuts the figures out of the page as it is shown, so that everything that lies on them is there. */
+export async function figurePictures(
+  page: PdfPage,
+  upright: Upright,
+  figures: readonly Area[],
+): Promise<FigurePicture[]> {
+  if (figures.length === 0) return [];
+  const dpi = Math.min(DPI, 72 * Math.sqrt(MAX_PIXELS / (page.width * page.height)));
+  const turns = (upright.turns - page.rotation + 4) % 4;
+  const whole = imageOf(page.render(dpi)).rotate(turns * 90);
+  const { data, info } = await whole.png({ compressionLevel: 0 }).toBuffer({ resolveWithObject: true });
+  return Promise.all(
+    figures.map(async (figure) => {
+      const [left, right] = span(figure.x0, figure.x1, dpi / 72, info.width);
+      const [top, bottom] = span(figure.y0, figure.y1, dpi / 72, info.height);
+      const image = sharp(data).extract({ left, top, width: right - left, height: bottom - top });
+      const png = await image.clone().png().toBuffer();
+      if (png.length < MAX_LOSSLESS) return { ...figure, type: 'png', data: png };
+      return { ...figure, type: 'jpg', data: await image.jpeg({ quality: 88 }).toBuffer() };
+    }),
+  );
+}
+
+/** In pixels, within the picture. */
+function span(from: number, to: number, scale: number, limit: number): [number, number] {
+  const start = Math.min(limit - 1, Math.max(0, Math.floor(from * scale)));
+  return [start, Math.min(limit, Math.max(start + 1, Math.ceil(to * scale)))];
+}

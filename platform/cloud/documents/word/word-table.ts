@@ -1,0 +1,86 @@
+import {
+  AlignmentType,
+  BorderStyle,
+  Paragraph,
+  Table as WordTable,
+  TableCell,
+  TableLayoutType,
+  TableRow,
+  WidthType,
+} from 'docx';
+import { around, near } from '../reading/area';
+import type { Word } from '../reading/lines';
+import { paragraphsOf, runningText } from '../reading/paragraphs';
+import type { Table } from '../reading/tables';
+import { TWIPS, wordRuns } from './word-text';
+
+type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
+
+/** Around the text of a cell, with drawn lines and without them. */
+const [MARGIN, OPEN_MARGIN] = [4, 1];
+
+/** `left` is the left side of the text around it. */
+export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: number): WordTable {
+  const line = { style: isRuled ? BorderStyle.SINGLE : BorderStyle.NONE, size: 4, color: '808080' };
+  const borders = { top: line, bottom: line, left: line, right: line };
+  // Without drawn lines a column ends with its longest text.
+  const room = isRuled ? 0 : 4 * OPEN_MARGIN;
+  const margin = isRuled ? MARGIN : OPEN_MARGIN;
+  const widths = columns.map((side, column) => (columns[column + 1] ?? x1 + room) - side);
+  const cells = columns.map((_, column) => rows.map((row) => row[column] ?? []));
+  const alignments = cells.map((column) => (isFlushRight(column) ? AlignmentType.RIGHT : AlignmentType.LEFT));
+  const toCell = (cell: readonly Word[], column: number, columnSpan: number): TableCell => {
+    const width = widths.slice(column, column + columnSpan).reduce((sum, each) => sum + each, 0);
+    return new TableCell({
+      borders,
+      columnSpan,
+      width: { size: Math.round(width * TWIPS), type: WidthType.DXA },
+      margins: { left: margin * TWIPS, right: margin * TWIPS },
+      children: cellText(cell, (columns[column] ?? 0) + width - margin, alignments[column] ?? AlignmentType.LEFT),
+    });
+  };
+  return new WordTable({
+    width: { size: Math.round(widths.reduce((sum, width) => sum + width, 0) * TWIPS), type: WidthType.DXA },
+    columnWidths: widths.map((width) => Math.round(width * TWIPS)),
+    layout: TableLayoutType.FIXED,
+    indent: { size: Math.round(Math.max(0, x0 - left) * TWIPS), type: WidthType.DXA },
+    rows: rows.map((row, index) => {
+      const children = row.flatMap((cell, column) => {
+        const span = spanOf(row, column, columns);
+        return span === 0 ? [] : [toCell(cell, column, span)];
+      });
+      return new TableRow({ cantSplit: true, tableHeader: index === 0 && isHead(row), children });
+    }),
+  });
+}
+
+/** Over how many columns a cell reaches; 0 for one that another has taken. */
+function spanOf(row: readonly Word[][], column: number, columns: readonly number[]): number {
+  const isTaken = (at: number, by: number): boolean => {
+    const words = row[by] ?? [];
+    return (
+      words.length > 0 &&
+      around(words).x1 > (columns[at] ?? Infinity) + 1 &&
+      row.slice(by + 1, at + 1).every((cell) => cell.length === 0)
+    );
+  };
+  if (columns.some((_, by) => by < column && isTaken(column, by))) return 0;
+  let span = 1;
+  while (column + span < columns.length && isTaken(column + span, column)) span += 1;
+  return span;
+}
+
+const isHead = (row: readonly Word[][]): boolean => row.flat().every((word) => word.font.bold);
+
+/** Figures are: their right sides stand under each other, and the left ones don't. */
+function isFlushRight(cells: readonly Word[][]): boolean {
+  const areas = cells.filter((cell) => cell.length > 0).map(around);
+  const isFlush = (side: 'x0' | 'x1'): boolean => areas.every((area) => near(area[side], areas[0]?.[side] ?? 0, 2));
+  return areas.length > 1 && isFlush('x1') && !isFlush('x0');
+}
+
+function cellText(cell: readonly Word[], right = 0, alignment: ParagraphAlignment): Paragraph[] {
+  const paragraphs = paragraphsOf(cell, { right });
+  if (paragraphs.length === 0) return [new Paragraph({})];
+  return paragraphs.map(({ lines }) => new Paragraph({ children: wordRuns(runningText(lines)), alignment }));
+}
