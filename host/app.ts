@@ -10,6 +10,7 @@ import {
 } from './analytics';
 import { AuthManager } from './auth';
 import { ApiProxy, LlmClient, OstrelProvider } from './cloud';
+import { FolderLooks } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
 import { IpcHandler } from './ipc-handler';
 import { LocalPdfEngine } from './local-engine';
@@ -28,6 +29,7 @@ export const DARK_MODE_ENABLED: boolean = false;
 export class OrvendApp {
   readonly #secrets: SecretStore;
   readonly #settings: SettingsStore;
+  readonly #looks = new FolderLooks();
   readonly #guard: PathGuard;
   readonly #auth: AuthManager;
   readonly #api: ApiProxy;
@@ -49,7 +51,7 @@ export class OrvendApp {
     const dataFolder = desktop.dataDir();
     this.#secrets = new SecretStore(dataFolder, desktop.secrets);
     this.#settings = new SettingsStore(dataFolder, desktop.secrets);
-    this.#guard = new PathGuard(this.#settings, dataFolder);
+    this.#guard = new PathGuard(this.#settings, dataFolder, this.#looks);
     this.#auth = new AuthManager(this.#secrets, this.#settings, {
       openExternal: (address) => openExternalSafely(desktop, address),
     });
@@ -58,7 +60,7 @@ export class OrvendApp {
       new OstrelProvider(desktop.appVersion, this.#auth, { allowOverrides: !desktop.packaged }),
     );
     this.#windows = new WindowManager(desktop, codeFolder, { platform });
-    this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard);
+    this.#watcher = new FolderWatcherService(this.#settings, this.#windows, this.#guard, this.#looks);
     this.#tray = new TrayManager(desktop, this.#windows, this.#watcher, codeFolder, platform);
     this.#engine = new LocalPdfEngine(this.#guard);
     this.#ipc = new IpcHandler(
@@ -68,6 +70,7 @@ export class OrvendApp {
       this.#llm,
       this.#windows,
       this.#guard,
+      this.#looks,
       this.#watcher,
       this.#engine,
       desktop,
@@ -87,13 +90,15 @@ export class OrvendApp {
     return this.platform !== 'darwin' && !this.#backgroundMode();
   }
 
-  /** Nothing here may wait: the process ends when this returns. */
-  onBeforeQuit(): void {
+  /** Everything ends at once. The process may live on until this settles, so that nobody is signed out by a quit. */
+  onBeforeQuit(): Promise<void> {
     this.#trackOnboardingAbandoned();
     this.#windows.markQuitting();
     this.#tray.destroy();
     this.#auth.dispose();
     void this.#engine.dispose();
+    this.#looks.close();
+    return this.#auth.settled();
   }
 
   /** Finishes a settings write that is still queued or under way. */
@@ -173,7 +178,7 @@ export class OrvendApp {
 
   #trackOnboardingAbandoned(): void {
     reportOnboardingAbandoned(
-      this.#settings.get('onboardingCompleted') === true,
+      this.#settings.get('onboardingCompleted'),
       this.#ipc.lastOnboardingStepIndex,
       analytics(),
     );
@@ -185,7 +190,7 @@ export class OrvendApp {
   }
 
   #backgroundMode(): boolean {
-    return this.#settings.get('backgroundMode') === true;
+    return this.#settings.get('backgroundMode');
   }
 
   #windowBackgroundColor(): string {

@@ -1,5 +1,5 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
+import { chmodSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { describe, expect, it } from 'vitest';
 import {
   overtakeWritesSync,
@@ -72,6 +72,17 @@ describe('the order of asynchronous writes', () => {
     await Promise.all(Array.from({ length: 25 }, (_, n) => writeFileAtomicAsync(file, String(n))));
     expect([text(file), text(`${file}.bak`)]).toEqual(['24', '23']);
     expect(existsSync(`${file}.tmp`)).toBe(false);
+  });
+
+  it('never shows half a backup, for a kill can come at any time', async () => {
+    const file = at('state.json');
+    const versions = [1, 2, 3, 4].map((version) => String(version).repeat(20_000_000));
+    const writing = Promise.all(versions.map((data) => writeFileAtomicAsync(file, data)));
+    const sizes = new Set<number>();
+    while ((await Promise.race([writing, nextTurn('writing')])) === 'writing') {
+      if (existsSync(`${file}.bak`)) sizes.add(statSync(`${file}.bak`).size);
+    }
+    expect([...sizes]).toEqual([20_000_000]);
   });
 
   it('survives a failed write', async () => {

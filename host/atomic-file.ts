@@ -1,6 +1,7 @@
 import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { copyFile, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { errorCode } from './error-message';
 
 export interface AtomicWriteOptions {
@@ -20,11 +21,15 @@ const RETRYABLE_RENAME_CODES: ReadonlySet<unknown> = new Set(['EPERM', 'EBUSY', 
 const RENAME_MAX_ATTEMPTS = 3;
 const RENAME_BACKOFF_MS = 50;
 
-/** The asynchronous writes to one path that have not settled; they run one after another. */
-interface WriteQueue {
-  tail: Promise<void>;
-  /** Set once newer content was written past them: none of them may touch the file any more. */
+interface PendingWrite {
+  /** Newer content was written past it: it may not touch the file any more. */
   overtaken: boolean;
+}
+
+/** The asynchronous writes to one path that have not settled. */
+interface WriteQueue {
+  inTurn: ReturnType<typeof oneAfterAnother>;
+  pending: Set<PendingWrite>;
 }
 
 const writeQueues = new Map<string, WriteQueue>();
@@ -35,12 +40,21 @@ export function writeFileAtomic(path: string, data: FileData, options: AtomicWri
 }
 
 /** Like `writeFileAtomic`; writes to one path land in call order, and a failed one does not hold up the next. */
-export function writeFileAtomicAsync(path: string, data: FileData, options: AtomicWriteOptions = {}): Promise<void> {
-  const queue = writeQueues.get(path) ?? { tail: Promise.resolve(), overtaken: false };
-  const written = queue.tail.then(() => replace(path, data, options, queue));
-  queue.tail = written.catch(() => undefined);
-  keepWhilePending(path, queue);
-  return written;
+export async function writeFileAtomicAsync(
+  path: string,
+  data: FileData,
+  options: AtomicWriteOptions = {},
+): Promise<void> {
+  const queue = writeQueues.get(path) ?? { inTurn: oneAfterAnother(), pending: new Set() };
+  writeQueues.set(path, queue);
+  const write = { overtaken: false };
+  queue.pending.add(write);
+  try {
+    await queue.inTurn(() => replace(path, data, options, write));
+  } finally {
+    queue.pending.delete(write);
+    if (queue.pending.size === 0) writeQueues.delete(path);
+  }
 }
 
 /**
@@ -51,19 +65,9 @@ export function overtakeWritesSync(path: string, data: FileData, options: Atomic
   replaceSync(path, `${path}.last.tmp`, data, options, () => {
     // An older write's rename may be running on another thread; without its source it can't land after this one.
     removeSync(`${path}.tmp`);
+    removeSync(`${path}.bak.tmp`);
   });
-  const queue = writeQueues.get(path);
-  if (!queue) return;
-  queue.overtaken = true;
-  keepWhilePending(path, { tail: queue.tail, overtaken: false });
-}
-
-function keepWhilePending(path: string, queue: WriteQueue): void {
-  const { tail } = queue;
-  writeQueues.set(path, queue);
-  void tail.then(() => {
-    if (queue.tail === tail && writeQueues.get(path) === queue) writeQueues.delete(path);
-  });
+  for (const write of writeQueues.get(path)?.pending ?? []) write.overtaken = true;
 }
 
 export function renameWithRetry(
@@ -126,12 +130,15 @@ function replaceSync(
     if (backup === 'new') {
       replaceSync(`${path}.bak`, `${temporary}.bak`, data, { backup: false });
     } else if (backup && existsSync(path)) {
-      copyFileSync(path, `${path}.bak`);
+      removeSync(`${temporary}.bak`);
+      copyFileSync(path, `${temporary}.bak`);
+      renameWithRetry(`${temporary}.bak`, `${path}.bak`);
     }
     beforeLanding();
     renameWithRetry(temporary, path);
   } catch (error) {
     removeSync(temporary);
+    removeSync(`${temporary}.bak`);
     throw error;
   }
 }
@@ -140,9 +147,10 @@ async function replace(
   path: string,
   data: FileData,
   { backup = true }: AtomicWriteOptions,
-  queue: WriteQueue,
+  write: Readonly<PendingWrite>,
 ): Promise<void> {
-  const overtaken = (): boolean => queue.overtaken;
+  // Asked anew after every step.
+  const overtaken = (): boolean => write.overtaken;
   if (overtaken()) return;
   const temporary = `${path}.tmp`;
   try {
@@ -155,8 +163,8 @@ async function replace(
     } finally {
       await file.close();
     }
-    if (backup === 'new') await replace(`${path}.bak`, data, { backup: false }, queue);
-    else if (backup && !overtaken()) await copyToBackup(path);
+    if (backup === 'new') await replace(`${path}.bak`, data, { backup: false }, write);
+    else if (backup) await backUp(path, overtaken);
     if (!overtaken()) await renameWithRetryAsync(temporary, path);
   } catch (error) {
     await remove(temporary);
@@ -165,10 +173,19 @@ async function replace(
   if (overtaken()) await remove(temporary);
 }
 
-async function copyToBackup(path: string): Promise<void> {
-  await copyFile(path, `${path}.bak`).catch((error: unknown) => {
+async function backUp(path: string, overtaken: () => boolean): Promise<void> {
+  if (overtaken()) return;
+  // A process that is killed while it copies must not leave half a backup.
+  const copy = `${path}.bak.tmp`;
+  await remove(copy);
+  try {
+    await copyFile(path, copy);
+    if (!overtaken()) await renameWithRetryAsync(copy, `${path}.bak`);
+  } catch (error) {
+    await remove(copy);
     if (errorCode(error) !== 'ENOENT') throw error; // the first write of this file
-  });
+  }
+  if (overtaken()) await remove(copy);
 }
 
 /** What can't be removed shows itself in the next step, or is left for the next write. */

@@ -1,9 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { arch, platform, release } from 'node:os';
+import { z } from 'zod';
 import { dependencies, version } from '../package.json';
 import { logger } from './logger';
 import { redact, redactHome, redactedMessage } from './redact';
-import { isRecord } from './shapes';
 
 interface SettingsReader {
   getAll(): Readonly<Record<string, unknown>>;
@@ -79,6 +79,9 @@ const describeEnvironment = (pageEngine: string | null): object => ({
   logLevel: logger.getMinLevel(),
 });
 
+/** Earlier versions kept one. */
+const formerAssistant = z.object({ model: z.unknown() });
+
 function summarizeSettings(stored: Readonly<Record<string, unknown>>): object {
   const folder = (value: unknown): string => (typeof value === 'string' ? redactHome(value) : '');
   const count = (value: unknown): number => (Array.isArray(value) ? value.length : 0);
@@ -90,8 +93,7 @@ function summarizeSettings(stored: Readonly<Record<string, unknown>>): object {
     executionMode: executionModeOf(stored),
     sourceFolder: folder(sourceFolder),
     destFolder: folder(destFolder),
-    // Earlier versions kept one.
-    assistantModel: isRecord(assistant) ? (assistant['model'] ?? null) : null,
+    assistantModel: formerAssistant.safeParse(assistant).data?.model ?? null,
     counts: {
       savedWorkflows: count(stored['savedWorkflows']),
       runHistory: count(stored['runHistory']),

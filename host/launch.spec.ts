@@ -75,7 +75,7 @@ describe('launch', () => {
   it('ends at once when another instance runs', async () => {
     desktop.firstInstance = false;
     const { host, events } = await start();
-    expect(host.exit).toHaveBeenCalledExactlyOnceWith(0);
+    expect(host.exit).toHaveBeenCalledOnce();
     expect(desktop.calls).toEqual(['quit']);
     expect(events.eventNames()).toEqual([]);
     expect(logger.info).not.toHaveBeenCalled();
@@ -147,6 +147,23 @@ describe('launch', () => {
     });
     expect(page.rules.mayClose()).toBe(true);
     await saving;
+  });
+
+  it('lives on after its windows until the sign-in is saved, but not for ever', async () => {
+    await start();
+    await becomeReady();
+    let save = (): void => undefined;
+    const settled = vi.spyOn(AuthManager.prototype, 'settled');
+    settled.mockReturnValueOnce(new Promise((resolve) => (save = resolve)));
+    const ended = vi.fn();
+    void Promise.resolve(desktop.emit('beforeQuit')).then(ended);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(ended).not.toHaveBeenCalled();
+    save();
+    await eventually(() => expect(ended).toHaveBeenCalled());
+
+    settled.mockReturnValueOnce(new Promise(() => undefined));
+    await desktop.emit('beforeQuit');
   });
 
   it('serves a second launch that came too early once there is a window, and makes no second one', async () => {

@@ -1,5 +1,6 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Desktop } from '@orvend/platform-desktop';
 import {
   AnalyticsEventName,
@@ -16,11 +17,15 @@ import { sinceLaunchMs } from './uptime';
 
 export type HostProcess = Pick<NodeJS.Process, 'on' | 'exit' | 'argv' | 'execPath' | 'platform' | 'env'>;
 
+/** The window has gone by then; the next launch waits for the end of this one. */
+const QUIT_PATIENCE_MS = 3_000;
+
 /** Runs the application in this process, unless another one runs already and takes the launch over. */
 export async function launch(desktop: Desktop, codeFolder: string, host: HostProcess = process): Promise<void> {
   if (!(await desktop.claimSingleInstance())) {
     desktop.quit();
-    host.exit(0);
+    // With the code that the desktop has set, if something went wrong.
+    host.exit();
     return;
   }
 
@@ -58,15 +63,19 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   desktop.on('allWindowsClosed', () => {
     if (app.shouldQuitOnAllWindowsClosed()) desktop.quit();
   });
+  // Whatever goes wrong at the end, nothing that was saved or logged gets lost.
+  const flush = (): void => {
+    app.flushSettings();
+    logger.flushSync();
+  };
   desktop.on('beforeQuit', () => {
     try {
-      app.onBeforeQuit();
+      const ended = app.onBeforeQuit();
       void analytics().track(AnalyticsEventName.ApplicationQuit, { session_duration_ms: Date.now() - launchedAt });
       flushAnalyticsToDisk();
+      return Promise.race([ended, wait(QUIT_PATIENCE_MS, undefined, { ref: false })]).finally(flush);
     } finally {
-      // Whatever went wrong above, nothing that was saved or logged gets lost.
-      app.flushSettings();
-      logger.flushSync();
+      flush();
     }
   });
   desktop.on('openUrl', (url) => {

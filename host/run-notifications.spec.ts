@@ -1,8 +1,8 @@
+import type { RunFinishedNotice } from '@orvend/bridge-contract';
 import { describe, expect, it, vi } from 'vitest';
 import { logger } from './logger';
 import { registerNotificationHandlers } from './requests/notification-requests';
 import { parseRunFinishedNotice, runNotificationText, showRunNotification } from './run-notifications';
-import type { RunFinishedNotice } from './run-notifications';
 import type { FakeWindow } from './testing/fake-desktop';
 
 const notice = (fields: Partial<RunFinishedNotice> = {}): RunFinishedNotice => ({
@@ -94,7 +94,7 @@ it('leads to the run, in whatever state the window is by then', async () => {
     },
   } as unknown as FakeWindow;
   const registry = { handle: (_: string, added: Handler) => (handler = added), on: () => undefined };
-  registerNotificationHandlers(registry, { notify }, { getMainWindow: () => window }, { get: () => undefined });
+  registerNotificationHandlers(registry, { notify }, { getMainWindow: () => window }, { get: () => true });
   expect([await handler('nothing', window), await handler(notice(), window)]).toEqual([false, true]);
   click();
   expect(calls).toEqual(['restore', 'show', 'focus', ['run:open', 'run-42']]);

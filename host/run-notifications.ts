@@ -1,22 +1,7 @@
+import type { RunFinishedNotice } from '@orvend/bridge-contract';
+import { z } from 'zod';
 import { logger } from './logger';
 import { redactedMessage } from './redact';
-import { isRecord, isText } from './shapes';
-
-/** What the page tells of a finished automatic run. */
-export interface RunFinishedNotice {
-  runId: string;
-  /** May be empty. */
-  workflowName: string;
-  total: number;
-  succeeded: number;
-  /** Skipped documents are not failures. */
-  failed: number;
-  outputFolderName?: string;
-  /** Why the run saved nothing: one sentence with its full stop. */
-  reasonLine?: string;
-  /** The page shows this run already. */
-  visible: boolean;
-}
 
 export interface RunNotificationText {
   title: string;
@@ -35,28 +20,31 @@ export interface RunNotificationDeps {
 /** The longest text of the page that a notification carries. */
 const MAX_TEXT = 120;
 
+const text = z
+  .string()
+  .catch('')
+  .transform((value) => value.trim().slice(0, MAX_TEXT));
+const count = z
+  .number()
+  .catch(0)
+  .transform((value) => Math.max(Math.floor(value), 0));
+const noticeForm = z.object({
+  runId: text,
+  workflowName: text,
+  total: count,
+  succeeded: count,
+  failed: count,
+  outputFolderName: text,
+  reasonLine: text,
+  visible: z.boolean().catch(false),
+});
+
 /** Null for what is no usable notice: without a run, a click would open nothing. */
 export function parseRunFinishedNotice(value: unknown): RunFinishedNotice | null {
-  if (!isRecord(value)) return null;
-  const text = (name: string): string => (isText(value[name]) ? value[name].trim().slice(0, MAX_TEXT) : '');
-  const count = (name: string): number => {
-    const given = value[name];
-    return typeof given === 'number' && Number.isFinite(given) && given > 0 ? Math.floor(given) : 0;
-  };
-  const runId = text('runId');
-  if (!runId) return null;
-  const outputFolderName = text('outputFolderName');
-  const reasonLine = text('reasonLine');
-  return {
-    runId,
-    workflowName: text('workflowName'),
-    total: count('total'),
-    succeeded: count('succeeded'),
-    failed: count('failed'),
-    ...(outputFolderName && { outputFolderName }),
-    ...(reasonLine && { reasonLine }),
-    visible: value['visible'] === true,
-  };
+  const { data } = noticeForm.safeParse(value);
+  if (!data?.runId) return null;
+  const { outputFolderName, reasonLine, ...notice } = data;
+  return { ...notice, ...(outputFolderName && { outputFolderName }), ...(reasonLine && { reasonLine }) };
 }
 
 export function runNotificationText(notice: RunFinishedNotice): RunNotificationText {

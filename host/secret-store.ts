@@ -2,15 +2,18 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import { renameWithRetryAsync, writeFileAtomicAsync } from './atomic-file';
+import { ReadableError } from './error-message';
+import { keyStoreOpens } from './key-store';
 import { logger } from './logger';
 import { redactedMessage } from './redact';
 
-/**
- * Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. The key store is asked whenever a
- * secret is read or written, so one that was away at start-up is found as soon as it answers.
- */
+/** A reader has better things to do than to wait until a person has unlocked the key store. */
+const READ_PATIENCE_MS = 3_000;
+
+/** Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. */
 export class SecretStore {
   readonly #folder: string;
 
@@ -28,19 +31,29 @@ export class SecretStore {
     }
   }
 
-  /** Null when none is stored or the key store can't open it at present. */
+  /** Whether secrets can be read, now or in a moment. */
+  isOpen(): Promise<boolean> {
+    return Promise.race([this.cipher.open(), wait(READ_PATIENCE_MS, false, { ref: false })]);
+  }
+
+  /** Settles when they can, which may take until somebody unlocks the key store. */
+  opened(): Promise<void> {
+    return keyStoreOpens(this.cipher);
+  }
+
+  /** Null when none is stored or the key store doesn't open at present. */
   async get(key: string): Promise<string | null> {
     const path = existsSync(this.#pathOf(key)) ? this.#pathOf(key) : await this.#moveFormerFile(key);
-    if (!existsSync(path) || !(await this.cipher.open())) return null;
-    return this.cipher.decrypt(await readFile(path));
+    return existsSync(path) && (await this.isOpen()) ? this.cipher.decrypt(await readFile(path)) : null;
   }
 
   has(key: string): Promise<boolean> {
     return Promise.resolve(existsSync(this.#pathOf(key)) || existsSync(this.#formerPathOf(key)));
   }
 
+  /** Waits for a person who unlocks the key store. */
   async set(key: string, value: string): Promise<void> {
-    if (!(await this.cipher.open())) throw new Error('Encryption is not available on this system');
+    if (!(await this.cipher.open())) throw new ReadableError('Encryption is not available on this system');
     await writeFileAtomicAsync(this.#pathOf(key), this.cipher.encrypt(value), { backup: false });
     await removeAll(copiesOf(this.#formerPathOf(key)));
   }

@@ -1,6 +1,6 @@
+import { z } from 'zod';
 import { DEPLOYMENT } from './deployment';
 import { logger } from './logger';
-import { isRecord } from './shapes';
 
 /** The page starts from the same number; the two must agree. */
 export const CURRENT_SETTINGS_SCHEMA_VERSION = 12;
@@ -83,50 +83,39 @@ function without(content: SettingsContent, ...keys: string[]): SettingsContent {
   return Object.fromEntries(Object.entries(content).filter(([key]) => !keys.includes(key)));
 }
 
-function withRunHistory(
-  content: SettingsContent,
-  change: (entry: Record<string, unknown>) => unknown,
-): SettingsContent {
+function withRunHistory(content: SettingsContent, change: (entry: unknown) => unknown): SettingsContent {
   const { runHistory } = content;
-  if (!Array.isArray(runHistory)) return content;
-  return { ...content, runHistory: runHistory.map((entry: unknown) => (isRecord(entry) ? change(entry) : entry)) };
+  return Array.isArray(runHistory) ? { ...content, runHistory: runHistory.map(change) } : content;
 }
 
-/** The failure kinds from which alone the reason follows; any other failure stays without one. */
-const UNAMBIGUOUS_FAILURE_REASONS = new Map<unknown, string>([['local_timeout', 'ostrel-timeout']]);
-const SKIP_REASON = 'format-not-supported';
+const runWithFiles = z.looseObject({ fileResults: z.array(z.unknown()) });
+/** A reason that is there stays, whatever it is. */
+const unexplained = z.looseObject({ reasonId: z.never().optional() });
+const unexplainedSkip = z.looseObject({ skip: unexplained });
+/** The one kind of failure from which alone the reason follows. */
+const unexplainedTimeout = z.looseObject({ failure: unexplained.extend({ kind: z.literal('local_timeout') }) });
 
-function backfillRunReasons(entry: Record<string, unknown>): unknown {
-  const { fileResults } = entry;
-  if (!Array.isArray(fileResults)) return entry;
-  return {
-    ...entry,
-    fileResults: fileResults.map((result: unknown) => (isRecord(result) ? backfillFileResult(result) : result)),
-  };
+function backfillRunReasons(entry: unknown): unknown {
+  const { data: run } = runWithFiles.safeParse(entry);
+  return run ? { ...run, fileResults: run.fileResults.map(backfillFileResult) } : entry;
 }
 
-function backfillFileResult(result: Record<string, unknown>): unknown {
-  const { skip, failure } = result;
-  if (isRecord(skip) && !('reasonId' in skip)) return { ...result, skip: { ...skip, reasonId: SKIP_REASON } };
-  if (!isRecord(failure) || 'reasonId' in failure) return result;
-  const reasonId = UNAMBIGUOUS_FAILURE_REASONS.get(failure['kind']);
-  return reasonId ? { ...result, failure: { ...failure, reasonId } } : result;
+function backfillFileResult(result: unknown): unknown {
+  const { data: skipped } = unexplainedSkip.safeParse(result);
+  if (skipped) return { ...skipped, skip: { ...skipped.skip, reasonId: 'format-not-supported' } };
+  const { data: timedOut } = unexplainedTimeout.safeParse(result);
+  return timedOut ? { ...timedOut, failure: { ...timedOut.failure, reasonId: 'ostrel-timeout' } } : result;
 }
 
-function boundUnfinishedFiles(entry: Record<string, unknown>): unknown {
-  if (!('unfinishedFiles' in entry)) return entry;
-  const { unfinishedFiles, ...rest } = entry;
-  const bounded = boundUnfinishedRecord(unfinishedFiles);
-  return bounded ? { ...entry, unfinishedFiles: bounded } : rest;
-}
+const runWithUnfinished = z.looseObject({ unfinishedFiles: z.unknown() });
+const unfinishedSet = z.object({ fileNames: z.array(z.unknown()), count: z.number().catch(0) });
 
-function boundUnfinishedRecord(value: unknown): { fileNames: string[]; count: number } | null {
-  if (!isRecord(value) || !Array.isArray(value['fileNames'])) return null;
-  const fileNames = value['fileNames']
-    .filter((name: unknown): name is string => typeof name === 'string')
-    .slice(0, UNFINISHED_FILE_LIMIT);
-  if (fileNames.length === 0) return null;
-  const { count } = value;
-  const stored = typeof count === 'number' && Number.isFinite(count) ? Math.floor(count) : 0;
-  return { fileNames, count: Math.max(stored, fileNames.length) };
+function boundUnfinishedFiles(entry: unknown): unknown {
+  const { data: run } = runWithUnfinished.safeParse(entry);
+  if (!run) return entry;
+  const { unfinishedFiles, ...rest } = run;
+  const { fileNames = [], count = 0 } = unfinishedSet.safeParse(unfinishedFiles).data ?? {};
+  const names = fileNames.filter((name) => typeof name === 'string').slice(0, UNFINISHED_FILE_LIMIT);
+  if (names.length === 0) return rest;
+  return { ...rest, unfinishedFiles: { fileNames: names, count: Math.max(Math.floor(count), names.length) } };
 }

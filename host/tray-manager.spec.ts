@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { looksFromHere } from './folder-looks';
 import { FolderWatcherService } from './folder-watcher';
 import { logger } from './logger';
 import { FakeDesktop } from './testing/fake-desktop';
@@ -13,7 +14,8 @@ function setUp(platform: NodeJS.Platform = 'linux') {
   const watcher = new FolderWatcherService(
     { get: () => [], set: async () => undefined },
     { getMainWindow: () => null },
-    { allows: () => true, grantDir: () => undefined },
+    { allows: async () => true, knows: () => true, grantDir: async () => undefined },
+    looksFromHere,
   );
   const tray = new TrayManager(desktop, windows, watcher, '/app/dist/host', platform);
   const labels = (): unknown[] => desktop.tray!.menu.map((entry) => (entry === 'separator' ? '-' : entry.label));

@@ -5,6 +5,7 @@ import { AnalyticsEventName, analytics } from './analytics';
 import { bridgeScript } from './bridge-script';
 import { logger } from './logger';
 import { openExternalSafely } from './open-external';
+import { redact } from './redact';
 import { sinceLaunchMs } from './uptime';
 
 export const RELOAD_WINDOW_MS = 60_000;
@@ -154,7 +155,7 @@ export class WindowManager {
       },
       mayNavigate: (address) => {
         if (this.isOwnPage(address)) return true;
-        logger.warn('Blocked navigation', { url: address });
+        logger.warn('Blocked navigation', { url: redact(address) });
         return false;
       },
       popupRefused: (address) => void openExternalSafely(this.#desktop, address),

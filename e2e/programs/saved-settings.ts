@@ -21,6 +21,6 @@ export async function openStore(folder: string): Promise<SettingsStore> {
 export function readBack(store: SettingsStore): Record<string, string> {
   const [workflow] = store.get('savedWorkflows') as { document: { steps: { parameterValues: object }[] } }[];
   const password = String(Object.values(workflow?.document.steps[0]?.parameterValues ?? {})[0] ?? '');
-  const texts = TEXT_KEYS.map((key) => [key, String(store.get(key))]);
+  const texts = TEXT_KEYS.map((key) => [key, store.get(key)]);
   return { ...Object.fromEntries(texts), password: password.replace('password-', '') };
 }

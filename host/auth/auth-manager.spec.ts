@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { AuthStatus } from '@orvend/bridge-contract';
+import { ReadableError } from '../error-message';
 import { AuthManager } from './auth-manager';
-import type { AuthStatus } from './auth-status';
 import { deepLinkRouter } from './deep-link-router';
 import type { AuthorizationRequest, OidcConfig, TokenResponse } from './oidc-module';
 import { ProviderError } from './provider-error';
@@ -74,6 +75,8 @@ class Secrets {
     return this.stored;
   });
   has = async (): Promise<boolean> => this.stored !== null;
+  isOpen = vi.fn(async () => true);
+  opened = vi.fn(async () => undefined);
   set = vi.fn(async (_key: string, value: string) => {
     await passage('set');
     this.stored = value;
@@ -200,6 +203,20 @@ describe('renewing the access token', () => {
     expect(secrets.stored).toBe('refresh-2');
   });
 
+  it('restores a session that was locked up as soon as somebody has unlocked the key store', async () => {
+    secrets.stored = 'refresh-0';
+    let unlock = (): void => undefined;
+    secrets.isOpen.mockResolvedValueOnce(false);
+    secrets.opened.mockReturnValueOnce(new Promise((resolve) => (unlock = () => resolve(undefined))));
+    const restored = manager.initialize();
+    await pass(600);
+    expect(published).toMatchObject([{ state: 'signedOut', reason: 'offline' }]);
+    expect(secrets.stored).toBe('refresh-0');
+    unlock();
+    await restored;
+    expect(manager.getStatus()).toMatchObject({ state: 'signedIn', error: null });
+  });
+
   it('publishes nothing at start-up when nothing is stored', async () => {
     await manager.initialize();
     expect(published).toEqual([]);
@@ -245,9 +262,11 @@ describe('a refresh that something else overtakes', () => {
       const token = manager.getAccessToken(true);
       await settle();
       manager.dispose();
+      const settled = manager.settled();
       proceed();
-      expect(await token).toBe('access-2');
+      await settled;
       expect(secrets.stored).toBe('refresh-2');
+      expect(await token).toBe('access-2');
       expect(provider.revoked).toEqual([]);
       expect(published.map((status) => status.state)).toEqual(['refreshing']);
       await pass(7200);
@@ -361,13 +380,12 @@ describe('a sign-in that does not finish', () => {
     expect(await attempt).toEqual({ ...SIGNED_OUT, error, reason: 'signin-failed' });
   });
 
-  it('ends with what the opener, the key store or a failed discovery says, and discovers again', async () => {
-    provider.discovery.mockRejectedValueOnce(new Error('No network'));
+  it('ends with words for people, never with those of a library, and discovers again', async () => {
+    provider.discovery.mockRejectedValueOnce(new ReadableError('No network'));
     expect((await manager.login()).error).toBe('No network');
-    openExternal = () => Promise.reject(new Error('No browser'));
-    expect((await manager.login()).error).toBe('No browser');
-    openExternal = answerInBrowser;
-    secrets.set.mockRejectedValueOnce(new Error('Encryption is not available on this system'));
+    provider.exchange.mockRejectedValueOnce(new Error('unexpected response content-type'));
+    expect((await manager.login()).error).toBe('Sign-in failed. Please try again.');
+    secrets.set.mockRejectedValueOnce(new ReadableError('Encryption is not available on this system'));
     expect((await manager.login()).error).toBe('Encryption is not available on this system');
     expect(provider.revoked).toEqual(['refresh-1']);
     expect(await manager.getAccessToken()).toBeNull();

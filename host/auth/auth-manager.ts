@@ -1,6 +1,6 @@
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
-import type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from './auth-status';
+import type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from '@orvend/bridge-contract';
 import { DeepLinkCallbackReceiver } from './deep-link-callback-receiver';
 import { userFromClaims } from './identity-claims';
 import type { OidcConfig, OidcModule, TokenResponse } from './oidc-module';
@@ -19,6 +19,7 @@ const DEFAULT_LIFETIME_S = 3600;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 const COULD_NOT_RESTORE = 'Could not restore your session — check your connection. Retrying shortly.';
+const KEY_STORE_LOCKED = 'Could not restore your session — your key store is locked. Unlock it to stay signed in.';
 
 type CallbackReceiver = Pick<DeepLinkCallbackReceiver, 'start' | 'waitForCallback' | 'stop'>;
 
@@ -50,6 +51,7 @@ export class AuthManager implements TokenProvider {
   #oidcConfig: Promise<OidcConfig> | null = null;
   #accessToken: { token: string; expiresAt: number } | null = null;
   #inFlightRefresh: Promise<string | null> | null = null;
+  #inFlightSignOut: Promise<AuthStatus> | null = null;
   #refreshTimer: NodeJS.Timeout | null = null;
   #retryTimer: NodeJS.Timeout | null = null;
   /** Set for the whole of a sign-in; its presence makes the sign-in cancellable. */
@@ -63,8 +65,8 @@ export class AuthManager implements TokenProvider {
   #erasingOp: number | null = null;
 
   constructor(
-    secrets: SecretFiles,
-    private readonly settings: { get(key: 'apiBaseUrl'): unknown },
+    private readonly secrets: SecretFiles,
+    private readonly settings: { get(key: 'apiBaseUrl'): string },
     private readonly deps: AuthManagerDeps,
   ) {
     this.#refreshTokens = new RefreshTokenStore(secrets);
@@ -84,18 +86,25 @@ export class AuthManager implements TokenProvider {
   }
 
   apiBaseUrl(): string {
-    const value = this.settings.get('apiBaseUrl');
-    return typeof value === 'string' ? value.trim() : '';
+    return this.settings.get('apiBaseUrl').trim();
   }
 
   invalidateAccessToken(): void {
     this.#accessToken = null;
   }
 
-  /** Renews the stored session at start-up, if there is one. */
+  /** Renews the stored session at start-up, if there is one; a locked one as soon as somebody has unlocked it. */
   async initialize(): Promise<void> {
-    if ((await this.#refreshTokens.read()) === null || this.#disposed) return;
-    await this.getAccessToken(true);
+    if (!(await this.#refreshTokens.isStored())) return;
+    const op = this.#sessionOp;
+    const isAwaited = (): boolean => this.#sessionOp === op && !this.#disposed;
+    if (!(await this.secrets.isOpen())) {
+      if (isAwaited()) this.#setStatus('signedOut', null, KEY_STORE_LOCKED, 'offline');
+      await this.secrets.opened();
+    }
+    if (!isAwaited()) return;
+    const token = await this.getAccessToken(true);
+    if (token === null && this.#error === KEY_STORE_LOCKED) this.#setStatus('signedOut', null);
   }
 
   /** Signs in through the system's browser and answers the status at the end of the attempt. */
@@ -129,7 +138,15 @@ export class AuthManager implements TokenProvider {
     this.#setStatus('signedOut', null);
   }
 
-  async logout(): Promise<AuthStatus> {
+  logout(): Promise<AuthStatus> {
+    const signOut = this.#signOut().finally(() => {
+      if (this.#inFlightSignOut === signOut) this.#inFlightSignOut = null;
+    });
+    this.#inFlightSignOut = signOut;
+    return signOut;
+  }
+
+  async #signOut(): Promise<AuthStatus> {
     this.cancelLogin();
     this.#reauthNextLogin = true;
     const op = ++this.#sessionOp;
@@ -158,6 +175,11 @@ export class AuthManager implements TokenProvider {
     this.cancelLogin();
     this.#clearTimers();
     this.#listeners.clear();
+  }
+
+  /** A renewal or a sign-out has ended. Before that the token on disk is a spent one, or should be gone. */
+  async settled(): Promise<void> {
+    await Promise.allSettled([this.#inFlightRefresh, this.#inFlightSignOut]);
   }
 
   /** Callers that come while a refresh is under way share it: two at once would spend the same refresh token. */
@@ -217,9 +239,8 @@ export class AuthManager implements TokenProvider {
     if (this.#sessionOp !== op) return;
     await this.#discardStoredSession(op);
     if (this.#sessionOp !== op) return;
-    const text = redact(loginErrorMessage(error));
-    logger.warn('Sign-in failed', { error: text });
-    this.#setStatus('signedOut', null, text, 'signin-failed');
+    logger.warn('Sign-in failed', { error: redactedMessage(error) });
+    this.#setStatus('signedOut', null, redact(loginErrorMessage(error)), 'signin-failed');
   }
 
   async #refreshOnce(): Promise<string | null> {

@@ -1,3 +1,4 @@
+import { ReadableError } from '../error-message';
 import type { DeepLinkRouter } from './deep-link-router';
 import { deepLinkRouter } from './deep-link-router';
 import { CALLBACK_PATH, REDIRECT_URI } from './sign-in-config';
@@ -26,7 +27,7 @@ export class DeepLinkCallbackReceiver {
       this.#settleWait = (result) => {
         this.#settleWait = null;
         if (result.kind === 'callback') resolve(result.url);
-        else reject(new Error(result.message));
+        else reject(new ReadableError(result.message));
       };
       this.#timeout = setTimeout(() => {
         this.#settle({ kind: 'aborted', message: 'Sign-in timed out. Please try again.' });

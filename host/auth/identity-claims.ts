@@ -1,5 +1,5 @@
 import { logger } from '../logger';
-import type { AuthUser } from './auth-status';
+import type { AuthUser } from '@orvend/bridge-contract';
 
 const IDENTIFIERS = ['ostrel_user_id', 'ostrel_account_id'] as const;
 

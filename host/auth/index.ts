@@ -1,4 +1,4 @@
-export type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from './auth-status';
+export type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from '@orvend/bridge-contract';
 export type { AuthManagerDeps } from './auth-manager';
 export { AuthManager } from './auth-manager';
 export { deepLinkRouter, findDeepLinkArg } from './deep-link-router';

@@ -1,5 +1,6 @@
 import * as client from 'openid-client';
 import { LOCAL_SERVICES } from '../deployment';
+import { ReadableError } from '../error-message';
 import { exactIdentifiers } from './identity-claims';
 import { ProviderError } from './provider-error';
 import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';
@@ -110,14 +111,14 @@ function fetchFrom(httpOrigin: string | null): client.CustomFetch {
   return async (url, { body, ...options }) => {
     const form = body instanceof URLSearchParams ? body : null; // it never sends anything else
     if (!url.startsWith('https://') && !(httpOrigin && url.startsWith(`${httpOrigin}/`))) {
-      throw new TypeError('The sign-in service gave an address that is not secure.');
+      throw new ReadableError('The sign-in service gave an address that is not secure.');
     }
     try {
       return await fetch(url, { ...options, body: form });
     } catch (error) {
       // What `fetch` says of a missing network is no help to a person; time limits keep their own error.
       if (!(error instanceof TypeError)) throw error;
-      throw new TypeError('The sign-in service could not be reached. Check your connection.', { cause: error });
+      throw new ReadableError('The sign-in service could not be reached. Check your connection.', { cause: error });
     }
   };
 }

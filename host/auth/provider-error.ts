@@ -1,3 +1,5 @@
+import { ReadableError } from '../error-message';
+
 /** The identity provider answered, and its answer was an OAuth error. */
 export class ProviderError extends Error {
   constructor(
@@ -22,5 +24,6 @@ export function loginErrorMessage(error: unknown): string {
     const declined = error.status === null && error.code === 'access_denied';
     return declined ? 'Sign-in was declined.' : `Sign-in failed (${error.code}). Please try again.`;
   }
-  return (error instanceof Error && error.message) || 'Sign-in failed. Please try again.';
+  // Others speak to developers.
+  return error instanceof ReadableError ? error.message : 'Sign-in failed. Please try again.';
 }

@@ -1,8 +1,9 @@
+import { oneAfterAnother } from '@orvend/platform-tools';
 import type { SecretStore } from '../secret-store';
 
 const REFRESH_TOKEN_KEY = 'dkynr-falkfbd-wvzug';
 
-export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has'>;
+export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has' | 'isOpen' | 'opened'>;
 
 /**
  * The refresh token, the only thing of a session that is stored. Writes and deletions happen strictly one after the
@@ -11,13 +12,18 @@ export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has'>;
 export class RefreshTokenStore {
   /** Not on disk yet; the provider may refuse the older one that is. */
   #unsaved: string | null = null;
-  #lastChange: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = oneAfterAnother();
 
   constructor(private readonly secrets: SecretFiles) {}
 
   /** The newest token; one that can't be read counts as none. */
   async read(): Promise<string | null> {
     return this.#unsaved ?? (await this.#readFile());
+  }
+
+  /** Says whether there is a token, which may be locked up. */
+  isStored(): Promise<boolean> {
+    return this.secrets.has(REFRESH_TOKEN_KEY);
   }
 
   /** Every token that a sign-out has to revoke. */
@@ -63,11 +69,5 @@ export class RefreshTokenStore {
 
   #readFile(): Promise<string | null> {
     return this.secrets.get(REFRESH_TOKEN_KEY).catch(() => null);
-  }
-
-  #inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const turn = this.#lastChange.then(change);
-    this.#lastChange = turn.catch(() => undefined);
-    return turn;
   }
 }

@@ -1,69 +1,69 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { generateKeyPairSync } from 'node:crypto';
+import { cpSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { SecretCipher } from '@orvend/platform-desktop';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { signInAsPerson } from '../../platform/cloud';
+import type { Misbehaviour } from '../../platform/cloud';
+import { claimsOf } from '../../platform/cloud/identity/accounts';
+import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { SecretStore } from '../secret-store';
 import { SettingsStore } from '../settings-store';
+import { FakeKeyStore } from '../testing/fake-key-store';
+import { useTempFolder } from '../testing/temp-folder';
 import { AuthManager } from './auth-manager';
-import type { AuthStatus } from './auth-status';
+import type { AuthStatus } from '@orvend/bridge-contract';
 import { deepLinkRouter } from './deep-link-router';
 import { OpenIdModule } from './oidc-module';
-import { IdentityProvider } from './testing/identity-provider';
+import { CLIENT_ID, DEEP_LINK_SCHEME, REDIRECT_URI } from './sign-in-config';
 
 const TOKEN_KEY = 'dkynr-falkfbd-wvzug';
-const ADA = {
-  userId: '-9007199254740993123',
-  accountId: '9007199254740993',
-  email: 'ada@example.com',
-  name: 'Ada Moss',
-};
+const PERSON = { email: 'ada@example.com', name: 'Ada Moss' };
+const { ostrel_user_id: userId, ostrel_account_id: accountId } = claimsOf({ id: '', ...PERSON });
+const ADA = { userId, accountId, ...PERSON };
 const SIGNED_IN = { state: 'signedIn', user: ADA, error: null, reason: null };
 const SIGNED_OUT = { state: 'signedOut', user: null, error: null, reason: null };
 
-const key = randomBytes(32);
-const cipher: SecretCipher = {
-  open: () => Promise.resolve(true),
-  encrypt: (text) => {
-    const iv = randomBytes(12);
-    const seal = createCipheriv('aes-256-gcm', key, iv);
-    return Buffer.concat([iv, seal.update(text), seal.final(), seal.getAuthTag()]);
-  },
-  decrypt: (bytes) => {
-    const seal = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12)).setAuthTag(bytes.subarray(-16));
-    return Buffer.concat([seal.update(bytes.subarray(12, -16)), seal.final()]).toString();
-  },
-};
-
-let provider: IdentityProvider;
+const inFolder = useTempFolder();
+const cipher = new FakeKeyStore();
+const services = useCloud({ clientId: CLIENT_ID, redirectPage: REDIRECT_URI });
+let browserCookies: Map<string, string>;
 let folder: string;
 let secrets: SecretStore;
 let running: AuthManager[];
 let openPage: (address: string) => Promise<void>;
 
-beforeAll(async () => {
-  provider = await IdentityProvider.start();
-  return () => provider.disconnect();
-});
-
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'sign-in-'));
+  folder = inFolder();
   logger.open(folder);
   secrets = new SecretStore(folder, cipher);
   running = [];
-  provider.intercept = () => false;
-  provider.refusal = null;
+  browserCookies = new Map();
   openPage = async (address) => {
-    deepLinkRouter.dispatch(await provider.browse(address));
+    returnToApplication(await signInAsPerson(address, PERSON, browserCookies));
   };
 });
 
 afterEach(() => {
   for (const manager of running) manager.dispose();
-  rmSync(folder, { recursive: true });
 });
+
+/** As the redirect page does. */
+const returnToApplication = (redirect: string) =>
+  deepLinkRouter.dispatch(`${DEEP_LINK_SCHEME}:/callback${new URL(redirect).search}`);
+
+/** The browser comes back with this error. */
+const refuseWith = (error: string) => async (address: string) => {
+  const { issuer } = services.cloud;
+  const state = new URL(address).searchParams.get('state') ?? '';
+  returnToApplication(`${REDIRECT_URI}?${new URLSearchParams({ error, state, iss: issuer }).toString()}`);
+};
+
+/** How often a person had to fill in the sign-in page. */
+const signIns = async (): Promise<number> => {
+  const requests = await services.cloud.control.requests('other');
+  return requests.filter(({ method, url }) => method === 'POST' && url.startsWith('/sign-in/')).length;
+};
 
 /** A launch of the application on the same data folder. */
 async function launch(): Promise<AuthManager> {
@@ -72,7 +72,7 @@ async function launch(): Promise<AuthManager> {
   await settings.set('theme', 'dark');
   const manager = new AuthManager(secrets, settings, {
     openExternal: (address) => openPage(address),
-    oidcModule: new OpenIdModule(provider.issuer, undefined, provider.issuer),
+    oidcModule: new OpenIdModule(services.cloud.issuer, undefined, services.cloud.issuer),
   });
   running.push(manager);
   return manager;
@@ -83,6 +83,8 @@ async function signedIn(): Promise<AuthManager> {
   expect(await manager.login()).toEqual(SIGNED_IN);
   return manager;
 }
+
+const OUT_OF_ORDER: Misbehaviour = { kind: 'answer', status: 503 };
 
 const storedToken = async (): Promise<string> => (await secrets.get(TOKEN_KEY)) ?? '';
 
@@ -105,7 +107,7 @@ describe('signing in at a real identity provider', () => {
     expect(second.getStatus()).toEqual(SIGNED_IN);
     tokens.push(await second.getAccessToken(), await storedToken());
     expect(new Set(tokens).size).toBe(4);
-    provider.failOnce('/token');
+    await services.cloud.control.misbehave('identity.token', OUT_OF_ORDER, { times: 1 });
     await second.getAccessToken(true);
 
     await logger.flush();
@@ -121,39 +123,46 @@ describe('signing in at a real identity provider', () => {
 
   it('asks again who signs in after a sign-out, and only then', async () => {
     const manager = await signedIn();
-    const before = provider.signIns;
+    const before = await signIns();
     await manager.login();
-    expect(provider.signIns).toBe(before);
+    expect(await signIns()).toBe(before);
 
     const token = await storedToken();
     expect(await manager.logout()).toEqual(SIGNED_OUT);
-    expect(await provider.accepts(token)).toBe(false);
+    expect(await services.cloud.control.acceptsRefreshToken(token)).toBe(false);
     expect(await secrets.has(TOKEN_KEY)).toBe(false);
     expect(await manager.getAccessToken()).toBeNull();
 
     expect(await manager.login()).toEqual(SIGNED_IN);
-    expect(provider.signIns).toBe(before + 1);
+    expect(await signIns()).toBe(before + 1);
     await manager.login();
-    expect(provider.signIns).toBe(before + 1);
+    expect(await signIns()).toBe(before + 1);
   });
 
   it('ends with the reason when the person declines, and can be tried again', async () => {
     const manager = await signedIn();
     const token = await storedToken();
     await manager.logout();
-    provider.refusal = 'access_denied';
+    const finishInBrowser = openPage;
+    openPage = refuseWith('access_denied');
     const failed = { ...SIGNED_OUT, reason: 'signin-failed' };
     expect(await manager.login()).toEqual({ ...failed, error: 'Sign-in was declined.' });
-    provider.refusal = 'temporarily_unavailable';
+    openPage = refuseWith('temporarily_unavailable');
     const error = 'Sign-in failed (temporarily_unavailable). Please try again.';
     expect(await manager.login()).toEqual({ ...failed, error });
-    provider.refusal = null;
+    openPage = finishInBrowser;
     expect(await manager.login()).toEqual(SIGNED_IN);
     expect(await storedToken()).not.toBe(token);
   });
 
   it('refuses an ID token that the provider has not signed', async () => {
-    provider.replaceKeys();
+    const { issuer, control } = services.cloud;
+    const published = (await (await fetch(`${issuer}/jwks`)).json()) as { keys: object[] };
+    // A key that has signed nothing, under the name of the one in use.
+    const other = generateKeyPairSync('rsa', { modulusLength: 2048 }).publicKey.export({ format: 'jwk' });
+    const body = { keys: [{ ...published.keys[0], ...other }] };
+    const headers = { 'content-type': 'application/json' };
+    await control.misbehave('identity.keys', { kind: 'answer', status: 200, headers, body });
     const manager = await launch();
     expect(await manager.login()).toMatchObject({ state: 'signedOut', user: null, reason: 'signin-failed' });
     expect(await secrets.has(TOKEN_KEY)).toBe(false);
@@ -162,11 +171,11 @@ describe('signing in at a real identity provider', () => {
 
   it('shares one refresh among all callers', async () => {
     const manager = await signedIn();
-    provider.requests.length = 0;
+    await services.cloud.control.forgetRequests();
     const tokens = await Promise.all(Array.from({ length: 8 }, () => manager.getAccessToken(true)));
     expect(new Set(tokens).size).toBe(1);
     expect(tokens[0]).toEqual(expect.any(String));
-    expect(provider.requests.filter((path) => path === '/token')).toHaveLength(1);
+    expect(await services.cloud.control.requests('identity.token')).toHaveLength(1);
   });
 
   it('ends the session when a refresh token is used twice', async () => {
@@ -185,14 +194,14 @@ describe('signing in at a real identity provider', () => {
   it('waits for the network and then restores the session', async () => {
     (await signedIn()).dispose();
     const token = await storedToken();
-    await provider.disconnect();
+    await services.cloud.control.misbehave('all', { kind: 'hang-up' });
     const manager = await launch();
     await manager.initialize();
     const offline = 'Could not restore your session — check your connection. Retrying shortly.';
     expect(manager.getStatus()).toEqual({ ...SIGNED_OUT, error: offline, reason: 'offline' });
     expect(await storedToken()).toBe(token);
 
-    await provider.reconnect();
+    await services.cloud.control.behave();
     expect(await manager.getAccessToken()).toEqual(expect.any(String));
     expect(manager.getStatus()).toEqual(SIGNED_IN);
   });
@@ -211,14 +220,11 @@ describe('signing in at a real identity provider', () => {
     ['kept', 0, {}, 'cut'],
   ])('the session is %s when a refresh is answered with %i %j %s', async (outcome, status, headers, body) => {
     const manager = await signedIn();
-    provider.intercept = (request, response) => {
-      if (request.url !== '/token') return false;
-      if (status === 0) request.destroy();
-      else response.writeHead(status, { 'content-type': 'application/json', ...headers }).end(body);
-      return true;
-    };
+    const type = { 'content-type': 'application/json' };
+    const answer = { kind: 'answer', status, headers: { ...type, ...headers }, body } as const;
+    await services.cloud.control.misbehave('identity.token', status === 0 ? { kind: 'hang-up' } : answer);
     expect(await manager.getAccessToken(true)).toBeNull();
-    provider.intercept = () => false;
+    await services.cloud.control.behave();
     expect(manager.getStatus().reason).toBe(outcome === 'expired' ? 'expired' : null);
     expect((await manager.getAccessToken(true)) !== null).toBe(outcome === 'kept');
   });
@@ -226,12 +232,15 @@ describe('signing in at a real identity provider', () => {
   // Each leaves the provider with a new token and the disk with the spent one.
   it.each([
     ['can not be written', () => void vi.spyOn(secrets, 'set').mockRejectedValueOnce(new Error('Disk full'))],
-    ['comes with an ID token that can not be checked', () => provider.failOnce('/jwks')],
+    [
+      'comes with an ID token that can not be checked',
+      () => services.cloud.control.misbehave('identity.keys', OUT_OF_ORDER, { times: 1 }),
+    ],
   ])('keeps a renewed refresh token that %s', async (_what, breakSomething) => {
     (await signedIn()).dispose();
     const spent = await storedToken();
     const manager = await launch();
-    breakSomething();
+    await breakSomething();
     await manager.initialize();
     expect(manager.getStatus()).toMatchObject({ state: 'signedOut', reason: 'offline' });
     expect(await storedToken()).toBe(spent);
@@ -249,9 +258,9 @@ describe('signing in at a real identity provider', () => {
     expect(await manager.getAccessToken(true)).toBeNull();
     expect(manager.getStatus()).toEqual(SIGNED_IN);
     const unwritten = write.mock.lastCall?.[1] ?? '';
-    expect(await provider.accepts(unwritten)).toBe(true);
+    expect(await services.cloud.control.acceptsRefreshToken(unwritten)).toBe(true);
     await manager.logout();
-    expect(await provider.accepts(unwritten)).toBe(false);
+    expect(await services.cloud.control.acceptsRefreshToken(unwritten)).toBe(false);
     expect(await manager.getAccessToken()).toBeNull();
   });
 

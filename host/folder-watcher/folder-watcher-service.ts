@@ -34,6 +34,8 @@ export class FolderWatcherService {
   /** Every started watch, also one whose folder is out of reach. */
   readonly #watched = new Map<string, WatchedFolder>();
   readonly #tools: WatchedFolderTools;
+  /** The last save of each watch: a slow drive holds one up, and what was asked for after it must stand. */
+  readonly #lastSaves = new Map<string, symbol>();
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
   /** From then on, files that a start finds are offered by the watch itself. */
@@ -92,10 +94,13 @@ export class FolderWatcherService {
 
   /** Begins anew even when the watch runs, so that changed folders take effect. */
   async save(watch: WatchFolderConfig): Promise<WatchSaveOutcome> {
+    const save = Symbol();
+    this.#lastSaves.set(watch.id, save);
     if (!(await this.#mayWatch(watch))) {
       logger.warn('Watch refused: its folders were not chosen by the person');
       return 'failed';
     }
+    if (this.#lastSaves.get(watch.id) !== save) return 'not-requested';
     const saved = this.#list.save(watch);
     this.stop(watch.id);
     const started = watch.enabled ? this.start(watch.id) : null;
@@ -113,6 +118,7 @@ export class FolderWatcherService {
   }
 
   async remove(id: string): Promise<void> {
+    this.#lastSaves.delete(id);
     this.stop(id);
     await this.#list.remove(id);
   }

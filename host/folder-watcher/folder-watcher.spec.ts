@@ -324,6 +324,16 @@ describe('watch requests', () => {
     expect(await guard.allows(at('in', 'a.pdf'))).toBe(true);
   });
 
+  it('leave a watch as the last of them wants it, however long the others take', async () => {
+    await guard.grantDir(at());
+    const saving = ask('watch:save', record());
+    await ask('watch:remove', 'w1');
+    expect([await saving, stored()]).toEqual(['not-requested', []]);
+    const both = [ask('watch:save', record({ workflowName: 'Old' })), ask('watch:save', record())];
+    expect([await Promise.all(both), watcher.isActive('w1')]).toEqual([['not-requested', 'started'], true]);
+    expect(stored()).toMatchObject([{ workflowName: 'Invoices' }]);
+  });
+
   it('save, switch and remove a watch', async () => {
     await guard.grantDir(at());
     put('a.pdf');

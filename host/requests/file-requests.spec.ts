@@ -274,6 +274,14 @@ describe('folders', () => {
     expect(await ask('folder:list-supported', inside('gone'))).toEqual([]);
   });
 
+  it('tell the sizes of their files at once, and nothing of what lies elsewhere', async () => {
+    writeFileSync(inside('a.pdf'), 'four');
+    const sizes = (folder: string, ...names: string[]): Promise<unknown> => ask('folder:file-sizes', { folder, names });
+    expect(await sizes(inside(), 'gone.pdf', 'a.pdf')).toEqual([0, 4]);
+    expect(await sizes(outside(), 'secret.txt')).toEqual([0]);
+    await expect(sizes(inside(), '../private/secret.txt')).rejects.toThrow('Invalid file names');
+  });
+
   it('for results are made beside the documents, under a plain name', async () => {
     const create = (name: unknown, parent = inside()): Promise<unknown> =>
       ask('folder:create-results', { parent, name });

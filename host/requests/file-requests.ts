@@ -40,6 +40,11 @@ const runFolders = z.object({
   sourceFolder: pathText,
   destFolder: pathText,
 }) satisfies SchemaOf<ArgumentOf<'folder:check-run'>>;
+/** Names only: a path would lead out of the folder. */
+const fileNames = z.object({
+  folder: pathText,
+  names: z.array(z.string().refine((name) => basename(name) === name && !name.startsWith('.'))),
+}) satisfies SchemaOf<ArgumentOf<'folder:file-sizes'>>;
 const newFolder = z.object({
   parent: pathText,
   name: z
@@ -156,6 +161,12 @@ export function registerFileHandlers(
     const path = await allowedOr(pathIn(argument));
     if (path === '') return [];
     return (await isFile(looks, path)) ? [path] : orEmpty(looks.documents(path));
+  });
+
+  registry.handle('folder:file-sizes', async (argument) => {
+    const { folder, names } = read(fileNames, argument, 'Invalid file names');
+    const states = (await guard.allows(folder)) ? await orEmpty(looks.fileStates(folder, names)) : [];
+    return names.map((_, index) => Number.parseInt(states[index] ?? '', 10) || 0);
   });
 
   registry.handle('folder:list-tree', async (argument) => {

@@ -7,14 +7,13 @@ export function registerNotificationHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'notify'>,
   windows: { getMainWindow(): AppWindow | null },
-  settings: { get(key: 'notifyOnAutomaticRuns'): unknown },
+  settings: { get(key: 'notifyOnAutomaticRuns'): boolean },
 ): void {
   registry.handle('notification:run-finished', (argument) => {
     const notice = parseRunFinishedNotice(argument);
     if (!notice) return false;
     return showRunNotification(notice, {
-      // On unless the person switched it off.
-      enabled: () => settings.get('notifyOnAutomaticRuns') !== false,
+      enabled: () => settings.get('notifyOnAutomaticRuns'),
       windowFocused: () => windows.getMainWindow()?.focused ?? false,
       openRun: (runId) => openRunInHistory(windows.getMainWindow(), runId),
       present: ({ title, body }, onClick) => desktop.notify(title, body, onClick),

@@ -1,4 +1,3 @@
-export { SETTINGS_KEYS } from './schema';
-export type { AppSettings, SettingsKey } from './schema';
+export { SETTINGS_KEYS, traitsOf } from './schema';
 export { SettingsStore } from './settings-store';
 export type { SettingsLoadOutcome } from './load';

@@ -1,6 +1,7 @@
 import { readFile, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { z } from 'zod';
 import { errorCode, errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
@@ -11,15 +12,14 @@ import {
   runSettingsMigrations,
 } from '../settings-migrations';
 import type { SettingsContent, SettingsMigration } from '../settings-migrations';
-import { isRecord } from '../shapes';
 import { overDefaults } from './schema';
-import type { AppSettings } from './schema';
+import type { StoredSettings } from './schema';
 
 /** "reset_to_defaults" is the one outcome that lost the user's settings. */
 export type SettingsLoadOutcome = { kind: 'normal' } | { kind: 'reset_to_defaults'; quarantineOk: boolean };
 
 export interface LoadedSettings {
-  settings: AppSettings;
+  settings: StoredSettings;
   /** Sentences for the user, in the order in which they arose. */
   warnings: string[];
   outcome: SettingsLoadOutcome;
@@ -95,8 +95,9 @@ function parseStored(text: string): StoredFile {
     // The parser's own message quotes the file, and with it perhaps a password.
     return { kind: 'unreadable', error: 'The file holds no valid JSON' };
   }
-  return isRecord(content)
-    ? { kind: 'readable', content }
+  const { data: settings } = z.record(z.string(), z.unknown()).safeParse(content);
+  return settings
+    ? { kind: 'readable', content: settings }
     : { kind: 'unreadable', error: 'The file holds no settings object' };
 }
 

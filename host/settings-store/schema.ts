@@ -1,44 +1,71 @@
+import type { AppSettings, SettingsKey, StoredLists } from '@orvend/bridge-contract';
+import { z } from 'zod';
 import { DEPLOYMENT } from '../deployment';
 import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
 
+/** The values as they stand in the file, keys of other versions included. Anybody may have edited it, so readers check. */
+export type StoredSettings = Readonly<Record<string, unknown>>;
+
+type Stored = AppSettings & StoredLists & { readonly lastAppVersion: string };
+/** What the main process reads; the entries of a list are for their own readers. */
+export type SettingValues = {
+  readonly [Key in SettingsKey]: Stored[Key] extends readonly object[] ? unknown[] : Stored[Key];
+};
+
+/** More runs and conversations than these are forgotten, the oldest first. */
+export const MAX_RUN_HISTORY = 200;
+export const MAX_ASSISTANT_CONVERSATIONS = 50;
+
+interface Traits {
+  /** Usage events may name it: a person chose it, and the application doesn't write it for itself. */
+  readonly reported: boolean;
+  /** The main process's own: the page may not write it. */
+  readonly own: boolean;
+  /** How many entries the page may store; the first ones are the newest and stay. */
+  readonly longest?: number;
+}
+
+interface Setting<Value> extends Traits {
+  readonly atFirst: Value;
+  readonly reader: z.ZodType<Value>;
+}
+
+/** What can't be read is as it was at first. */
+const setting = <Value>(form: z.ZodType<Value>, atFirst: Value, traits: Partial<Traits> = {}): Setting<Value> => ({
+  atFirst,
+  reader: form.catch(atFirst),
+  reported: false,
+  own: false,
+  ...traits,
+});
+const list = z.array(z.unknown());
+
 /** The file lists its keys in this order. */
-export const SETTINGS_KEYS = [
-  'schemaVersion',
-  'lastAppVersion',
-  'apiBaseUrl',
-  'sourceFolder',
-  'destFolder',
-  'onboardingCompleted',
-  'assistantConversations',
-  'runHistory',
-  'savedWorkflows',
-  'watchFolders',
-  'backgroundMode',
-  'notifyOnAutomaticRuns',
-  'theme',
-  'executionMode',
-] as const;
+export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Key]> } = {
+  schemaVersion: setting(z.number(), CURRENT_SETTINGS_SCHEMA_VERSION, { own: true }),
+  lastAppVersion: setting(z.string(), '', { own: true }),
+  // The access token goes there: never to another address than the person's.
+  apiBaseUrl: setting(z.string().catch(''), DEPLOYMENT.apiBaseUrl, { reported: true }),
+  sourceFolder: setting(z.string(), '', { reported: true }),
+  destFolder: setting(z.string(), '', { reported: true }),
+  onboardingCompleted: setting(z.boolean(), false, { reported: true }),
+  assistantConversations: setting(list, [], { longest: MAX_ASSISTANT_CONVERSATIONS }),
+  runHistory: setting(list, [], { longest: MAX_RUN_HISTORY }),
+  savedWorkflows: setting(list, []),
+  watchFolders: setting(list, [], { reported: true }),
+  backgroundMode: setting(z.boolean(), true, { reported: true }),
+  notifyOnAutomaticRuns: setting(z.boolean(), true, { reported: true }),
+  theme: setting(z.enum(['system', 'light', 'dark']), 'system', { reported: true }),
+  executionMode: setting(z.enum(['cloud', 'local', 'hybrid']), 'hybrid', { reported: true }),
+};
 
-export type SettingsKey = (typeof SETTINGS_KEYS)[number];
-
-/** The values as they stand in the file, keys of other versions included; nobody has checked them, so readers do. */
-export type AppSettings = Record<SettingsKey, unknown> & Record<string, unknown>;
+const traits = new Map<string, Traits>(Object.entries(SETTINGS));
+export const SETTINGS_KEYS: readonly string[] = [...traits.keys()];
+/** Nothing for a key of another version. */
+export const traitsOf = (key: string): Traits | undefined => traits.get(key);
 
 /** A content keeps what it holds, whatever that is; only missing keys take their default. */
-export const overDefaults = (content: Readonly<Record<string, unknown>> = {}): AppSettings => ({
-  schemaVersion: CURRENT_SETTINGS_SCHEMA_VERSION,
-  lastAppVersion: '',
-  apiBaseUrl: DEPLOYMENT.apiBaseUrl,
-  sourceFolder: '',
-  destFolder: '',
-  onboardingCompleted: false,
-  assistantConversations: [],
-  runHistory: [],
-  savedWorkflows: [],
-  watchFolders: [],
-  backgroundMode: true,
-  notifyOnAutomaticRuns: true,
-  theme: 'system',
-  executionMode: 'hybrid',
+export const overDefaults = (content: StoredSettings = {}): StoredSettings => ({
+  ...Object.fromEntries(Object.entries(SETTINGS).map(([key, { atFirst }]) => [key, atFirst])),
   ...content,
 });

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { describe, expect, it, vi } from 'vitest';
-import { endWhileSaving } from '../../e2e/settings-kill.mjs';
+import { endWhileSaving } from '../../e2e/stress/settings-kill';
 import { DEPLOYMENT } from '../deployment';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
@@ -109,7 +109,7 @@ describe('loading', () => {
     expect([store.loadWarning, setAside()]).toEqual([warning, corrupt]);
     expect(read(FILE)).toEqual(store.getAll());
     expect(read(FILE)).toMatchObject({
-      schemaVersion: Math.max(12, Number(store.get('schemaVersion'))),
+      schemaVersion: Math.max(12, store.get('schemaVersion')),
       sourceFolder: '/in',
     });
   });
@@ -177,6 +177,13 @@ describe('loading', () => {
   });
 });
 
+it('reads what somebody wrote into the file by hand as if it were not there, but invents no address', async () => {
+  write(FILE, { schemaVersion: 12, apiBaseUrl: 7, theme: 'pink', notifyOnAutomaticRuns: 'no', savedWorkflows: {} });
+  const store = await start();
+  const keys = ['apiBaseUrl', 'theme', 'notifyOnAutomaticRuns', 'savedWorkflows'] as const;
+  expect(keys.map((key) => store.get(key))).toEqual(['', 'system', true, []]);
+});
+
 describe('saving', () => {
   it('writes every key in its order, those of other versions after them', async () => {
     write(FILE, { later: 1, theme: 'dark', schemaVersion: 12 });
@@ -187,6 +194,14 @@ describe('saving', () => {
     expect(readFileSync(at(FILE), 'utf8')).toMatch(/^\{\n {2}"schemaVersion": 12,\n[^]*\n\}$/);
     expect(read(BACKUP)['sourceFolder']).toBe('/first');
     expect((await start()).get('sourceFolder')).toBe('/second');
+  });
+
+  it('joins saves that come faster than the disk, and the last one counts', async () => {
+    const store = await start();
+    await Promise.all(Array.from({ length: 100 }, (_, n) => store.set('sourceFolder', `/${n}`)));
+    expect(read(FILE)['sourceFolder']).toBe('/99');
+    // A second write would have left the first one's content there.
+    expect(readdirSync(at())).toEqual([FILE]);
   });
 
   it('lets the page write its own keys alone', async () => {

@@ -1,52 +1,46 @@
 import { mkdirSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import type { SettingsKey } from '@orvend/bridge-contract';
 import type { SecretCipher } from '@orvend/platform-desktop';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { overtakeWritesSync, writeFileAtomicAsync } from '../atomic-file';
 import type { AtomicWriteOptions } from '../atomic-file';
+import { keyStoreOpens } from '../key-store';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
+import { FileText } from './file-text';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
-import { SETTINGS_KEYS, overDefaults } from './schema';
-import type { AppSettings, SettingsKey } from './schema';
+import { SETTINGS, overDefaults, traitsOf } from './schema';
+import type { SettingValues, StoredSettings } from './schema';
 import { WorkflowPasswords } from './workflow-passwords';
 import type { SealedList } from './workflow-passwords';
 
 type ChangeListener = (keys: string[]) => void;
 
-/** What the page may write; the other two are this store's own. */
-const WRITABLE_KEYS: ReadonlySet<string> = new Set(
-  SETTINGS_KEYS.filter((key) => key !== 'schemaVersion' && key !== 'lastAppVersion'),
-);
-const MAX_RUN_HISTORY = 200;
-const MAX_ASSISTANT_CONVERSATIONS = 50;
-
-/** How long the page's first answer may wait for a key store that is asking its user. */
-const KEY_STORE_PATIENCE_MS = 10_000;
-const KEY_STORE_RETRY_MS = 60_000;
-const KEY_STORE_MAX_RETRY_MS = 60 * 60_000;
-
-/** Owns `settings.json`: read once, answered from memory, written whole on every change. */
+/** Owns `settings.json`: read once, answered from memory, written whole when something changed. */
 export class SettingsStore {
   readonly #file: string;
+  readonly #fileText = new FileText();
   readonly #passwords: WorkflowPasswords;
   readonly #listeners = new Set<ChangeListener>();
   #held = overDefaults();
   #outcome: SettingsLoadOutcome = { kind: 'normal' };
   #warnings: string[] = [];
   #initialised: Promise<void> | null = null;
-  #unlocked: Promise<void> = Promise.resolve();
+  #passwordsReady: Promise<void> = Promise.resolve();
 
+  readonly #inTurn = oneAfterAnother();
+  /** The write that has not begun: whatever is saved meanwhile goes with it. */
+  #nextWrite: Promise<void> | null = null;
   /** Counts the saves, and which of them the file has. */
   #revision = 0;
   #savedRevision = 0;
   #damagedInPlace = false;
-  /** What the last save could not seal. */
+  /** What the last write could not seal. */
   #unsealed: Pick<SealedList, 'clear' | 'leftOut'> = { clear: new Set(), leftOut: 0 };
-  /** Runs while something unsealed waits for the key store. */
-  #keyStoreRetry: NodeJS.Timeout | null = null;
+  #sealsLater = false;
 
   constructor(
     private readonly dataFolder: string,
@@ -65,44 +59,52 @@ export class SettingsStore {
     return this.#warnings.join(' ') || null;
   }
 
-  /** Loads the file; never fails. The key store is asked at the same time, and only `passwordsReady` waits for it. */
+  /** Loads the file; never fails. The key store is asked at the same time, and nobody waits for it. */
   init(): Promise<void> {
     return (this.#initialised ??= this.#load());
   }
 
-  /**
-   * Settles when the passwords in `savedWorkflows` are there, or stay away until the next start. The page's reads wait
-   * for it: a list that it got before and writes back would take the passwords out.
-   */
+  /** Settles when the passwords in `savedWorkflows` are there, which may take until somebody opens the key store. */
   passwordsReady(): Promise<void> {
-    return this.#unlocked;
+    return this.#passwordsReady;
   }
 
-  /** The held value itself: whoever changes a list must `set` it. */
-  get(key: SettingsKey): unknown {
-    return this.#held[key];
+  get<Key extends SettingsKey>(key: Key): SettingValues[Key] {
+    return SETTINGS[key].reader.parse(this.#held[key]);
   }
 
-  getAll(): AppSettings {
+  /** Everything as it is stored, unchecked. */
+  getAll(): StoredSettings {
     return { ...this.#held };
+  }
+
+  /** The page keeps this list and writes it back whole. Passwords that are missing come with `lateWorkflows`. */
+  workflowsForPage(): unknown {
+    this.#passwords.show();
+    return this.#held['savedWorkflows'];
+  }
+
+  /** The list with the passwords that `workflowsForPage` lacked, as soon as they are there; null if it lacked none. */
+  async lateWorkflows(): Promise<unknown> {
+    if (!this.#passwords.pageLacksSome) return null;
+    await this.#passwordsReady;
+    return this.#held['savedWorkflows'];
   }
 
   /** For the main process: any key, unchecked. */
   async set(key: string, value: unknown): Promise<void> {
-    this.#held = { ...this.#held, [key]: value };
+    this.#hold({ [key]: value });
     await this.#saveAndTell([key]);
   }
 
   /** For the page: its keys alone, the API address checked, the long lists cut to their newest entries. */
-  async setAll(partial: Readonly<Record<string, unknown>>): Promise<void> {
+  async setAll(partial: StoredSettings): Promise<void> {
     if ('apiBaseUrl' in partial) assertValidApiBaseUrl(partial['apiBaseUrl']);
-    const kept = Object.entries(partial).filter(([key]) => WRITABLE_KEYS.has(key));
-    const held = { ...this.#held, ...Object.fromEntries(kept) };
-    this.#held = {
-      ...held,
-      runHistory: firstOf(held.runHistory, MAX_RUN_HISTORY),
-      assistantConversations: firstOf(held.assistantConversations, MAX_ASSISTANT_CONVERSATIONS),
-    };
+    const kept = Object.entries(partial).filter(([key]) => traitsOf(key)?.own === false);
+    this.#hold(Object.fromEntries(kept));
+    this.#held = Object.fromEntries(
+      Object.entries(this.#held).map(([key, value]) => [key, firstOf(value, traitsOf(key)?.longest)]),
+    );
     await this.#saveAndTell(kept.map(([key]) => key));
   }
 
@@ -114,7 +116,7 @@ export class SettingsStore {
 
   /** For the quit, just before the log's last flush: finishes at once what is still being saved. */
   flushSync(): void {
-    if (this.#savedRevision === this.#revision && !this.#keyStoreRetry) return;
+    if (this.#savedRevision === this.#revision) return;
     try {
       mkdirSync(this.dataFolder, { recursive: true });
       const { text, options, landed } = this.#prepareWrite();
@@ -126,15 +128,15 @@ export class SettingsStore {
   }
 
   async #load(): Promise<void> {
-    const keyStoreAsked = this.#openKeyStore();
+    // By the time somebody saves a password it can be sealed.
+    void this.cipher.open();
     const { settings, warnings, outcome, writeBack, damagedInPlace } = await loadSettings(this.#file);
-    const { list, clear } = this.#passwords.load(settings.savedWorkflows);
-    this.#held = { ...settings, savedWorkflows: list };
+    this.#unsealed = { clear: this.#passwords.load(settings['savedWorkflows']), leftOut: 0 };
+    this.#held = { ...settings, savedWorkflows: this.#passwords.readable };
     this.#warnings = warnings;
     this.#outcome = outcome;
     this.#damagedInPlace = damagedInPlace;
-    this.#unsealed = { clear, leftOut: 0 };
-    if (this.#passwords.someUnopened) this.#unlocked = this.#unlockPasswords(keyStoreAsked);
+    if (this.#passwords.someSealed) this.#passwordsReady = this.#openPasswords();
     if (!writeBack) return;
     try {
       await this.#save();
@@ -148,77 +150,69 @@ export class SettingsStore {
     }
   }
 
+  #hold(changes: StoredSettings): void {
+    for (const value of Object.values(changes)) this.#fileText.forget(value);
+    if ('savedWorkflows' in changes) this.#passwords.receive(changes['savedWorkflows']);
+    this.#held = { ...this.#held, ...changes, savedWorkflows: this.#passwords.readable };
+  }
+
   async #saveAndTell(keys: string[]): Promise<void> {
     await this.#save();
     for (const listener of this.#listeners) listener(keys);
   }
 
-  async #save(): Promise<void> {
+  #save(): Promise<void> {
     this.#revision++;
-    await mkdir(this.dataFolder, { recursive: true });
-    const { text, options, landed } = this.#prepareWrite();
-    await writeFileAtomicAsync(this.#file, text, options);
-    landed();
+    this.#nextWrite ??= this.#inTurn(async () => {
+      await mkdir(this.dataFolder, { recursive: true }).finally(() => (this.#nextWrite = null));
+      const { text, options, landed } = this.#prepareWrite();
+      await writeFileAtomicAsync(this.#file, text, options);
+      landed();
+    });
+    return this.#nextWrite;
   }
 
-  /** The text is made when the write is queued, so that the last one queued holds the latest state. */
-  #prepareWrite(): { text: string; options: AtomicWriteOptions; landed: () => void } {
+  #prepareWrite(): { text: Uint8Array; options: AtomicWriteOptions; landed: () => void } {
     const revision = this.#revision;
-    const sealed = this.#passwords.seal(this.#held.savedWorkflows, this.#unsealed.clear);
+    const sealed = this.#passwords.seal(this.#unsealed.clear);
     return {
-      text: JSON.stringify({ ...this.#held, savedWorkflows: sealed.list }, null, 2),
+      text: this.#fileText.of({ ...this.#held, savedWorkflows: sealed.list }),
       // The copy of a file with clear passwords must not outlive the save that seals them.
       options: { backup: this.#unsealed.clear.size > 0 && sealed.clear.size === 0 ? 'new' : !this.#damagedInPlace },
       landed: () => {
         this.#savedRevision = Math.max(this.#savedRevision, revision);
         this.#damagedInPlace = false;
-        this.#followUnsealed(sealed);
+        if (sealed.leftOut > 0 && this.#unsealed.leftOut === 0) {
+          logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
+        }
+        this.#unsealed = sealed;
+        if (sealed.leftOut > 0 || sealed.clear.size > 0) void this.#sealLater();
       },
     };
   }
 
-  /** The key store is asked again for as long as the file lacks a password or holds one in the clear. */
-  #followUnsealed(sealed: SealedList): void {
-    if (sealed.leftOut > 0 && this.#unsealed.leftOut === 0) {
-      logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
-    }
-    this.#unsealed = sealed;
-    if (sealed.leftOut > 0 || sealed.clear.size > 0) {
-      if (!this.#keyStoreRetry) this.#retryKeyStore(KEY_STORE_RETRY_MS);
-    } else if (this.#keyStoreRetry) {
-      clearTimeout(this.#keyStoreRetry);
-      this.#keyStoreRetry = null;
-    }
-  }
-
-  /** Asks the key store, and saves again what it could not seal before. */
-  async #openKeyStore(): Promise<void> {
-    try {
-      if ((await this.cipher.open()) && this.#keyStoreRetry) await this.#save();
-    } catch (error) {
+  /** Saves again once the key store can seal what the file lacks or holds in the clear. */
+  async #sealLater(): Promise<void> {
+    if (this.#sealsLater) return;
+    this.#sealsLater = true;
+    await keyStoreOpens(this.cipher);
+    this.#sealsLater = false;
+    this.#passwords.open();
+    await this.#save().catch((error: unknown) => {
       logger.warn('Workflow passwords could not be sealed', { error: redactedMessage(error) });
-    }
+    });
   }
 
-  /** Ever more rarely: a locked key store asks its user each time. */
-  #retryKeyStore(delay: number): void {
-    this.#keyStoreRetry = setTimeout(() => {
-      void this.#openKeyStore().then(() => {
-        if (this.#keyStoreRetry) this.#retryKeyStore(Math.min(delay * 2, KEY_STORE_MAX_RETRY_MS));
-      });
-    }, delay).unref();
-  }
-
-  /** Once only: the page then holds its list, and what it lacks stays in the file until the next start. */
-  async #unlockPasswords(keyStoreAsked: Promise<void>): Promise<void> {
-    await Promise.race([keyStoreAsked, wait(KEY_STORE_PATIENCE_MS, undefined, { ref: false })]);
-    this.#held = { ...this.#held, savedWorkflows: this.#passwords.open(this.#held.savedWorkflows) };
-    if (this.#passwords.someUnopened) logger.warn('Some workflow passwords could not be opened; they stay in the file');
+  async #openPasswords(): Promise<void> {
+    await keyStoreOpens(this.cipher);
+    this.#passwords.open();
+    this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable };
+    if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
   }
 }
 
-const firstOf = (value: unknown, limit: number): unknown =>
-  Array.isArray(value) && value.length > limit ? value.slice(0, limit) : value;
+const firstOf = (value: unknown, limit: number | undefined): unknown =>
+  Array.isArray(value) && limit !== undefined && value.length > limit ? value.slice(0, limit) : value;
 
 /** The access token goes to this address. */
 function assertValidApiBaseUrl(value: unknown): void {

@@ -1,12 +1,11 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { logger } from '../logger';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
 import { SettingsStore } from './index';
 
 const at = useTempFolder();
-afterEach(() => void vi.useRealTimers());
 
 type Values = Record<string, string>;
 const step = (parameterValues: Values, blockMethod = 'protect'): object => ({ blockMethod, parameterValues });
@@ -19,8 +18,14 @@ const writeClear = (...steps: object[]): void =>
 async function start(keyStore = new FakeKeyStore()): Promise<SettingsStore> {
   const store = new SettingsStore(at(), keyStore);
   await store.init();
-  await store.passwordsReady();
+  if (keyStore.available) await store.passwordsReady();
   return store;
+}
+
+/** Somebody else's question, such as a sign-in's, is the one that is answered. */
+async function open(keyStore: FakeKeyStore): Promise<void> {
+  keyStore.available = true;
+  await keyStore.open();
 }
 
 it('seals them in the file and shows them to readers', async () => {
@@ -31,7 +36,7 @@ it('seals them in the file and shows them to readers', async () => {
   ];
   const store = await start();
   await store.setAll({ savedWorkflows: list });
-  expect(store.get('savedWorkflows')).toBe(list);
+  expect(store.get('savedWorkflows')).toEqual(list);
   expect(text()).not.toMatch(/open me|own me/);
   expect(text()).toContain('"permissions": "print"');
   expect((await start()).get('savedWorkflows')).toEqual(list);
@@ -47,61 +52,83 @@ it('seals what an earlier version wrote with the first save, in the backup too',
   expect((await start()).get('savedWorkflows')).toEqual([workflow(step({ password: 'old secret' }))]);
 });
 
-it('leaves the file’s clear ones while the key store is away, and writes new ones once it answers', async () => {
+it('leaves the file’s clear ones while the key store is away, and writes new ones once it opens', async () => {
   const warn = vi.spyOn(logger, 'warn').mockReturnValue();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   writeClear(step({ password: 'old secret' }));
   const keyStore = new FakeKeyStore(false);
   const store = await start(keyStore);
   const list = [workflow(step({ password: 'old secret' }), step({ password: 'new secret' }))];
   await store.setAll({ savedWorkflows: list });
   await store.setAll({ theme: 'dark' });
-  expect(store.get('savedWorkflows')).toBe(list);
+  expect(store.get('savedWorkflows')).toEqual(list);
   expect(text()).toContain('old secret');
   expect(text()).not.toContain('new secret');
   expect(warn).toHaveBeenCalledTimes(1);
 
-  keyStore.available = true;
-  vi.advanceTimersByTime(60_000);
+  await open(keyStore);
   await vi.waitFor(() => expect(text() + text('settings.json.bak')).not.toMatch(/old secret/));
   expect((await start()).get('savedWorkflows')).toEqual(list);
-});
-
-it('keeps in the file what it can’t open, until its step gets another', async () => {
-  const merge = step({ name: 'x' }, 'merge');
-  const first = await start();
-  await first.setAll({ savedWorkflows: [workflow(step({ userPassword: 'one', ownerPassword: 'two' }))] });
-
-  const locked = await start(new FakeKeyStore(false));
-  expect(locked.get('savedWorkflows')).toEqual([workflow(step({}))]);
-  await locked.setAll({ savedWorkflows: [workflow(merge, step({ userPassword: '' }))] });
-
-  const other = await start(new FakeKeyStore(true, 'another key'));
-  expect(other.get('savedWorkflows')).toEqual([workflow(merge, step({}))]);
-  await other.setAll({ savedWorkflows: [workflow(merge, step({ ownerPassword: 'three' }))] });
-
-  expect((await start()).get('savedWorkflows')).toEqual([workflow(merge, step({ userPassword: 'one' }))]);
 });
 
 it('doesn’t bring back a password that was taken out', async () => {
   await (await start()).setAll({ savedWorkflows: [workflow(step({ userPassword: 'one' }))] });
   const store = await start();
+  store.workflowsForPage();
   await store.setAll({ savedWorkflows: [workflow(step({}))] });
   expect((await start()).get('savedWorkflows')).toEqual([workflow(step({}))]);
 });
 
-it('starts without waiting for a slow key store; only the page’s list does', async () => {
-  await (await start()).setAll({ savedWorkflows: [workflow(step({ userPassword: 'one' }))] });
-  const keyStore = new FakeKeyStore();
-  let answer = (): void => undefined;
-  const asked = new Promise<void>((resolve) => (answer = resolve));
-  const open = keyStore.open.bind(keyStore);
-  keyStore.open = () => asked.then(open);
+describe('while the key store is locked', () => {
+  const [one, two] = [{ userPassword: 'one' }, { ownerPassword: 'two', permissions: 'print' }];
+  const print = { permissions: 'print' };
+  const merge = step({ name: 'x' }, 'merge');
 
-  const store = new SettingsStore(at(), keyStore);
-  await store.init();
-  expect(store.get('savedWorkflows')).toEqual([workflow(step({}))]);
-  answer();
-  await store.passwordsReady();
-  expect(store.get('savedWorkflows')).toEqual([workflow(step({ userPassword: 'one' }))]);
+  // Steps have no identity of their own.
+  it.each<[what: string, before: object[], written: object[], after: object[]]>([
+    [
+      'is edited',
+      [step(one), step(two)],
+      [step({ permissions: 'copy' }), step(print)],
+      [step({ ...one, permissions: 'copy' }), step(two)],
+    ],
+    ['gets another password', [step(one)], [step({ userPassword: 'new' })], [step({})]],
+    ['is moved', [step(one), merge, step(two)], [step(print), step({}), merge], [step(two), step(one), merge]],
+    ['is removed', [step(one), step(two)], [step(print)], [step(two)]],
+    ['is added before it', [step(two)], [step({}), step(print)], [step({}), step(two)]],
+    ['could be either of two', [step(one), step({ userPassword: 'other' })], [step({})], [step({})]],
+    ['could be the new one', [step(one)], [step({}), step({})], [step({}), step({})]],
+  ])('a password stays with its own step, or with none, when a step %s', async (_, before, written, after) => {
+    await (await start()).setAll({ savedWorkflows: [workflow(...before)] });
+    const locked = await start(new FakeKeyStore(false));
+    expect(JSON.stringify(locked.workflowsForPage())).not.toMatch(/one|two|sealed/);
+    await locked.setAll({ savedWorkflows: [workflow(...written)] });
+    expect((await start()).get('savedWorkflows')).toEqual([workflow(...after)]);
+  });
+
+  it('the page has its list at once, and the passwords as soon as somebody unlocks it', async () => {
+    const complete = [workflow(step(one), merge)];
+    await (await start()).setAll({ savedWorkflows: complete });
+    const keyStore = new FakeKeyStore(false);
+    const store = await start(keyStore);
+    expect(store.workflowsForPage()).toEqual([workflow(step({}), merge)]);
+    const late = store.lateWorkflows();
+    await open(keyStore);
+    expect(await late).toEqual(complete);
+
+    // The page may write what it had before; only then it knows them.
+    await store.setAll({ savedWorkflows: [workflow(merge, step({}))] });
+    expect(store.get('savedWorkflows')).toEqual([workflow(merge, step(one))]);
+    await store.setAll({ savedWorkflows: [workflow(merge, step(one))] });
+    await store.setAll({ savedWorkflows: [workflow(merge, step({}))] });
+    expect(store.get('savedWorkflows')).toEqual([workflow(merge, step({}))]);
+    expect(await store.lateWorkflows()).toBeNull();
+  });
+
+  it('a password that another key sealed stays in the file', async () => {
+    await (await start()).setAll({ savedWorkflows: [workflow(step(one))] });
+    const other = await start(new FakeKeyStore(true, 'another key'));
+    expect(other.workflowsForPage()).toEqual([workflow(step({}))]);
+    await other.setAll({ savedWorkflows: [workflow(merge, step({}))] });
+    expect((await start()).get('savedWorkflows')).toEqual([workflow(merge, step(one))]);
+  });
 });

@@ -1,87 +1,133 @@
 import type { SecretCipher } from '@orvend/platform-desktop';
-import { isRecord } from '../shapes';
-
-type Values = Readonly<Record<string, unknown>>;
+import { findOrigins, mapSteps } from './workflow-steps';
+import type { StoredStep } from './workflow-steps';
 
 export interface SealedList {
   /** The list as the file is to hold it. */
-  list: unknown;
+  readonly list: unknown;
   /** Passwords that the file held in the clear and, without the key store, goes on holding so. */
-  clear: ReadonlySet<string>;
+  readonly clear: ReadonlySet<string>;
   /** How many passwords stay out of the file until the key store answers. */
-  leftOut: number;
+  readonly leftOut: number;
 }
 
 /** Marks a value that the key store sealed; earlier versions wrote the password itself. */
 const SEALED = 'orvend-sealed-1:';
 
 /**
- * The passwords among the step settings of saved workflows: sealed in the file, readable in memory. One that can't be
- * opened reads as absent, but stays in the file until its step gets another.
+ * The saved workflows with the passwords among their steps' settings: sealed in the file, readable in memory. One that
+ * can't be opened reads as absent. The page then writes its step back without it, and it stays with that step.
  */
 export class WorkflowPasswords {
-  /** Sealed values that were not opened, by step and name. */
-  readonly #unopened = new Map<string, Map<string, string>>();
+  /** With sealed values where the key store has not opened them. */
+  #list: unknown = [];
+  #readable: unknown = [];
+  #sealed: SealedList | null = null;
+  #pageHasList = false;
+  /** Workflows whose passwords were opened after the page had got the list without them. */
+  readonly #late = new Set<unknown>();
 
   constructor(private readonly cipher: Pick<SecretCipher, 'encrypt' | 'decrypt'>) {}
 
-  get someUnopened(): boolean {
-    return this.#unopened.size > 0;
+  /** The list without what is still sealed. */
+  get readable(): unknown {
+    return this.#readable;
   }
 
-  /** The list from the file; its sealed values are absent until `open`. */
-  load(stored: unknown): { list: unknown; clear: ReadonlySet<string> } {
+  get someSealed(): boolean {
+    return this.#readable !== this.#list;
+  }
+
+  get pageLacksSome(): boolean {
+    return this.someSealed || this.#late.size > 0;
+  }
+
+  /** Takes the list from the file; answers the passwords that stood there in the clear. */
+  load(stored: unknown): ReadonlySet<string> {
+    this.#set(stored);
     const clear = new Set<string>();
-    const list = mapSteps(stored, (step, values) =>
-      mapPasswords(values, (name, value) => {
-        if (value.startsWith(SEALED)) {
-          this.#unopened.set(step, new Map(this.#unopened.get(step)).set(name, value));
-          return null;
-        }
-        clear.add(value);
-        return value;
-      }),
-    );
-    return { list, clear };
-  }
-
-  /** Puts in what the key store opens now. */
-  open(list: unknown): unknown {
-    return mapSteps(list, (step, values) => {
-      const opened = new Map<string, string>();
-      for (const [name, sealed] of this.#unopened.get(step) ?? []) {
-        const password = isPassword(name, values[name]) ? null : this.#decrypt(sealed);
-        if (password !== null) opened.set(name, password);
-      }
-      for (const name of opened.keys()) this.#forget(step, name);
-      return { ...values, ...Object.fromEntries(opened) };
+    mapPasswords(this.#readable, (password) => {
+      clear.add(password);
+      return password;
     });
+    return clear;
   }
 
-  seal(held: unknown, clearInFile: ReadonlySet<string>): SealedList {
+  /** Opens what the key store opens now. */
+  open(): void {
+    const opened = mapPasswords(this.#list, (value, workflow) => {
+      const password = isSealed(value) ? this.#decrypt(value) : null;
+      if (password !== null && this.#pageHasList) this.#late.add(workflow);
+      return password ?? value;
+    });
+    this.#set(opened);
+  }
+
+  /** The page gets the list as it is now: what it leaves out of that from here on, a person took out. */
+  show(): void {
+    this.#pageHasList = true;
+    this.#late.clear();
+  }
+
+  /** Takes the page's list, and puts back what the page could not know. */
+  receive(list: unknown): void {
+    if (!this.pageLacksSome) {
+      this.#list = this.#readable = list;
+      this.#sealed = null;
+      return;
+    }
+    const before = new Map<unknown, readonly StoredStep[]>();
+    mapSteps(this.#list, (steps, workflow) => {
+      before.set(workflow, steps);
+      return steps.map(({ parameterValues }) => parameterValues);
+    });
+    const complete = mapSteps(list, (steps, workflow) => {
+      const isLate = this.#late.delete(workflow);
+      const origins = findOrigins(steps, before.get(workflow) ?? [], looksOf);
+      return steps.map(({ parameterValues }, nth) => {
+        const unknown = Object.entries(origins[nth]?.parameterValues ?? {}).filter(
+          ([name, value]) =>
+            isPassword(name, value) && (isLate || isSealed(value)) && !isPassword(name, parameterValues[name]),
+        );
+        // Its steps have come complete once: from then on the page knows them all.
+        if (isLate && unknown.length > 0) this.#late.add(workflow);
+        return { ...parameterValues, ...Object.fromEntries(unknown) };
+      });
+    });
+    this.#set(complete);
+  }
+
+  /** The same until the list changes or `open` was called. */
+  seal(clearInFile: ReadonlySet<string>): SealedList {
+    return (this.#sealed ??= this.#seal(clearInFile));
+  }
+
+  #seal(clearInFile: ReadonlySet<string>): SealedList {
     const clear = new Set<string>();
     let leftOut = 0;
-    const list = mapSteps(held, (step, values) => {
-      const sealed = mapPasswords(values, (name, password) => {
-        this.#forget(step, name);
-        const value = this.#encrypt(password);
-        if (value !== null) return value;
-        if (clearInFile.has(password)) {
-          clear.add(password);
-          return password;
-        }
+    const list = mapPasswords(this.#list, (value) => {
+      const sealed = isSealed(value) ? value : this.#encrypt(value);
+      if (sealed !== null) return sealed;
+      if (!clearInFile.has(value)) {
         leftOut++;
         return null;
-      });
-      return { ...sealed, ...Object.fromEntries(this.#unopened.get(step) ?? []) };
+      }
+      clear.add(value);
+      return value;
     });
     return { list, clear, leftOut };
   }
 
-  #forget(step: string, name: string): void {
-    const values = this.#unopened.get(step);
-    values?.delete(name);
-    if (values?.size === 0) this.#unopened.delete(step);
+  #set(list: unknown): void {
+    const sealed: string[] = [];
+    const readable = mapPasswords(list, (value) => {
+      if (!isSealed(value)) return value;
+      sealed.push(value);
+      return null;
+    });
+    this.#list = list;
+    this.#readable = sealed.length > 0 ? readable : list;
+    this.#sealed = null;
   }
 
   /** Null while the key store is away. */
@@ -103,35 +149,30 @@ export class WorkflowPasswords {
   }
 }
 
+const isSealed = (value: string): boolean => value.startsWith(SEALED);
+
 const isPassword = (name: string, value: unknown): value is string =>
   /password/i.test(name) && typeof value === 'string' && value !== '';
 
 /** Null takes the password out. */
-function mapPasswords(values: Values, change: (name: string, password: string) => string | null): Values {
-  const changed = new Map<string, unknown>();
-  for (const [name, value] of Object.entries(values)) {
-    const password = isPassword(name, value) ? change(name, value) : undefined;
-    if (password !== null) changed.set(name, password ?? value);
-  }
-  return Object.fromEntries(changed);
-}
+const mapPasswords = (list: unknown, change: (password: string, workflow: unknown) => string | null): unknown =>
+  mapSteps(list, (steps, workflow) =>
+    steps.map(({ parameterValues }) => {
+      const changed = { ...parameterValues };
+      for (const [name, value] of Object.entries(parameterValues)) {
+        if (!isPassword(name, value)) continue;
+        const password = change(value, workflow);
+        if (password === null) Reflect.deleteProperty(changed, name);
+        else changed[name] = password;
+      }
+      return changed;
+    }),
+  );
 
-/**
- * Changes the settings of every stored step; what doesn't look like one passes as it is. Steps have no identity of
- * their own, so a step is known as the nth of its kind in its workflow.
- */
-function mapSteps(list: unknown, change: (step: string, values: Values) => Values): unknown {
-  if (!Array.isArray(list)) return list;
-  return list.map((entry: unknown) => {
-    if (!isRecord(entry) || !isRecord(entry['document']) || !Array.isArray(entry['document']['steps'])) return entry;
-    const ofKind = new Map<unknown, number>();
-    const steps = entry['document']['steps'].map((step: unknown) => {
-      if (!isRecord(step) || !isRecord(step['parameterValues'])) return step;
-      const kind = step['blockMethod'];
-      const nth = ofKind.get(kind) ?? 0;
-      ofKind.set(kind, nth + 1);
-      return { ...step, parameterValues: change(JSON.stringify([entry['id'], kind, nth]), step['parameterValues']) };
-    });
-    return { ...entry, document: { ...entry['document'], steps } };
-  });
-}
+/** What a person tells a step by: all its settings but the hidden ones. */
+const looksOf = ({ parameterValues }: StoredStep): string =>
+  JSON.stringify(
+    Object.entries(parameterValues)
+      .filter(([name, value]) => value !== '' && !isPassword(name, value))
+      .sort(([a], [b]) => (a < b ? -1 : 1)),
+  );

@@ -8,7 +8,7 @@ export interface Desktop {
   pageEngine(): Promise<string | null>;
   setName(name: string): void; // before dataDir() is read
   dataDir(): string;
-  claimSingleInstance(): Promise<boolean>; // false: arguments handed to the first instance
+  claimSingleInstance(): Promise<boolean>; // false: handed over to the running one, or the person was told what is wrong
   claimUrlScheme(scheme: string, command: string[]): void;
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void;
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow;
@@ -30,14 +30,15 @@ export interface DesktopEvents {
   allWindowsClosed(): void;
   secondLaunch(args: string[]): void;
   openUrl(url: string): void;
-  beforeQuit(): void; // synchronous work only
+  beforeQuit(): Promise<void> | void; // windows close at once; the process ends when this has settled
 }
 export interface FileFilter {
   name: string;
   extensions: string[];
 }
 export interface SecretCipher {
-  open(): Promise<boolean>; // asks the key store; false: none answers, ask again later
+  open(): Promise<boolean>; // may take as long as a person needs to unlock it; false: not now, ask again later
+  readonly opened: Promise<void>; // settles when open() first says yes, to anybody
   encrypt(text: string): Uint8Array; // both throw until open() has said yes;
   decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in call order
 }

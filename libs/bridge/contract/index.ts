@@ -89,6 +89,8 @@ export interface BridgeRequests {
   'folder:check-run': (folders: { readonly sourceFolder: string; readonly destFolder: string }) => RunFolderCheck;
   /** Full paths of the documents at the folder's top level; a file answers itself. */
   'folder:list-supported': (path: string) => string[];
+  /** In bytes, in the order of the names; 0 for what is gone. One request, however many files. */
+  'folder:file-sizes': (files: { readonly folder: string; readonly names: readonly string[] }) => number[];
   /** Every file below the folder, relative to it with "/" between the names. */
   'folder:list-tree': (folder: string) => string[];
   'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;

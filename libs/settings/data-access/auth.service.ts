@@ -1,6 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import type { AuthStatus, VerifyResult } from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
+import { INITIAL_AUTH_STATUS } from '@orvend/core-utils';
+
+const NO_ANSWER: AuthStatus = {
+  ...INITIAL_AUTH_STATUS,
+  error: 'Sign-in failed. Please try again.',
+  reason: 'signin-failed',
+};
 
 /** Asks the main process, which holds the session; no token ever comes here. */
 @Injectable({ providedIn: 'root' })
@@ -11,9 +18,9 @@ export class AuthService {
     return this.bridge.invoke('auth:status');
   }
 
-  /** Opens the system's browser. A failed sign-in is an answer too: a status with an error. */
+  /** Opens the system's browser. Never fails: a failed sign-in is a status with an error. */
   login(): Promise<AuthStatus> {
-    return this.bridge.invoke('auth:login');
+    return this.bridge.invoke('auth:login').catch(() => NO_ANSWER);
   }
 
   cancelLogin(): Promise<void> {

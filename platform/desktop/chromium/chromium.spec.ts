@@ -1,15 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { bundleForTest } from '../../../scripts/bundle.mjs';
 import type { AppWindow, PageLink, WindowRules } from '../index';
 import { openDesktop } from './index';
-import { bundleScript } from './testing/bundle-script';
 import { fixtureWindow } from './testing/fixture-window';
 
 // What the fixture page holds, for the functions that run in it.
@@ -229,45 +229,46 @@ describe('a window', () => {
 });
 
 describe('quitting', () => {
-  const launched: string[] = [];
-  afterAll(() => launched.forEach((script) => rmSync(script)));
+  let program: Awaited<ReturnType<typeof bundleForTest>>;
+  beforeAll(async () => {
+    program = await bundleForTest(['platform/desktop/chromium/testing/programs/desktop.ts']);
+  });
+  afterAll(() => program.remove());
 
   /** The desktop layer in a process of its own, as the application has it. */
-  async function launch(home: string, env: NodeJS.ProcessEnv) {
-    const script = await bundleScript(
-      `import { openDesktop } from './index';
-      import { fixtureWindow } from './testing/fixture-window';
-      const desktop = openDesktop({ name: 'Quit test', version: '1', packaged: false });
-      await desktop.claimSingleInstance();
-      desktop.on('beforeQuit', () => console.log('before quit'));
-      const no = () => false;
-      desktop.openWindow(fixtureWindow(${JSON.stringify(home)}), { firstPaint: () => console.log('painted'), loaded: no,
-        closed: no, mayNavigate: no, popupRefused: no, mayClose: no, pageGone: no, message: no, request: async () => 0 });`,
-      `quit-${basename(home)}`,
-    );
-    launched.push(script);
-    const child = spawn(process.execPath, [script], { env: { ...process.env, XDG_CONFIG_HOME: home, ...env } });
+  function launch(home: string, env: NodeJS.ProcessEnv) {
+    const script = join(program.folder, 'desktop.js');
+    const child = spawn(process.execPath, [script, home], { env: { ...process.env, XDG_CONFIG_HOME: home, ...env } });
     const said = { output: '', errors: '' };
     child.stdout.on('data', (chunk) => (said.output += String(chunk)));
     child.stderr.on('data', (chunk) => (said.errors += String(chunk)));
     return { child, said, exit: once(child, 'exit') };
   }
 
+  it('says what is wrong when it can not become the running instance', async () => {
+    const home = join(root, 'no-lock');
+    mkdirSync(join(home, 'Quit test'), { recursive: true });
+    writeFileSync(join(home, 'Quit test', 'instances'), '');
+    const { said, exit } = launch(home, { DISPLAY: '' });
+    expect((await exit)[0]).toBe(1);
+    expect(said).toEqual({ output: '', errors: expect.stringMatching(/^Quit test could not start\. EEXIST.*\n$/) });
+  });
+
   it.each(['SIGTERM', 'SIGKILL'] as const)('leaves no process after %s', async (signal) => {
     const home = join(root, signal);
-    const { child, said, exit } = await launch(home, { ORVEND_HEADLESS: '1' });
+    const { child, said, exit } = launch(home, { ORVEND_HEADLESS: '1' });
     await vi.waitFor(() => expect(said.output).toContain('painted'), until);
     expect(processes(home).length).toBeGreaterThan(2);
     child.kill(signal);
     const [code] = await exit;
-    if (signal === 'SIGTERM') expect([code, said.output]).toEqual([0, 'painted\nbefore quit\n']);
+    if (signal === 'SIGTERM') expect([code, said.output]).toEqual([0, 'painted\nbefore quit\nsaved\n']);
     await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
   });
 
   it('ends with the reason when there is no display for its window', async () => {
-    const { said, exit } = await launch(join(root, 'no-display'), { DISPLAY: '', WAYLAND_DISPLAY: '' });
+    const { said, exit } = launch(join(root, 'no-display'), { DISPLAY: '', WAYLAND_DISPLAY: '' });
     expect((await exit)[0]).toBe(1);
-    expect(said).toEqual({ output: 'before quit\n', errors: expect.stringContaining('found no display') });
+    expect(said).toEqual({ output: 'before quit\nsaved\n', errors: expect.stringContaining('found no display') });
   });
 
   it('opens its window though the computer had another name when the last one was killed', async () => {
@@ -275,7 +276,7 @@ describe('quitting', () => {
     const profile = join(home, 'Quit test', 'browser');
     mkdirSync(profile, { recursive: true });
     symlinkSync('another-name-4242', join(profile, 'SingletonLock'));
-    const { child, said, exit } = await launch(home, { ORVEND_HEADLESS: '1' });
+    const { child, said, exit } = launch(home, { ORVEND_HEADLESS: '1' });
     await vi.waitFor(() => expect(said.output).toContain('painted'), until);
     child.kill('SIGTERM');
     await exit;

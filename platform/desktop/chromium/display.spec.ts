@@ -101,6 +101,17 @@ describe('on a display', () => {
     expect(rules.loaded).not.toHaveBeenCalled();
   });
 
+  it('asks whether to close it when its page hangs, and then closes it as always', async () => {
+    void window.push('hang', null).catch(() => undefined);
+    await vi.waitFor(() => expect(windows().map((line) => line.at(-1))).toContain('test'), until);
+    run('xdotool', 'key', 'Return');
+    await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
+    await vi.waitFor(() => expect(rules.pageGone).toHaveBeenCalledWith('crashed', expect.any(Number)), until);
+    window.reload();
+    window.show();
+    await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalled(), until);
+  });
+
   it('asks for files, a folder and a target in front of the window', async () => {
     const answer = async (title: string, ...keys: string[]) => {
       await vi.waitFor(() => {

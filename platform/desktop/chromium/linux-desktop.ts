@@ -89,7 +89,12 @@ export class LinuxDesktop implements Desktop {
       this.#launches.push(args);
       this.#passLaunches();
     });
-    if (!(await this.#instance.claim(process.argv.slice(1)))) return false;
+    try {
+      if (!(await this.#instance.claim(process.argv.slice(1)))) return false;
+    } catch (error) {
+      this.#showProblem('could not start', error instanceof Error ? error.message : String(error));
+      return false;
+    }
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
     return true;
   }
@@ -117,10 +122,11 @@ export class LinuxDesktop implements Desktop {
         if (this.#windows.size === 0 && !this.#quitting) this.#emit('allWindowsClosed');
       },
       failed: (problem) => {
-        this.#showProblem(problem);
+        this.#showProblem('could not open its window', problem);
         // The page does all the work; without one, not even the background has a use for this process.
         this.quit();
       },
+      mayEndHanging: (answered) => this.#askToClose(answered),
     });
     this.#windows.add(window);
     return window;
@@ -170,18 +176,19 @@ export class LinuxDesktop implements Desktop {
     if (this.#quitting) return;
     this.#quitting = true;
     this.#instance?.stopAccepting();
+    const unfinished: (Promise<void> | void)[] = [];
     try {
-      this.#emit('beforeQuit');
+      for (const listener of this.#listeners.beforeQuit) unfinished.push(listener());
     } finally {
-      void this.#end();
+      void this.#end(unfinished);
     }
   }
 
   /** Ends every process that was started here, then this one. */
-  async #end(): Promise<never> {
+  async #end(unfinished: readonly (Promise<void> | void)[]): Promise<never> {
     this.#pickers.close();
     this.#opener.end();
-    await Promise.allSettled([...this.#windows].map((window) => window.end()));
+    await Promise.allSettled([...[...this.#windows].map((window) => window.end()), ...unfinished]);
     this.#bus.disconnect();
     process.exit();
   }
@@ -198,7 +205,7 @@ export class LinuxDesktop implements Desktop {
     }
   }
 
-  #emit(event: 'ready' | 'resume' | 'allWindowsClosed' | 'beforeQuit'): void {
+  #emit(event: 'ready' | 'resume' | 'allWindowsClosed'): void {
     for (const listener of this.#listeners[event]) listener();
   }
 
@@ -215,11 +222,23 @@ export class LinuxDesktop implements Desktop {
   }
 
   /** The only way left to tell the person: without a window, nobody looks into the log. */
-  #showProblem(problem: string): void {
+  #showProblem(what: string, why: string): void {
     process.exitCode = 1;
-    console.error(`${this.#name} could not open its window. ${problem}`);
+    const problem = `${this.#name} ${what}. ${why}`;
+    console.error(problem);
     // Without a display the line above has to do.
     run('zenity', ['--error', '--no-markup', `--title=${this.#name}`, `--text=${problem}`]).catch(() => undefined);
+  }
+
+  async #askToClose(answered: AbortSignal): Promise<boolean> {
+    const text = `${this.#name} isn't responding. You can wait, or close its window.`;
+    const buttons = ['--ok-label=Close', '--cancel-label=Wait'];
+    const question = ['--question', '--no-markup', `--title=${this.#name}`, `--text=${text}`, ...buttons];
+    // Without an answer it goes on as it is.
+    return run('zenity', question, { signal: answered }).then(
+      ({ code }) => code === 0,
+      () => false,
+    );
   }
 
   #trouble(message: string): (error: unknown) => void {

@@ -25,14 +25,9 @@ export class SignInStepComponent {
 
   protected async signIn(): Promise<void> {
     this.signingIn.set(true);
-    try {
-      this.auth.setStatus(await this.service.login());
-      void this.auth.verifyNewSession();
-    } catch {
-      // Without an answer the step offers the sign-in again.
-    } finally {
-      this.signingIn.set(false);
-    }
+    this.auth.setStatus(await this.service.login());
+    this.signingIn.set(false);
+    void this.auth.verifyNewSession();
   }
 
   protected cancel(): void {

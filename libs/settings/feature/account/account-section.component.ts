@@ -93,13 +93,8 @@ export class AccountSectionComponent {
 
   protected async onSignIn(): Promise<void> {
     this.signingIn.set(true);
-    try {
-      this.auth.setStatus(await this.service.login());
-    } catch {
-      // Without an answer the row returns to what it was.
-    } finally {
-      this.signingIn.set(false);
-    }
+    this.auth.setStatus(await this.service.login());
+    this.signingIn.set(false);
     await this.auth.verifyNewSession(readableError);
   }
 

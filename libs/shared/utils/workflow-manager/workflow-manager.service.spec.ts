@@ -87,7 +87,7 @@ describe('WorkflowManagerService', () => {
         return entryOf(id, { document: { ...documentOf(id), steps } });
       };
       const stored = ['listed', 'changed', 'retyped', 'open'];
-      let unlock = (_stored: unknown): void => undefined;
+      let unlock: (stored: unknown) => void = vi.fn();
       storage.loadLatePasswords.mockReturnValue(new Promise((resolve) => (unlock = resolve)));
       await open(...stored.map((id) => protecting(id, {})));
       manager.markSaved(protecting('changed', { permissions: 'copy' }).document!, 1);
@@ -188,6 +188,18 @@ describe('WorkflowManagerService', () => {
       manager.shouldClearBuilder.set(false);
       manager.loadFromIndex(runOnlyEntryOf('empty'));
       expect(manager.shouldClearBuilder()).toBe(false);
+    });
+
+    it('leaves nothing of the open workflow on screen when it is deleted', () => {
+      manager.savedWorkflows.set([entryOf('a'), entryOf('b', { sourceFolder: '/in' })]);
+      manager.loadFromIndex(entry('b'));
+      manager.pendingFixAction.set({ kind: 'run-the-rest', label: 'Run the rest' });
+      manager.deleteFromIndex('a');
+      expect([ids(), manager.id(), manager.isActive()]).toEqual([['b'], 'b', true]);
+      manager.deleteFromIndex('b');
+      expect([manager.isActive(), manager.sourceFolder(), manager.shouldClearBuilder()]).toEqual([false, '', true]);
+      expect([manager.pendingLoadDocument(), manager.pendingFixAction()]).toEqual([null, null]);
+      expect(manager.id()).not.toBe('b');
     });
 
     it('puts a manual copy behind its source', () => {

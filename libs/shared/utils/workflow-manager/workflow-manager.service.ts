@@ -166,6 +166,7 @@ export class WorkflowManagerService {
     this.destFolder.set(entry.destFolder ?? '');
     this.isActive.set(true);
     this.pendingAssistantPrompt.set(null);
+    this.pendingFixAction.set(null);
     // Also when there is nothing to load: what was to be loaded before belongs to another workflow.
     this.pendingLoadDocument.set(entry.document ?? null);
     this.pendingLoadPath.set(entry.document ? null : (entry.filePath ?? null));
@@ -186,9 +187,13 @@ export class WorkflowManagerService {
     return copy.id;
   }
 
-  /** The caller ends the workflow's folder watch. */
+  /** Nothing is open after the open workflow went. The caller ends the workflow's folder watch. */
   deleteFromIndex(id: string): void {
     this.savedWorkflows.update((entries) => entries.filter((entry) => entry.id !== id));
+    if (id === this.id()) {
+      this.createNew();
+      this.isActive.set(false);
+    }
     this.store();
   }
 
@@ -257,6 +262,7 @@ export class WorkflowManagerService {
     this.filePath.set(null);
     this.sourceFolder.set(sourceFolder);
     this.destFolder.set(destFolder);
+    this.pendingFixAction.set(null);
   }
 
   private entryOfOpenWorkflow(stepCount: number): SavedWorkflowEntry {

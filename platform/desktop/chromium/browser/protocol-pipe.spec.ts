@@ -1,5 +1,5 @@
 import { PassThrough } from 'node:stream';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { ProtocolPipe } from './protocol-pipe';
 
 function open() {
@@ -35,6 +35,28 @@ describe('ProtocolPipe', () => {
     expect((await second).text('name')).toBe('Grüße €');
     await first;
     expect(heard).toEqual(['ö']);
+  });
+
+  it('delivers what came behind a message on which a listener failed', async () => {
+    const { pipe, answers } = open();
+    const listeners = process.listeners('uncaughtException');
+    const uncaught = vi.fn();
+    process.removeAllListeners('uncaughtException').on('uncaughtException', uncaught);
+    try {
+      const fault = new Error('listener');
+      pipe.on('Page.odd', () => {
+        throw fault;
+      });
+      const first = pipe.send('First');
+      const second = pipe.send('Second');
+      answers.write('{"method":"Page.odd"}\0{"id":1,"result":{}}\0{"id":2,');
+      answers.write('"result":{}}\0');
+      await Promise.all([first, second]);
+      expect(uncaught.mock.calls.map(([error]) => error)).toEqual([fault]);
+    } finally {
+      process.removeAllListeners('uncaughtException');
+      for (const listener of listeners) process.on('uncaughtException', listener);
+    }
   });
 
   it('fails a command that the browser refuses, and every command once the browser has ended', async () => {

@@ -73,7 +73,8 @@ export class ProtocolPipe implements ProtocolSession {
       const message = Buffer.concat([...this.#unfinished, chunk.subarray(start, end)]).toString('utf8');
       this.#unfinished = [];
       start = end + 1;
-      this.#receive(fieldsOf(JSON.parse(message)));
+      // Each on its own: a listener that fails must not lose the messages behind its own.
+      queueMicrotask(() => this.#receive(fieldsOf(JSON.parse(message))));
     }
     if (start < chunk.length) this.#unfinished.push(chunk.subarray(start));
   }

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { bundleForTest } from '../../../../scripts/bundle.mjs';
 import { ensureSessionServices } from '../../../../scripts/session-services.mjs';
-import { bundleScript } from '../testing/bundle-script';
 import type { KeyPlace } from './key-store';
 import { KeyStoreCipher } from './key-store';
 
@@ -45,15 +45,14 @@ describe('KeyStoreCipher', () => {
     expect(() => later.decrypt(new Uint8Array(3))).toThrow();
   });
 
-  it('does not wait for a locked key store, asks it only once, and opens when it does', async () => {
+  it('asks a locked key store only once, and tells everybody when it opens', async () => {
     let unlock = (): void => undefined;
     const getSecret = vi.fn(() => new Promise<null>((resolve) => (unlock = () => resolve(null))));
-    const cipher = new KeyStoreCipher(() => ({ ...memory(), getSecret }), 20);
-    expect(await cipher.open()).toBe(false);
-    expect(await cipher.open()).toBe(false);
+    const cipher = new KeyStoreCipher(() => ({ ...memory(), getSecret }));
+    const answers = Promise.all([cipher.open(), cipher.open(), cipher.opened]);
     expect(getSecret).toHaveBeenCalledTimes(1);
     unlock();
-    expect(await cipher.open()).toBe(true);
+    expect(await answers).toEqual([true, true, undefined]);
   });
 
   it('works with a real key store that is restarted, and says no when there is none', async () => {
@@ -61,17 +60,9 @@ describe('KeyStoreCipher', () => {
     vi.stubEnv('XDG_RUNTIME_DIR', '');
     vi.stubEnv('XDG_DATA_HOME', '/nonexistent');
     const home = mkdtempSync(join(tmpdir(), 'key-store-'));
-    const script = await bundleScript(
-      `import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
-      const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'), 30_000);
-      const [text, sealed] = process.argv.slice(2);
-      if (!(await cipher.open())) console.log('closed');
-      else if (sealed) console.log(cipher.decrypt(Buffer.from(sealed, 'base64')));
-      else console.log(Buffer.from(cipher.encrypt(text)).toString('base64'));`,
-      'key-store',
-    );
+    const program = await bundleForTest(['platform/desktop/chromium/testing/programs/key-store.ts']);
     const run = async (env: Record<string, string>, ...args: string[]) => {
-      const { stdout } = await promisify(execFile)(process.execPath, [script, ...args], {
+      const { stdout } = await promisify(execFile)(process.execPath, [join(program.folder, 'key-store.js'), ...args], {
         env: { ...process.env, ...env },
       });
       return stdout.trim();
@@ -91,7 +82,7 @@ describe('KeyStoreCipher', () => {
       expect((await during('', sealed)).said).toBe('token');
     } finally {
       rmSync(home, { recursive: true });
-      rmSync(script);
+      program.remove();
     }
   });
 });

@@ -1,13 +1,10 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { setTimeout as delay } from 'node:timers/promises';
 import { AsyncEntry } from '@napi-rs/keyring';
 import type { SecretCipher } from '../../index';
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
-/** A locked key store asks the person for its password and answers no sooner. */
-const ANSWER_LIMIT_MS = 3_000;
 
 /** Where the one key lies that all texts are encrypted with. */
 export interface KeyPlace {
@@ -23,20 +20,22 @@ export function systemKeyPlace(application: string): KeyPlace {
 
 /** AES-256-GCM with a random key that only the key store holds. */
 export class KeyStoreCipher implements SecretCipher {
+  readonly opened: Promise<void>;
+  #markOpened: () => void = () => undefined;
   #key: Buffer | null = null;
   #asking: Promise<boolean> | null = null;
 
-  constructor(
-    private readonly place: () => KeyPlace,
-    private readonly answerLimitMs = ANSWER_LIMIT_MS,
-  ) {}
-
-  async open(): Promise<boolean> {
-    // A question that is still open is not asked twice: the person may be typing the password.
-    this.#asking ??= this.#ask().finally(() => {
-      this.#asking = null;
+  constructor(private readonly place: () => KeyPlace) {
+    this.opened = new Promise((resolve) => {
+      this.#markOpened = resolve;
     });
-    return Promise.race([this.#asking, delay(this.answerLimitMs, false, { ref: false })]);
+  }
+
+  /** A locked key store asks the person for its password, and answers no sooner; meanwhile it isn't asked again. */
+  open(): Promise<boolean> {
+    return (this.#asking ??= this.#ask().finally(() => {
+      this.#asking = null;
+    }));
   }
 
   encrypt(text: string): Uint8Array {
@@ -69,6 +68,7 @@ export class KeyStoreCipher implements SecretCipher {
       if (!stored) await place.setSecret(key);
       if (key.length !== KEY_BYTES) return false;
       this.#key = key;
+      this.#markOpened();
       return true;
     } catch {
       // No key store, or one that stayed locked: both mean "ask again later".

@@ -5,33 +5,26 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { bundleScript } from '../testing/bundle-script';
+import { bundleForTest } from '../../../../scripts/bundle.mjs';
 
 const root = mkdtempSync(join(tmpdir(), 'single-instance-'));
 const busy = { timeout: 30_000 };
-let script = '';
+let program: Awaited<ReturnType<typeof bundleForTest>>;
 // Longer than a socket's address may be.
 const claims = join(root, 'a folder with a long name '.repeat(5).trim(), 'claims');
 const running: ChildProcess[] = [];
 
 beforeAll(async () => {
-  script = await bundleScript(
-    `import { SingleInstance } from './system/single-instance';
-    const instance = new SingleInstance(process.argv[2], (args) => console.log('got ' + args.join(' ')));
-    process.on('SIGTERM', () => { instance.stopAccepting(); setTimeout(() => process.exit(), 300); });
-    const first = await instance.claim(process.argv.slice(3));
-    console.log(first ? 'first' : 'handed over');
-    if (!first) process.exit();`,
-    'single-instance',
-  );
+  program = await bundleForTest(['platform/desktop/chromium/testing/programs/single-instance.ts']);
 });
 afterAll(() => {
   for (const child of running) child.kill('SIGKILL');
   rmSync(root, { recursive: true });
-  rmSync(script);
+  program.remove();
 });
 
 function launch(name: string) {
+  const script = join(program.folder, 'single-instance.js');
   const child = spawn(process.execPath, [script, claims, name], { stdio: ['ignore', 'pipe', 'inherit'] });
   running.push(child);
   let output = '';

@@ -101,7 +101,7 @@ function handOver(path: string, args: string[]): Promise<boolean> {
     let answer = '';
     socket.setTimeout(ANSWER_LIMIT_MS, () => {
       socket.destroy();
-      reject(new Error('The running instance does not answer'));
+      reject(new Error('It is running already, but does not answer. End that program and start again.'));
     });
     socket.on('connect', () => socket.write(JSON.stringify(args) + '\n'));
     socket.on('data', (chunk) => (answer += chunk.toString('utf8')));

@@ -17,7 +17,10 @@ export function fixtureWindow(folder: string): WindowOptions {
     `window.ticks = 0;
     setInterval(() => window.ticks++, 20);
     window.pushes = [];
-    bridge.onPush((kind, payload) => kind === 'known' && window.pushes.push(payload) > 0);
+    bridge.onPush((kind, payload) => {
+      while (kind === 'hang');
+      return kind === 'known' && window.pushes.push(payload) > 0;
+    });
     // Whoever has an answer knows that the main process has taken the link's end out of the page.
     bridge.request('echo').then(() => {
       bridge.message('hello', Object.getOwnPropertyNames(window).filter((name) => name.includes('orvend')));

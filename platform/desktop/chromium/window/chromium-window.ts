@@ -1,4 +1,5 @@
 import { constants } from 'node:os';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import type { AppWindow, WindowOptions, WindowRules } from '../../index';
 import type { BrowserExit, BrowserOptions } from '../browser/browser-process';
 import type { PageEvents } from './live-page';
@@ -11,6 +12,8 @@ export interface WindowSetup {
   ended(): void;
   /** Told when no window could be opened; its text is for the person. */
   failed(problem: string): void;
+  /** Asks the person whether to close a window whose page hangs; the signal takes the question back. */
+  mayEndHanging(answered: AbortSignal): Promise<boolean>;
 }
 
 /** One application window. Its browser starts at once; what is asked of it before that waits, in order. */
@@ -18,7 +21,7 @@ export class ChromiumWindow implements AppWindow {
   readonly #files: PageFiles;
   readonly #ended = new AbortController();
   #page: Promise<LivePage>;
-  #commands: Promise<void> = Promise.resolve();
+  readonly #inTurn = oneAfterAnother();
   #browserAddress = `${PAGE_ORIGIN}/`;
   /** The last one inside the application's own page, to which `reload` leads back. */
   #ownAddress = this.#browserAddress;
@@ -156,9 +159,19 @@ export class ChromiumWindow implements AppWindow {
       popupRefused: (address) => rules.popupRefused(address),
       crashed: (reason, exitCode) => rules.pageGone(reason, exitCode),
       closed: () => void this.end(),
+      hangs: (answered) => this.#offerToClose(answered),
       request: (kind, argument) => rules.request(this, kind, argument),
       message: (kind, argument) => rules.message(this, kind, argument),
     };
+  }
+
+  /** Nothing tells that a person tries to close the window of a page that hangs, for the page would be asked first. */
+  async #offerToClose(answered: AbortSignal): Promise<void> {
+    if (!(await this.setup.mayEndHanging(answered)) || answered.aborted || this.#destroyed) return;
+    this.#closing ||= this.rules.mayClose();
+    if (this.#closing) void this.end();
+    // Only hidden: its page has to start anew to be of any use.
+    else (await this.#page).crash();
   }
 
   /** A browser that ended by itself takes the page along; `reload` starts another one. */
@@ -192,8 +205,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   #command(action: (page: LivePage) => Promise<void>): void {
-    const done = this.#commands.then(async () => action(await this.#page));
     // A page that ended in the meantime has nothing left to command; its end is reported by itself.
-    this.#commands = done.catch(() => undefined);
+    this.#inTurn(async () => action(await this.#page)).catch(() => undefined);
   }
 }

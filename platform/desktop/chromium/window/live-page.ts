@@ -5,6 +5,7 @@ import type { ProtocolSession } from '../browser/protocol-pipe';
 import type { WindowOptions } from '../../index';
 import type { PageFiles } from './page-files';
 import { PAGE_ORIGIN, isOwn } from './page-files';
+import { watchForHangs } from './hang-watch';
 import type { PageCalls } from './page-link';
 import { DocumentLink, readMessage } from './page-link';
 import { connectPage, guardPage } from './page-scripts';
@@ -28,6 +29,8 @@ export interface PageEvents extends PageCalls {
   mayClose(): boolean;
   popupRefused(address: string): void;
   crashed(reason: string, exitCode: number): void;
+  /** The page has given no sign of life for long; the signal tells when one comes after all. */
+  hangs(answered: AbortSignal): Promise<void>;
   closed(): void;
 }
 
@@ -55,10 +58,10 @@ export class LivePage {
     files: PageFiles,
     events: PageEvents,
   ): Promise<LivePage> {
-    const { title, background, width, height } = options;
+    const { title, width, height } = options;
     const browser = await BrowserProcess.start({
       ...browserOptions,
-      flags: [...browserOptions.flags, `--window-size=${width},${height}`, `--app=${emptyPage(title, background)}`],
+      flags: [...browserOptions.flags, `--window-size=${width},${height}`, `--app=${emptyPage(title)}`],
     });
     try {
       const target = await firstPage(browser.pipe);
@@ -115,6 +118,11 @@ export class LivePage {
     return (await this.#link?.push(kind, payload)) ?? false;
   }
 
+  /** Ends the page's own process, whatever it is doing; its end is reported like any other. */
+  crash(): void {
+    this.session.send('Page.crash').catch(ignoreGone);
+  }
+
   end(): Promise<void> {
     return this.browser.end();
   }
@@ -139,7 +147,16 @@ export class LivePage {
       this.session.send('Page.addScriptToEvaluateOnNewDocument', { source: guard, worldName: GUARD_WORLD }),
       this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: toColor(background) }),
     ]);
+    // In the tools a person may hold up the page on purpose.
     if (devTools) await pipe.send('Target.openDevTools', { targetId: this.target });
+    else void this.#watchForHangs();
+  }
+
+  #watchForHangs(): Promise<void> {
+    const ended = new AbortController();
+    void this.exited.then(() => ended.abort());
+    const askPage = (): Promise<unknown> => this.session.send('Runtime.evaluate', { expression: '0' });
+    return watchForHangs(askPage, (answered) => this.events.hangs(answered), ended.signal);
   }
 
   #followBrowser(): void {
@@ -273,10 +290,12 @@ export class LivePage {
 /** For commands whose page or browser may end before they arrive; its end is reported elsewhere. */
 const ignoreGone = (): void => undefined;
 
-/** An ordinary address would open an ordinary browser window, and a missing colour would flash. */
-function emptyPage(title: string, background: string): string {
-  const html = `<!doctype html><title>${title}</title><body style="background:${background}">`;
-  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+/**
+ * An ordinary address would open an ordinary browser window. Until a page with a title is there, Chromium names the
+ * window by its address: so this one says little else.
+ */
+function emptyPage(title: string): string {
+  return `data:${title},`;
 }
 
 function firstPage(pipe: ProtocolSession): Promise<string> {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import type { Fields } from '../browser/fields';
 import { fieldsOf } from '../browser/fields';
 import type { ProtocolSession } from '../browser/protocol-pipe';
@@ -21,8 +22,8 @@ export interface PageCalls {
 /** The main process's end of the bridge to one loaded document. */
 export class DocumentLink {
   readonly #receiver: Promise<string>;
-  /** A large push may not be overtaken by a small one behind it. */
-  #pushes: Promise<unknown> = Promise.resolve();
+  /** A large push takes a longer way, on which a small one behind it must not overtake it. */
+  readonly #pushInTurn = oneAfterAnother();
 
   constructor(
     private readonly page: ProtocolSession,
@@ -43,11 +44,9 @@ export class DocumentLink {
       void this.#answer(message.number('id') ?? 0, kind, message.value('argument'));
   }
 
-  async push(kind: string, payload: unknown): Promise<boolean> {
+  push(kind: string, payload: unknown): Promise<boolean> {
     const text = toText(payload);
-    const sent = this.#pushes.then(() => this.#send('push', kind, text));
-    if (text.length >= FILE_FROM_CHARACTERS) this.#pushes = sent.catch(() => undefined);
-    return sent;
+    return this.#pushInTurn(() => this.#send('push', kind, text));
   }
 
   async #answer(id: number, kind: string, argument: unknown): Promise<void> {
@@ -124,6 +123,11 @@ async function takeReceiver(page: ProtocolSession, context: number, name: string
   return receiver;
 }
 
+/** Empty, and so ignored, for what isn't written by this application's scripts. */
 export function readMessage(text: string): Fields {
-  return fieldsOf(JSON.parse(text));
+  try {
+    return fieldsOf(JSON.parse(text));
+  } catch {
+    return fieldsOf(null);
+  }
 }

@@ -1,0 +1,56 @@
+import { z } from 'zod';
+
+/** Keeps the order of the keys, which an object's form would not. */
+const record = z.record(z.string(), z.unknown());
+const list = z.array(z.unknown());
+
+export interface StoredStep {
+  readonly blockMethod: unknown;
+  readonly parameterValues: Readonly<Record<string, unknown>>;
+}
+
+/** Changes the settings of the steps, one workflow at a time; what doesn't look like a step passes as it is. */
+export function mapSteps(
+  workflows: unknown,
+  change: (steps: StoredStep[], workflow: unknown) => StoredStep['parameterValues'][],
+): unknown {
+  if (!Array.isArray(workflows)) return workflows;
+  return workflows.map((entry: unknown) => {
+    const { data: workflow } = record.safeParse(entry);
+    const { data: document } = record.safeParse(workflow?.['document']);
+    const { data: steps } = list.safeParse(document?.['steps']);
+    if (!steps) return entry;
+    const found = steps.flatMap((entry, place) => {
+      const { data: step } = record.safeParse(entry);
+      const { data: parameterValues } = record.safeParse(step?.['parameterValues']);
+      return parameterValues ? [{ place, step, blockMethod: step?.['blockMethod'], parameterValues }] : [];
+    });
+    const changed = change(found, workflow?.['id']);
+    found.forEach(({ place, step }, nth) => {
+      steps[place] = { ...step, parameterValues: changed[nth] };
+    });
+    return { ...workflow, document: { ...document, steps } };
+  });
+}
+
+/**
+ * Which step from before each of these is, though steps have no identity of their own. None where two could be meant:
+ * what belongs to one must not end up in another. `looksOf` says what a person tells a step by.
+ */
+export function findOrigins(
+  steps: readonly StoredStep[],
+  before: readonly StoredStep[],
+  looksOf: (step: StoredStep) => string,
+): (StoredStep | undefined)[] {
+  return steps.map((step) => {
+    const ofKind = ({ blockMethod }: StoredStep): boolean => blockMethod === step.blockMethod;
+    const [now, were] = [steps.filter(ofKind), before.filter(ofKind)];
+    const [looksNow, looksBefore] = [now.map(looksOf), were.map(looksOf)];
+    const stayed = (looks: string, nth: number): boolean => looks === looksBefore[nth] || !looksBefore.includes(looks);
+    if (now.length === were.length && looksNow.every(stayed)) return were[now.indexOf(step)];
+
+    const looks = looksOf(step);
+    const isOne = (all: readonly string[]): boolean => all.filter((other) => other === looks).length === 1;
+    return isOne(looksNow) && isOne(looksBefore) ? were[looksBefore.indexOf(looks)] : undefined;
+  });
+}

@@ -1,0 +1,24 @@
+// The desktop layer in a process of its own, with its window on the folder that is named.
+import { openDesktop } from '../../index';
+import { fixtureWindow } from '../fixture-window';
+
+const desktop = openDesktop({ name: 'Quit test', version: '1', packaged: false });
+if (!(await desktop.claimSingleInstance())) process.exit();
+let close = (): void => undefined;
+const closed = new Promise<void>((resolve) => (close = resolve));
+desktop.on('beforeQuit', () => {
+  console.log('before quit');
+  return closed.then(() => console.log('saved'));
+});
+const no = (): false => false;
+desktop.openWindow(fixtureWindow(process.argv[2] ?? ''), {
+  firstPaint: () => console.log('painted'),
+  loaded: no,
+  closed: () => close(),
+  mayNavigate: no,
+  popupRefused: no,
+  mayClose: no,
+  pageGone: no,
+  message: no,
+  request: () => Promise.resolve(0),
+});

@@ -1,0 +1,8 @@
+// Encrypts its first argument, or decrypts its second, with the key of this session.
+import { KeyStoreCipher, systemKeyPlace } from '../../system/key-store';
+
+const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'));
+const [text = '', sealed] = process.argv.slice(2);
+if (!(await cipher.open())) console.log('closed');
+else if (sealed) console.log(cipher.decrypt(Buffer.from(sealed, 'base64')));
+else console.log(Buffer.from(cipher.encrypt(text)).toString('base64'));
