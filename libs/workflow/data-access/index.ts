@@ -1,3 +1,4 @@
+export { base64ToBytes } from './run/base64';
 export type { WorkflowRunSnapshot } from './run/live-run';
 export { RUNNER_FACTORY, WorkflowRunService } from './run/workflow-run.service';
 export type { RunnerFactory } from './run/workflow-run.service';

@@ -24,6 +24,9 @@ export function withWorkflowRuns() {
         if (run) set(workflowId, { ...run, ...changes });
       };
 
+      const withLogLine = (run: RunnerState, message: string) =>
+        reduceRunEvent(run, { type: RunEventType.RUN_LOG, timestampUtc: new Date().toISOString(), message });
+
       const remove = (workflowId: string) =>
         patchState(store, ({ runs }) => ({ runs: new Map([...runs].filter(([id]) => id !== workflowId)) }));
 
@@ -32,10 +35,16 @@ export function withWorkflowRuns() {
       return {
         reserveStart: (workflowId: string) => set(workflowId, { ...INITIAL_RUN_STATE, status: 'starting' }),
 
-        /** For a run that never began, stopped or not; one that has ended stays. */
-        releaseReservation(workflowId: string): void {
-          if (isLive(workflowId)) remove(workflowId);
+        /** For a run that never began, stopped or not. Shows the one before it, if any; one that has ended stays. */
+        releaseReservation(workflowId: string, before?: RunnerState): void {
+          if (!isLive(workflowId)) return;
+          if (before) set(workflowId, before);
+          else remove(workflowId);
         },
+
+        /** As a release, with a message as the last line of the log. */
+        failReservation: (workflowId: string, message: string, before = INITIAL_RUN_STATE) =>
+          set(workflowId, { ...withLogLine(before, message), status: 'failed' }),
 
         startRun: (workflowId: string, init: StartRunInit) => set(workflowId, startedRunState(init)),
 
@@ -50,9 +59,8 @@ export function withWorkflowRuns() {
         /** Ends a run that can't end by itself; the message becomes the last line of its log. */
         failRun(workflowId: string, message: string): void {
           const run = store.runs().get(workflowId) ?? INITIAL_RUN_STATE;
-          const timestampUtc = new Date().toISOString();
           set(workflowId, {
-            ...reduceRunEvent(run, { type: RunEventType.RUN_LOG, timestampUtc, message }),
+            ...withLogLine(run, message),
             status: 'failed',
             review: undefined,
             summary: run.summary && { ...run.summary, phase: 'failed' },

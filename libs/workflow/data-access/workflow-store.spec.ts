@@ -181,7 +181,7 @@ describe('what a workflow is made of', () => {
   it('is no longer reported once the workflow was deleted', () => {
     expect(
       reported(
-        () => workflows.deleteFromIndex(workflows.id()),
+        () => workflows.savedWorkflows.set([]),
         () => store.addStep(a),
       ),
     ).toEqual([]);

@@ -2,7 +2,7 @@ import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access
 import type { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
-import type { ReviewDecision } from '@orvend/workflow-utils';
+import type { ReviewDecision, RunnerState } from '@orvend/workflow-utils';
 import { MainProcessTransport } from './main-process-transport';
 import { RunAnalytics } from './run-analytics';
 
@@ -37,6 +37,10 @@ export class LiveRun {
   readonly analytics: RunAnalytics;
   /** Absent until the run has started. */
   snapshot?: WorkflowRunSnapshot;
+  /** What the workflow's run before this one came to. */
+  before?: RunnerState | undefined;
+  /** Ends the preparations for the run. */
+  onStop?: (() => void) | undefined;
   /** There while the run waits for a review. */
   settleReview?: ((decision: ReviewDecision) => void) | undefined;
   /** It has its row in History. */

@@ -122,6 +122,27 @@ describe('WorkflowRunService', () => {
       expect([...(store.runs().get('w')?.events ?? [])]).toMatchObject([{ type: 'runLog', message: 'No folder' }]);
     });
 
+    it.each(['releaseReservation', 'failReservation'] as const)('leaves the run before it on %s', (giveUp) => {
+      const { events } = start();
+      emit(events, ended(2));
+      events.complete();
+      const { summary } = store.runs().get('w')!;
+      service.reserveStart('w');
+      expect(store.runs().get('w')?.summary).toBeUndefined();
+      service[giveUp]('w', 'No folder');
+      expect(store.runs().get('w')?.summary).toBe(summary);
+    });
+
+    it('is given up by its caller when somebody stops it', () => {
+      const onStop = vi.fn();
+      service.reserveStart('w', onStop);
+      service.cancel('w');
+      expect([onStop.mock.calls.length, statusOf()]).toEqual([1, ['starting', undefined]]);
+      service.start(snapshot('w'));
+      service.cancel('w');
+      expect([onStop.mock.calls.length, statusOf()]).toEqual([1, ['cancelling', 'cancelling']]);
+    });
+
     it('can’t be given up once the run has started, nor started twice or without it', () => {
       service.start(snapshot('w'));
       expect(runs).toEqual([]);

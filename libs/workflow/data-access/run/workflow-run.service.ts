@@ -60,26 +60,34 @@ export class WorkflowRunService {
     return this.runs.has(workflowId);
   }
 
-  /** False when the workflow has a run already; the caller must then not go on. */
-  reserveStart(workflowId: string): boolean {
+  /**
+   * False when the workflow has a run already; the caller must then not go on. `onStop` is called when somebody stops
+   * the run before it has started: the caller then gives the reservation up.
+   */
+  reserveStart(workflowId: string, onStop?: () => void): boolean {
     if (this.isLive(workflowId)) return false;
-    this.runs.set(workflowId, new LiveRun(workflowId, this.bridge, this.connectivity, this.analytics));
+    const run = new LiveRun(workflowId, this.bridge, this.connectivity, this.analytics);
+    run.before = this.store.runs().get(workflowId);
+    run.onStop = onStop;
+    this.runs.set(workflowId, run);
     this.store.reserveStart(workflowId);
     return true;
   }
 
-  /** Gives a reservation up without a word. */
+  /** Gives a reservation up without a word. What the run before it came to is there again, as after a failure. */
   releaseReservation(workflowId: string): void {
-    if (!this.isReserved(workflowId)) return;
-    this.store.releaseReservation(workflowId);
+    const run = this.runs.get(workflowId);
+    if (!run || run.snapshot) return;
+    this.store.releaseReservation(workflowId, run.before);
     this.mirrorBadge(workflowId);
     this.finish(workflowId);
   }
 
   /** Gives a reservation up; the message becomes the last line of the run's log. */
   failReservation(workflowId: string, message: string): void {
-    if (!this.isReserved(workflowId)) return;
-    this.store.failRun(workflowId, message);
+    const run = this.runs.get(workflowId);
+    if (!run || run.snapshot) return;
+    this.store.failReservation(workflowId, message, run.before);
     this.mirrorBadge(workflowId);
     this.finish(workflowId);
   }
@@ -154,6 +162,10 @@ export class WorkflowRunService {
   cancel(workflowId: string): void {
     const run = this.runs.get(workflowId);
     if (!run) return;
+    if (run.onStop && !run.snapshot) {
+      run.onStop();
+      return;
+    }
     const isFirst = !run.cancelToken.cancelled;
     run.cancelToken.cancelled = true;
     run.transport.cancelInFlight();
@@ -183,11 +195,6 @@ export class WorkflowRunService {
   onRunFinished(listener: (workflowId: string) => void): () => void {
     this.finishedListeners.add(listener);
     return () => this.finishedListeners.delete(listener);
-  }
-
-  private isReserved(workflowId: string): boolean {
-    const run = this.runs.get(workflowId);
-    return run !== undefined && !run.snapshot;
   }
 
   private waitForReview(run: LiveRun): Promise<ReviewDecision> {
