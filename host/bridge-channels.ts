@@ -32,6 +32,7 @@ export const REQUEST_KINDS = Object.keys({
   'folder:scan': true,
   'folder:check-run': true,
   'folder:list-supported': true,
+  'folder:file-sizes': true,
   'folder:list-tree': true,
   'folder:create-results': true,
   'temp:create': true,

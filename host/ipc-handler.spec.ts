@@ -58,7 +58,7 @@ describe('IpcHandler', () => {
     services.ipc.registerHandlers();
     expect(handle.mock.calls.map(([kind]) => kind)).toEqual([...REQUEST_KINDS]);
     expect(on.mock.calls.map(([kind]) => kind)).toEqual([...MESSAGE_KINDS]);
-    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([50, 4]);
+    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([51, 4]);
   });
 
   it("answers the main window's own page alone", async () => {

@@ -2,6 +2,7 @@ import type { AuthStatus } from '@orvend/bridge-contract';
 import { DEFAULT_APP_SETTINGS, getBlockById } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
 import type { Answers } from './stand-in';
+import { STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
 
 export interface State {
   /** The page's address; without one it is the sheet of all pieces. */
@@ -23,6 +24,10 @@ const SIGNED_IN: AuthStatus = {
 
 const settings = (changes: object) => (key?: string) =>
   key === undefined ? { ...DEFAULT_APP_SETTINGS, onboardingCompleted: true, ...changes } : null;
+/** With these lists in the settings file. */
+const stored = (lists: Readonly<Record<string, unknown>>, changes: object = {}): Answers => ({
+  'settings:get': (key) => (key === undefined ? settings(changes)() : (lists[key] ?? null)),
+});
 const never = () => new Promise<never>(() => undefined);
 /** Chooses a workflow file with this text. */
 const importing = (fileName: string, file: string, answers: Answers = {}): State => ({
@@ -38,8 +43,39 @@ const workflowFile = (name: string, ...blockIds: string[]) => {
   const steps = blockIds.map((id) => ({ blockMethod: getBlockById(id)?.method, blockName: getBlockById(id)?.name }));
   return JSON.stringify({ id: 'w', name, steps });
 };
+/** Also presses what only looks disabled. */
+const pressKey = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).press('Enter');
 const hover = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).hover();
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).click();
+
+/** The builder with one workflow, whose documents are there. */
+const building = (more: object, then?: State['then'], answers: Answers = {}): State => ({
+  at: '/workflows',
+  answers: {
+    ...stored({ savedWorkflows: [workflow('Share safely', more)] }),
+    'folder:check-run': { source: THREE_FILES, destExists: true, destReadable: true, sameFolder: false },
+    'folder:exists': true,
+    'folder:list-supported': (folder) => ['a', 'b', 'c'].map((name) => `${folder}/${name}.pdf`),
+    'folder:file-sizes': [1, 1, 1],
+    ...answers,
+  },
+  then: async (page) => {
+    await page.getByText('Share safely').click();
+    await page.getByText('3 files').waitFor();
+    await then?.(page);
+  },
+});
+const THREE_FILES = { exists: true, supported: 3, unsupported: 0 };
+
+/** Of the settings window's second field. */
+const openColumns = (page: Page) => page.getByRole('button', { name: 'Insert variable' }).nth(1).click();
+
+/** The list of workflows in Local only mode, which holds some of them back. */
+const listing = (then?: State['then']): State => ({
+  at: '/workflows',
+  answers: stored(STORED_WORKFLOWS, { executionMode: 'local', watchFolders: WATCHES }),
+  ...(then && { then }),
+});
 
 /** A person who finished setup and is signed in. */
 export const ORDINARY: Answers = {
@@ -59,29 +95,31 @@ export const STATES: Readonly<Record<string, State>> = {
   'kit-choices': { then: (page) => page.getByRole('combobox', { name: 'Order' }).click() },
   'kit-confirm': { then: press('Delete…') },
   'kit-prompt': { then: press('Rename…') },
-  'builder-ready': { builder: 'ready' },
-  'builder-none': { builder: 'none' },
   'builder-new': { builder: 'new', then: hover('Run workflow') },
+  'builder-ready': { builder: 'ready', then: press('More actions') },
   'builder-pair': { builder: 'pair' },
-  'builder-step-hovered': { builder: 'ready', then: (page) => page.getByRole('group', { name: 'Step 2' }).hover() },
-  'builder-step-focused': {
-    builder: 'ready',
-    then: (page) => page.getByRole('group', { name: 'Step 1' }).press('ArrowDown'),
+  // One step has the focus, one was just added, one is under the pointer.
+  'builder-steps': {
+    builder: 'added',
+    then: async (page) => {
+      await page.getByRole('group', { name: 'Step 2' }).press('ArrowUp');
+      await page.getByRole('group', { name: 'Step 3' }).hover();
+    },
   },
-  'builder-step-added': { builder: 'added' },
   'builder-problems': { builder: 'problems', then: hover('Run workflow') },
-  'builder-problems-narrow': { builder: 'problems-narrow', then: press('Run workflow') },
-  'builder-steps-with-problems': { builder: 'steps-with-problems', then: press('Run workflow') },
+  'builder-problems-narrow': { builder: 'problems-narrow', then: pressKey('Run workflow') },
+  'builder-steps-with-problems': { builder: 'steps-with-problems' },
   'builder-folders-missing': { builder: 'folders-missing' },
   'builder-folders-unusable': { builder: 'folders-unusable' },
-  'builder-folders-unchecked': { builder: 'folders-unchecked' },
   'builder-choice': { builder: 'choice' },
   'builder-watching': { builder: 'watching' },
   'builder-watching-held': { builder: 'watching-held' },
-  'builder-automatic-blocked': { builder: 'automatic-blocked', then: (page) => page.getByRole('switch').click() },
+  'builder-automatic-blocked': {
+    builder: 'automatic-blocked',
+    then: (page) => page.getByRole('switch').press('Enter'),
+  },
   'builder-long-name': { builder: 'long-name' },
   'builder-renaming': { builder: 'long-name', then: (page) => page.getByRole('button', { name: 'Rename' }).click() },
-  'builder-menu': { builder: 'ready', then: press('More actions') },
   'builder-assistant-at-work': { builder: 'assistant' },
   'builder-data-rows': { builder: 'data-rows' },
   'builder-starting': { builder: 'starting' },
@@ -90,6 +128,34 @@ export const STATES: Readonly<Record<string, State>> = {
   'builder-running-every-look': { builder: 'running-every-look' },
   'builder-finished': { builder: 'finished' },
   'builder-finished-well': { builder: 'finished-well' },
+  'settings-window-watermark': { builder: 'settings-watermark-pdf', then: press('Save') },
+  'settings-window-no-settings': { builder: 'settings-flatten-pdf' },
+  'settings-window-rotate': {
+    builder: 'settings-rotate-pdf',
+    then: (page) => page.getByRole('combobox', { name: 'Rotation Angle' }).click(),
+  },
+  'settings-window-merge': {
+    builder: 'settings-merge-pdfs',
+    then: (page) => page.getByRole('img', { name: /^The order/ }).hover(),
+  },
+  'settings-window-protect': { builder: 'settings-protect-pdf', then: press('Save') },
+  'settings-window-personal': { builder: 'settings-extract-pii', then: press('Contact Details') },
+  'settings-window-personal-missing': { builder: 'settings-extract-pii', then: press('Save') },
+  'settings-window-long-path': { builder: 'settings-long-path' },
+  'settings-window-columns': { builder: 'settings-with-columns', then: openColumns },
+  'settings-window-password-columns': {
+    builder: 'settings-password-with-columns',
+    then: press('Show User Password (open)'),
+  },
+  'settings-window-during-run': { builder: 'settings-during-run' },
+  'settings-window-data-file': { builder: 'settings-data-file' },
+  'settings-window-no-data-file': { builder: 'settings-import-data', then: press('Save') },
+  'settings-window-other-data-file': { builder: 'settings-other-data-file' },
+  'settings-window-data-file-no-headers': { builder: 'settings-data-file-without-headers' },
+  'settings-window-data-rows': {
+    builder: 'settings-other-data-file',
+    then: (page) => page.getByRole('button', { name: 'Expand data preview' }).click(),
+  },
   home: { at: '/home' },
   'home-paused': { at: '/home', answers: { 'watch:is-paused': true } },
   'new-workflow-menu': { at: '/home', then: press('New workflow') },
@@ -102,8 +168,32 @@ export const STATES: Readonly<Record<string, State>> = {
     },
   ),
   'import-refused': importing('package-lock.json', '{}'),
-  workflows: { at: '/workflows' },
+  'workflows-none': { at: '/workflows' },
+  'workflows-one': { at: '/workflows', answers: stored({ savedWorkflows: [workflow('Compress and combine')] }) },
+  workflows: listing(),
+  'workflows-menu': listing((page) => page.getByRole('button', { name: /^Actions for Contracts/ }).press('Enter')),
+  'workflows-rename': listing(async (page) => {
+    await page.getByRole('button', { name: /^Actions for Contracts/ }).click();
+    await page.getByRole('menuitem', { name: 'Rename' }).click();
+  }),
+  'workflows-delete': listing(async (page) => {
+    await page.getByRole('button', { name: /^Actions for Contracts/ }).click();
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+  }),
+  'workflows-no-match': listing((page) => page.getByRole('textbox').fill('lease')),
+  'workflows-held-back': listing((page) => page.getByRole('switch', { name: /Share safely$/ }).hover()),
+  templates: { at: '/workflows?tab=templates' },
+  'templates-no-match': {
+    at: '/workflows?tab=templates',
+    then: (page) => page.getByRole('textbox').fill('lease'),
+  },
   build: { at: '/build' },
+  'build-settings': building({}, (page) => page.getByRole('group', { name: 'Step 1' }).click()),
+  'build-question': building({ destFolder: '/home/karin/Documents/In' }, press('Run workflow')),
+  'build-signed-out': building({}, press('Run workflow'), { 'auth:status': SIGNED_OUT }),
+  'build-running': building({}, press('Run workflow'), { 'temp:create': never }),
+  'build-failed': building({}, press('Run workflow'), { 'temp:create': new Error('ENOSPC') }),
+  'build-stopped': building({ mode: 'auto', watchEnabled: false, watchStopped: 'folder-missing' }),
   history: { at: '/history' },
   settings: { at: '/settings' },
   'settings-signed-out': { at: '/settings', answers: { 'auth:status': SIGNED_OUT } },

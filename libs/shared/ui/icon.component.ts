@@ -1,5 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
-import { DomSanitizer } from '@angular/platform-browser';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { SvgIcon } from '@orvend/shared-utils';
 
 /**
@@ -8,7 +7,9 @@ import type { SvgIcon } from '@orvend/shared-utils';
  */
 @Component({
   selector: 'orvend-icon',
-  template: `<svg [attr.viewBox]="icon().viewBox" [attr.preserveAspectRatio]="fit()" [innerHTML]="drawing()"></svg>`,
+  template: `
+    <svg [attr.viewBox]="icon().viewBox" [attr.preserveAspectRatio]="fit()"><path [attr.d]="path()" /></svg>
+  `,
   styles: `
     :host {
       display: inline-block;
@@ -44,7 +45,6 @@ export class IconComponent {
     return height > width ? 'xMidYMid slice' : null;
   });
 
-  private readonly sanitizer = inject(DomSanitizer);
-  // Angular strips drawings from inner markup; every icon is a constant of this application.
-  protected readonly drawing = computed(() => this.sanitizer.bypassSecurityTrustHtml(this.icon().content));
+  /** Every drawing is one path. Read instead of parsed as markup, which a page of a hundred cards would feel. */
+  protected readonly path = computed(() => /d="([^"]*)"/.exec(this.icon().content)?.[1]);
 }

@@ -5,7 +5,7 @@ import { faWandMagicSparklesOutline } from '@orvend/shared-utils';
 @Component({
   selector: 'orvend-home-page',
   template: `
-    <orvend-page heading="What should happen to your documents?" width="narrow">
+    <orvend-page kind="column" heading="What should happen to your documents?">
       <div class="card">
         <orvend-empty-state
           [icon]="icon"

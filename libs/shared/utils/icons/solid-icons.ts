@@ -9,8 +9,12 @@ import circleInfo from '@phosphor-icons/core/assets/fill/info-fill.svg' with { l
 import circlePlay from '@phosphor-icons/core/assets/fill/play-circle-fill.svg' with { loader: 'text' };
 import circleXmark from '@phosphor-icons/core/assets/fill/x-circle-fill.svg' with { loader: 'text' };
 import clockRotateLeft from '@phosphor-icons/core/assets/bold/clock-counter-clockwise-bold.svg' with { loader: 'text' };
+import code from '@phosphor-icons/core/assets/bold/code-bold.svg' with { loader: 'text' };
 import ellipsis from '@phosphor-icons/core/assets/bold/dots-three-bold.svg' with { loader: 'text' };
 import ellipsisVertical from '@phosphor-icons/core/assets/bold/dots-three-vertical-bold.svg' with { loader: 'text' };
+import expand from '@phosphor-icons/core/assets/bold/arrows-out-simple-bold.svg' with { loader: 'text' };
+import eye from '@phosphor-icons/core/assets/bold/eye-bold.svg' with { loader: 'text' };
+import eyeSlash from '@phosphor-icons/core/assets/bold/eye-slash-bold.svg' with { loader: 'text' };
 import file from '@phosphor-icons/core/assets/bold/file-bold.svg' with { loader: 'text' };
 import filePdf from '@phosphor-icons/core/assets/bold/file-pdf-bold.svg' with { loader: 'text' };
 import folder from '@phosphor-icons/core/assets/bold/folder-bold.svg' with { loader: 'text' };
@@ -45,8 +49,12 @@ export const faCircleInfo: IconDefinition = { name: 'circle-info', weight: 'soli
 export const faCirclePlay: IconDefinition = { name: 'circle-play', weight: 'solid', svg: circlePlay };
 export const faCircleXmark: IconDefinition = { name: 'circle-xmark', weight: 'solid', svg: circleXmark };
 export const faClockRotateLeft: IconDefinition = { name: 'clock-rotate-left', weight: 'solid', svg: clockRotateLeft };
+export const faCode: IconDefinition = { name: 'code', weight: 'solid', svg: code };
 export const faEllipsis: IconDefinition = { name: 'ellipsis', weight: 'solid', svg: ellipsis };
 export const faEllipsisVertical: IconDefinition = { name: 'ellipsis-vertical', weight: 'solid', svg: ellipsisVertical };
+export const faExpand: IconDefinition = { name: 'expand', weight: 'solid', svg: expand };
+export const faEye: IconDefinition = { name: 'eye', weight: 'solid', svg: eye };
+export const faEyeSlash: IconDefinition = { name: 'eye-slash', weight: 'solid', svg: eyeSlash };
 export const faFile: IconDefinition = { name: 'file', weight: 'solid', svg: file };
 export const faFilePdf: IconDefinition = { name: 'file-pdf', weight: 'solid', svg: filePdf };
 export const faFolder: IconDefinition = { name: 'folder', weight: 'solid', svg: folder };

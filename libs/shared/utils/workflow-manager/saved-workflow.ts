@@ -49,14 +49,6 @@ export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWor
   };
 }
 
-/** The usable entries of a stored list, newest first. */
-export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEntry[] {
-  return stored
-    .filter(isSavedWorkflowEntry)
-    .map(normalizeSavedWorkflowEntry)
-    .sort((a, b) => compareText(timeOf(b), timeOf(a)));
-}
-
 /** Takes over the passwords that the entry lacks; one whose steps have changed since stays as it is. */
 export function withLatePasswords(
   entry: SavedWorkflowEntry,
@@ -79,15 +71,3 @@ const isPassword = (name: string) => /password/i.test(name);
 
 const looksOf = ({ steps }: WorkflowDocument) =>
   JSON.stringify(steps, (name, value: unknown) => (isPassword(name) ? undefined : value));
-
-function isSavedWorkflowEntry(value: unknown): value is SavedWorkflowEntry {
-  if (typeof value !== 'object' || value === null) return false;
-  const { id, name } = value as Partial<Record<keyof SavedWorkflowEntry, unknown>>;
-  return typeof id === 'string' && id !== '' && typeof name === 'string' && name !== '';
-}
-
-/** An entry without a time stands last. */
-const timeOf = ({ lastSavedAt }: { readonly lastSavedAt: unknown }) =>
-  typeof lastSavedAt === 'string' ? lastSavedAt : '';
-
-const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);

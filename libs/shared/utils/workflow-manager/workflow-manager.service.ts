@@ -2,8 +2,9 @@ import { Injectable, inject, signal } from '@angular/core';
 import { WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
 import type { RunFixAction, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 import { APP_NOTIFIER } from '../notifier';
-import { readSavedWorkflows, withLatePasswords, workflowModeOf } from './saved-workflow';
+import { withLatePasswords, workflowModeOf } from './saved-workflow';
 import type { SavedWorkflowEntry } from './saved-workflow';
+import { readSavedWorkflows } from './stored-workflows';
 import { WORKFLOW_STORAGE } from './workflow-tokens';
 
 const UNTITLED = 'Untitled workflow';

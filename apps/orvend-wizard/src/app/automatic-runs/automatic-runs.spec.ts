@@ -371,6 +371,17 @@ describe('a run that was cut off', () => {
     const third = await TestWindow.open(stored);
     expect(third.ran).toEqual([]);
   });
+
+  it.each([
+    ['given up after two crashes', [true, true], [], [['didnt-run', 'needs-setup', ['/in-a/1.pdf']]]],
+    ['not held responsible for a computer that was switched off', [true, false, true], [['/in-a/1.pdf']], []],
+  ])('is %s', async (_, ends, ran, attempts) => {
+    const stored = oneWorkflow();
+    let window = await TestWindow.open(stored);
+    await window.arrive('a', '/in-a/1.pdf');
+    for (const afterCrash of ends) window = await TestWindow.open(stored, {}, { afterCrash });
+    expect([window.ran, window.attempts]).toEqual([ran, attempts]);
+  });
 });
 
 describe('at the start', () => {

@@ -12,6 +12,10 @@ import { AutomaticRunGate } from './automatic-run-gate.service';
 /** Catches what gave no sign of having cleared. */
 export const SWEEP_MS = 300_000;
 
+/** A document that crashes the page would otherwise do so at every start. */
+const MOST_CRASHES = 2;
+const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
+
 /** Without a reason there is nothing to record: the person was told in another way. */
 export type AttemptStartResult =
   | { readonly started: true }
@@ -58,11 +62,12 @@ export class RunAttemptService {
   /** Before this, rows settle but nothing starts. The history has to be there: a sweep looks at its rows at once. */
   begin(starter: AttemptStarter): void {
     this.starter = starter;
+    const afterCrash = followsCrashedPage();
     // No run of this window has any files yet: these are of runs that were cut off.
     this.history
       .runningAttempts()
       .filter(isAttemptEntry)
-      .forEach((row) => this.putBack(row));
+      .forEach((row) => this.putBack(row, afterCrash));
     this.waitedAtStart = new Set(
       this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
     );
@@ -164,10 +169,15 @@ export class RunAttemptService {
   }
 
   /** Files that no run has done after all. Their wait begins now, however long ago they arrived. */
-  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry): void {
+  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry, afterCrash: boolean): void {
+    const crashes = afterCrash ? (attempt.crashes ?? 0) + 1 : 0;
     const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };
+    const row =
+      crashes < MOST_CRASHES
+        ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
+        : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
     // In a row of its own: another may be about to give up.
-    this.history.recordRun(attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting'));
+    this.history.recordRun({ ...row, attempt: { ...row.attempt, crashes } });
     this.history.settleAttempt(id);
   }
 
@@ -196,4 +206,12 @@ export class RunAttemptService {
     const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
     return workflow !== undefined && !workflow.watchEnabled;
   }
+}
+
+/** A page that crashes leaves its mark to the next one in its window; a window that ends takes it along. */
+function followsCrashedPage(): boolean {
+  const mark = 'automatic-runs';
+  const isThere = sessionStorage.getItem(mark) !== null;
+  sessionStorage.setItem(mark, 'begun');
+  return isThere;
 }

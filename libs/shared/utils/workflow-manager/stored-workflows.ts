@@ -1,0 +1,83 @@
+import { CURRENT_SCHEMA_VERSION, readStoredRecord } from '@orvend/core-utils';
+import type { PersistedStep, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
+import { z } from 'zod';
+import { normalizeSavedWorkflowEntry } from './saved-workflow';
+import type { SavedWorkflowEntry, WorkflowMode } from './saved-workflow';
+
+const text = z.string().catch('');
+const optionalText = z.string().exactOptional();
+const optionalFlag = z.boolean().exactOptional();
+
+const values = z
+  .record(z.string(), z.unknown())
+  .catch({})
+  .transform((stored) =>
+    Object.fromEntries(
+      Object.entries(stored).flatMap(([name, value]) =>
+        ['string', 'number', 'boolean'].includes(typeof value) ? [[name, String(value)]] : [],
+      ),
+    ),
+  );
+
+const step = z.looseObject({
+  blockMethod: text,
+  blockName: text,
+  parameterValues: values,
+  pauseForReview: optionalFlag,
+  reviewMergeOrder: optionalFlag,
+} satisfies Record<keyof PersistedStep, z.ZodType>);
+
+/** A run without it might do something else: it keeps its place, as a step that nobody knows. */
+const UNREADABLE_STEP: PersistedStep = { blockMethod: '', blockName: '', parameterValues: {} };
+
+const document = z.looseObject({
+  id: text,
+  name: text,
+  description: text,
+  category: optionalText,
+  steps: z
+    .array(z.unknown())
+    .catch([])
+    .transform((steps) => steps.map((stored) => readStoredRecord(step, stored) ?? UNREADABLE_STEP)),
+  namingTemplate: optionalText,
+  schemaVersion: z.number().catch(CURRENT_SCHEMA_VERSION),
+  createdAt: text,
+  updatedAt: text,
+} satisfies Record<keyof WorkflowDocument, z.ZodType>);
+
+/** A later version may have stored another one. */
+const oneOf = <Value extends string>() => z.custom<Value>((value) => typeof value === 'string').exactOptional();
+
+const entry = z.looseObject({
+  id: z.string().min(1),
+  name: z.string().min(1),
+  stepCount: z.number().catch(0),
+  lastSavedAt: text,
+  filePath: z.string().nullable().exactOptional(),
+  sourceFolder: optionalText,
+  destFolder: optionalText,
+  document: z
+    .unknown()
+    .transform((stored, { addIssue }): WorkflowDocument => {
+      const read = readStoredRecord(document, stored);
+      if (!read) addIssue('unreadable');
+      return read ?? z.NEVER;
+    })
+    .exactOptional(),
+  mode: oneOf<WorkflowMode>(),
+  watchEnabled: optionalFlag,
+  manualRunFolders: z.array(z.string()).exactOptional(),
+  watchStopped: oneOf<WatchStopReason>(),
+} satisfies Record<keyof SavedWorkflowEntry, z.ZodType>);
+
+/** The workflows of a stored list, newest first. Only what has no id or no name is none. */
+export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEntry[] {
+  return stored
+    .flatMap((value) => readStoredRecord(entry, value) ?? [])
+    .map(({ document: own, ...rest }) =>
+      normalizeSavedWorkflowEntry(own ? { ...rest, document: { ...own, id: rest.id, name: rest.name } } : rest),
+    )
+    .sort((a, b) => compareText(b.lastSavedAt, a.lastSavedAt));
+}
+
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);

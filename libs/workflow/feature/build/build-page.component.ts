@@ -1,0 +1,123 @@
+import { ChangeDetectionStrategy, Component, computed, inject, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Router } from '@angular/router';
+import { KeyboardShortcutsService } from '@orvend/shared-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
+import { StepSettingsDialogComponent, WorkflowCanvasComponent, WorkflowToolbarComponent } from '@orvend/workflow-ui';
+import type { RunCheckItem, RunChecks } from '@orvend/workflow-utils';
+import { AssistantAtWork } from './assistant-at-work';
+import { DataFile } from './data-file';
+import { FixActions } from './fix-actions';
+import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
+import { RunBanner } from './run-banner';
+import { RunControl } from './run-control';
+import { RunMode } from './run-mode';
+import { RunPreflight } from './run-preflight';
+import { RunReadiness } from './run-readiness';
+import { StepEditing } from './step-editing';
+import { WATERMARK_IMAGE_PARAMETER, WatermarkImage } from './watermark-image';
+import { WorkflowFacts } from './workflow-facts';
+import { WorkflowFolders } from './workflow-folders';
+import { WorkflowMenu } from './workflow-menu';
+import { WorkflowPersistence } from './workflow-persistence';
+
+/** Where one workflow is built, run and left to itself. It only places the pieces; each service does one job. */
+@Component({
+  selector: 'orvend-build-page',
+  templateUrl: './build-page.component.html',
+  // Its pieces stand in the frame's own column.
+  styles: ':host { display: contents; }',
+  host: { '(window:focus)': 'onWindowFocus()', '(window:beforeunload)': 'onWindowClose()' },
+  imports: [StepSettingsDialogComponent, WorkflowCanvasComponent, WorkflowToolbarComponent],
+  providers: [
+    AssistantAtWork,
+    DataFile,
+    FixActions,
+    OpenWorkflow,
+    RunAnswers,
+    RunBanner,
+    RunControl,
+    RunMode,
+    RunPreflight,
+    RunReadiness,
+    StepEditing,
+    WatermarkImage,
+    WorkflowFacts,
+    WorkflowFolders,
+    WorkflowMenu,
+    WorkflowPersistence,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class BuildPageComponent {
+  // First, since whatever another page left to be done is done on the workflow that it opened.
+  protected readonly persistence = inject(WorkflowPersistence);
+  protected readonly workflow = inject(OpenWorkflow);
+  protected readonly facts = inject(WorkflowFacts);
+  protected readonly editing = inject(StepEditing);
+  protected readonly folders = inject(WorkflowFolders);
+  protected readonly mode = inject(RunMode);
+  protected readonly readiness = inject(RunReadiness);
+  protected readonly answers = inject(RunAnswers);
+  protected readonly control = inject(RunControl);
+  protected readonly banner = inject(RunBanner);
+  protected readonly fixes = inject(FixActions);
+  protected readonly menu = inject(WorkflowMenu);
+  protected readonly assistant = inject(AssistantAtWork);
+  protected readonly watermark = inject(WatermarkImage);
+  protected readonly isValid = inject(WorkflowStore).isValid;
+  private readonly dataFile = inject(DataFile);
+  private readonly router = inject(Router);
+  private readonly settingsWindow = viewChild(StepSettingsDialogComponent);
+
+  protected readonly checklist = computed<RunChecks>(() => {
+    const { blockers, ...others } = this.readiness.checklist();
+    return { ...others, blockers: blockers.map(withoutLibrary) };
+  });
+
+  constructor() {
+    inject(KeyboardShortcutsService)
+      .shortcuts.pipe(takeUntilDestroyed())
+      .subscribe((action) => {
+        if (action === 'deselect') this.workflow.selectedIndex.set(-1);
+      });
+  }
+
+  protected onWorkflows(): void {
+    void this.router.navigate(['/workflows']);
+  }
+
+  protected onAutomationAccepted(): void {
+    this.banner.withdrawOffer();
+    this.mode.set('auto');
+  }
+
+  /** The window stays open beside the picker, and may show another step by the time a file is picked. */
+  protected async onFileAsked(parameterName: string): Promise<void> {
+    const step = this.editing.opened();
+    const window = this.settingsWindow();
+    const path = await this.editing.pickFile(parameterName);
+    if (path === undefined || window !== this.settingsWindow() || step !== this.editing.opened()) return;
+    window?.setValue(parameterName, path);
+    if (parameterName === WATERMARK_IMAGE_PARAMETER) void this.watermark.show(path);
+  }
+
+  /** Folders and files may have changed in another application. */
+  protected onWindowFocus(): void {
+    void this.folders.look();
+    this.answers.forgetSizes();
+    this.dataFile.retry();
+  }
+
+  /** A name that is still being typed counts once its field loses the focus. */
+  protected onWindowClose(): void {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    this.persistence.save();
+  }
+}
+
+/** Nothing offers to add just any step as long as there is no library to choose it from. */
+function withoutLibrary({ fix, ...row }: RunCheckItem): RunCheckItem {
+  return fix && !(fix.kind === 'add-step' && fix.blockName === undefined) ? { ...row, fix } : row;
+}

@@ -1,0 +1,62 @@
+import { Injectable, computed, effect, inject, untracked } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
+import { ApiFamily, getFileName } from '@orvend/core-utils';
+import { base64ToBytes } from '@orvend/workflow-data-access';
+import { parseDataSource } from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import type { DataFileFacts } from './workflow-facts';
+import { WorkflowFacts } from './workflow-facts';
+
+/** Reads the file that the open workflow takes its data from, once for each choice. */
+@Injectable()
+export class DataFile {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly bridge = inject(BridgeService);
+
+  private readonly path = computed(() => {
+    const step = this.workflow.steps().find(({ block }) => block?.family === ApiFamily.DATA);
+    return step?.parameterValues['dataSourcePath'] ?? '';
+  });
+  private lastRead = 0;
+
+  constructor() {
+    effect(() => {
+      this.workflow.opening();
+      this.path();
+      untracked(() => {
+        this.facts.dataFile.set({});
+        void this.read();
+      });
+    });
+  }
+
+  /** Somebody may have repaired it in another application. */
+  retry(): void {
+    if (this.facts.dataFile().unreadable) void this.read();
+  }
+
+  private async read(): Promise<void> {
+    const read = ++this.lastRead;
+    const path = this.path();
+    if (!path) return;
+    const found = await this.look(path);
+    if (read === this.lastRead) this.facts.dataFile.set(found);
+  }
+
+  private async look(filePath: string): Promise<DataFileFacts> {
+    const fileName = getFileName(filePath);
+    try {
+      const content = await this.bridge.invoke('file:read-bytes', filePath);
+      if (content === null) return { unreadable: fileName };
+      const { columns, rows, hasHeaders } = parseDataSource(base64ToBytes(content), filePath);
+      const values = rows.map(({ variables }) => variables);
+      return {
+        preview: { columns, rows: values, totalRowCount: rows.length, hasHeaders, fileName },
+        ...(rows.length === 0 && { unreadable: fileName }),
+      };
+    } catch {
+      return { unreadable: fileName };
+    }
+  }
+}

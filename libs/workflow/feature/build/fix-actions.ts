@@ -1,0 +1,112 @@
+import { Injectable, effect, inject, untracked } from '@angular/core';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunFixAction } from '@orvend/core-utils';
+import { ApiFamily, getBlockByName } from '@orvend/core-utils';
+import { AuthService } from '@orvend/settings-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { buildDefaultParams, pairedStepRoles } from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import { RunBanner } from './run-banner';
+import { RunControl } from './run-control';
+import { StepEditing } from './step-editing';
+import { WorkflowFolders } from './workflow-folders';
+
+type MoveStep = Extract<RunFixAction, { readonly kind: 'move-step' }>;
+type AddStep = Extract<RunFixAction, { readonly kind: 'add-step' }>;
+
+/** Does what a fix button says, wherever it was pressed. */
+@Injectable()
+export class FixActions {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly steps = inject(StepEditing);
+  private readonly folders = inject(WorkflowFolders);
+  private readonly control = inject(RunControl);
+  private readonly banner = inject(RunBanner);
+  private readonly auth = inject(AuthService);
+  private readonly notifications = inject(NotificationStore);
+
+  constructor() {
+    // Accepted on another page, about the workflow that it opened.
+    const { pendingFixAction } = inject(WorkflowManagerService);
+    effect(() => {
+      const fix = pendingFixAction();
+      if (!fix || !this.workflow.isLoaded()) return;
+      untracked(() => {
+        pendingFixAction.set(null);
+        this.perform(fix);
+      });
+    });
+  }
+
+  perform(fix: RunFixAction): void {
+    switch (fix.kind) {
+      case 'open-setting':
+        if (fix.stepNumber !== undefined) this.steps.openSettings(fix.stepNumber - 1);
+        break;
+      case 'choose-file':
+        this.steps.openSettings(this.workflow.steps().findIndex(({ block }) => block?.family === ApiFamily.DATA));
+        break;
+      case 'choose-folder':
+        this.folders.browse(fix.target === 'output' ? 'results' : 'documents');
+        break;
+      case 'show-in-folder':
+        this.banner.openResultsFolder();
+        break;
+      case 'sign-in':
+        // How it ends arrives with the status of the sign-in.
+        void this.auth.login();
+        break;
+      case 'move-step':
+        this.moveStep(fix);
+        break;
+      case 'add-step':
+        this.addStep(fix);
+        break;
+      case 'run-the-rest':
+        this.control.runTheRest(fix.fileNames);
+        break;
+      case 'skip-files':
+        this.control.skipFiles(fix.fileNames);
+        break;
+      case 'keep-as-is':
+        this.control.accept(fix.choice);
+        break;
+      case 'add-credits':
+      case 'export-diagnostics':
+        // Nothing on this page does either.
+        break;
+    }
+  }
+
+  private moveStep(fix: MoveStep): void {
+    const move = moveForFix(this.workflow.steps(), fix);
+    if (move) this.steps.move(move.from, move.to, move.count);
+  }
+
+  private addStep({ blockName, beforeStepNumber }: AddStep): void {
+    if (blockName === undefined || this.workflow.isLocked()) return;
+    const block = getBlockByName(blockName);
+    if (!block) {
+      this.notifications.notify('warning', `"${blockName}" isn't in the step library.`);
+      return;
+    }
+    const count = this.workflow.steps().length;
+    const index = Math.min(Math.max((beforeStepNumber ?? count + 1) - 1, 0), count);
+    this.steps.add({ id: crypto.randomUUID(), block, parameterValues: buildDefaultParams(block) }, index, 'click');
+  }
+}
+
+/** Where the named step goes, with the other half of its pair; nothing when it stands there or the fix is outdated. */
+function moveForFix(steps: readonly OpenedStep[], { stepNumber, beforeStepNumber }: Omit<MoveStep, 'kind' | 'label'>) {
+  const roles = pairedStepRoles(steps);
+  const named = stepNumber - 1;
+  if (!steps[named]) return undefined;
+  const from = roles.get(named) === 'redact' ? named - 1 : named;
+  const count = roles.get(from) === 'find' ? 2 : 1;
+  const last = steps.length - count;
+  let to = beforeStepNumber === undefined ? last : beforeStepNumber - 1;
+  // Nothing is set down between the halves of another pair.
+  if (to < from && roles.get(to) === 'redact') to--;
+  return to === from || to < 0 || to > last ? undefined : { from, to, count };
+}

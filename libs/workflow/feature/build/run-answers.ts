@@ -1,0 +1,47 @@
+import { Injectable, inject } from '@angular/core';
+import type { RunTrigger } from '@orvend/core-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { OpenWorkflow } from './open-workflow';
+import { WorkflowFacts } from './workflow-facts';
+
+const NONE: ReadonlySet<string> = new Set();
+
+/** What the person has answered for the next run of the open workflow. A run uses it up. */
+@Injectable()
+export class RunAnswers {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly runs = inject(WorkflowRunService);
+
+  /** Ids of the choices that stay as they are. */
+  readonly accepted = this.workflow.whileOpen(NONE);
+  readonly skippedFiles = this.workflow.whileOpen(NONE);
+  /** The only files that the run may take; without them it takes the whole folder. */
+  readonly onlyFiles = this.workflow.whileOpen<ReadonlySet<string> | undefined>(undefined);
+  /** A run was asked for and waits for the checklist, which stays open for it. */
+  readonly holdsRun = this.workflow.whileOpen(false);
+  /** How the run was asked for that begins with the next sign-in. */
+  readonly waitsForSignIn = this.workflow.whileOpen<RunTrigger | undefined>(undefined);
+
+  /** Files may have changed while the person was in another application. The next run looks at them anew. */
+  forgetSizes(): void {
+    const { destInUseBy } = this.facts.run();
+    this.facts.run.set({
+      destInUseBy: destInUseBy && this.runs.destFolderInUseBy(this.workflow.destFolder(), this.workflow.id()),
+    });
+  }
+
+  /** Another folder has other files, and other questions. */
+  forgetFolders(): void {
+    this.facts.run.set({});
+    this.accepted.set(NONE);
+    this.skippedFiles.set(NONE);
+  }
+
+  clear(): void {
+    this.forgetFolders();
+    this.onlyFiles.set(undefined);
+    this.holdsRun.set(false);
+    this.waitsForSignIn.set(undefined);
+  }
+}

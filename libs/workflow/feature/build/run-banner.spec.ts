@@ -1,0 +1,125 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunCompletedEvent } from '@orvend/core-utils';
+import { RunEventType } from '@orvend/core-utils';
+import { AuthStore } from '@orvend/settings-data-access';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
+import { RunBanner } from './run-banner';
+import { RunControl } from './run-control';
+import { documentOf, settle } from './testing/builder-desk';
+import { RunDesk, readyEntry } from './testing/run-desk';
+
+const MERGE = { blockMethod: 'merge', blockName: 'Merge PDFs', parameterValues: {} };
+
+describe('the banner', () => {
+  let desk: RunDesk;
+
+  const shown = () => desk.get(RunBanner).view();
+  const run = async (outcome: Partial<RunCompletedEvent> = {}) => {
+    desk.get(RunControl).run();
+    await settle();
+    expect(shown()).toBeUndefined();
+    await desk.finish(desk.runs.at(-1)!, outcome);
+  };
+
+  beforeEach(async () => {
+    desk = new RunDesk();
+    await desk.load(readyEntry('a'), readyEntry('b'), readyEntry('merge', { document: documentOf('merge', MERGE) }));
+    desk.open('a');
+    await settle();
+  });
+
+  it('offers automatic runs once for each folder, after a run without any trouble', async () => {
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    expect(shown()).toMatchObject({ tone: 'warning', offerAutomation: false });
+    await run();
+    expect(shown()).toMatchObject({
+      tone: 'success',
+      title: '2 documents processed · Saved to out-a',
+      offerAutomation: true,
+    });
+    expect(desk.stored('a')?.manualRunFolders).toEqual(['/in-a']);
+    expect(desk.get(RunBanner).savedNote()).toBe('2 files saved');
+    desk.get(RunBanner).withdrawOffer();
+    expect(shown()).toMatchObject({ offerAutomation: false });
+    await run();
+    expect(shown()).toMatchObject({ tone: 'success', offerAutomation: false });
+  });
+
+  it('first says why watching stopped; closed, it shows the run until the page is left', async () => {
+    await run();
+    desk.manager.setWatchStopped('a', 'folder-missing');
+    expect(shown()).toMatchObject({
+      title: 'a stopped running automatically.',
+      fix: { target: 'source' },
+      openLabel: '',
+    });
+    desk.get(RunBanner).close();
+    expect(shown()?.tone).toBe('success');
+    expect(desk.manager.savedWorkflows()[0]?.watchStopped).toBe('folder-missing');
+    desk.manager.setWatchStopped('a', null);
+    TestBed.tick();
+    expect(shown()?.tone).toBe('success');
+    desk.manager.setWatchStopped('a', 'folder-missing');
+    expect(shown()?.tone).toBe('warning');
+
+    desk.get(RunBanner).close();
+    desk.leave();
+    expect(desk.store.runs().has('a')).toBe(false);
+  });
+
+  it('asks to sign in, and shows the last run again when it is closed', async () => {
+    await run();
+    TestBed.inject(AuthStore).setStatus(SIGNED_OUT);
+    desk.get(RunControl).run();
+    await settle();
+    expect(shown()).toMatchObject({ tone: 'error', title: 'Sign in to run this workflow.', fix: { kind: 'sign-in' } });
+    desk.get(RunBanner).close();
+    expect(shown()?.tone).toBe('success');
+    desk.get(RunBanner).close();
+    expect(shown()).toBeUndefined();
+  });
+
+  it('blames the connection only while there is none', async () => {
+    await run({ succeededFiles: 1 });
+    const connectivity = TestBed.inject(ConnectivityStore);
+    [1, 2].forEach(() => connectivity.reportUnreachable());
+    expect(shown()).toMatchObject({
+      tone: 'error',
+      title: 'The connection to Ostrel was lost after 1 of 2 documents.',
+    });
+    connectivity.reportReachable();
+    expect(shown()?.title).not.toContain('connection');
+  });
+
+  it('opens the one merged file', async () => {
+    desk.open('merge');
+    await settle();
+    desk.get(RunControl).run();
+    await settle();
+    const [started] = desk.runs;
+    started?.events.next({
+      type: RunEventType.FILE_COMPLETED,
+      timestampUtc: '',
+      fileIndex: 2,
+      fileName: 'merged.pdf',
+      success: true,
+      outputPaths: ['/out-merge/merged.pdf'],
+    });
+    await desk.finish(started!);
+    expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
+    desk.get(RunBanner).openMergedFile();
+    expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
+  });
+
+  it("leads to the workflow's newest run, or to all of them", async () => {
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    desk.get(RunBanner).seeDetails();
+    await run();
+    await run();
+    desk.get(RunBanner).seeDetails();
+    expect(navigate.mock.calls.map(([path]) => path)).toEqual([['/history'], ['/history', expect.any(String)]]);
+  });
+});

@@ -1,0 +1,152 @@
+import { DestroyRef, Injectable, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import { ShellService } from '@orvend/bridge-data-access';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunSummary } from '@orvend/core-utils';
+import {
+  RunEventType,
+  describeRunStop,
+  describeWatchStop,
+  folderName,
+  isSingleFileMerge,
+  listFileResults,
+  newestFirst,
+  runBelongsToWorkflow,
+} from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import type { RunBannerView } from '@orvend/workflow-utils';
+import { describeRunBanner, isKnownStep, savedFilesLabel } from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import { WorkflowFacts } from './workflow-facts';
+
+const NO_RUN = { openLabel: '', open: 'folder', offerAutomation: false } as const;
+
+/** What the page says first: why automatic runs stopped, why a run didn't start, or how the last one went. */
+@Injectable()
+export class RunBanner {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly connectivity = inject(ConnectivityStore);
+  private readonly history = inject(HistoryStore);
+  private readonly shell = inject(ShellService);
+  private readonly router = inject(Router);
+
+  private readonly watchStop = computed(() => {
+    const { watchStopped, watchEnabled } = this.workflow.entry() ?? {};
+    return watchEnabled ? undefined : watchStopped;
+  });
+  /** Until it stops anew. */
+  private readonly isWatchStopClosed = linkedSignal({
+    source: () => `${this.workflow.id()} ${this.watchStop()}`,
+    computation: () => false,
+  });
+
+  private readonly summary = computed(() => this.workflow.run().summary);
+  private readonly hasEnded = computed(() => !this.workflow.isRunning() && this.summary() !== undefined);
+  private readonly mergedFile = computed(() => {
+    if (!this.hasEnded() || !isSingleFileMerge(this.workflow.steps().filter(isKnownStep))) return '';
+    const [path = ''] = [...this.workflow.run().events].flatMap((event) =>
+      event.type === RunEventType.FILE_COMPLETED && event.success ? event.outputPaths : [],
+    );
+    return path;
+  });
+
+  readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.finishedView());
+  /** For the card of the results folder. */
+  readonly savedNote = computed(() => savedFilesLabel(this.summary()) ?? '');
+
+  constructor() {
+    // The offer is made once for each documents folder.
+    let remembered: RunSummary | undefined;
+    effect(() => {
+      const summary = this.summary();
+      // After a refused run the one before it shows again, perhaps beside another folder.
+      if (summary?.phase !== 'completed' || summary === remembered) return;
+      remembered = summary;
+      untracked(() => this.rememberFolder());
+    });
+    inject(DestroyRef).onDestroy(() => {
+      // What another banner covers hasn't been seen yet.
+      if (!this.watchStopView()) this.forgetRun();
+    });
+  }
+
+  /** Closes what shows; whatever it covered shows next. */
+  close(): void {
+    if (this.watchStopView()) this.isWatchStopClosed.set(true);
+    else if (this.signedOutView() && this.summary()) this.facts.runStop.set(undefined);
+    else this.forgetRun();
+  }
+
+  withdrawOffer(): void {
+    this.facts.offersAutomation.set(false);
+  }
+
+  openMergedFile(): void {
+    if (this.mergedFile()) this.shell.openInOstrelPdf(this.mergedFile());
+  }
+
+  openDocumentsFolder(): void {
+    this.showFolder(this.workflow.sourceFolder());
+  }
+
+  openResultsFolder(): void {
+    this.showFolder(this.workflow.destFolder());
+  }
+
+  /** All runs, as long as this one isn't recorded. */
+  seeDetails(): void {
+    const workflow = { id: this.workflow.id(), name: this.workflow.name() };
+    const run = newestFirst(this.history.entries()).find((entry) => runBelongsToWorkflow(entry, workflow));
+    void this.router.navigate(run ? ['/history', run.id] : ['/history']);
+  }
+
+  private watchStopView(): RunBannerView | undefined {
+    const reason = this.watchStop();
+    if (!reason || this.isWatchStopClosed()) return undefined;
+    const watchedFolderName = folderName(this.workflow.sourceFolder());
+    return {
+      ...NO_RUN,
+      tone: 'warning',
+      ...describeWatchStop(reason, { workflowName: this.workflow.name(), watchedFolderName }),
+    };
+  }
+
+  private signedOutView(): RunBannerView | undefined {
+    if (this.facts.runStop() !== 'signed-out' || this.workflow.isRunning()) return undefined;
+    const { title, explanation, fix } = describeRunStop('signed-out');
+    return { ...NO_RUN, tone: 'error', title, body: explanation, ...(fix && { fix }) };
+  }
+
+  private finishedView(): RunBannerView | undefined {
+    const summary = this.summary();
+    if (!summary || !this.hasEnded()) return undefined;
+    // Requests that fail tell of it only while the run unwinds.
+    const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
+    return describeRunBanner({
+      summary,
+      singleFile: this.mergedFile() !== '',
+      firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
+      fileResults: listFileResults([...this.workflow.run().events]),
+      sourceFolder: this.workflow.sourceFolder(),
+      ...(isCutOff && { stop: 'offline' }),
+    });
+  }
+
+  private forgetRun(): void {
+    this.facts.runStop.set(undefined);
+    this.withdrawOffer();
+    this.workflow.forgetFinishedRun();
+  }
+
+  private rememberFolder(): void {
+    const folder = this.workflow.sourceFolder().toLowerCase();
+    const known = this.workflow.entry()?.manualRunFolders ?? [];
+    if (!this.facts.offersAutomation() || !folder || known.includes(folder)) return;
+    this.workflow.changeEntry({ manualRunFolders: [...known, folder] });
+  }
+
+  private showFolder(folder: string): void {
+    if (folder) void this.shell.showInFolder(folder);
+  }
+}

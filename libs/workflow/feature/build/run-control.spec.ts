@@ -1,0 +1,225 @@
+import { TestBed } from '@angular/core/testing';
+import type { RunFixAction } from '@orvend/core-utils';
+import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
+import { WorkflowStore } from '@orvend/workflow-data-access';
+import type { Answers } from '../../../bridge/data-access/testing/main-process';
+import { SIGNED_IN, SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
+import { FixActions } from './fix-actions';
+import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
+import { RunBanner } from './run-banner';
+import { RunControl } from './run-control';
+import { RunReadiness } from './run-readiness';
+import { settle } from './testing/builder-desk';
+import { RunDesk, readyEntry } from './testing/run-desk';
+
+const MB = 1024 * 1024;
+const SKIP: RunFixAction = { kind: 'skip-files', label: 'Skip them', fileNames: ['a.pdf'] };
+const keep = (choice: string): RunFixAction => ({ kind: 'keep-as-is', label: 'Keep it', choice });
+const THE_REST: RunFixAction = { kind: 'run-the-rest', label: 'Run the rest', fileNames: ['b.pdf', 'gone.pdf'] };
+
+describe('a run by hand', () => {
+  let desk: RunDesk;
+
+  const open = async (answers: Answers = {}, a = readyEntry('a')) => {
+    desk = new RunDesk(answers);
+    await desk.load(a, readyEntry('b'));
+    desk.open('a');
+    await settle();
+  };
+  const run = async () => {
+    desk.get(RunControl).run();
+    await settle();
+  };
+  const perform = async (fix: RunFixAction) => {
+    desk.get(FixActions).perform(fix);
+    await settle();
+  };
+  const ran = () => desk.runs.map(({ request }) => request.sourceFiles);
+  const refusals = () => desk.reported('RunBlocked').map(({ reason }) => reason);
+  const setSession = async (status: typeof SIGNED_IN) => {
+    TestBed.inject(AuthStore).setStatus(status);
+    await settle();
+  };
+
+  beforeEach(() => open());
+
+  it('takes the whole folder to the other one', async () => {
+    await run();
+    expect(desk.runs.map(({ request }) => request)).toMatchObject([
+      { sourceFiles: ['/in-a/a.pdf', '/in-a/b.pdf'], destDir: '/out-a', concurrency: 3, steps: [{}] },
+    ]);
+    await run();
+    expect([ran().length, refusals()]).toEqual([1, ['double_start']]);
+  });
+
+  const NO_CLOUD = "This step requires the Ostrel cloud and can't run in Local only mode.";
+  const settings = () => TestBed.inject(SettingsStore);
+  it.each<[string, Answers, () => void, object, (string | undefined)?, string?]>([
+    ['no documents folder', { 'folder:exists': false }, vi.fn(), { reason: 'source_missing' }],
+    ['no results folder', { 'folder:exists': (path) => path !== '/out-a' }, vi.fn(), { reason: 'dest_missing' }],
+    [
+      'no session',
+      {},
+      () => TestBed.inject(AuthStore).setStatus(SIGNED_OUT),
+      { reason: 'not_signed_in' },
+      'Sign in to run this workflow.',
+    ],
+    [
+      'no address',
+      {},
+      () => settings().loadSettings({ ...settings().settings(), apiBaseUrl: ' ' }),
+      { reason: 'no_api_url' },
+      'No API URL set. Set it in Settings before running.',
+      'No API URL set. Set it in Settings before running.',
+    ],
+    [
+      'no documents',
+      { 'folder:list-supported': [] },
+      vi.fn(),
+      { reason: 'no_supported_files' },
+      'No supported files found in the source folder.',
+      'No supported files found in the source folder.',
+    ],
+    [
+      'a step that must not use the cloud',
+      {},
+      () => settings().setExecutionMode('local'),
+      { reason: 'validation_failed', error_count: 1, first_error_step_index: 0 },
+      NO_CLOUD,
+      `Step 1 · Optimize PDF: ${NO_CLOUD}`,
+    ],
+    [
+      'nothing but large files',
+      { 'folder:file-sizes': [200 * MB, 200 * MB] },
+      vi.fn(),
+      { reason: 'validation_failed', error_count: 1 },
+    ],
+    ['a large file', { 'folder:file-sizes': [200 * MB, 1] }, vi.fn(), { reason: 'choices_pending', choice_count: 1 }],
+    [
+      'a request that fails',
+      { 'folder:list-supported': new Error('EIO') },
+      vi.fn(),
+      { reason: 'no_supported_files' },
+      undefined,
+      "Couldn't start the run. Try again.",
+    ],
+  ])('is refused for %s, says why, and shows the run before it', async (_, answers, change, why, sentence, toast) => {
+    await run();
+    await desk.finish(desk.runs[0]!);
+    const banner = desk.get(RunBanner).view();
+    Object.entries(answers).forEach(([kind, answer]) => desk.main.answer(kind as 'folder:exists', answer as boolean));
+    change();
+    await run();
+    expect(desk.reported('RunBlocked')).toEqual([{ workflow_id: 'a', trigger: 'toolbar', step_count: 1, ...why }]);
+    expect([ran().length, desk.get(OpenWorkflow).isRunning(), desk.toasts]).toEqual([1, false, toast ? [toast] : []]);
+    const last = [...TestBed.inject(WorkflowStore).runs().get('a')!.events].at(-1);
+    expect(last?.type === 'runLog' ? last.message : undefined).toBe(sentence);
+    if (sentence !== 'Sign in to run this workflow.') expect(desk.get(RunBanner).view()).toEqual(banner);
+    else expect(desk.get(RunBanner).view()?.title).toBe(sentence);
+  });
+
+  it('asks for a folder that has gone, and goes on with the new one', async () => {
+    desk.main.answer('folder:exists', (folder) => folder !== '/in-a');
+    desk.main.answer('dialog:open-folder', '/new');
+    await run();
+    expect([ran(), desk.manager.sourceFolder(), desk.stored('a')?.sourceFolder]).toEqual([
+      [['/new/a.pdf', '/new/b.pdf']],
+      '/new',
+      '/new',
+    ]);
+    expect(desk.reported('SourceFolderChanged')).toHaveLength(1);
+  });
+
+  it('waits for the answers that it needs, and begins with the last one', async () => {
+    await open({ 'folder:file-sizes': [200 * MB, 1] }, readyEntry('a', { destFolder: '/IN-a' }));
+    await run();
+    expect([desk.get(RunAnswers).holdsRun(), desk.get(RunReadiness).canRun()]).toEqual([true, true]);
+    await perform(keep('results-in-source-folder'));
+    expect(ran()).toEqual([]);
+    await perform(SKIP);
+    expect([ran(), desk.get(RunAnswers).holdsRun()]).toEqual([[['/in-a/b.pdf']], false]);
+    await desk.finish(desk.runs[0]!);
+    await run();
+    expect(refusals()).toEqual(['choices_pending', 'choices_pending']);
+  });
+
+  it('uses an answer that nobody was waiting for', async () => {
+    await open({}, readyEntry('a', { destFolder: '/in-a' }));
+    await perform(keep('results-in-source-folder'));
+    expect(ran()).toEqual([]);
+    await run();
+    expect([ran().length, refusals()]).toEqual([1, []]);
+  });
+
+  it('of the rest takes just those files, and the next one takes all', async () => {
+    await perform(THE_REST);
+    await desk.finish(desk.runs[0]!);
+    await run();
+    await desk.finish(desk.runs[1]!);
+    desk.main.answer('folder:list-supported', ['/in-a/a.pdf']);
+    await perform(THE_REST);
+    desk.open('b');
+    await perform({ kind: 'run-the-rest', label: 'Run the rest' });
+    expect([ran(), refusals(), desk.toasts]).toEqual([
+      [['/in-a/b.pdf'], ['/in-a/a.pdf', '/in-a/b.pdf']],
+      ['no_supported_files'],
+      [
+        'Those files are no longer in the documents folder.',
+        "There's no record of which files to run. Press Run to run them all.",
+      ],
+    ]);
+  });
+
+  it('begins by itself after the sign-in that it waited for, unless its banner was closed', async () => {
+    await setSession(SIGNED_OUT);
+    await perform(THE_REST);
+    await setSession(SIGNED_IN);
+    expect([ran(), refusals()]).toEqual([[['/in-a/b.pdf']], ['not_signed_in']]);
+    await desk.finish(desk.runs[0]!);
+    await setSession(SIGNED_OUT);
+    await run();
+    desk.get(RunBanner).close();
+    await setSession(SIGNED_IN);
+    expect(ran()).toHaveLength(1);
+  });
+
+  it('can be stopped while a drive is silent', async () => {
+    desk.main.answer('folder:exists', () => new Promise(() => undefined));
+    await run();
+    expect(desk.get(OpenWorkflow).isRunning()).toBe(true);
+    desk.get(RunControl).stop();
+    await settle();
+    expect([desk.get(OpenWorkflow).isRunning(), refusals(), desk.toasts]).toEqual([false, ['source_missing'], []]);
+    desk.main.answer('folder:exists', true);
+    await run();
+    expect(ran()).toHaveLength(1);
+  });
+
+  it('goes on when another workflow is opened, but asks nothing there', async () => {
+    let answer: (sizes: number[]) => void = vi.fn();
+    desk.main.answer('folder:file-sizes', () => new Promise((resolve) => (answer = resolve)));
+    for (const sizes of [
+      [1, 1],
+      [200 * MB, 1],
+    ]) {
+      desk.open('a');
+      await run();
+      desk.open('b');
+      answer(sizes);
+      await settle();
+      for (const { events } of desk.runs) events.complete();
+    }
+    expect([ran(), refusals()]).toEqual([[['/in-a/a.pdf', '/in-a/b.pdf']], ['choices_pending']]);
+    expect([desk.get(RunAnswers).holdsRun(), desk.get(RunReadiness).checklist().choices]).toEqual([false, []]);
+    expect(desk.toasts).toEqual([`"a" didn't start. It has a question first. Open it and run it again.`]);
+  });
+
+  it('looks at the files again once the person was elsewhere', async () => {
+    desk.main.answer('folder:file-sizes', [200 * MB, 200 * MB]);
+    await run();
+    expect(desk.get(RunReadiness).canRun()).toBe(false);
+    desk.get(RunAnswers).forgetSizes();
+    expect(desk.get(RunReadiness).canRun()).toBe(true);
+  });
+});

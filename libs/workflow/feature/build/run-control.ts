@@ -1,0 +1,77 @@
+import { Injectable, effect, inject, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NotificationStore } from '@orvend/core-data-access';
+import { AuthStore } from '@orvend/settings-data-access';
+import { KeyboardShortcutsService } from '@orvend/shared-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
+import { RunPreflight } from './run-preflight';
+import { RunReadiness } from './run-readiness';
+import { WorkflowFacts } from './workflow-facts';
+
+/** Starts and stops the open workflow's runs, in all the ways in which a person asks for it. */
+@Injectable()
+export class RunControl {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly answers = inject(RunAnswers);
+  private readonly readiness = inject(RunReadiness);
+  private readonly preflight = inject(RunPreflight);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly auth = inject(AuthStore);
+  private readonly notifications = inject(NotificationStore);
+
+  constructor() {
+    inject(KeyboardShortcutsService)
+      .shortcuts.pipe(takeUntilDestroyed())
+      .subscribe((action) => {
+        if (action === 'run' && this.readiness.canRun()) this.run('keyboard');
+      });
+    // The person has asked for the run, and answered the one thing in its way. Closing the banner takes that back.
+    effect(() => {
+      const trigger = this.facts.runStop() === 'signed-out' ? this.answers.waitsForSignIn() : undefined;
+      if (!trigger || !this.auth.isSignedIn() || !this.workflow.isLoaded()) return;
+      untracked(() => {
+        this.answers.waitsForSignIn.set(undefined);
+        void this.preflight.start(trigger);
+      });
+    });
+  }
+
+  /** A fresh press means the whole folder; what was answered and skipped before stays so. */
+  run(trigger: 'toolbar' | 'keyboard' = 'toolbar'): void {
+    if (!this.workflow.isLoaded()) return;
+    this.answers.onlyFiles.set(undefined);
+    void this.preflight.start(trigger);
+  }
+
+  /** Without names, the documents that the last run didn't come through with. */
+  runTheRest(fileNames: readonly string[] = this.workflow.run().unfinishedFiles): void {
+    if (this.workflow.isLocked()) return;
+    if (fileNames.length === 0) {
+      const message = "There's no record of which files to run. Press Run to run them all.";
+      this.notifications.notify('warning', message);
+      return;
+    }
+    this.answers.onlyFiles.set(new Set(fileNames));
+    void this.preflight.start('run_again');
+  }
+
+  skipFiles(fileNames: readonly string[]): void {
+    this.answers.skippedFiles.set(new Set(fileNames));
+    this.accept('files-over-limit');
+  }
+
+  /** The last answer starts the run that waits for it; without one it is kept for the next. */
+  accept(choice: string): void {
+    this.answers.accepted.update((accepted) => new Set(accepted).add(choice));
+    if (!this.answers.holdsRun() || this.workflow.isLocked() || this.readiness.checklist().choices.length > 0) return;
+    this.answers.holdsRun.set(false);
+    void this.preflight.start('toolbar');
+  }
+
+  stop(): void {
+    this.runs.cancel(this.workflow.id());
+  }
+}

@@ -1,0 +1,259 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunTrigger } from '@orvend/core-utils';
+import { AnalyticsEventName, ApiFamily, IssueLevel, getFileName } from '@orvend/core-utils';
+import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
+import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
+import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { checks, findOversizedFiles, firstBlockerLine, isKnownStep, validateForRun } from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
+import type { AskedRun } from './run-attempt';
+import { RunAttempt } from './run-attempt';
+import { RunReadiness } from './run-readiness';
+import type { RefusalCounts } from './run-refusal';
+import { RUN_REFUSALS, RunRefusal } from './run-refusal';
+import type { FolderRole } from './workflow-folders';
+import { WorkflowFolders } from './workflow-folders';
+import type { RunFacts } from './workflow-facts';
+import { NOT_LOOKED, WorkflowFacts } from './workflow-facts';
+
+const FILES_AT_ONCE = 3;
+const UNTITLED = 'Untitled workflow';
+const NONE: ReadonlySet<string> = new Set();
+
+/**
+ * Checks all that a run by hand needs, and asks for what is missing. Each attempt ends in exactly one started run or
+ * one `RunBlocked`, whatever the person, the disk or the main process does meanwhile.
+ */
+@Injectable()
+export class RunPreflight {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly answers = inject(RunAnswers);
+  private readonly readiness = inject(RunReadiness);
+  private readonly folders = inject(WorkflowFolders);
+  private readonly store = inject(WorkflowStore);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly auth = inject(AuthStore);
+  private readonly settings = inject(SettingsStore);
+  private readonly bridge = inject(BridgeService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly analytics = inject(AnalyticsService);
+
+  private isPageOpen = true;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isPageOpen = false));
+  }
+
+  async start(trigger: RunTrigger): Promise<void> {
+    this.facts.runStop.set(undefined);
+    const attempt = new RunAttempt(this.readAsked(trigger));
+    if (!this.runs.reserveStart(attempt.asked.workflowId, () => attempt.stop())) {
+      this.report(attempt.asked, new RunRefusal('double_start'));
+      return;
+    }
+    try {
+      const snapshot = await this.prepare(attempt);
+      this.runs.start(snapshot);
+      if (this.isShown(attempt)) this.answers.clear();
+    } catch (error) {
+      const refusal =
+        error instanceof RunRefusal ? error : new RunRefusal(attempt.stage, { toast: RUN_REFUSALS.failed });
+      this.refuse(attempt, refusal);
+    }
+  }
+
+  private readAsked(trigger: RunTrigger): AskedRun {
+    return {
+      trigger,
+      workflowId: this.workflow.id(),
+      workflowName: this.workflow.name(),
+      isAutomatic: this.workflow.isAutomatic(),
+      workflow: this.readiness.checked(),
+      validation: this.readiness.validationContext(),
+      creditsEstimate: this.readiness.creditsEstimate(),
+      accepted: this.answers.accepted(),
+      skippedFiles: this.answers.skippedFiles(),
+      onlyFiles: this.answers.onlyFiles(),
+    };
+  }
+
+  /** The order matters: each question is asked only when everything before it is settled. */
+  private async prepare(attempt: RunAttempt): Promise<WorkflowRunSnapshot> {
+    await this.needFolder(attempt, 'documents');
+    await this.needFolder(attempt, 'results');
+    this.needSession(attempt);
+    const baseUrl = this.needApiUrl(attempt);
+    const files = await this.findDocuments(attempt);
+    this.validate(attempt, files);
+    const found = await this.lookAtFiles(attempt, files);
+    this.needAnswers(attempt, found);
+    const sourceFiles = this.withoutSkipped(attempt, files);
+
+    const { trigger, workflowId, workflowName, workflow, creditsEstimate } = attempt.asked;
+    if (this.isShown(attempt)) {
+      this.workflow.ensureListed();
+      this.offerAutomation(attempt.asked);
+    }
+    const steps = workflow.steps.filter(isKnownStep);
+    return {
+      workflowId,
+      workflowName: workflowName || UNTITLED,
+      steps,
+      sourceFiles,
+      sourceFolder: workflow.sourceFolder,
+      destFolder: workflow.destFolder,
+      baseUrl,
+      creditsEstimate,
+      startedAt: new Date().toISOString(),
+      namingTemplate: steps.find(({ block }) => block.family === ApiFamily.DATA)?.parameterValues['namingTemplate'],
+      concurrency: FILES_AT_ONCE,
+      trigger,
+    };
+  }
+
+  /** One that has gone is like one that was never chosen. */
+  private async needFolder(attempt: RunAttempt, role: FolderRole): Promise<void> {
+    attempt.stage = role === 'documents' ? 'source_missing' : 'dest_missing';
+    const place = role === 'documents' ? 'sourceFolder' : 'destFolder';
+    const { asked } = attempt;
+    const chosen = asked.workflow[place];
+    if (chosen && (await attempt.waitFor(this.bridge.invoke('folder:exists', chosen)))) return;
+    this.needPage(attempt);
+    const folder = await attempt.waitFor(this.folders.pick(role));
+    if (folder === null) throw new RunRefusal(attempt.stage);
+    const workflow = { ...asked.workflow, ...NOT_LOOKED, [place]: folder };
+    attempt.asked = { ...asked, workflow, accepted: NONE, skippedFiles: NONE };
+  }
+
+  private needSession(attempt: RunAttempt): void {
+    attempt.stage = 'not_signed_in';
+    if (this.auth.isSignedIn()) return;
+    this.needPage(attempt);
+    this.facts.runStop.set('signed-out');
+    this.answers.waitsForSignIn.set(attempt.asked.trigger);
+    throw new RunRefusal(attempt.stage, { sentence: RUN_REFUSALS.signedOut });
+  }
+
+  private needApiUrl(attempt: RunAttempt): string {
+    attempt.stage = 'no_api_url';
+    return this.settings.apiBaseUrl() || end(attempt, RUN_REFUSALS.noApiUrl);
+  }
+
+  /** Only those of "run the rest", if it is one: the whole folder never runs in their place. */
+  private async findDocuments(attempt: RunAttempt): Promise<readonly string[]> {
+    attempt.stage = 'no_supported_files';
+    const { workflow, onlyFiles } = attempt.asked;
+    const files = await attempt.waitFor(this.bridge.invoke('folder:list-supported', workflow.sourceFolder));
+    if (files.length === 0) end(attempt, RUN_REFUSALS.noFiles);
+    if (!onlyFiles) return files;
+    const wanted = files.filter((file) => onlyFiles.has(getFileName(file)));
+    if (wanted.length > 0) return wanted;
+    if (this.isShown(attempt)) this.answers.clear();
+    return end(attempt, RUN_REFUSALS.filesGone);
+  }
+
+  private validate(attempt: RunAttempt, files: readonly string[]): void {
+    attempt.stage = 'validation_failed';
+    const { workflow, validation, isAutomatic } = attempt.asked;
+    const context = { ...validation, sourceFileNames: files.map(getFileName) };
+    const issues = validateForRun(workflow.steps, context, isAutomatic);
+    const errors = issues.filter(({ level }) => level === IssueLevel.ERROR);
+    const [first] = errors;
+    if (!first) return;
+    // Messages are never reported: they can name a file or a column.
+    const counts = { error_count: errors.length, first_error_step_index: first.stepIndex };
+    const isListed = this.isShown(attempt) && this.readiness.hasBlockers();
+    if (this.isShown(attempt)) this.store.setValidationResults(issues);
+    if (isListed) this.answers.holdsRun.set(true);
+    const toast = isListed ? undefined : firstBlockerLine(workflow.steps, issues);
+    throw new RunRefusal(attempt.stage, { sentence: first.message, toast, counts });
+  }
+
+  /** What nobody asks for until a run begins, since it costs a look at every file. */
+  private async lookAtFiles(attempt: RunAttempt, files: readonly string[]): Promise<RunFacts> {
+    const { workflowId, workflow } = attempt.asked;
+    const names = files.map(getFileName);
+    const sizes = await attempt.waitFor(
+      this.bridge.invoke('folder:file-sizes', { folder: workflow.sourceFolder, names }),
+    );
+    const measured = names.map((name, index) => ({ name, sizeBytes: sizes[index] ?? 0 }));
+    const found = {
+      oversized: findOversizedFiles(measured, workflow.steps, this.readiness.executionMode()),
+      sourceFileCount: files.length,
+      destInUseBy: this.runs.destFolderInUseBy(workflow.destFolder, workflowId),
+    };
+    if (this.isShown(attempt)) this.facts.run.set(found);
+    return found;
+  }
+
+  private needAnswers(attempt: RunAttempt, found: RunFacts): void {
+    const { workflow, isAutomatic, accepted } = attempt.asked;
+    // On the page it must be the very list that the person then sees.
+    const { blockers, choices } = this.isShown(attempt)
+      ? this.readiness.checks()
+      : checks({ ...workflow, ...found }, isAutomatic);
+    if (blockers.length > 0) this.hold(attempt, { error_count: blockers.length });
+    attempt.stage = 'choices_pending';
+    const open = choices.filter(({ id }) => !accepted.has(id));
+    if (open.length > 0) this.hold(attempt, { choice_count: open.length });
+  }
+
+  private withoutSkipped(attempt: RunAttempt, files: readonly string[]): readonly string[] {
+    attempt.stage = 'no_supported_files';
+    const { skippedFiles } = attempt.asked;
+    const left = files.filter((file) => !skippedFiles.has(getFileName(file)));
+    return left.length > 0 ? left : end(attempt, RUN_REFUSALS.noFiles);
+  }
+
+  /** Once for each documents folder. */
+  private offerAutomation({ isAutomatic, workflow }: AskedRun): void {
+    const { manualRunFolders = [] } = this.workflow.entry() ?? {};
+    const isKnown = manualRunFolders.includes(workflow.sourceFolder.toLowerCase());
+    this.facts.offersAutomation.set(!isAutomatic && !isKnown);
+  }
+
+  /** The checklist stays open for the run. */
+  private hold(attempt: RunAttempt, counts: RefusalCounts): never {
+    this.needPage(attempt, counts);
+    this.answers.holdsRun.set(true);
+    throw new RunRefusal(attempt.stage, { counts });
+  }
+
+  /** Nothing can be asked about a workflow that the person has left. */
+  private needPage(attempt: RunAttempt, counts: RefusalCounts = {}): void {
+    if (!this.isShown(attempt)) throw new RunRefusal(attempt.stage, { toast: RUN_REFUSALS.needsAnswer, counts });
+  }
+
+  private isShown({ asked }: RunAttempt): boolean {
+    return this.isPageOpen && this.workflow.id() === asked.workflowId && this.workflow.isLoaded();
+  }
+
+  private refuse(attempt: RunAttempt, refusal: RunRefusal): void {
+    const { workflowId, workflowName } = attempt.asked;
+    const { sentence, toast } = refusal.details;
+    if (sentence) this.runs.failReservation(workflowId, sentence);
+    else this.runs.releaseReservation(workflowId);
+    this.report(attempt.asked, refusal);
+    if (!toast) return;
+    this.notifications.notify('warning', this.isShown(attempt) ? toast : `"${workflowName}" didn't start. ${toast}`);
+  }
+
+  private report({ workflowId, trigger, workflow }: AskedRun, { reason, details }: RunRefusal): void {
+    this.analytics.track(AnalyticsEventName.RunBlocked, {
+      workflow_id: workflowId,
+      trigger,
+      reason,
+      step_count: workflow.steps.length,
+      ...details.counts,
+    });
+  }
+}
+
+/** The sentence stays with the workflow, where nobody sees it at once. */
+function end({ stage }: RunAttempt, sentence: string): never {
+  throw new RunRefusal(stage, { sentence, toast: sentence });
+}

@@ -1,0 +1,162 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { ParameterValues, WorkflowStep } from '@orvend/core-utils';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { ConfirmService } from '@orvend/shared-ui';
+import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
+import type { OpenedStep, StepAddMethod } from '@orvend/workflow-utils';
+import {
+  isKnownStep,
+  pairedStepRoles,
+  parameterChangedPayload,
+  stepAddedPayload,
+  stepName,
+} from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import { WorkflowPersistence } from './workflow-persistence';
+
+const PDF_FILES = [{ name: 'PDF Files', extensions: ['pdf'] }];
+
+/** Every change that the person makes to the steps: each is told by a toast, and can be taken back there. */
+@Injectable()
+export class StepEditing {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly persistence = inject(WorkflowPersistence);
+  private readonly store = inject(WorkflowStore);
+  private readonly lastChange = inject(StepUndoService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly questions = inject(ConfirmService);
+  private readonly dialogs = inject(DialogService);
+  private readonly analytics = inject(AnalyticsService);
+
+  /** The step in the settings window, as it was when the window opened. */
+  readonly opened = this.workflow.whileOpen<WorkflowStep | undefined>(undefined);
+
+  constructor() {
+    // The assistant's panel has an Undo of its own.
+    inject(DestroyRef).onDestroy(this.lastChange.onUndo(() => this.settle()));
+  }
+
+  /** During a run the window only shows. */
+  openSettings(index: number): void {
+    const step = this.workflow.steps()[index];
+    if (!step) return;
+    this.workflow.selectedIndex.set(index);
+    this.opened.set(isKnownStep(step) ? step : undefined);
+  }
+
+  closeSettings(): void {
+    this.opened.set(undefined);
+  }
+
+  /** Takes over what was changed in the window; whatever else has changed since it opened stays. */
+  saveSettings(values: ParameterValues): void {
+    const opened = this.opened();
+    if (!opened || this.workflow.isLocked()) return;
+    this.closeSettings();
+    const stepIndex = this.workflow.steps().findIndex(({ id }) => id === opened.id);
+    const changed = Object.entries(values).filter(([name, value]) => value !== (opened.parameterValues[name] ?? ''));
+    this.change(`Changed ${opened.block.name}`, () => {
+      for (const [name, value] of changed) this.changeValue(stepIndex, name, value);
+    });
+  }
+
+  /** The file for a parameter of the step in the window; nothing when cancelled. */
+  async pickFile(parameterName: string): Promise<string | undefined> {
+    const parameter = this.opened()?.block.parameters.find(({ name }) => name === parameterName);
+    if (this.workflow.isLocked()) return undefined;
+    // A picker that fails has picked nothing.
+    const files = await this.dialogs.openFiles(parameter?.fileFilters ?? PDF_FILES).catch(() => []);
+    return files[0];
+  }
+
+  add(step: WorkflowStep, index: number, addMethod: StepAddMethod): void {
+    if (this.workflow.isLocked()) return;
+    this.change(`Added ${step.block.name}`, () => {
+      this.store.addStep(step, index);
+      this.workflow.selectedIndex.set(index);
+    });
+    const stepCountAfter = this.workflow.steps().length;
+    const workflowId = this.workflow.id();
+    const added = stepAddedPayload({ workflowId, step, insertIndex: index, stepCountAfter, addMethod, source: 'user' });
+    this.analytics.track(AnalyticsEventName.WorkflowStepAdded, added);
+    if (stepCountAfter === 1) {
+      this.analytics.track(AnalyticsEventName.WorkflowFirstStepAdded, { ...added, entry: 'gallery' });
+    }
+  }
+
+  /** A step that only finds what the next one blacks out goes together with it, after a question. */
+  async remove(index: number): Promise<void> {
+    const steps = this.workflow.steps();
+    const isFindHalf = pairedStepRoles(steps).get(index) === 'find';
+    const removed = steps.slice(index, index + (isFindHalf ? 2 : 1));
+    if (this.workflow.isLocked() || removed.length === 0) return;
+    if (isFindHalf && !(await this.confirmPair(removed.map(stepName)))) return;
+    // By now the steps may have moved, or be those of another workflow.
+    const left = this.workflow.steps().filter((step) => !removed.some(({ id }) => id === step.id));
+    if (this.workflow.isLocked() || left.length + removed.length !== this.workflow.steps().length) return;
+    this.change(`Removed ${removed.map(stepName).join(' and ')}`, () => this.store.replaceSteps(left, 'edit'));
+  }
+
+  /** Moves `count` steps together; `to` is their place among the others. */
+  move(from: number, to: number, count = 1): void {
+    const step = this.workflow.steps()[from];
+    if (this.workflow.isLocked() || !step) return;
+    this.change(`Moved ${count > 1 ? 'Find and redact' : stepName(step)}`, () => {
+      this.store.moveStep(from, to, count);
+      this.workflow.selectedIndex.set(to);
+    });
+  }
+
+  private changeValue(stepIndex: number, paramName: string, after: string): void {
+    const before = this.stepAt(stepIndex)?.parameterValues[paramName] ?? '';
+    this.store.changeStepParameter(stepIndex, paramName, after);
+    const step = this.stepAt(stepIndex);
+    if (!step || before === after) return;
+    const change = { stepIndex, step, paramName, before, after };
+    this.analytics.track(
+      AnalyticsEventName.StepParameterChanged,
+      parameterChangedPayload({ workflowId: this.workflow.id(), change, source: 'user' }),
+    );
+  }
+
+  private stepAt(index: number): WorkflowStep | undefined {
+    const step: OpenedStep | undefined = this.workflow.steps()[index];
+    return step && isKnownStep(step) ? step : undefined;
+  }
+
+  private confirmPair([find, redact]: readonly string[]): Promise<boolean> {
+    return this.questions.confirm({
+      title: 'Remove both steps?',
+      message: `${redact} blacks out what ${find} finds, so on its own it has nothing to work on and the workflow will not run. Both steps will be removed.`,
+      confirmLabel: 'Remove both',
+      destructive: true,
+    });
+  }
+
+  private change(label: string, change: () => void): void {
+    const before = this.workflow.steps();
+    change();
+    const entry = this.lastChange.record(label, before, this.workflow.steps());
+    if (!entry) return;
+    this.settle();
+    const toast = this.notifications.notify('info', label, {
+      action: { label: 'Undo', run: () => this.undo(entry.id, toast) },
+    });
+  }
+
+  /** Also from a toast that outlives the page. */
+  private undo(changeId: string, toast: string): void {
+    if (this.workflow.isLocked()) return;
+    const result = this.lastChange.undo(changeId);
+    this.notifications.dismiss(toast);
+    if (result === 'undone') this.settle();
+    else this.notifications.notify('warning', "Can't undo: the workflow has changed since.");
+  }
+
+  private settle(): void {
+    this.workflow.forgetFinishedRun();
+    this.persistence.save();
+  }
+}

@@ -1,0 +1,107 @@
+import { Injectable, effect, inject, untracked } from '@angular/core';
+import { AnalyticsService, BridgeService, DialogService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import { AnalyticsEventName, folderName } from '@orvend/core-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { FolderWatches, hasOneFolder } from './folder-watches';
+import { OpenWorkflow } from './open-workflow';
+import { RunAnswers } from './run-answers';
+import { NOT_LOOKED, WorkflowFacts } from './workflow-facts';
+
+/** Where a run reads, and where it saves. */
+export type FolderRole = 'documents' | 'results';
+
+/** Looks at the open workflow's two folders, and lets the person choose others. */
+@Injectable()
+export class WorkflowFolders {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly facts = inject(WorkflowFacts);
+  private readonly answers = inject(RunAnswers);
+  private readonly watches = inject(FolderWatches);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly bridge = inject(BridgeService);
+  private readonly dialogs = inject(DialogService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly analytics = inject(AnalyticsService);
+
+  private lastLook = 0;
+
+  constructor() {
+    effect(() => {
+      this.workflow.opening();
+      this.workflow.sourceFolder();
+      this.workflow.destFolder();
+      untracked(() => {
+        this.facts.folders.set(NOT_LOOKED);
+        void this.look();
+      });
+    });
+  }
+
+  /** What is known stays on screen until the answer. Only the last look may write it: a drive can be slow. */
+  async look(): Promise<void> {
+    const look = ++this.lastLook;
+    const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
+    if (!sourceFolder && !destFolder) return;
+    const found = await this.bridge.invoke('folder:check-run', { sourceFolder, destFolder }).catch(() => undefined);
+    if (look !== this.lastLook) return;
+    this.facts.folders.set({
+      sourceScan: (sourceFolder && found?.source) || null,
+      destExists: destFolder && found ? found.destExists : null,
+      destReadable: destFolder && found ? found.destReadable : null,
+    });
+  }
+
+  /** For a button of the page. */
+  browse(role: FolderRole): void {
+    if (!this.workflow.isLocked()) void this.pick(role);
+  }
+
+  /**
+   * The folder that the person picks, or null. It goes to the workflow that was open when the picker opened, and a live
+   * watch goes on with it.
+   */
+  async pick(role: FolderRole): Promise<string | null> {
+    const workflowId = this.workflow.id();
+    const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
+    // A picker that fails has picked nothing.
+    const folder = await this.openPicker(role).catch(() => null);
+    const facts = { workflow_id: workflowId, cancelled: !folder };
+    const isSameAs = (other: string) => hasOneFolder({ sourceFolder: folder ?? '', destFolder: other });
+    if (role === 'documents') {
+      const is_same_as_dest = isSameAs(destFolder);
+      this.analytics.track(AnalyticsEventName.SourceFolderChanged, { ...facts, is_same_as_dest });
+    } else {
+      const is_same_as_source = isSameAs(sourceFolder);
+      this.analytics.track(AnalyticsEventName.DestinationFolderChanged, { ...facts, is_same_as_source });
+    }
+    if (!folder) return null;
+    this.change(role, folder, workflowId);
+    const hasMoved = role === 'documents' && folder !== sourceFolder;
+    void (hasMoved ? this.moveWatch(workflowId, folder, sourceFolder) : this.watches.follow(workflowId));
+    return folder;
+  }
+
+  private openPicker(role: FolderRole): Promise<string | null> {
+    return role === 'documents' ? this.dialogs.openDocumentsFolder() : this.dialogs.openResultsFolder();
+  }
+
+  private change(role: FolderRole, folder: string, workflowId: string): void {
+    if (role === 'documents') this.workflow.setSourceFolder(folder, workflowId);
+    else this.workflow.setDestFolder(folder, workflowId);
+    if (workflowId === this.workflow.id()) this.answers.forgetFolders();
+  }
+
+  /** The way back leads to the documents folder from before. */
+  private async moveWatch(workflowId: string, folder: string, earlier: string): Promise<void> {
+    if (!(await this.watches.follow(workflowId))) return;
+    const goBack = () => {
+      this.notifications.dismiss(toast);
+      if (!this.watches.isOn(workflowId) || this.runs.isLive(workflowId)) return;
+      this.change('documents', earlier, workflowId);
+      void this.watches.follow(workflowId);
+    };
+    const action = { label: 'Undo', run: goBack };
+    const toast = this.notifications.notify('success', `Now watching ${folderName(folder)}`, { action });
+  }
+}

@@ -1,0 +1,48 @@
+import { Injectable, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { AssistantHistoryService } from '@orvend/assistant-data-access';
+import { ConfirmService } from '@orvend/shared-ui';
+import { WORKFLOW_EXPORT_HANDLER } from '@orvend/shared-utils';
+import { OpenWorkflow } from './open-workflow';
+import { WorkflowDeletion } from './workflow-deletion';
+
+/** What the header's menu does with the whole workflow. */
+@Injectable()
+export class WorkflowMenu {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly deletion = inject(WorkflowDeletion);
+  private readonly chats = inject(AssistantHistoryService);
+  private readonly questions = inject(ConfirmService);
+  private readonly router = inject(Router);
+  private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
+
+  /** Also during a run. The handler tells how it went. */
+  async export(): Promise<void> {
+    this.workflow.ensureListed();
+    const entry = this.workflow.entry();
+    if (entry) await this.exportWorkflow?.(entry);
+  }
+
+  async delete(): Promise<void> {
+    if (this.workflow.isRunning()) return;
+    const workflowId = this.workflow.id();
+    const name = this.workflow.name();
+    const chats = goingChats(await this.chats.conversationCountFor(workflowId));
+    const isAgreed = await this.questions.confirm({
+      title: 'Delete workflow?',
+      message: `"${name}" will be permanently deleted.${chats} This cannot be undone.`,
+      confirmLabel: 'Delete',
+      destructive: true,
+    });
+    if (!isAgreed) return;
+    this.deletion.delete(workflowId);
+    // Its run may have begun in the meantime.
+    if (this.workflow.id() !== workflowId) await this.router.navigate(['/workflows']);
+  }
+}
+
+/** They belong to the workflow, and nobody would find them without it. */
+function goingChats(count: number): string {
+  if (count === 0) return '';
+  return ` Its ${count === 1 ? 'Assistant chat' : `${count} Assistant chats`} will go too.`;
+}

@@ -1,0 +1,42 @@
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, effect, inject, input, output } from '@angular/core';
+
+/**
+ * Keeps the room of the rows that a long list hasn't drawn yet, and asks for more of them whenever it comes near the
+ * window: drawing a thousand at once would hold the page up.
+ */
+@Component({
+  selector: 'orvend-undrawn-rows',
+  template: '',
+  styles: `
+    :host {
+      display: block;
+      height: calc(var(--count) * 44px);
+    }
+    @container page (width < 560px) {
+      :host {
+        height: calc(var(--count) * 58px);
+      }
+    }
+  `,
+  host: { '[style.--count]': 'count()' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UndrawnRowsComponent {
+  readonly count = input.required<number>();
+  readonly reached = output();
+
+  constructor() {
+    const { nativeElement } = inject<ElementRef<HTMLElement>>(ElementRef);
+    const options: IntersectionObserverInit & { readonly scrollMargin: string } = { scrollMargin: '800px' };
+    const observer = new IntersectionObserver((entries) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting)) this.reached.emit();
+    }, options);
+    effect(() => {
+      this.count();
+      // Reports only changes, unless it begins anew: it may still be in sight.
+      observer.unobserve(nativeElement);
+      observer.observe(nativeElement);
+    });
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+}

@@ -1,0 +1,127 @@
+import { Injectable, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { AssistantHistoryService } from '@orvend/assistant-data-access';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import { AnalyticsEventName, normalizeExecutionMode } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import { SettingsStore } from '@orvend/settings-data-access';
+import {
+  WORKFLOW_EXPORT_HANDLER,
+  WorkflowManagerService,
+  WorkflowRunStatusService,
+  isWorkflowRunnable,
+} from '@orvend/shared-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
+import type { WorkflowRowAutomaticEvent, WorkflowRowOpenEvent, WorkflowRowRenameEvent } from '@orvend/workflow-ui';
+import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../build/folder-watches';
+import { WorkflowDeletion } from '../build/workflow-deletion';
+import type { WorkflowRowModel } from './workflow-rows';
+import { byRecency, checkStored, hasStoredBlockers, indexLastRuns, isHeldBack, lastRunOf } from './workflow-rows';
+
+/** The rows of every list of saved workflows, and what they do. It looks at no folder: a list would wait for each. */
+@Injectable({ providedIn: 'root' })
+export class WorkflowListService {
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly history = inject(HistoryStore);
+  private readonly settings = inject(SettingsStore);
+  private readonly badges = inject(WorkflowRunStatusService);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly watches = inject(FolderWatches);
+  private readonly deletion = inject(WorkflowDeletion);
+  private readonly chats = inject(AssistantHistoryService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly router = inject(Router);
+  private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
+
+  /** An entry is never changed, only replaced; each is judged once, whatever else changes. */
+  private readonly judged = new WeakMap<SavedWorkflowEntry, boolean | undefined>();
+
+  private readonly lastRuns = computed(() => indexLastRuns(this.history.entries()));
+  /** The newest first. */
+  readonly rows = computed<readonly WorkflowRowModel[]>(() => {
+    const lastRuns = this.lastRuns();
+    const isLocalOnly = normalizeExecutionMode(this.settings.settings().executionMode) === 'local';
+    return this.workflows
+      .savedWorkflows()
+      .map((entry): WorkflowRowModel => {
+        const lastRun = lastRunOf(entry, lastRuns);
+        const hasBlockers = this.hasBlockers(entry);
+        return {
+          entry,
+          lastRunAt: lastRun?.startedAt ?? null,
+          lastRunFailed: lastRun?.failed ?? false,
+          watchPaused: isHeldBack(entry, isLocalOnly),
+          running: this.badges.isRunning(entry.id),
+          ...(hasBlockers !== undefined && { hasBlockers }),
+        };
+      })
+      .sort(byRecency);
+  });
+
+  open({ entry, openMethod }: WorkflowRowOpenEvent): void {
+    const wasActive = this.workflows.isActive() && entry.id === this.workflows.id();
+    // What the builder shows of it may be newer.
+    if (!wasActive) this.workflows.loadFromIndex(entry);
+    const runPhase = this.badges.badgeFor(entry.id)?.phase;
+    this.badges.acknowledge(entry.id);
+    void this.router.navigate(['/build']);
+    this.analytics.track(AnalyticsEventName.WorkflowOpened, {
+      workflow_id: entry.id,
+      step_count: entry.stepCount,
+      watch_enabled: entry.watchEnabled === true,
+      run_phase: runPhase,
+      open_method: openMethod,
+      was_active: wasActive,
+    });
+  }
+
+  rename({ entry, name }: WorkflowRowRenameEvent): void {
+    this.workflows.renameInIndex(entry.id, name);
+  }
+
+  /** The handler tells how it went. */
+  async export(entry: SavedWorkflowEntry): Promise<void> {
+    await this.exportWorkflow?.(entry);
+  }
+
+  /** The person has agreed. A run may have begun while they were asked: its workflow stays. */
+  remove({ id }: SavedWorkflowEntry): void {
+    if (this.runs.isLive(id)) return;
+    this.deletion.delete(id);
+    // Nobody could reach them any more.
+    void this.chats.deleteForWorkflow(id);
+  }
+
+  async toggleAutomatic({ entry, enabled }: WorkflowRowAutomaticEvent): Promise<void> {
+    const [blocker] = checkStored(entry, true)?.blockers ?? [];
+    const hasConflict = hasOneFolder(entry);
+    const isAvailable = isWorkflowRunnable(entry) && !blocker && !hasConflict;
+    this.analytics.track(AnalyticsEventName.WatchToggled, {
+      workflow_id: entry.id,
+      enabled,
+      watch_available: isAvailable,
+      watch_paused: this.rows().find((row) => row.entry.id === entry.id)?.watchPaused ?? false,
+      folders_conflict: hasConflict,
+      debounce_ms: WATCH_DEBOUNCE_MS,
+      step_count: entry.stepCount,
+    });
+    if (!enabled) await this.watches.switchOff(entry);
+    else if (isAvailable) await this.watches.switchOn(entry);
+    else {
+      this.notifications.notify(
+        'warning',
+        blocker
+          ? `"${entry.name}" can't run automatically yet — ${blocker.title}: ${blocker.explanation}`
+          : `"${entry.name}" needs a source folder, an output folder and at least one step before it can run automatically.`,
+      );
+    }
+  }
+
+  private hasBlockers(entry: SavedWorkflowEntry): boolean | undefined {
+    if (!this.judged.has(entry)) this.judged.set(entry, hasStoredBlockers(entry));
+    return this.judged.get(entry);
+  }
+}

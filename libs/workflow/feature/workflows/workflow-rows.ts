@@ -1,0 +1,79 @@
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { getBlockByMethod } from '@orvend/core-utils';
+import { workflowModeOf } from '@orvend/shared-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { checks, fromPersistedSteps, hasRunBlockers, workflowHasCloudOnlySteps } from '@orvend/workflow-utils';
+import type { RunChecks } from '@orvend/workflow-utils';
+
+/** A saved workflow with what its row can't see in it. */
+export interface WorkflowRowModel {
+  readonly entry: SavedWorkflowEntry;
+  readonly lastRunAt: string | null;
+  readonly lastRunFailed: boolean;
+  readonly watchPaused: boolean;
+  readonly running: boolean;
+  /** Absent for a workflow without stored steps, which nobody can judge. */
+  readonly hasBlockers?: boolean;
+}
+
+interface LastRun {
+  readonly startedAt: string;
+  readonly failed: boolean;
+}
+
+export interface LastRuns {
+  readonly byId: ReadonlyMap<string, LastRun>;
+  /** Only runs from before the ids were kept: two workflows may share a name. */
+  readonly byName: ReadonlyMap<string, LastRun>;
+}
+
+/** One pass, however many workflows ask. */
+export function indexLastRuns(history: readonly RunHistoryEntry[]): LastRuns {
+  const byId = new Map<string, LastRun>();
+  const byName = new Map<string, LastRun>();
+  for (const { workflowId, workflowName, startedAt, failed } of history) {
+    const [index, key] = workflowId ? [byId, workflowId] : [byName, workflowName];
+    const known = index.get(key);
+    if (!known || startedAt > known.startedAt) index.set(key, { startedAt, failed: failed > 0 });
+  }
+  return { byId, byName };
+}
+
+export function lastRunOf({ id, name }: SavedWorkflowEntry, { byId, byName }: LastRuns): LastRun | undefined {
+  const own = byId.get(id);
+  const named = byName.get(name);
+  return own && !(named && named.startedAt > own.startedAt) ? own : named;
+}
+
+/** Every run would be refused for a step that needs the cloud. */
+export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLocalOnly: boolean): boolean {
+  return (
+    isLocalOnly &&
+    watchEnabled === true &&
+    workflowHasCloudOnlySteps(document?.steps.map(({ blockMethod }) => blockMethod) ?? [])
+  );
+}
+
+/** The run checklist, as far as it needs no disk; undefined without stored steps. */
+export function checkStored(
+  { document, sourceFolder = '', destFolder = '' }: SavedWorkflowEntry,
+  auto: boolean,
+): RunChecks | undefined {
+  if (!document) return undefined;
+  const steps = fromPersistedSteps(document.steps, getBlockByMethod);
+  return checks({ steps, sourceFolder, destFolder, sourceScan: null, destExists: null }, auto);
+}
+
+export function hasStoredBlockers(entry: SavedWorkflowEntry): boolean | undefined {
+  const stored = checkStored(entry, workflowModeOf(entry) === 'auto');
+  return stored && hasRunBlockers(stored);
+}
+
+/** The one that ran or was saved last comes first. */
+export function byRecency(a: WorkflowRowModel, b: WorkflowRowModel): number {
+  const [first, second] = [recencyOf(a), recencyOf(b)];
+  return first < second ? 1 : first > second ? -1 : 0;
+}
+
+const recencyOf = ({ entry: { lastSavedAt }, lastRunAt }: WorkflowRowModel) =>
+  lastRunAt !== null && lastRunAt > lastSavedAt ? lastRunAt : lastSavedAt;

@@ -1,0 +1,116 @@
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
+import { ActivatedRoute, Router } from '@angular/router';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName, CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
+import type { WorkflowDocument } from '@orvend/core-utils';
+import { EmptyStateComponent, IconComponent, PageComponent } from '@orvend/shared-ui';
+import {
+  FaToSvgIconPipe,
+  WORKFLOW_IMPORT_HANDLER,
+  WorkflowManagerService,
+  faFileLinesOutline,
+  faMagnifyingGlassOutline,
+} from '@orvend/shared-utils';
+import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
+import { UndrawnRowsComponent } from './undrawn-rows.component';
+import { WorkflowListService } from './workflow-list.service';
+
+/** About as many as a window shows. */
+const SCREENFUL = 20;
+
+export type WorkflowsTab = 'workflows' | 'templates';
+
+export function tabFromParam(param: string | null | undefined): WorkflowsTab {
+  return param === 'templates' ? 'templates' : 'workflows';
+}
+
+/** All saved workflows, and the templates to start another from. The address says which of the two is shown. */
+@Component({
+  selector: 'orvend-workflows-page',
+  templateUrl: './workflows-page.component.html',
+  styleUrl: './workflows-page.component.scss',
+  imports: [
+    EmptyStateComponent,
+    FaToSvgIconPipe,
+    IconComponent,
+    MatTabLink,
+    MatTabNav,
+    MatTabNavPanel,
+    PageComponent,
+    TemplateCardComponent,
+    UndrawnRowsComponent,
+    WorkflowRowComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class WorkflowsPageComponent {
+  private readonly router = inject(Router);
+  private readonly route = inject(ActivatedRoute);
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly importWorkflow = inject(WORKFLOW_IMPORT_HANDLER, { optional: true });
+  protected readonly list = inject(WorkflowListService);
+
+  private readonly queryParams = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  protected readonly tab = computed(() => tabFromParam(this.queryParams().get('tab')));
+
+  protected readonly workflowQuery = signal('');
+  protected readonly templateQuery = signal('');
+  protected readonly filteredRows = computed(() => {
+    const matches = matcher(this.workflowQuery());
+    return this.list.rows().filter(({ entry }) => matches(entry.name));
+  });
+  protected readonly drawnCount = linkedSignal({ source: this.workflowQuery, computation: () => SCREENFUL });
+  protected readonly drawnRows = computed(() => this.filteredRows().slice(0, this.drawnCount()));
+  protected readonly filteredTemplates = computed(() => {
+    const matches = matcher(this.templateQuery());
+    return CURATED_WORKFLOW_TEMPLATES.filter(({ name, description }) => matches(name, description));
+  });
+
+  protected readonly icons = { workflows: faFileLinesOutline, search: faMagnifyingGlassOutline };
+
+  protected drawMore(): void {
+    this.drawnCount.update((count) => count + SCREENFUL);
+  }
+
+  protected onTabSelect(index: number): void {
+    this.show(index === 1 ? 'templates' : 'workflows');
+  }
+
+  protected showTemplates(): void {
+    this.show('templates');
+  }
+
+  protected onTemplate(template: WorkflowDocument): void {
+    const { workflowId } = this.workflows.createFromTemplate(template);
+    this.analytics.track(AnalyticsEventName.TemplateSelected, {
+      workflow_id: workflowId,
+      template_id: template.id,
+      template_name: template.name,
+      category: template.category,
+      step_count: template.steps.length,
+    });
+    void this.router.navigate(['/build']);
+  }
+
+  protected async onImport(): Promise<void> {
+    await this.importWorkflow?.();
+  }
+
+  private show(tab: WorkflowsTab): void {
+    if (tab === this.tab()) return;
+    void this.router.navigate([], {
+      relativeTo: this.route,
+      queryParams: { tab: tab === 'templates' ? tab : null },
+      queryParamsHandling: 'merge',
+    });
+  }
+}
+
+/** Whether one of the texts holds what was typed. */
+function matcher(query: string): (...texts: readonly string[]) => boolean {
+  const wanted = query.trim().toLowerCase();
+  return (...texts) => texts.some((text) => text.toLowerCase().includes(wanted));
+}

@@ -1,0 +1,71 @@
+import type { StepRunState, WorkflowIssue } from '@orvend/core-utils';
+import { IssueLevel } from '@orvend/core-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { stepSummary } from '@orvend/workflow-utils';
+
+/** What stands under a step's name. */
+export interface StepLine {
+  readonly text: string;
+  readonly tone: 'normal' | 'warning' | 'error';
+  /** Found before running, not reported by a run. */
+  readonly problem: boolean;
+}
+
+export type StepStatusKind = 'running' | 'success' | 'warning' | 'failed';
+
+export interface StepStatus {
+  readonly kind: StepStatusKind;
+  /** Says what the icon means. */
+  readonly words: string;
+}
+
+export interface StepCardFacts {
+  readonly step: OpenedStep;
+  /** Only the first is shown. */
+  readonly issues: readonly WorkflowIssue[];
+  readonly runState: StepRunState | undefined;
+  /** In place of the step's own. */
+  readonly summary: string | undefined;
+}
+
+const NO_OUTPUT = 'Skipped — no output produced';
+
+/** A problem stands before what a run said, and that before the summary, which is in the step's settings too. */
+export function stepLine({ step, issues: [issue], runState, summary }: StepCardFacts): StepLine {
+  if (issue) return { text: issue.message, tone: 'warning', problem: true };
+  if (runState?.status === 'skipped') {
+    return { text: runState.skipReason || NO_OUTPUT, tone: 'warning', problem: false };
+  }
+  if (runState?.status === 'failed' && runState.error) return { text: runState.error, tone: 'error', problem: false };
+  const text = summary || stepSummary(step) || (step.block ? `${step.block.outputLabel} output` : '');
+  return { text, tone: 'normal', problem: false };
+}
+
+export function stepStatus({ runState, issues }: StepCardFacts, line: StepLine): StepStatus | undefined {
+  switch (runState?.status) {
+    case 'running':
+      return { kind: 'running', words: 'Running...' };
+    case 'success':
+      return { kind: 'success', words: 'Completed' };
+    case 'failed':
+      return { kind: 'failed', words: runState.error || 'Failed' };
+    case 'skipped':
+      return { kind: 'warning', words: runState.skipReason || line.text };
+    default:
+      return issues.length > 0 ? { kind: 'warning', words: line.text } : undefined;
+  }
+}
+
+/** Of the card's border. What happens to a step outranks what is wrong with it; only a run that failed is an error. */
+export function stepTone({ runState, issues }: StepCardFacts): 'error' | 'warning' | 'info' | undefined {
+  switch (runState?.status) {
+    case 'failed':
+      return 'error';
+    case 'skipped':
+      return 'warning';
+    case 'running':
+      return 'info';
+    default:
+      return issues.some(({ level }) => level !== IssueLevel.INFO) ? 'warning' : undefined;
+  }
+}

@@ -1,0 +1,170 @@
+import { IssueLevel } from '@orvend/core-utils';
+import type { RunBannerView } from '@orvend/workflow-utils';
+import { fanOutLabels } from './lane-items';
+import { render } from './testing/render';
+import { step } from './testing/step';
+import { WorkflowCanvasComponent } from './workflow-canvas.component';
+
+const PAIR = [step('flatten-pdf'), step('extract-pii'), step('redact-pdf'), step('protect-pdf')];
+const canvas = (inputs: object = {}) => render(WorkflowCanvasComponent, { steps: PAIR, ...inputs });
+const BANNER: RunBannerView = {
+  tone: 'warning',
+  title: 'Done',
+  body: '',
+  fix: { kind: 'run-the-rest', label: 'Retry' },
+  secondary: { kind: 'see-details', label: 'See details' },
+  open: 'folder',
+  openLabel: 'Open folder',
+  offerAutomation: true,
+};
+
+describe('WorkflowCanvasComponent', () => {
+  it('reads as a sentence, and draws a pair as one', async () => {
+    const { texts, all } = await canvas();
+    expect(texts('h2')).toEqual([
+      'Start with these documents',
+      'Then, do these things',
+      'Finally, save results to',
+      'Run this workflow',
+    ]);
+    expect(all('ol > li').map((item) => item.querySelectorAll('orvend-workflow-step-card').length)).toEqual([1, 2, 1]);
+    expect(texts('ol > li')[1]).toMatch(/^Find and redact2. Find personal information.*Blacks out what step 2 finds$/);
+  });
+
+  it.each([
+    [3, 'up', { fromIndex: 3, toIndex: 1, count: 1 }, "Step 'Protect PDF' moved to position 2 of 3"],
+    [0, 'down', { fromIndex: 0, toIndex: 2, count: 1 }, "Step 'Flatten PDF' moved to position 2 of 3"],
+    [2, 'up', { fromIndex: 1, toIndex: 0, count: 2 }, 'Find and redact moved to position 1 of 3'],
+  ])('moves step %i %s by keyboard, and the focus with it', async (index, direction, move, announcement) => {
+    const { all, press, events, set, texts } = await canvas();
+    const card = all('orvend-workflow-step-card')[index]!;
+    card.focus();
+    const isPressed = press(card, direction === 'up' ? 'ArrowUp' : 'ArrowDown', { altKey: true });
+    // The page answers at once.
+    const steps = [...PAIR];
+    steps.splice(move.toIndex, 0, ...steps.splice(move.fromIndex, move.count));
+    await set({ steps });
+    expect(await isPressed).toBe(true);
+    expect(events).toEqual([['stepsReordered', move]]);
+    expect(texts('p[role="status"]')).toEqual([announcement]);
+    const cards = all('orvend-workflow-step-card');
+    expect(document.activeElement).toBe(cards[move.toIndex]);
+    expect(cards.map((each) => each.tabIndex)).toEqual(cards.map((_, i) => (i === move.toIndex ? 0 : -1)));
+  });
+
+  it('moves the focus between cards, halves of a pair included, and on when its card is removed', async () => {
+    const { all, press, events, set } = await canvas({ readonly: true });
+    const cards = all('orvend-workflow-step-card');
+    await press(cards[1]!, 'ArrowDown');
+    expect(document.activeElement).toBe(cards[2]);
+    await press(cards[2]!, 'ArrowDown', { altKey: true });
+    expect(events).toEqual([]);
+
+    cards[3]?.querySelector<HTMLElement>('.delete')?.focus();
+    cards[3]?.querySelector<HTMLElement>('.delete')?.click();
+    await set({ steps: PAIR.slice(0, 3) });
+    expect(events).toEqual([['stepRemoved', 3]]);
+    expect(document.activeElement).toBe(cards[2]);
+  });
+
+  it('puts a fix under its step alone', async () => {
+    const fix = { kind: 'move-step', label: 'Move it', stepNumber: 4 };
+    const { all, events, button } = await canvas({
+      issues: new Map([[3, [{ level: IssueLevel.ERROR, message: 'Too early', stepIndex: 3 }]]]),
+      stepFixCallouts: new Map([[3, { consequence: 'Locks your files.', fix }]]),
+    });
+    expect(all('orvend-workflow-step-card').map((card) => card.textContent.includes('Locks'))).toEqual([
+      false,
+      false,
+      false,
+      true,
+    ]);
+    button('Move it').click();
+    expect(events).toEqual([['stepFix', fix]]);
+  });
+
+  it('passes on what the banner of a run offers', async () => {
+    const { events, button, set } = await canvas({ runBanner: BANNER, destFolder: '/out', destExists: true });
+    for (const name of ['Retry', 'See details', 'Open folder', 'Not now', 'Turn on', 'Dismiss']) button(name).click();
+    await set({
+      runBanner: {
+        ...BANNER,
+        open: 'file',
+        openLabel: 'Open merged PDF',
+        secondary: { kind: 'sign-in', label: 'Sign in' },
+      },
+    });
+    for (const name of ['Sign in', 'Open merged PDF', 'Show in File Explorer']) button(name).click();
+    expect(events).toEqual([
+      ['bannerFix', BANNER.fix],
+      'seeDetails',
+      'openOutputFolder',
+      'orvendDismissed',
+      'orvendAccepted',
+      'dismissSummary',
+      ['bannerFix', { kind: 'sign-in', label: 'Sign in' }],
+      'openMergedFile',
+      'openOutputFolder',
+    ]);
+  });
+
+  it.each([
+    [{}, 'When I click Run', 'Runs once on the files in the folder'],
+    [{ runMode: 'auto' }, 'When new files arrive', 'Nothing runs until you switch it on at the top'],
+    [
+      { runMode: 'auto', watchEnabled: true },
+      'When new files arrive',
+      'Runs by itself on files added to the folder while the app is open',
+    ],
+    [
+      { runMode: 'auto', watchEnabled: true, watchPaused: true },
+      'When new files arrive',
+      'Watching is paused in Local only mode',
+    ],
+  ])('says for %j who starts a run', async (inputs, title, line) => {
+    const { texts, all, button, events, set } = await canvas(inputs);
+    expect(texts('orvend-run-mode-card :is(.name, .line)')).toEqual([title, line]);
+    expect(texts('.pill')).toEqual('watchEnabled' in inputs ? ['Watching'] : []);
+    button('Manual').click();
+    button('Automatic').click();
+    expect(events).toEqual([['runModeChanged', 'runMode' in inputs ? 'manual' : 'auto']]);
+    await set({ readonly: true });
+    expect(all('.segments button:disabled')).toHaveLength(2);
+  });
+
+  it('shows how far a live run is', async () => {
+    const runSummary = { phase: 'running' };
+    const { texts, all, set } = await canvas({ runSummary });
+    expect(texts('orvend-live-run')).toEqual(['Starting…']);
+    await set({ runProgress: { stepIndex: 0, stepCount: 3, stepName: 'OCR', fileName: 'a.pdf' } });
+    expect(texts('orvend-live-run')).toEqual(['Step 1 of 3 · OCR']);
+    expect(all('orvend-live-run [role="progressbar"]')[0]?.getAttribute('aria-label')).toBe('Workflow progress: 33%');
+    await set({ runSummary: { phase: 'completed' } });
+    expect(texts('orvend-live-run')).toEqual([]);
+  });
+
+  it('draws all of a long workflow, by and by', async () => {
+    const steps = Array.from({ length: 20 }, (_, i) => ({ ...step('ocr-pdf'), id: `${i}` }));
+    const { all } = await canvas({ steps });
+    expect(all('orvend-workflow-step-card').length).toBeLessThan(20);
+    await vi.waitFor(() => expect(all('orvend-workflow-step-card')).toHaveLength(20), 5_000);
+  });
+});
+
+it.each([
+  [
+    ['import-data', 'watermark-pdf', 'merge-pdfs', 'protect-pdf'],
+    5,
+    ['5 rows → 5 outputs', undefined, 'merge → 5 outputs', '× per row'],
+  ],
+  [['flatten-pdf', 'import-data', 'watermark-pdf'], 5, [undefined, '5 rows → 5 outputs', '× per row']],
+  [['import-data'], 0, []],
+  [['merge-pdfs'], 5, []],
+])('%j with %i rows of data are labelled %j', (ids, rows, labels) => {
+  expect(
+    fanOutLabels(
+      ids.map((id) => step(id)),
+      rows,
+    ),
+  ).toEqual(labels);
+});

@@ -1,0 +1,217 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  afterRenderEffect,
+  computed,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  viewChildren,
+} from '@angular/core';
+import type { FileRunState, RunFixAction, RunSummary, StepRunState, WorkflowIssue } from '@orvend/core-utils';
+import { AppBannerComponent, IconComponent, PageComponent, SectionComponent } from '@orvend/shared-ui';
+import type { WorkflowMode } from '@orvend/shared-utils';
+import { FaToSvgIconPipe, faPuzzlePieceOutline } from '@orvend/shared-utils';
+import type { OpenedStep, PagedList, RunBannerView, RunCheckWorkflow, StepFixCallout } from '@orvend/workflow-utils';
+import { INITIAL_RUN_STATE, describeDocumentsFolder, describeResultsFolder } from '@orvend/workflow-utils';
+import { bannerView } from './banner-view';
+import { FolderCardComponent } from './folder-card.component';
+import type { LaneItem, StepsReordered } from './lane-items';
+import { fanOutLabels, laneItems, moveItem } from './lane-items';
+import { LiveRunComponent } from './live-run.component';
+import { RunModeCardComponent } from './run-mode-card.component';
+import { StepFixComponent } from './step-fix.component';
+import type { StepDirection } from './workflow-step-card.component';
+import { WorkflowStepCardComponent } from './workflow-step-card.component';
+import type { RunProgress } from './workflow-toolbar.component';
+
+const NO_ISSUES: readonly WorkflowIssue[] = [];
+/** About what a window shows, and few enough to be drawn between two frames. */
+const ITEMS_AT_ONCE = 8;
+
+/** One workflow as a column that reads as a sentence. It fills the page below the header and scrolls by itself. */
+@Component({
+  selector: 'orvend-workflow-canvas',
+  templateUrl: './workflow-canvas.component.html',
+  styleUrl: './workflow-canvas.component.scss',
+  imports: [
+    AppBannerComponent,
+    FaToSvgIconPipe,
+    FolderCardComponent,
+    IconComponent,
+    LiveRunComponent,
+    PageComponent,
+    RunModeCardComponent,
+    SectionComponent,
+    StepFixComponent,
+    WorkflowStepCardComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class WorkflowCanvasComponent {
+  readonly steps = input<readonly OpenedStep[]>([]);
+  /** Found before running, by step. */
+  readonly issues = input<ReadonlyMap<number, readonly WorkflowIssue[]>>(new Map());
+  /** For steps in the wrong place. */
+  readonly stepFixCallouts = input<ReadonlyMap<number, StepFixCallout>>(new Map());
+  readonly selectedIndex = input(-1);
+  readonly sourceFolder = input('');
+  readonly destFolder = input('');
+  /** Null or absent while nobody has looked, like the next two. */
+  readonly sourceScan = input<RunCheckWorkflow['sourceScan']>();
+  readonly destExists = input<boolean | null>();
+  readonly destReadable = input<boolean | null>();
+  readonly stepRunStates = input<readonly StepRunState[]>([]);
+  readonly runSummary = input<RunSummary | null>();
+  readonly runProgress = input<RunProgress | null>();
+  readonly fileStates = input<PagedList<FileRunState>>(INITIAL_RUN_STATE.fileStates);
+  /** How many steps to leave room for while the assistant builds. */
+  readonly pendingStepCount = input(0);
+  /** The step that was just added without its settings window. */
+  readonly highlightedStepId = input<string | null>();
+  /** The workflow's run is live. */
+  readonly readonly = input(false);
+  /** Rows of the data file; 0 without one. */
+  readonly fanOutRowCount = input(0);
+  readonly runMode = input<WorkflowMode>('manual');
+  readonly watchEnabled = input(false);
+  /** Watching is on, and held back by the execution mode. */
+  readonly watchPaused = input(false);
+  readonly runBanner = input<RunBannerView | null>();
+  /** Such as "30 files saved". */
+  readonly savedNote = input('');
+
+  readonly stepSelected = output<number>();
+  readonly stepFix = output<RunFixAction>();
+  readonly stepRemoved = output<number>();
+  readonly stepsReordered = output<StepsReordered>();
+  readonly sourceFolderBrowse = output();
+  readonly destFolderBrowse = output();
+  readonly openSourceFolder = output();
+  readonly openOutputFolder = output();
+  readonly dismissSummary = output();
+  readonly runModeChanged = output<WorkflowMode>();
+  readonly openMergedFile = output();
+  readonly seeDetails = output();
+  readonly bannerFix = output<RunFixAction>();
+  readonly orvendAccepted = output();
+  readonly orvendDismissed = output();
+
+  protected readonly noStepsIcon = faPuzzlePieceOutline;
+  protected readonly noIssues = NO_ISSUES;
+
+  protected readonly banner = computed(() => {
+    const run = this.runBanner();
+    return run && bannerView(run);
+  });
+  protected readonly documents = computed(() =>
+    describeDocumentsFolder(this.sourceFolder(), this.sourceScan() ?? undefined),
+  );
+  protected readonly results = computed(() =>
+    describeResultsFolder(this.destFolder(), this.destExists() ?? undefined, this.destReadable() ?? undefined),
+  );
+
+  private readonly items = computed(() => laneItems(this.steps()));
+  /** How much of a long workflow is drawn: the first screenful at once, the rest by and by. */
+  private readonly drawnCount = linkedSignal<readonly LaneItem[], number>({
+    source: this.items,
+    computation: (items, before) => {
+      const known = new Set(before?.source.map(({ step }) => step.id));
+      return before && items.some(({ step }) => known.has(step.id)) ? before.value : ITEMS_AT_ONCE;
+    },
+  });
+  protected readonly drawnItems = computed(() => this.items().slice(0, this.drawnCount()));
+  protected readonly fanOut = computed(() => fanOutLabels(this.steps(), this.fanOutRowCount()));
+  protected readonly awaited = computed(() => Array.from({ length: this.pendingStepCount() }, (_, i) => i));
+  protected readonly announcement = signal('');
+
+  /** The card that Tab leads to, while there are that many. */
+  private readonly focusedIndex = signal(0);
+  protected readonly tabStop = computed(() => (this.focusedIndex() < this.steps().length ? this.focusedIndex() : 0));
+  private readonly cards = viewChildren(WorkflowStepCardComponent);
+  /** The step whose card gets the focus once it is drawn in its place. */
+  private readonly pendingFocus = signal<string | undefined>(undefined);
+  /** The step whose card takes the focus with it when it goes. */
+  private readonly removing = signal<string | undefined>(undefined);
+
+  protected readonly isRunning = computed(() => this.runSummary()?.phase === 'running');
+
+  constructor() {
+    afterRenderEffect((onCleanup) => {
+      if (this.drawnCount() >= this.items().length) return;
+      const timer = setTimeout(() => this.drawnCount.update((count) => count + ITEMS_AT_ONCE));
+      onCleanup(() => clearTimeout(timer));
+    });
+    afterRenderEffect(() => {
+      const id = this.pendingFocus();
+      const card = id && this.cards().find((candidate) => candidate.step().id === id);
+      if (!card) return;
+      this.pendingFocus.set(undefined);
+      card.focus();
+    });
+    afterRenderEffect(() => {
+      const id = this.removing();
+      if (!id || this.steps().some((step) => step.id === id)) return;
+      this.removing.set(undefined);
+      this.focusedIndex.update((index) => Math.max(0, Math.min(index, this.steps().length - 1)));
+      if (document.activeElement === document.body) this.cards()[this.tabStop()]?.focus();
+    });
+  }
+
+  protected onStep(index: number): void {
+    this.focusedIndex.set(index);
+    this.stepSelected.emit(index);
+  }
+
+  protected onRemove(index: number): void {
+    this.focusedIndex.set(index);
+    this.removing.set(this.steps()[index]?.id);
+    this.stepRemoved.emit(index);
+  }
+
+  protected onReorder(index: number, direction: StepDirection): void {
+    if (this.readonly()) return;
+    const items = this.items();
+    const from = items.findIndex((item) => index >= item.index && index < item.index + item.size);
+    const moved = moveItem(items, from, direction === 'up' ? from - 1 : from + 1);
+    if (!moved) return;
+    this.focus(moved.move.toIndex, items[from]?.step);
+    this.announcement.set(moved.announcement);
+    this.stepsReordered.emit(moved.move);
+  }
+
+  protected onNavigate(index: number, direction: StepDirection): void {
+    const next = direction === 'up' ? index - 1 : index + 1;
+    this.focus(next, this.steps()[next]);
+  }
+
+  protected onBannerAction(id: string): void {
+    const run = this.runBanner();
+    if (!run) return;
+    const { fix, secondary, open } = run;
+    switch (id) {
+      case 'fix':
+        if (fix) this.bannerFix.emit(fix);
+        break;
+      case 'secondary':
+        if (secondary?.kind === 'see-details') this.seeDetails.emit();
+        else if (secondary) this.bannerFix.emit(secondary);
+        break;
+      case 'open':
+        (open === 'file' ? this.openMergedFile : this.openOutputFolder).emit();
+        break;
+      case 'orvend-accept':
+        this.orvendAccepted.emit();
+        break;
+      case 'orvend-dismiss':
+        this.orvendDismissed.emit();
+    }
+  }
+
+  private focus(index: number, step: OpenedStep | undefined): void {
+    if (!step) return;
+    this.focusedIndex.set(index);
+    this.pendingFocus.set(step.id);
+  }
+}

@@ -1,0 +1,127 @@
+import { ChangeDetectionStrategy, Component, ElementRef, computed, inject, input, output } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import type { StepRunState, WorkflowIssue } from '@orvend/core-utils';
+import { pausesForReview } from '@orvend/core-utils';
+import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
+import {
+  FaToSvgIconPipe,
+  faCircleCheckOutline,
+  faCircleExclamationOutline,
+  faCirclePauseOutline,
+  faPen,
+  faTrashCan,
+  faTriangleExclamationOutline,
+  getBlockIcon,
+} from '@orvend/shared-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { stepName } from '@orvend/workflow-utils';
+import type { StepCardFacts } from './step-card-view';
+import { stepLine, stepStatus, stepTone } from './step-card-view';
+
+export type StepDirection = 'up' | 'down';
+
+const DIRECTIONS: Readonly<Record<string, StepDirection>> = { ArrowUp: 'up', ArrowDown: 'down' };
+
+/** One step of the open workflow. What it holds stands below its row, within its frame. */
+@Component({
+  selector: 'orvend-workflow-step-card',
+  templateUrl: './workflow-step-card.component.html',
+  styleUrl: './workflow-step-card.component.scss',
+  host: {
+    class: 'card',
+    role: 'group',
+    '[attr.aria-label]': 'label()',
+    '[attr.data-tone]': 'tone()',
+    '[attr.tabindex]': 'tabIndex()',
+    '[class.selected]': 'selected()',
+    '[class.added]': 'highlighted()',
+    '[class.paired]': 'inPair()',
+    '(click)': 'clicked.emit()',
+    '(keydown)': 'onKeyDown($event)',
+  },
+  imports: [FaToSvgIconPipe, IconComponent, MatTooltip, SpinnerComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class WorkflowStepCardComponent {
+  readonly step = input.required<OpenedStep>();
+  /** Counts from 0. */
+  readonly index = input.required<number>();
+  /** How many steps there are; 0 when nobody said. */
+  readonly total = input(0);
+  readonly runState = input<StepRunState>();
+  readonly selected = input(false);
+  /** Just added, without its settings window. */
+  readonly highlighted = input(false);
+  readonly inPair = input(false);
+  /** In place of the step's own summary. */
+  readonly summary = input<string>();
+  readonly issues = input<readonly WorkflowIssue[]>([]);
+  /** For a step that runs once per data row. */
+  readonly fanOutLabel = input<string>();
+  /** 0 for the one card of the list that takes Tab, with its buttons. */
+  readonly tabIndex = input(-1);
+  /** The workflow's run is live. */
+  readonly readonly = input(false);
+
+  readonly clicked = output();
+  readonly edited = output();
+  readonly removed = output();
+  readonly reorder = output<StepDirection>();
+  readonly navigate = output<StepDirection>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  protected readonly icons = {
+    delete: faTrashCan,
+    edit: faPen,
+    pause: faCirclePauseOutline,
+    success: faCircleCheckOutline,
+    warning: faTriangleExclamationOutline,
+    failed: faCircleExclamationOutline,
+  };
+
+  private readonly facts = computed((): StepCardFacts => ({
+    step: this.step(),
+    issues: this.issues(),
+    runState: this.runState(),
+    summary: this.summary(),
+  }));
+  protected readonly line = computed(() => stepLine(this.facts()));
+  protected readonly status = computed(() => stepStatus(this.facts(), this.line()));
+  protected readonly tone = computed(() => stepTone(this.facts()));
+
+  protected readonly name = computed(() => stepName(this.step()));
+  protected readonly label = computed(() => {
+    const place = this.total() > 0 ? `${this.index() + 1} of ${this.total()}` : this.index() + 1;
+    return `Step ${place}: ${this.name()}`;
+  });
+  protected readonly icon = computed(() => {
+    const { block } = this.step();
+    return getBlockIcon(block?.id ?? '', block?.toolCategory);
+  });
+  protected readonly pauses = computed(() => pausesForReview(this.step()));
+  protected readonly isRunning = computed(() => this.runState()?.status === 'running');
+  /** In percent; nothing while the step doesn't report any. */
+  protected readonly progress = computed(() => {
+    const share = this.runState()?.progress;
+    return share === undefined ? undefined : Math.round(Math.min(1, Math.max(0, share)) * 100);
+  });
+
+  focus(): void {
+    this.element.focus();
+  }
+
+  protected onButton(event: Event, pressed: 'edited' | 'removed'): void {
+    event.stopPropagation();
+    this[pressed].emit();
+  }
+
+  protected onKeyDown(event: KeyboardEvent): void {
+    const direction = DIRECTIONS[event.key];
+    if (!direction || this.index() === (direction === 'up' ? 0 : this.total() - 1)) return;
+    const isMove = event.altKey || event.ctrlKey || event.metaKey;
+    if (isMove && this.readonly()) return;
+    event.preventDefault();
+    (isMove ? this.reorder : this.navigate).emit(direction);
+  }
+}

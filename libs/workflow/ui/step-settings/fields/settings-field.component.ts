@@ -1,0 +1,49 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IconComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-utils';
+
+let nextId = 0;
+
+/** A control with its label above it, and below it help, or the error in its place. */
+@Component({
+  selector: 'orvend-settings-field',
+  template: `
+    @if (label()) {
+      <label class="label" [id]="labelId" [attr.for]="for() || null">{{ label() }}</label>
+    }
+    <ng-content />
+    @if (error()) {
+      <span class="help" role="alert" [id]="errorId">
+        <orvend-icon class="small" [icon]="errorIcon | faToSvgIcon" />
+        <span>{{ error() }}</span>
+      </span>
+    } @else if (help() || error() !== undefined) {
+      <span class="help">{{ help() }}</span>
+    }
+  `,
+  styles: `
+    /* As far from the next field as one with a line below it. */
+    :host:not(:has(> .help), :last-child) {
+      margin-bottom: var(--space-2);
+    }
+    .help {
+      text-wrap: balance;
+    }
+  `,
+  host: { class: 'field', '[class.wrong]': '!!error()' },
+  imports: [FaToSvgIconPipe, IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SettingsFieldComponent {
+  readonly label = input('');
+  readonly help = input('');
+  /** Once bound, even to "", its line stays free, so that an error moves nothing. */
+  readonly error = input<string>();
+  /** Id of the control that the label belongs to. */
+  readonly for = input('');
+
+  /** For controls to say what they are and what is wrong with them. */
+  readonly labelId = `orvend-field-${++nextId}`;
+  readonly errorId = `${this.labelId}-error`;
+  protected readonly errorIcon = faCircleExclamationOutline;
+}

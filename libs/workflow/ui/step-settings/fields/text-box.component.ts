@@ -1,0 +1,42 @@
+import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
+import { IconComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-utils';
+import { SettingsFieldComponent } from './settings-field.component';
+
+/** A line of text that shows when the field around it is wrong. A button in it stands at its end. */
+@Component({
+  selector: 'orvend-text-box',
+  template: `
+    <input
+      #box
+      class="box"
+      autocomplete="off"
+      spellcheck="false"
+      [type]="masked() ? 'password' : 'text'"
+      [value]="value()"
+      [placeholder]="placeholder()"
+      [attr.aria-label]="label()"
+      [attr.aria-invalid]="field?.error() ? true : null"
+      [attr.aria-describedby]="field?.error() ? field?.errorId : null"
+      (input)="valueChange.emit(box.value)"
+    />
+    @if (field?.error()) {
+      <orvend-icon [icon]="errorIcon | faToSvgIcon" />
+    }
+    <ng-content />
+  `,
+  styleUrl: './text-box.component.scss',
+  host: { class: 'inset' },
+  imports: [FaToSvgIconPipe, IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TextBoxComponent {
+  readonly value = input('');
+  readonly label = input.required<string>();
+  readonly placeholder = input('');
+  readonly masked = input(false);
+  readonly valueChange = output<string>();
+
+  protected readonly field = inject(SettingsFieldComponent, { optional: true });
+  protected readonly errorIcon = faCircleExclamationOutline;
+}

@@ -1,0 +1,136 @@
+import { hasModifierKey } from '@angular/cdk/keycodes';
+import type { TemplateRef } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import type { MatDialogRef } from '@angular/material/dialog';
+import { MatDialog, MatDialogActions, MatDialogConfig, MatDialogContent } from '@angular/material/dialog';
+import type { ApiBlock, ParameterValues, WorkflowStep } from '@orvend/core-utils';
+import { DialogHeaderComponent } from '@orvend/shared-ui';
+import type { DataSourcePreview } from '@orvend/workflow-utils';
+import { StepFormState } from './step-form-state';
+import { StepSettingsFormComponent } from './step-settings-form.component';
+
+export interface StepSettingsResult {
+  /** The whole draft, changed or not. */
+  readonly parameterValues: ParameterValues;
+  /** As the step came with it, like `reviewMergeOrder`; no control shows either. */
+  readonly pauseForReview: boolean;
+  readonly reviewMergeOrder: boolean;
+}
+
+/** Any window that shall be called something else than its step is renamed here. */
+export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
+
+/** Edits a draft of one step's settings. Whoever shows it closes it, and takes the draft over. */
+@Component({
+  selector: 'orvend-step-settings-dialog',
+  templateUrl: './step-settings-dialog.component.html',
+  imports: [DialogHeaderComponent, MatDialogActions, MatDialogContent, StepSettingsFormComponent],
+  providers: [StepFormState],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class StepSettingsDialogComponent {
+  readonly step = input.required<WorkflowStep>();
+  /** During a run the window only shows. */
+  readonly readonly = input(false);
+  readonly dataPreview = input<DataSourcePreview>();
+  /** The watermark as a data URL. */
+  readonly imagePreview = input<string>();
+
+  readonly saved = output<StepSettingsResult>();
+  readonly cancelled = output();
+  /** The parameter whose file is asked for; the chosen path comes back through `setValue`. */
+  readonly fileBrowseRequested = output<string>();
+
+  protected readonly state = inject(StepFormState);
+  private readonly dialogs = inject(MatDialog);
+  private readonly content = viewChild.required<TemplateRef<unknown>>('content');
+  private readonly body = viewChild<string, ElementRef<HTMLElement>>('body', { read: ElementRef });
+  private readonly injector = inject(Injector);
+  private readonly dialog = signal<MatDialogRef<unknown> | undefined>(undefined);
+  private isClosing = false;
+
+  protected readonly title = computed(() => settingsWindowTitle(this.step().block));
+  private readonly reviews = computed(() => {
+    const { pauseForReview = false, reviewMergeOrder = false } = this.step();
+    return { pauseForReview, reviewMergeOrder };
+  });
+  protected readonly draft = computed<WorkflowStep>(() => ({
+    ...this.step(),
+    ...this.reviews(),
+    parameterValues: this.state.values(),
+  }));
+  protected readonly errors = computed(
+    () => new Map([...(this.state.showRequired() ? this.state.missing() : []), ...this.state.liveErrors()]),
+  );
+
+  constructor() {
+    this.state.onBrowse = (parameterName) => this.fileBrowseRequested.emit(parameterName);
+    effect(() => {
+      const { block, parameterValues } = this.step();
+      untracked(() => this.state.start(block, parameterValues));
+    });
+    // Apart from the step: both arrive late, when something may have been typed.
+    effect(() => this.state.dataPreview.set(this.dataPreview()));
+    effect(() => this.state.imagePreview.set(this.imagePreview()));
+
+    afterNextRender(() => this.open());
+    effect(() => this.dialog()?.updateSize(this.step().block.id === 'extract-pii' ? '620px' : '560px'));
+    inject(DestroyRef).onDestroy(() => {
+      this.isClosing = true;
+      this.dialog()?.close();
+    });
+  }
+
+  /** Such as the path of a file that was asked for. */
+  setValue(name: string, value: string): void {
+    this.state.set(name, value);
+  }
+
+  protected save(): void {
+    if (this.readonly()) return;
+    this.state.showRequired.set(true);
+    if (this.state.hasLiveError() || this.state.missing().size > 0) {
+      // In a long form, what is missing may be out of sight.
+      afterNextRender(
+        () => this.body()?.nativeElement.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' }),
+        { injector: this.injector },
+      );
+      return;
+    }
+    this.saved.emit({ parameterValues: this.state.values(), ...this.reviews() });
+  }
+
+  private open(): void {
+    const dialog = this.dialogs.open(
+      this.content(),
+      Object.assign(new MatDialogConfig(), {
+        // A click beside the window would lose what was typed.
+        disableClose: true,
+        // Its close button only asks: the window goes when this component does.
+        closePredicate: () => {
+          if (!this.isClosing) this.cancelled.emit();
+          return this.isClosing;
+        },
+      }),
+    );
+    dialog.keydownEvents().subscribe((event) => {
+      if (event.key === 'Escape' && !hasModifierKey(event)) dialog.close();
+    });
+    this.dialog.set(dialog);
+  }
+}
