@@ -78,15 +78,13 @@ export function deletePages(bytes, indices) {
  * @param {number[][]} groups
  */
 export async function split(bytes, groups) {
-  const parts = [];
-  for (const group of groups) {
-    const part = await edit(bytes, (document) => {
-      const kept = new Set(pagesOf(document, group));
-      for (const page of allPages(document).reverse()) if (!kept.has(page)) document.deletePage(page);
-    });
-    parts.push(part);
+  const { engine } = await loadLibrary();
+  const document = engine.openDocument(bytes);
+  try {
+    return groups.map((group) => document.savePages(pagesOf(document, group)).slice());
+  } finally {
+    document.close();
   }
-  return parts;
 }
 
 /** @param {Uint8Array[]} inputs */

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { tmpdir } from 'node:os';
 import { promisify } from 'node:util';
 import { z } from 'zod';
-import { ProgramError, missingProgram, runProgram } from '../methods/programs';
+import { ProgramError, runProgram } from '../methods/programs';
 import type { Program } from '../methods/programs';
 
 const execute = promisify(execFile);
@@ -12,7 +12,7 @@ const ENCLOSE = `set -e
 root="$TMPDIR/root"
 mkdir -p "$root"
 mount -t tmpfs none "$root"
-for place in /usr /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternatives /etc/fonts /etc/ld.so.cache /etc/libreoffice \\
+for place in /usr /opt /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternatives /etc/fonts /etc/ghostscript /etc/ld.so.cache /etc/libreoffice \\
   /var/lib/ghostscript /var/lib/libreoffice /var/cache/fontconfig; do
   if [ -L "$place" ]; then cp -P "$place" "$root$place"
   elif [ -d "$place" ]; then mkdir -p "$root$place"; mount --rbind "$place" "$root$place"
@@ -46,7 +46,8 @@ export async function runEnclosed(program: Program, args: string[]): Promise<str
     return stdout + stderr;
   } catch (error) {
     const { code, stdout, stderr } = FAILURE.parse(error);
-    if (code === NOT_FOUND) throw missingProgram(program);
+    // It lives elsewhere, or nowhere.
+    if (code === NOT_FOUND) return runProgram(program, args);
     throw new ProgramError(program, code ?? 'a signal', stdout + stderr);
   }
 }

@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 import { DocumentError } from '../methods/method';
 
-export type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';
+type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';
 
 /** Files that begin with these bytes are of this kind, whatever they are called. */
 const SIGNATURES: readonly (readonly [FileKind, string])[] = [

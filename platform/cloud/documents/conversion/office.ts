@@ -6,7 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { DocumentError } from '../methods/method';
 import { runEnclosed } from './enclosure';
 
-export interface OfficeTask {
+interface OfficeTask {
   path: string;
   /** Of the file as it came; it helps the program to find out what it is. */
   extension: string;
@@ -15,36 +15,36 @@ export interface OfficeTask {
   importFilter?: string;
 }
 
-/** No macros, and nothing from addresses or files that a document names. */
-const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
+const SETTINGS = [
+  // No macros, and nothing from addresses or files that a document names.
+  ['Office.Common/Security/Scripting', 'BlockUntrustedRefererLinks', 'true'],
+  ['Office.Common/Security/Scripting', 'DisableMacrosExecution', 'true'],
+  ['Office.Common/Security/Scripting', 'MacroSecurityLevel', '3'],
+  ['Office.Writer/Content/Update', 'Link', '0'],
+  ['Office.Calc/Content/Update', 'Link', '1'],
+  // After each update it tests its own drawing for some seconds; a new profile looks like one.
+  ['Setup/Product', 'ooSetupLastVersion', '99.0'],
+].map(
+  ([path, name, value]) =>
+    `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
+);
+
+const PROFILE = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
-${[
-  ['Common/Security/Scripting', 'BlockUntrustedRefererLinks', true],
-  ['Common/Security/Scripting', 'DisableMacrosExecution', true],
-  ['Common/Security/Scripting', 'MacroSecurityLevel', 3],
-  ['Writer/Content/Update', 'Link', 0],
-  ['Calc/Content/Update', 'Link', 1],
-]
-  .map(
-    ([path, name, value]) =>
-      `<item oor:path="/org.openoffice.Office.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
-  )
-  .join('\n')}
+${SETTINGS.join('\n')}
 </oor:items>`;
 
 /** Converts with LibreOffice and answers where the result lies. */
 export async function convertOffice({ path, extension, to, importFilter }: OfficeTask): Promise<string> {
   // With a profile in use the program does nothing and reports success.
   const folder = join(tmpdir(), randomUUID());
-  const profile = join(folder, 'profile');
   const results = join(folder, 'results');
-  await mkdir(join(profile, 'user'), { recursive: true });
-  await writeFile(join(profile, 'user', 'registrymodifications.xcu'), SETTINGS);
+  const profile = await newProfile(join(folder, 'profile'));
   const document = join(folder, `document${extension}`);
   await copyFile(path, document);
 
   const output = await runEnclosed('soffice', [
-    `-env:UserInstallation=${pathToFileURL(profile).href}`,
+    profile,
     ...['--headless', '--norestore', '--nolockcheck'],
     ...(importFilter ? [`--infilter=${importFilter}`] : []),
     ...['--convert-to', to, '--outdir', results, document],
@@ -54,4 +54,11 @@ export async function convertOffice({ path, extension, to, importFilter }: Offic
   if (result) return join(results, result);
   console.error('cloud: LibreOffice made no result:', output.trim());
   throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
+}
+
+/** Answers the option that names it. */
+export async function newProfile(folder: string): Promise<string> {
+  await mkdir(join(folder, 'user'), { recursive: true });
+  await writeFile(join(folder, 'user', 'registrymodifications.xcu'), PROFILE);
+  return `-env:UserInstallation=${pathToFileURL(folder).href}`;
 }

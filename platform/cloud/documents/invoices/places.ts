@@ -13,7 +13,7 @@ export interface Place extends Area {
   page: number;
 }
 
-export interface LabelledText {
+interface LabelledText {
   /** From the label on, or from beside or below it. */
   text: string;
   /** How telling the label is; 0 is best. */

@@ -14,7 +14,10 @@ export interface Kind {
 
 /** Words that end right before the value; a form may put a few signs or a new line in between. */
 const after = (...labels: string[]): RegExp =>
-  new RegExp(`(?:^|[^\\p{L}])(?:${labels.join('|')})(?: ?(?:number|num|code|no|nr|id|#)\\b\\.?)*[^\\p{L}\\d]*$`, 'iu');
+  new RegExp(
+    `(?:^|[^\\p{L}])(?:${labels.join('|')})(?: ?(?:number|num|code|no|nr|id|#)\\b\\.?)*(?: (?:is|was))?[^\\p{L}\\d]*$`,
+    'iu',
+  );
 
 const MONTH =
   '(?:[Jj]an|[Ff]eb|[Mm]ar|[Aa]pr|[Mm]ay|[Jj]une?|[Jj]uly?|[Aa]ug|[Ss]ep|[Oo]ct|[Nn]ov|[Dd]ec|JAN|FEB|MAR|APR|MAY|JUN|JUL|AUG|SEP|OCT|NOV|DEC)[A-Za-z]*\\.?';
@@ -124,6 +127,11 @@ export const KINDS: readonly Kind[] = [
     form: /\b[1-9][AC-HJKMNP-RT-Y][AC-HJKMNP-RT-Y\d]\d-?[AC-HJKMNP-RT-Y][AC-HJKMNP-RT-Y\d]\d-?[AC-HJKMNP-RT-Y]{2}\d\d\b/g,
   },
   { type: 'HEALTH_INSURANCE_CLAIM_NUMBER', form: /\b\d{3}-?\d\d-?\d{4}-?[A-Z]\d?\b/g },
+  {
+    type: 'UK_NATIONAL_INSURANCE_NUMBER',
+    form: /\b[A-Z]{2} ?\d\d ?\d\d ?\d\d ?[A-D]\b/g,
+    label: after('national insurance', 'ni'),
+  },
   {
     type: 'UK_NATIONAL_INSURANCE_NUMBER',
     form: /\b(?!BG|GB|NK|KN|TN|NT|ZZ)[A-CEGHJ-PR-TW-Z][A-CEGHJ-NPR-TW-Z] ?\d\d ?\d\d ?\d\d ?[A-D]\b/g,

@@ -1,11 +1,8 @@
 import nlp from 'compromise';
 import { z } from 'zod';
 import type { EnglishWords } from './english-words';
-
-export interface Span {
-  from: number;
-  to: number;
-}
+import { spansOf } from './spans';
+import type { Span } from './spans';
 
 const NAME = "\\p{Lu}[\\p{L}'’-]+";
 const INITIAL = '(?:\\p{Lu}\\.? )?';
@@ -56,58 +53,54 @@ const CAPITALIZED_WORDS =
 /** Written like “JavaScript”, or what belongs to somebody. */
 const PRODUCT = /(?<!^(?:Mc|Mac|De|Di|La|Le|Van|Fitz))(?<=\p{Ll})\p{Lu}|['’]s$/u;
 
-/** Two or more words that are written like names and that the language doesn't know. */
-function unknownNames(text: string, words: EnglishWords): Span[] {
-  if (!words.isEnglish(text)) return [];
-  return Array.from(text.matchAll(CAPITALIZED_WORDS)).flatMap(({ 0: run, index }) => {
-    const parts = Array.from(run.matchAll(/\S+/g), ({ 0: part, index: at }) => ({ part, from: index + at }));
-    // “Yesterday” before a name begins the sentence.
-    const isWord = ({ part }: { part: string }): boolean => words.has(part) && !FIRST_NAMES.has(part.toLowerCase());
-    const name = parts.slice(
-      parts.findIndex((part) => !isWord(part)),
-      parts.findLastIndex((part) => !isWord(part)) + 1,
-    );
-    const [first, last] = [name[0], name.at(-1)];
-    if (!first || !last || first === last || name.every(({ part }) => words.has(part) || words.hasName(part)))
-      return [];
-    if (name.some(({ part }) => PRODUCT.test(part))) return [];
-    const to = last.from + last.part.length;
-    return THINGS.test(text.slice(first.from, to + 12).split('\n', 1)[0] ?? '') ? [] : [{ from: first.from, to }];
-  });
-}
+const PEOPLE = z.array(z.object({ offset: z.object({ start: z.number(), length: z.number() }) }));
 
 /** Persons by the words around them, by titles and by dictionaries; some are always missed. */
 export function namesIn(text: string, words: EnglishWords): Span[] {
-  const written = FORMS.flatMap((form) =>
-    Array.from(text.matchAll(form), ({ 0: name, index }) => ({ from: index, to: index + name.length })),
-  );
-  const whole = Array.from(text.matchAll(WHOLE_NAME), ({ 0: name, index }) => ({
-    name,
-    from: index,
-    to: index + name.length,
-  }))
-    .filter(({ name }) => /\p{Ll}/u.test(name) || name.length > SHORT_NAME)
-    .filter(({ name }) => FIRST_NAMES.has(name.split(/[\s-]/, 1)[0]?.toLowerCase() ?? ''))
-    .filter(({ from, to }) => !THINGS.test(text.slice(from, to + 12).split('\n', 1)[0] ?? ''));
-  return [
-    ...written,
-    ...whole.map(({ from, to }) => ({ from, to })),
-    ...knownNames(text),
-    ...unknownNames(text, words),
-  ];
+  const written = FORMS.flatMap((form) => spansOf(text, form));
+  const guessed = [...firstNamed(text), ...unknownNames(text, words), ...knownNames(text)];
+  return [...written, ...guessed.filter((span) => !isThing(text, span))];
+}
+
+/** “Washington” is somebody, “Washington University” is not. */
+const isThing = (text: string, { from, to }: Span): boolean =>
+  THINGS.test(text.slice(from, to + 12).split('\n', 1)[0] ?? '');
+
+function firstNamed(text: string): Span[] {
+  return spansOf(text, WHOLE_NAME).filter(({ from, to }) => {
+    const name = text.slice(from, to);
+    const [first = ''] = name.split(/[\s-]/, 1);
+    return FIRST_NAMES.has(first.toLowerCase()) && (/\p{Ll}/u.test(name) || name.length > SHORT_NAME);
+  });
+}
+
+/** Two or more words that are written like names and that the language doesn't know. */
+function unknownNames(text: string, words: EnglishWords): Span[] {
+  if (!words.isEnglish(text)) return [];
+  return spansOf(text, CAPITALIZED_WORDS).flatMap((run) => {
+    const parts = spansOf(text.slice(run.from, run.to), /\S+/g).map(({ from, to }) => ({
+      from: run.from + from,
+      to: run.from + to,
+      word: text.slice(run.from + from, run.from + to),
+    }));
+    // “Yesterday” before a name begins the sentence.
+    const isName = ({ word }: { word: string }): boolean => !words.has(word) || FIRST_NAMES.has(word.toLowerCase());
+    const name = parts.slice(parts.findIndex(isName), parts.findLastIndex(isName) + 1);
+    const [first, last] = [name[0], name.at(-1)];
+    const isKnown = name.every(({ word }) => words.has(word) || words.hasName(word));
+    if (!first || !last || first === last || isKnown || name.some(({ word }) => PRODUCT.test(word))) return [];
+    return [{ from: first.from, to: last.to }];
+  });
 }
 
 function knownNames(text: string): Span[] {
-  // The package leaves the places out of its types.
-  const people = nlp(text).people().json({ offset: true }) as { offset: { start: number; length: number } }[];
-  return people.flatMap(({ offset: { start, length } }) => {
+  return PEOPLE.parse(nlp(text).people().json({ offset: true })).flatMap(({ offset: { start, length } }) => {
     // What follows after a wide gap, in a form or a table, is something else.
-    const [name = ''] = text.slice(start, start + length).split(/\n/);
+    const [name = ''] = text.slice(start, start + length).split('\n', 1);
     const from = start + (/^[^\p{L}]*/u.exec(name)?.[0].length ?? 0);
     const to = start + name.replace(/(?:['’]s)?[^\p{L}]*$/u, '').length;
-    const rest = text.slice(from, to + 12).split('\n', 1)[0] ?? '';
     const written = text.slice(from, to);
-    return /^\p{Lu}.*\s\p{Lu}/u.test(written) && /\p{Ll}/u.test(written) && !THINGS.test(rest) ? [{ from, to }] : [];
+    return /^\p{Lu}.*\s\p{Lu}/u.test(written) && /\p{Ll}/u.test(written) ? [{ from, to }] : [];
   });
 }
 

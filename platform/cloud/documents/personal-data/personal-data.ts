@@ -3,9 +3,10 @@ import type { EnglishWords } from './english-words';
 import { ALSO, KINDS } from './kinds';
 import type { Kind } from './kinds';
 import { familyNames, namesIn } from './names';
-import type { Span } from './names';
+import { spansOf, withoutInner } from './spans';
+import type { Span } from './spans';
 
-export interface Found extends Span {
+interface Found extends Span {
   type: string;
 }
 
@@ -77,9 +78,6 @@ function isNameField(value: string, [nearest = '', ...others]: readonly string[]
   return NAME_LABEL.test(nearest) || (value.includes(' ') && others.some((head) => NAME_LABEL.test(head)));
 }
 
-const spansOf = (text: string, form: RegExp): Span[] =>
-  Array.from(text.matchAll(form), ({ 0: hit, index }) => ({ from: index, to: index + hit.length }));
-
 function matchesOf(kind: Kind, text: string, isLabelled: IsLabelled): Found[] {
   const { type, form, label, check } = kind;
   return Array.from(text.matchAll(form)).flatMap(({ 0: hit, index }) => {
@@ -88,13 +86,4 @@ function matchesOf(kind: Kind, text: string, isLabelled: IsLabelled): Found[] {
     const value = (typeof counts === 'string' ? counts : hit).trimEnd();
     return counts === false ? [] : [{ type, from: index, to: index + value.length }];
   });
-}
-
-/** Without those that lie in another one. */
-function withoutInner<T extends Span>(spans: readonly T[]): T[] {
-  const result: T[] = [];
-  for (const span of spans.toSorted((a, b) => a.from - b.from || b.to - a.to)) {
-    if ((result.at(-1)?.to ?? -1) < span.to) result.push(span);
-  }
-  return result;
 }

@@ -5,7 +5,7 @@ import { isApart, isLineEndHyphen, letterBoxes } from './letter-boxes';
 import { uprightOf } from './upright';
 import type { BoundingBox, Upright } from './upright';
 
-/** Stands for such a hyphen, which belongs to the word or doesn't: nobody knows. */
+/** Stands for a hyphen at the end of a line, which belongs to the word or doesn't: nobody knows. */
 export const HYPHEN = '\u00AD';
 /** Between a value and its head, in heights of a line. */
 const MAX_GAP = 2;

@@ -1,6 +1,6 @@
 import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
-import { joinWords, looksLike } from './lines';
+import { looksLike } from './lines';
 import type { Word } from './lines';
 
 interface TextLine extends Area {
@@ -25,7 +25,7 @@ const NUMBER = /^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5})[.)])+$/u;
 
 export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.test(word.text);
 
-export interface ParagraphOptions {
+interface ParagraphOptions {
   /** Small ones in front of a line are signs of a list. */
   drawings?: readonly Area[];
   /** Where lines break, if that is known. */
@@ -147,8 +147,6 @@ export function runningText(lines: readonly TextLine[]): Word[] {
   }
   return result;
 }
-
-export const paragraphText = ({ lines }: Paragraph): string => joinWords(runningText(lines));
 
 /** Neighbours that look alike, each group with its text; all but the last end with a blank. */
 export function runsOf(words: readonly Word[]): { text: string; word: Word }[] {

@@ -3,13 +3,16 @@ import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
-import { uprightOf } from './upright';
+import { mostTurns } from './upright';
 
 /** How much of the time goes into recognising text, where there are scans. */
 const RECOGNITION_SHARE = 0.9;
 const AS_SHOWN = 0;
+const MANY_LETTERS = 1000;
+const SAMPLE = 200;
+const SMALL_DPI = 5;
 
-export interface ReadOptions {
+interface ReadOptions {
   /** Indices from 0; every page when left out. */
   pages?: (pageCount: number) => readonly number[];
 }
@@ -25,13 +28,14 @@ export async function readDocument<T>(
 ): Promise<T[]> {
   if (!file) throw new Error('There is no document.');
   const bytes = await readFile(file.path);
-  const source = PdfDocument.open(bytes);
-  const { pageCount } = source;
-  source.close();
-  const indices = pages?.(pageCount) ?? Array.from({ length: pageCount }, (_, index) => index);
+  const { indices, perhapsScans } = withDocument(bytes, (source) => {
+    const wanted = pages?.(source.pageCount) ?? Array.from({ length: source.pageCount }, (_, index) => index);
+    // To look at each letter of a full page takes its time.
+    return { indices: wanted, perhapsScans: wanted.filter((index) => source.page(index, countLetters) < MANY_LETTERS) };
+  });
   let recognised = 0;
   const readable = await recogniseText(bytes, {
-    pages: indices,
+    pages: perhapsScans,
     limitMs: limitMs * RECOGNITION_SHARE,
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });
@@ -40,7 +44,7 @@ export async function readDocument<T>(
   try {
     const results: T[] = [];
     for (const index of indices) {
-      document.page(index, (page) => lib.FPDFPage_Flatten(page.handle, AS_SHOWN));
+      document.page(index, mergeFields);
       document.page(index, turnUpright);
       results.push(await document.page(index, (page) => read(page, index)));
       progress(recognised + ((1 - recognised) * results.length) / indices.length);
@@ -51,8 +55,37 @@ export async function readDocument<T>(
   }
 }
 
+function withDocument<T>(bytes: Uint8Array, use: (document: PdfDocument) => T): T {
+  const document = PdfDocument.open(bytes);
+  try {
+    return use(document);
+  } finally {
+    document.close();
+  }
+}
+
+function mergeFields(page: PdfPage): void {
+  if (lib.FPDFPage_GetAnnotCount(page.handle) === 0) return;
+  // Some fields have a value, but no look before they are drawn for the first time.
+  page.render(SMALL_DPI);
+  lib.FPDFPage_Flatten(page.handle, AS_SHOWN);
+}
+
+const countLetters = (page: PdfPage): number => page.withText((text) => lib.FPDFText_CountChars(text));
+
 /** The library reads lines from left to right as the page is shown, even if that is upside down. */
 function turnUpright(page: PdfPage): void {
-  const { turns } = uprightOf(page, page.characters());
+  const turns = turnsOf(page);
   if (turns !== page.rotation) lib.FPDFPage_SetRotation(page.handle, turns);
 }
+
+/** By some of the letters, from all over the page. */
+const turnsOf = (page: PdfPage): number =>
+  page.withText((text) => {
+    const count = lib.FPDFText_CountChars(text);
+    const step = Math.max(1, Math.floor(count / SAMPLE));
+    const letters = Array.from({ length: Math.ceil(Math.max(0, count) / step) }, (_, index) => index * step)
+      .filter((index) => !lib.FPDFText_IsGenerated(text, index))
+      .map((index) => ({ text: 'a', angle: lib.FPDFText_GetCharAngle(text, index) }));
+    return mostTurns(letters) ?? page.rotation;
+  });

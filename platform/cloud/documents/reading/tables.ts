@@ -9,7 +9,7 @@ import type { Rows, Table } from './ruled-tables';
 
 export type { Rows, Table };
 
-export interface Layout {
+interface Layout {
   tables: Table[];
   /** Pictures and charts. */
   figures: Area[];

@@ -17,13 +17,7 @@ export interface Upright {
 
 /** Upright is the way in which most of the text is read, however the page is turned. */
 export function uprightOf(page: PdfPage, characters: readonly Character[]): Upright {
-  const counts = [0, 0, 0, 0];
-  for (const { angle, text } of characters) {
-    if (text.trim()) counts[quarterTurns(angle)] = (counts[quarterTurns(angle)] ?? 0) + 1;
-  }
-  const most = Math.max(...counts);
-  const turns = most > 0 ? counts.indexOf(most) : page.rotation;
-
+  const turns = mostTurns(characters) ?? page.rotation;
   const [left, bottom, right, top] = page.box;
   const [across, up] = [right - left, top - bottom];
   const [width, height] = turns % 2 ? [up, across] : [across, up];
@@ -52,6 +46,16 @@ export function uprightOf(page: PdfPage, characters: readonly Character[]): Upri
       return rounded(boxes[turns] ?? [x0, y0, x1 - x0, y1 - y0]);
     },
   };
+}
+
+/** Undefined where there are no letters. */
+export function mostTurns(letters: readonly Pick<Character, 'angle' | 'text'>[]): number | undefined {
+  const counts = [0, 0, 0, 0];
+  for (const { angle, text } of letters) {
+    if (text.trim()) counts[quarterTurns(angle)] = (counts[quarterTurns(angle)] ?? 0) + 1;
+  }
+  const most = Math.max(...counts);
+  return most > 0 ? counts.indexOf(most) : undefined;
 }
 
 const quarterTurns = (angle: number): number => ((-Math.round((2 * angle) / Math.PI) % 4) + 4) % 4;

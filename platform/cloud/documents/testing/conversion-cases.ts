@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { strFromU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
+import { newProfile } from '../conversion/office';
 import { longTable } from './drawn-document';
 import { HOSTILE, SECRET, Trap } from './hostile-files';
 import type { MethodCase, ResultFile } from './method-cases';
@@ -18,11 +19,11 @@ const only = (result: ResultFile[]): Buffer => {
 };
 
 /** Another program's work: Word, Excel and PowerPoint files of every age from the two that are written here. */
-function converted(file: Buffer, from: string, to: string): Buffer {
+async function converted(file: Buffer, from: string, to: string): Promise<Buffer> {
   const folder = mkdtempSync(join(tmpdir(), 'office-'));
   try {
     writeFileSync(join(folder, `source.${from}`), file);
-    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    const profile = await newProfile(join(folder, 'profile'));
     const options = from === 'pdf' ? ['--infilter=impress_pdf_import'] : [];
     const [type = ''] = to.split(':');
     execFileSync(
@@ -69,7 +70,7 @@ const DOCUMENTS: Readonly<
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
   'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
   'slides.ppt': [
-    async () => converted(converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),
+    async () => converted(await converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),
     /Yearly report[^]*Second page/,
   ],
   'page.html': [() => Buffer.from('<meta charset=iso-8859-1><h1>Grüße</h1>', 'latin1'), /Grüße/, true],
@@ -240,10 +241,10 @@ export const CONVERSION_CASES: MethodCase[] = [
     name: 'another program reads the document from end to end',
     method: 'to-docx',
     document: longTable,
-    judge: (result) => {
-      const seen = converted(only(result), 'docx', 'txt:Text (encoded):UTF8').toString();
+    judge: async (result) => {
+      const seen = (await converted(only(result), 'docx', 'txt:Text (encoded):UTF8')).toString();
       assert.match(seen, /Yearly report[^]*No\.[^]*Branch 1\b[^]*90,190.50[^]*ends the report/);
-      assert.match(text(converted(only(result), 'docx', 'pdf')), /Page 1 of \d/);
+      assert.match(text(await converted(only(result), 'docx', 'pdf')), /Page 1 of \d/);
     },
   },
   {
@@ -269,8 +270,8 @@ export const CONVERSION_CASES: MethodCase[] = [
     name: 'another program adds up the sheet’s cells',
     method: 'to-xlsx',
     document: longTable,
-    judge: (result) => {
-      const rows = converted(only(result), 'xlsx', 'csv')
+    judge: async (result) => {
+      const rows = (await converted(only(result), 'xlsx', 'csv'))
         .toString()
         .split('\n')
         .map((row) => row.split(','));
@@ -282,11 +283,11 @@ export const CONVERSION_CASES: MethodCase[] = [
     name: 'pages become slides with their text in place',
     method: 'to-pptx',
     document: longTable,
-    judge: (result) => {
+    judge: async (result) => {
       const parts = partsOf(only(result));
       assert.equal(Object.keys(parts).filter((name) => /^ppt\/slides\/slide\d+\.xml$/.test(name)).length, 3);
       assert.match(parts['ppt/slides/slide1.xml'] ?? '', /Yearly report/);
-      const shown = text(converted(only(result), 'pptx', 'pdf'));
+      const shown = text(await converted(only(result), 'pptx', 'pdf'));
       assert.match(shown, /Yearly report[^]*Branch 1\b[^]*Page 1 of 3[^]*ends the report/);
     },
   },

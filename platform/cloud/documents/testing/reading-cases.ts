@@ -194,6 +194,13 @@ export const READING_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'what fields show is found as well',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'müller' }] },
+    document: form,
+    judgeData: async (data) => assert.deepEqual(textIn(await form(), matchesIn(data).flat()), ['Müller']),
+  },
+  {
     name: 'personal data lies in its boxes, of a form as of a letter',
     method: 'pii-bounding-boxes',
     params: { language: 'en' },
@@ -201,7 +208,7 @@ export const READING_CASES: MethodCase[] = [
     judgeData: async (data) => {
       const boxes = z.array(BOX).parse(data['PIIBoxes']);
       const texts = textIn(await personalLetter(), boxes);
-      const found = new Set(boxes.map(({ PIIType }, index) => `${PIIType} ${texts[index]}`));
+      const found = new Set(boxes.map(({ PIIType }, index) => `${PIIType} ${texts[index]?.replace(/\.$/, '')}`));
       for (const wanted of [
         'NAME Helen Marsh',
         'NAME Marsh',

@@ -1,11 +1,11 @@
-import { around, heightOf } from '../reading/area';
+import { around, heightOf, overlapAcross } from '../reading/area';
 import type { Item } from './word-document';
 
 /** In points. */
 const MIN_HEIGHT = 80;
 
 /** What stands in columns beside each other, or in a single one. */
-export interface ColumnGroup {
+interface ColumnGroup {
   columns: Item[][];
 }
 
@@ -53,13 +53,12 @@ function isBack(items: readonly Item[], index: number): boolean {
   return !!item && item.x0 < around(items.slice(0, index)).x0 - 20;
 }
 
-/** Heads of pages are often written last. */
-export function headsFirst(items: readonly Item[]): Item[] {
-  let top = Infinity;
-  const isHead = items.map((item, index) => {
-    const isAbove = index > 0 && item.y1 <= top;
-    top = Math.min(top, item.y0);
-    return isAbove;
-  });
-  return [...items.filter((_, index) => isHead[index]), ...items.filter((_, index) => !isHead[index])];
+/** Heads of pages and values of fields are often written last: they go before what lies below them. */
+export function inPlace(items: readonly Item[]): Item[] {
+  const result: Item[] = [];
+  for (const item of items) {
+    const below = result.findIndex((other) => other.y0 >= item.y1 - 2 && overlapAcross(other, item) > 0);
+    result.splice(below < 0 ? result.length : below, 0, item);
+  }
+  return result;
 }

@@ -7,7 +7,7 @@ import type { BodyPage } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { paragraphsOf } from '../reading/paragraphs';
-import { columnsOf, headsFirst } from './columns';
+import { columnsOf, inPlace } from './columns';
 import type { FigurePicture } from './figure-pictures';
 import { headAndFoot } from './head-and-foot';
 import { wordTable } from './word-table';
@@ -89,7 +89,7 @@ function itemsOf({ content, tables }: BodyPage, figures: readonly FigurePicture[
       make: (place) => picture(figure, place),
     });
   }
-  return headsFirst(items.sort((a, b) => a.order - b.order));
+  return inPlace(items.sort((a, b) => a.order - b.order));
 }
 
 function picture({ type, data, ...area }: FigurePicture, place: Place): Paragraph {
