@@ -124,7 +124,7 @@ describe('StepSettingsDialogComponent', () => {
     ['the close button', ({ press }) => press('Close')],
     [
       'Escape',
-      ({ press: _, dialog }) =>
+      ({ dialog }) =>
         // eslint-disable-next-line @typescript-eslint/no-deprecated -- the kit reads nothing else
         dialog.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true })),
     ],
@@ -173,6 +173,14 @@ describe('StepSettingsDialogComponent', () => {
     await press('Save');
     expect(errors()).toEqual(['Choose an image for the watermark.', 'Pages start at 1.']);
     expect(events).toEqual([]);
+  });
+
+  it('masks the passwords of another step again', async () => {
+    const { dialog, press, set } = await open({ step: step('protect-pdf', { userPassword: 'a' }) });
+    await press('Show User Password (open)');
+    expect(dialog.querySelectorAll('input[type=password]')).toHaveLength(1);
+    await set({ step: { ...step('protect-pdf', { userPassword: 'b' }), id: 'another' } });
+    expect(dialog.querySelectorAll('input[type=password]')).toHaveLength(2);
   });
 
   it('only shows during a run', async () => {

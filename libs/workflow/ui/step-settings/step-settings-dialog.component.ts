@@ -35,6 +35,10 @@ export interface StepSettingsResult {
 /** Any window that shall be called something else than its step is renamed here. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
+/** The first field that can be filled in, or else Cancel. */
+const FIRST_FOCUS =
+  'mat-dialog-content :is(input:enabled, button:enabled, [role=combobox][aria-disabled=false]), mat-dialog-actions button';
+
 /** Edits a draft of one step's settings. Whoever shows it closes it, and takes the draft over. */
 @Component({
   selector: 'orvend-step-settings-dialog',
@@ -119,6 +123,7 @@ export class StepSettingsDialogComponent {
     const dialog = this.dialogs.open(
       this.content(),
       Object.assign(new MatDialogConfig(), {
+        autoFocus: FIRST_FOCUS,
         // A click beside the window would lose what was typed.
         disableClose: true,
         // Its close button only asks: the window goes when this component does.

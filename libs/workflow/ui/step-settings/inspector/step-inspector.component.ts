@@ -62,6 +62,8 @@ export class StepInspectorComponent {
     this.step()
       .block.parameters.filter(({ name, isHidden }) => !isHidden && !(this.isDataStep() && name === NAMING_TEMPLATE))
       .map((parameter) => ({
+        // Another step gets controls of its own: none of its passwords is in sight because one was before.
+        key: `${this.step().id} ${parameter.name}`,
         parameter,
         value: this.valueOf(parameter),
         error: this.fieldErrors().get(parameter.name) ?? (CHOICES.includes(parameter.type) ? undefined : ''),

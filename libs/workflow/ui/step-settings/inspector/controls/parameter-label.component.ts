@@ -23,6 +23,8 @@ import { FaToSvgIconPipe, faCircleInfoOutline } from '@orvend/shared-utils';
   `,
   styles: `
     .about {
+      margin-left: var(--space-1);
+      outline-offset: 0;
       border-radius: var(--radius-sm);
       color: var(--color-text-secondary);
     }
