@@ -20,7 +20,7 @@ export const workflow = (name: string, more: object = {}, ...steps: readonly Per
   sourceFolder: '/home/karin/Documents/In',
   destFolder: '/home/karin/Documents/Out',
   mode: 'manual',
-  document: { id: name, name, steps: steps.length > 0 ? steps : [step('optimize-pdf')] },
+  document: { id: name, name, steps: steps.length > 0 ? steps : [step('merge-pdfs')] },
   ...more,
 });
 const run = (workflowId: string, time: number, failed = 0) => ({

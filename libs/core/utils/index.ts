@@ -13,6 +13,7 @@ export * from './models/review-file-kind';
 export * from './models/run-event';
 export type * from './models/run-history';
 export * from './models/settings';
+export { readStoredRecord } from './models/stored-record';
 export * from './models/workflow';
 export * from './outcomes/failure-groups';
 export * from './outcomes/history-entries';

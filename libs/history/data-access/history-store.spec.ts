@@ -77,11 +77,13 @@ describe('HistoryStore', () => {
         {},
         damaged,
         run('b', { unfinishedFiles: { fileNames: ['b'], count: 0 } }),
+        waiting('c', ['/in/c', 7, '/in/d'] as string[], { configId: null } as object),
       ]);
       await store.loadHistory();
       expect(store.entries()).toEqual([
         run('a', { workflowName: '', outputCount: 3 }),
         run('b', { unfinishedFiles: { fileNames: ['b'], count: 1 } }),
+        { ...waiting('c', ['/in/c', '/in/d'], { waitingCount: 3 }), filesProcessed: 3 },
       ]);
     });
 

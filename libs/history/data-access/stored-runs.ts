@@ -1,5 +1,5 @@
-import type { RunAttempt, RunFileResult, RunHistoryEntry, RunStepResult, RunUnfinishedFiles } from '@orvend/core-utils';
-import { readUnfinishedFiles } from '@orvend/core-utils';
+import type { RunAttempt, RunFileResult, RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
+import { readStoredRecord, readUnfinishedFiles } from '@orvend/core-utils';
 import { z } from 'zod';
 import { isFileResult } from './stored-file-result';
 
@@ -8,16 +8,32 @@ const oneOf = <Value extends string>() => z.custom<Value>((value) => typeof valu
 const text = z.string().catch('');
 const number = z.number().catch(0);
 
+/** A member with a reader of its own, which answers nothing when it can't make anything of it. */
+const readBy = <Value>(read: (stored: unknown) => Value | null | undefined) =>
+  z
+    .unknown()
+    .transform((stored, { addIssue }): Value => {
+      const value = read(stored);
+      if (!value) addIssue('unreadable');
+      return value ?? z.NEVER;
+    })
+    .exactOptional();
+
 const attempt = z.looseObject({
   status: oneOf<RunAttempt['status']>(),
   reason: oneOf<RunAttempt['reason']>(),
-  waitingFiles: z.array(z.string()).catch([]),
+  // One that is damaged must not cost the others.
+  waitingFiles: z
+    .unknown()
+    .optional()
+    .transform((files) => (Array.isArray(files) ? files.filter((file: unknown) => typeof file === 'string') : [])),
   waitingCount: number,
   waitingSince: text,
   sourceFolder: text,
   destFolder: text,
   configId: z.string().exactOptional(),
   blockerLine: z.string().exactOptional(),
+  crashes: z.number().exactOptional(),
 } satisfies Record<keyof RunAttempt, z.ZodType>);
 
 const stepResult = z.looseObject({
@@ -56,26 +72,11 @@ const run = z.looseObject({
   mergedToSingleFile: z.boolean().exactOptional(),
   outputPaths: z.array(z.string()).exactOptional(),
   outputCount: z.number().exactOptional(),
-  unfinishedFiles: z
-    .unknown()
-    .transform((stored, { addIssue }): RunUnfinishedFiles => {
-      const files = readUnfinishedFiles(stored);
-      if (!files) addIssue('unreadable');
-      return files ?? z.NEVER;
-    })
-    .exactOptional(),
-  attempt: attempt.exactOptional(),
+  unfinishedFiles: readBy(readUnfinishedFiles),
+  attempt: readBy((stored) => readStoredRecord(attempt, stored)),
 } satisfies Record<keyof RunHistoryEntry, z.ZodType>);
 
 /** The runs as they were stored. What can't be read of one counts as not recorded; only what has no id is no run. */
 export function readStoredRuns(stored: unknown): RunHistoryEntry[] {
-  return Array.isArray(stored) ? stored.flatMap((value) => readRun(value) ?? []) : [];
-}
-
-function readRun(stored: unknown): RunHistoryEntry | undefined {
-  const { data, error } = run.safeParse(stored);
-  if (!error) return data;
-  const unreadable = new Set(error.issues.map(({ path }) => path[0]));
-  const members = Object.entries(stored ?? {}).filter(([name]) => !unreadable.has(name));
-  return run.safeParse(Object.fromEntries(members)).data;
+  return Array.isArray(stored) ? stored.flatMap((value) => readStoredRecord(run, value) ?? []) : [];
 }

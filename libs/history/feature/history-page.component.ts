@@ -1,23 +1,111 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { EmptyStateComponent, PageComponent } from '@orvend/shared-ui';
-import { faClockRotateLeftOutline } from '@orvend/shared-utils';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
+import { Router } from '@angular/router';
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import { ConfirmService, EmptyStateComponent, IconComponent, PageComponent, SpinnerComponent } from '@orvend/shared-ui';
+import {
+  FaToSvgIconPipe,
+  faClockOutline,
+  faMagnifyingGlassOutline,
+  faTrashCan,
+  formatRunDate,
+} from '@orvend/shared-utils';
+import { RunRowComponent } from './run-row.component';
+import type { HistoryRow } from './run-row.component';
+import { needsAttention, runStatusView, triggerLabel } from './run-status';
 
+export type HistoryTab = 'all' | 'attention';
+
+/** What ran, and what needs somebody. */
 @Component({
   selector: 'orvend-history-page',
-  template: `
-    <orvend-page kind="list" heading="History">
-      <div class="card">
-        <orvend-empty-state
-          [icon]="icon"
-          title="No runs to show yet"
-          message="Every run will be listed here, with what became of each document."
-        />
-      </div>
-    </orvend-page>
-  `,
-  imports: [EmptyStateComponent, PageComponent],
+  templateUrl: './history-page.component.html',
+  styleUrl: './history-page.component.scss',
+  imports: [
+    EmptyStateComponent,
+    FaToSvgIconPipe,
+    IconComponent,
+    MatTabLink,
+    MatTabNav,
+    MatTabNavPanel,
+    NgTemplateOutlet,
+    PageComponent,
+    RunRowComponent,
+    SpinnerComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class HistoryPageComponent {
-  protected readonly icon = faClockRotateLeftOutline;
+  private readonly history = inject(HistoryStore);
+  private readonly questions = inject(ConfirmService);
+  private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
+
+  protected readonly tab = signal<HistoryTab>('all');
+  protected readonly query = signal('');
+
+  protected readonly isLoading = this.history.isLoading;
+  protected readonly isEmpty = computed(() => this.history.totalRuns() === 0);
+  protected readonly attentionCount = computed(() => this.history.entries().filter(needsAttention).length);
+  private readonly rows = computed(() => {
+    const now = new Date();
+    return this.history.recentRuns().map((entry) => rowOf(entry, now));
+  });
+  protected readonly wanted = computed(() => this.query().trim().toLowerCase());
+  protected readonly visibleRows = computed(() =>
+    this.rows().filter(
+      ({ entry, workflow }) =>
+        (this.tab() === 'all' || needsAttention(entry)) && workflow.toLowerCase().includes(this.wanted()),
+    ),
+  );
+
+  private readonly wayOn = viewChild<ElementRef<HTMLElement>>('wayOn');
+  protected readonly icons = { noRuns: faClockOutline, search: faMagnifyingGlassOutline, clear: faTrashCan };
+
+  protected onTabSelect(index: number): void {
+    this.tab.set(index === 1 ? 'attention' : 'all');
+  }
+
+  protected onCellClick({ entry }: HistoryRow): void {
+    void this.router.navigate(['/history', entry.id]);
+  }
+
+  protected onGoToWorkflows(): void {
+    void this.router.navigate(['/workflows']);
+  }
+
+  protected async onClearHistory(): Promise<void> {
+    const isAgreed = await this.questions.confirm({
+      title: 'Clear run history?',
+      message: "This permanently removes all run records. This can't be undone.",
+      confirmLabel: 'Clear history',
+      destructive: true,
+    });
+    if (!isAgreed) return;
+    this.history.clearHistory();
+    // The button that had the focus is gone; the keyboard would start again at the top of the window.
+    afterNextRender(() => this.wayOn()?.nativeElement.focus(), { injector: this.injector });
+  }
+}
+
+function rowOf(entry: RunHistoryEntry, now: Date): HistoryRow {
+  return {
+    entry,
+    status: runStatusView(entry),
+    workflow: entry.workflowName,
+    trigger: triggerLabel(entry),
+    date: formatRunDate(entry.startedAt, now),
+  };
 }

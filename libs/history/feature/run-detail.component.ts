@@ -1,10 +1,165 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { Router } from '@angular/router';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { ShellService } from '@orvend/bridge-data-access';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
+import {
+  currentBlockName,
+  groupRunFailures,
+  runBelongsToWorkflow,
+  runDetailOf,
+  runProblemHeading,
+} from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import { IconComponent, PageComponent, PageHeaderComponent, SectionComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, WorkflowManagerService, faFolder, faPlay, formatRunDate } from '@orvend/shared-utils';
+import { FailureGroupComponent } from './failure-group.component';
+import { FileListComponent } from './file-list.component';
+import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
+import { attemptViewOf, unlistedNote } from './run-attempt-view';
+import { kpisOf, stepRowOf } from './run-figures';
+import { runStatusView, triggerLabel } from './run-status';
 
-/** An address that names no run leads back to the list; so far no address names one. */
-@Component({ selector: 'orvend-run-detail', template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+const FOLDER_NOT_FOUND_MESSAGE = "Can't find that folder. It may have been moved or deleted.";
+const WORKFLOW_GONE_MESSAGE = 'This workflow no longer exists.';
+
+/** What became of one run, or why it never started. Whatever runs or changes its workflow is left to the builder. */
+@Component({
+  selector: 'orvend-run-detail',
+  templateUrl: './run-detail.component.html',
+  styleUrl: './run-detail.component.scss',
+  imports: [
+    FaToSvgIconPipe,
+    FailureGroupComponent,
+    FileListComponent,
+    IconComponent,
+    PageComponent,
+    PageHeaderComponent,
+    SectionComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
 export class RunDetailComponent {
+  private readonly history = inject(HistoryStore);
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly shell = inject(ShellService);
+  private readonly notifications = inject(NotificationStore);
+  private readonly router = inject(Router);
+  private readonly route = inject(ActivatedRoute);
+
+  private readonly params = toSignal(this.route.paramMap, { initialValue: this.route.snapshot.paramMap });
+  /** A run that isn't there may still be on its way from the disk. */
+  private readonly historyReady = signal(false);
+
+  protected readonly entry = computed(() => {
+    const runId = this.params().get('runId') ?? '';
+    return this.history.entries().find(({ id }) => id === runId);
+  });
+  protected readonly workflow = computed(() => {
+    const entry = this.entry();
+    return entry && this.workflows.savedWorkflows().find((workflow) => runBelongsToWorkflow(entry, workflow));
+  });
+  protected readonly view = computed(() => {
+    const entry = this.entry();
+    return entry && viewOf(entry);
+  });
+  protected readonly retryAction = computed(() => {
+    const entry = this.entry();
+    return entry && this.workflow() ? retryActionOf(entry) : undefined;
+  });
+  protected readonly isWorkflowGone = computed(() => this.workflows.isIndexLoaded() && !this.workflow());
+
+  protected readonly icons = { folder: faFolder, run: faPlay };
+  protected readonly workflowGone = WORKFLOW_GONE_MESSAGE;
+
   constructor() {
-    void inject(Router).navigate(['/history'], { replaceUrl: true });
+    void this.history.loadHistory().then(() => this.historyReady.set(true));
+    effect(() => {
+      if (this.historyReady() && !this.entry()) untracked(() => this.onMissing());
+    });
   }
+
+  protected retryUnavailable({ fix }: RunFailureGroup): boolean {
+    return fix?.kind === 'run-the-rest' && !this.workflow();
+  }
+
+  protected onBack(): void {
+    void this.router.navigate(['/history']);
+  }
+
+  protected onOpenResults(path: string): void {
+    this.shell.openInOstrelPdf(path);
+  }
+
+  protected onOpenWorkflow(): void {
+    this.openBuilder();
+  }
+
+  protected onRetryRun(): void {
+    const retry = this.retryAction();
+    if (retry) this.openBuilder({ kind: 'run-the-rest', ...retry });
+  }
+
+  protected async onGroupAction({ fix, files }: RunFailureGroup): Promise<void> {
+    if (!fix) return;
+    if (fix.kind === 'show-in-folder') {
+      await this.showInFolder(files.map(({ fileName }) => fileName));
+      return;
+    }
+    const [file] = files;
+    const steps = this.workflow()?.document?.steps;
+    const current = file && steps ? fixForSteps(fix, file, steps) : fix;
+    if (current) {
+      this.openBuilder(current);
+    } else {
+      const name = currentBlockName(file?.stepName ?? '');
+      this.notifications.notify('warning', `"${name}" is no longer a step of this workflow.`);
+    }
+  }
+
+  private async showInFolder(fileNames: readonly string[]): Promise<void> {
+    const folder = this.entry()?.sourceFolder;
+    const [only] = fileNames.length === 1 ? fileNames : [];
+    const isShown = folder ? await this.shell.showInFolder(folder, only) : false;
+    if (!isShown) this.notifications.notify('warning', FOLDER_NOT_FOUND_MESSAGE);
+  }
+
+  private openBuilder(fix?: RunFixAction): void {
+    const workflow = this.workflow();
+    if (!workflow) {
+      this.notifications.notify('warning', WORKFLOW_GONE_MESSAGE);
+      return;
+    }
+    this.workflows.loadFromIndex(workflow);
+    // Opening a workflow drops what was left for the one before.
+    if (fix) this.workflows.pendingFixAction.set(fix);
+    void this.router.navigate(['/build']);
+  }
+
+  /** Back must not lead here again. */
+  private onMissing(): void {
+    void this.router.navigate(['/history'], { replaceUrl: true });
+  }
+}
+
+function viewOf(entry: RunHistoryEntry) {
+  const { attempt, failed, skipped = 0 } = entry;
+  const detail = runDetailOf(entry);
+  const groups = groupRunFailures(detail.fileResults, entry);
+  const status = runStatusView(entry);
+  const kind = attempt ? status.label : `${triggerLabel(entry)} run`;
+  return {
+    subtitle: `${formatRunDate(entry.startedAt)} · ${kind}`,
+    status,
+    attempt: attempt && attemptViewOf(attempt),
+    openAction: openActionOf(entry),
+    kpis: kpisOf(entry),
+    steps: detail.stepResults.map(stepRowOf),
+    groups,
+    problemHeading: runProblemHeading(groups),
+    unlistedNote: unlistedNote(detail.fileResultsOmitted),
+    // The list was never recorded, or has been dropped since.
+    isDetailMissing: !detail.hasDetail || (failed + skipped > 0 && groups.length === 0),
+  };
 }

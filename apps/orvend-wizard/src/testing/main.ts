@@ -1,11 +1,13 @@
 import type { EnvironmentInjector } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
+import { Router } from '@angular/router';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry, RunReasonId, WorkflowStep } from '@orvend/core-utils';
 import { getBlockById, RunEventType } from '@orvend/core-utils';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { buildDefaultParams, buildWorkflowDocument } from '@orvend/workflow-utils';
 import { config } from 'zod';
 import { AppComponent } from '../app/app.component';
 import { appConfig } from '../app/app.config';
@@ -19,6 +21,7 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
   const store = injector.get(WorkflowStore);
   const bridge = injector.get(BridgeService);
   const settings = injector.get(SettingsStore);
+  const workflows = injector.get(WorkflowManagerService);
   const eventsOf = (workflowId: string) => store.runs().get(workflowId)?.events;
   return {
     isSignedIn: () => injector.get(AuthStore).isSignedIn(),
@@ -56,10 +59,16 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
       return { status, row, documents: reportDocuments(eventsOf(workflowId) ?? []) };
     },
     stop: (workflowId) => runs.cancel(workflowId),
+    show: async ({ workflowId, steps }) => {
+      const document = buildWorkflowDocument({ id: workflowId, name: workflowId, steps: steps.map(stepOf) });
+      const { length: stepCount } = steps;
+      const { updatedAt: lastSavedAt } = document;
+      workflows.loadFromIndex({ id: workflowId, name: workflowId, stepCount, lastSavedAt, document });
+      await injector.get(Router).navigateByUrl('/build');
+    },
     eventCount: (workflowId) => eventsOf(workflowId)?.length ?? 0,
     saveWorkflowsFor: async (milliseconds) => {
       const storage = injector.get(WORKFLOW_STORAGE);
-      const workflows = injector.get(WorkflowManagerService);
       let count = 0;
       for (const end = Date.now() + milliseconds; Date.now() < end; count++) {
         await storage.save(workflows.savedWorkflows());
@@ -72,8 +81,7 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
 function stepOf({ block: id, values = {} }: RunOrder['steps'][number], index: number): WorkflowStep {
   const block = getBlockById(id);
   if (!block) throw new Error(`There is no step ${id}`);
-  const usual = Object.fromEntries(block.parameters.map(({ name, defaultValue }) => [name, defaultValue]));
-  return { id: String(index), block, parameterValues: { ...usual, ...values } };
+  return { id: String(index), block, parameterValues: { ...buildDefaultParams(block), ...values } };
 }
 
 function reportDocuments(events: Iterable<RunEvent>): DocumentReport[] {

@@ -31,6 +31,8 @@ export interface RunHandle {
   /** Answers once the workflow is free again. */
   run(order: RunOrder): Promise<RunReport>;
   stop(workflowId: string): void;
+  /** Opens the order's workflow in the builder, which then shows its run. */
+  show(order: RunOrder): Promise<void>;
   /** How many events the run of a workflow has had. */
   eventCount(workflowId: string): number;
   /** Saves the list of workflows without a pause for so long; answers how often. */

@@ -59,7 +59,7 @@ describe('problem files', () => {
   it('come in a total order', () => {
     const later = 'from-the-future' as RunReasonId;
     expect(
-      keysOf(failed(later), skipped(later), failed('file-in-use'), failed('damaged-file'), failed('file-in-use')),
+      keysOf(skipped(later), skipped(), failed('file-in-use'), failed('damaged-file'), failed('file-in-use')),
     ).toEqual(['failed:file-in-use', 'failed:damaged-file', `failed:${later}`, 'skipped:format-not-supported']);
     expect(keysOf(failed('damaged-file'), skipped(), skipped())[0]).toBe('skipped:format-not-supported');
     expect(leadingRunFailureGroup([failed('damaged-file'), skipped(), skipped()])?.reasonId).toBe('damaged-file');

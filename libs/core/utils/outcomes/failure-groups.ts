@@ -61,7 +61,9 @@ export function groupRunFailures(fileResults: FileResults, run: RunOfFailures = 
   const groups = new Map<RunReasonId, RunFileResult[]>();
   for (const result of problemsOf(fileResults)) {
     const reasonId = reasonOf(result);
-    groups.set(reasonId, [...(groups.get(reasonId) ?? []), result]);
+    const group = groups.get(reasonId);
+    if (group) group.push(result);
+    else groups.set(reasonId, [result]);
   }
   return [...groups].map(([reasonId, results]) => describeGroup(reasonId, results, run)).sort(compareGroups);
 }
@@ -102,9 +104,7 @@ function problemsOf(fileResults: FileResults = []): readonly RunFileResult[] {
 }
 
 function reasonOf({ outcome, failure, skip }: RunFileResult): RunReasonId {
-  if (outcome !== 'skipped') return failure?.reasonId ?? FALLBACK_REASON;
-  // One that a later version stored would read as a failure.
-  return RUN_REASON_IDS.find((id) => id === skip?.reasonId) ?? reasonForSkip(skip?.kind);
+  return outcome === 'skipped' ? (skip?.reasonId ?? reasonForSkip(skip?.kind)) : (failure?.reasonId ?? FALLBACK_REASON);
 }
 
 function describeGroup(reasonId: RunReasonId, results: readonly RunFileResult[], run: RunOfFailures): RunFailureGroup {

@@ -33,6 +33,8 @@ export interface RunAttempt {
   readonly configId?: string;
   /** For "needs-setup": the first blocker as one line. */
   readonly blockerLine?: string;
+  /** How often in a row the page has crashed while a run had the files. */
+  readonly crashes?: number;
 }
 
 export interface RunAttemptFacts {

@@ -17,7 +17,7 @@ export interface RunDocuments {
 }
 
 /** `sourceCount` is for runs that didn't get as far as saying it themselves. */
-export function readRunDocuments(events: readonly RunEvent[], sourceCount: number): RunDocuments {
+export function readRunDocuments(events: Iterable<RunEvent>, sourceCount: number): RunDocuments {
   const names = new Map<number, string>();
   const completions = new Map<number, FileCompletedEvent>();
   const failures = new Map<number, StepFailedEvent>();

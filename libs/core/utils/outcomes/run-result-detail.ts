@@ -33,7 +33,7 @@ export interface RunDetailContext {
   readonly steps: readonly SingleFileMergeStep[];
 }
 
-export function buildRunResultDetail(events: readonly RunEvent[], context: RunDetailContext): RunResultDetail {
+export function buildRunResultDetail(events: Iterable<RunEvent>, context: RunDetailContext): RunResultDetail {
   const { sourceFiles, steps } = context;
   const documents = readRunDocuments(events, sourceFiles.length);
   const files = fileResultsOf(documents, sourceFiles);
@@ -49,7 +49,7 @@ export function buildRunResultDetail(events: readonly RunEvent[], context: RunDe
 }
 
 /** Every document that ended, however many: for a run that is still in memory. */
-export function listFileResults(events: readonly RunEvent[], sourceFiles: readonly string[] = []): RunFileResult[] {
+export function listFileResults(events: Iterable<RunEvent>, sourceFiles: readonly string[] = []): RunFileResult[] {
   return fileResultsOf(readRunDocuments(events, sourceFiles.length), sourceFiles);
 }
 
@@ -121,7 +121,7 @@ function keepProblemsFirst(files: readonly RunFileResult[]): readonly RunFileRes
 type StepOutcome = 'succeeded' | 'failed' | 'skipped';
 
 /** A step that runs file by file says its counts itself; Merge, or a step that was cut off, is counted here. */
-function tallySteps(events: readonly RunEvent[]): RunStepResult[] {
+function tallySteps(events: Iterable<RunEvent>): RunStepResult[] {
   const counted = new Map<number, RunStepResult>();
   const told = new Map<number, RunStepResult>();
   const count = ({ stepIndex, stepName }: Omit<RunStepResult, StepOutcome>, outcome: StepOutcome) => {

@@ -16,7 +16,7 @@ export interface RunUnfinishedFiles {
 export const UNFINISHED_FILE_LIMIT = 500;
 
 /** Whatever failed or was never reached, in source order. Running the others again would only repeat what happened. */
-export function unfinishedRunFileNames(events: readonly RunEvent[], sourceFiles: readonly string[]): string[] {
+export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: readonly string[]): string[] {
   const documents = readRunDocuments(events, sourceFiles.length);
   return sourceFiles.flatMap((path, index) =>
     isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),

@@ -8,6 +8,7 @@ import circleExclamation from '@phosphor-icons/core/assets/fill/warning-circle-f
 import circleInfo from '@phosphor-icons/core/assets/fill/info-fill.svg' with { loader: 'text' };
 import circlePlay from '@phosphor-icons/core/assets/fill/play-circle-fill.svg' with { loader: 'text' };
 import circleXmark from '@phosphor-icons/core/assets/fill/x-circle-fill.svg' with { loader: 'text' };
+import clock from '@phosphor-icons/core/assets/fill/clock-fill.svg' with { loader: 'text' };
 import clockRotateLeft from '@phosphor-icons/core/assets/bold/clock-counter-clockwise-bold.svg' with { loader: 'text' };
 import code from '@phosphor-icons/core/assets/bold/code-bold.svg' with { loader: 'text' };
 import ellipsis from '@phosphor-icons/core/assets/bold/dots-three-bold.svg' with { loader: 'text' };
@@ -26,6 +27,7 @@ import play from '@phosphor-icons/core/assets/fill/play-fill.svg' with { loader:
 import plus from '@phosphor-icons/core/assets/bold/plus-bold.svg' with { loader: 'text' };
 import stop from '@phosphor-icons/core/assets/fill/stop-fill.svg' with { loader: 'text' };
 import trashCan from '@phosphor-icons/core/assets/bold/trash-bold.svg' with { loader: 'text' };
+import triangleExclamation from '@phosphor-icons/core/assets/fill/warning-fill.svg' with { loader: 'text' };
 import xmark from '@phosphor-icons/core/assets/bold/x-bold.svg' with { loader: 'text' };
 import type { IconDefinition } from './svg-icon';
 
@@ -48,6 +50,7 @@ export const faCircleExclamation: IconDefinition = {
 export const faCircleInfo: IconDefinition = { name: 'circle-info', weight: 'solid', svg: circleInfo };
 export const faCirclePlay: IconDefinition = { name: 'circle-play', weight: 'solid', svg: circlePlay };
 export const faCircleXmark: IconDefinition = { name: 'circle-xmark', weight: 'solid', svg: circleXmark };
+export const faClock: IconDefinition = { name: 'clock', weight: 'solid', svg: clock };
 export const faClockRotateLeft: IconDefinition = { name: 'clock-rotate-left', weight: 'solid', svg: clockRotateLeft };
 export const faCode: IconDefinition = { name: 'code', weight: 'solid', svg: code };
 export const faEllipsis: IconDefinition = { name: 'ellipsis', weight: 'solid', svg: ellipsis };
@@ -66,4 +69,9 @@ export const faPlay: IconDefinition = { name: 'play', weight: 'solid', svg: play
 export const faPlus: IconDefinition = { name: 'plus', weight: 'solid', svg: plus };
 export const faStop: IconDefinition = { name: 'stop', weight: 'solid', svg: stop };
 export const faTrashCan: IconDefinition = { name: 'trash-can', weight: 'solid', svg: trashCan };
+export const faTriangleExclamation: IconDefinition = {
+  name: 'triangle-exclamation',
+  weight: 'solid',
+  svg: triangleExclamation,
+};
 export const faXmark: IconDefinition = { name: 'xmark', weight: 'solid', svg: xmark };

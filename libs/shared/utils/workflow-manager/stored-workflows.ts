@@ -27,6 +27,24 @@ const step = z.looseObject({
   reviewMergeOrder: optionalFlag,
 } satisfies Record<keyof PersistedStep, z.ZodType>);
 
+/** Thousands are read at once: a schema for each would hold the page up, and hardly one is damaged. */
+function isWhole(stored: unknown): stored is PersistedStep {
+  if (typeof stored !== 'object' || stored === null) return false;
+  const { blockMethod, blockName, parameterValues, pauseForReview, reviewMergeOrder } = stored as Partial<
+    Record<keyof PersistedStep, unknown>
+  >;
+  return (
+    typeof blockMethod === 'string' &&
+    typeof blockName === 'string' &&
+    typeof parameterValues === 'object' &&
+    parameterValues !== null &&
+    !Array.isArray(parameterValues) &&
+    Object.values(parameterValues).every((value) => typeof value === 'string') &&
+    ['undefined', 'boolean'].includes(typeof pauseForReview) &&
+    ['undefined', 'boolean'].includes(typeof reviewMergeOrder)
+  );
+}
+
 /** A run without it might do something else: it keeps its place, as a step that nobody knows. */
 const UNREADABLE_STEP: PersistedStep = { blockMethod: '', blockName: '', parameterValues: {} };
 
@@ -38,7 +56,9 @@ const document = z.looseObject({
   steps: z
     .array(z.unknown())
     .catch([])
-    .transform((steps) => steps.map((stored) => readStoredRecord(step, stored) ?? UNREADABLE_STEP)),
+    .transform((steps) =>
+      steps.map((stored) => (isWhole(stored) ? stored : (readStoredRecord(step, stored) ?? UNREADABLE_STEP))),
+    ),
   namingTemplate: optionalText,
   schemaVersion: z.number().catch(CURRENT_SCHEMA_VERSION),
   createdAt: text,

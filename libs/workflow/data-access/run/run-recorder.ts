@@ -33,7 +33,7 @@ export class RunRecorder {
     run.recorded = true;
 
     const { sourceFiles } = run.snapshot;
-    const events = [...state.events];
+    const { events } = state;
     const unfinished = unfinishedRunFileNames(events, sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished);
@@ -48,12 +48,17 @@ export class RunRecorder {
   }
 
   /** A run counts as recorded with or without its log. */
-  private async writeLog(id: string, events: readonly RunEvent[]): Promise<void> {
+  private async writeLog(id: string, events: Iterable<RunEvent>): Promise<void> {
     let content = '';
-    for (let i = 0; i < events.length; i += LOGGED_AT_ONCE) {
-      if (i > 0) await new Promise((resolve) => setTimeout(resolve));
-      content += formatRunLog(events.slice(i, i + LOGGED_AT_ONCE));
+    let next: RunEvent[] = [];
+    for (const event of events) {
+      next.push(event);
+      if (next.length < LOGGED_AT_ONCE) continue;
+      content += formatRunLog(next);
+      next = [];
+      await new Promise((resolve) => setTimeout(resolve));
     }
+    content += formatRunLog(next);
     if (!content) return;
     const path = await this.bridge.invoke('log:write-run', { id, content }).catch(() => '');
     if (path) this.history.setLogPath(id, path);

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { AssistantStore } from '@orvend/assistant-data-access';
 import { getBlockById } from '@orvend/core-utils';
 import type { PersistedStep } from '@orvend/core-utils';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -94,5 +95,21 @@ describe('the builder', () => {
     expect(selected()).toBe(1);
     await page.press(document.body, 'Escape');
     expect(selected()).toBe(0);
+  });
+
+  it('keeps room for the steps that the assistant adds, unless it waits or another workflow is meant', async () => {
+    const assistant = TestBed.inject(AssistantStore);
+    const awaited = async () => {
+      await settle();
+      return page.all('.awaited').length;
+    };
+    assistant.beginAssistantMessage(assistant.newConversation().id);
+    expect(await awaited()).toBe(2);
+    assistant.askQuestion({ id: 'q', text: 'Which folder?', multiple: false, options: [] });
+    expect(await awaited()).toBe(0);
+    assistant.setRunningTool(null);
+    expect(await awaited()).toBe(2);
+    desk.manager.loadFromIndex(desk.stored('b')!);
+    expect(await awaited()).toBe(0);
   });
 });

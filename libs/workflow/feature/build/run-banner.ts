@@ -45,10 +45,11 @@ export class RunBanner {
   private readonly hasEnded = computed(() => !this.workflow.isRunning() && this.summary() !== undefined);
   private readonly mergedFile = computed(() => {
     if (!this.hasEnded() || !isSingleFileMerge(this.workflow.steps().filter(isKnownStep))) return '';
-    const [path = ''] = [...this.workflow.run().events].flatMap((event) =>
-      event.type === RunEventType.FILE_COMPLETED && event.success ? event.outputPaths : [],
-    );
-    return path;
+    for (const event of this.workflow.run().events) {
+      const [path] = event.type === RunEventType.FILE_COMPLETED && event.success ? event.outputPaths : [];
+      if (path) return path;
+    }
+    return '';
   });
 
   readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.finishedView());
@@ -127,7 +128,7 @@ export class RunBanner {
       summary,
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
-      fileResults: listFileResults([...this.workflow.run().events]),
+      fileResults: listFileResults(this.workflow.run().events),
       sourceFolder: this.workflow.sourceFolder(),
       ...(isCutOff && { stop: 'offline' }),
     });

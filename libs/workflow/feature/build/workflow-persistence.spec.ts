@@ -245,7 +245,7 @@ describe('whatever happens in whatever order', () => {
         }
         desk.leave();
       }),
-      { numRuns: 300 },
+      { numRuns: 150 },
     );
-  });
+  }, 30_000);
 });

@@ -95,12 +95,8 @@ export class WorkflowPersistence {
   }
 
   private load(document: Shown): void {
-    try {
-      this.show(document);
-      this.manager.pendingLoadDocument.set(null);
-    } catch {
-      this.tellFailure();
-    }
+    this.show(document);
+    this.manager.pendingLoadDocument.set(null);
   }
 
   private async loadFile(filePath: string, workflowId: string): Promise<void> {

@@ -1,6 +1,5 @@
 import { Injectable, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { AssistantHistoryService } from '@orvend/assistant-data-access';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, normalizeExecutionMode } from '@orvend/core-utils';
@@ -13,7 +12,6 @@ import {
   isWorkflowRunnable,
 } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { WorkflowRunService } from '@orvend/workflow-data-access';
 import type { WorkflowRowAutomaticEvent, WorkflowRowOpenEvent, WorkflowRowRenameEvent } from '@orvend/workflow-ui';
 import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../build/folder-watches';
 import { WorkflowDeletion } from '../build/workflow-deletion';
@@ -27,10 +25,8 @@ export class WorkflowListService {
   private readonly history = inject(HistoryStore);
   private readonly settings = inject(SettingsStore);
   private readonly badges = inject(WorkflowRunStatusService);
-  private readonly runs = inject(WorkflowRunService);
   private readonly watches = inject(FolderWatches);
   private readonly deletion = inject(WorkflowDeletion);
-  private readonly chats = inject(AssistantHistoryService);
   private readonly analytics = inject(AnalyticsService);
   private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
@@ -48,14 +44,17 @@ export class WorkflowListService {
       .savedWorkflows()
       .map((entry): WorkflowRowModel => {
         const lastRun = lastRunOf(entry, lastRuns);
-        const hasBlockers = this.hasBlockers(entry);
+        const judge = () => this.hasBlockers(entry);
         return {
           entry,
           lastRunAt: lastRun?.startedAt ?? null,
           lastRunFailed: lastRun?.failed ?? false,
           watchPaused: isHeldBack(entry, isLocalOnly),
           running: this.badges.isRunning(entry.id),
-          ...(hasBlockers !== undefined && { hasBlockers }),
+          // Asked for only by the rows that are drawn.
+          get hasBlockers() {
+            return judge();
+          },
         };
       })
       .sort(byRecency);
@@ -89,10 +88,7 @@ export class WorkflowListService {
 
   /** The person has agreed. A run may have begun while they were asked: its workflow stays. */
   remove({ id }: SavedWorkflowEntry): void {
-    if (this.runs.isLive(id)) return;
     this.deletion.delete(id);
-    // Nobody could reach them any more.
-    void this.chats.deleteForWorkflow(id);
   }
 
   async toggleAutomatic({ entry, enabled }: WorkflowRowAutomaticEvent): Promise<void> {

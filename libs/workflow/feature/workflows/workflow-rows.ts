@@ -12,8 +12,8 @@ export interface WorkflowRowModel {
   readonly lastRunFailed: boolean;
   readonly watchPaused: boolean;
   readonly running: boolean;
-  /** Absent for a workflow without stored steps, which nobody can judge. */
-  readonly hasBlockers?: boolean;
+  /** Undefined for a workflow without stored steps, which nobody can judge. */
+  readonly hasBlockers: boolean | undefined;
 }
 
 interface LastRun {
@@ -54,13 +54,16 @@ export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLoc
   );
 }
 
+/** The steps of a thousand workflows are judged and forgotten; ids of their own would take longer than that. */
+const NO_ID = () => '';
+
 /** The run checklist, as far as it needs no disk; undefined without stored steps. */
 export function checkStored(
   { document, sourceFolder = '', destFolder = '' }: SavedWorkflowEntry,
   auto: boolean,
 ): RunChecks | undefined {
   if (!document) return undefined;
-  const steps = fromPersistedSteps(document.steps, getBlockByMethod);
+  const steps = fromPersistedSteps(document.steps, getBlockByMethod, NO_ID);
   return checks({ steps, sourceFolder, destFolder, sourceScan: null, destExists: null }, auto);
 }
 

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  computed,
+  inject,
+  linkedSignal,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { ActivatedRoute, Router } from '@angular/router';
@@ -13,12 +22,14 @@ import {
   faFileLinesOutline,
   faMagnifyingGlassOutline,
 } from '@orvend/shared-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
 import { UndrawnRowsComponent } from './undrawn-rows.component';
 import { WorkflowListService } from './workflow-list.service';
 
-/** About as many as a window shows. */
-const SCREENFUL = 20;
+/** About as many as a window shows, and as many as are drawn without being noticed. */
+const FIRST_ROWS = 20;
+const MORE_ROWS = 40;
 
 export type WorkflowsTab = 'workflows' | 'templates';
 
@@ -53,7 +64,9 @@ export class WorkflowsPageComponent {
   private readonly importWorkflow = inject(WORKFLOW_IMPORT_HANDLER, { optional: true });
   protected readonly list = inject(WorkflowListService);
 
-  private readonly queryParams = toSignal(this.route.queryParamMap, { initialValue: this.route.snapshot.queryParamMap });
+  private readonly queryParams = toSignal(this.route.queryParamMap, {
+    initialValue: this.route.snapshot.queryParamMap,
+  });
   protected readonly tab = computed(() => tabFromParam(this.queryParams().get('tab')));
 
   protected readonly workflowQuery = signal('');
@@ -62,17 +75,27 @@ export class WorkflowsPageComponent {
     const matches = matcher(this.workflowQuery());
     return this.list.rows().filter(({ entry }) => matches(entry.name));
   });
-  protected readonly drawnCount = linkedSignal({ source: this.workflowQuery, computation: () => SCREENFUL });
+  protected readonly drawnCount = linkedSignal({
+    source: () => [this.tab(), this.workflowQuery()],
+    computation: () => FIRST_ROWS,
+  });
   protected readonly drawnRows = computed(() => this.filteredRows().slice(0, this.drawnCount()));
   protected readonly filteredTemplates = computed(() => {
     const matches = matcher(this.templateQuery());
     return CURATED_WORKFLOW_TEMPLATES.filter(({ name, description }) => matches(name, description));
   });
 
+  private readonly panel = viewChild.required<unknown, ElementRef<HTMLElement>>('panel', { read: ElementRef });
   protected readonly icons = { workflows: faFileLinesOutline, search: faMagnifyingGlassOutline };
 
+  /** The button that had the focus goes with its row; the keyboard would start again at the top of the window. */
+  protected onDeleted(entry: SavedWorkflowEntry): void {
+    this.panel().nativeElement.focus({ preventScroll: true });
+    this.list.remove(entry);
+  }
+
   protected drawMore(): void {
-    this.drawnCount.update((count) => count + SCREENFUL);
+    this.drawnCount.update((count) => count + MORE_ROWS);
   }
 
   protected onTabSelect(index: number): void {

@@ -1,0 +1,86 @@
+import { Injectable, inject } from '@angular/core';
+import { findPasswords, withoutPasswords } from '@orvend/assistant-utils';
+import type { AssistantConversation } from '@orvend/assistant-utils';
+import { BridgeService } from '@orvend/bridge-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import { AssistantStore } from './assistant-store';
+import { readStoredConversations } from './stored-conversations';
+
+/** Of those with a message, the ones that were created last. */
+export const MAX_CONVERSATIONS = 20;
+
+/** Reads the stored chats once and writes them whole. Nothing is written before they were read: it would replace them. */
+@Injectable({ providedIn: 'root' })
+export class AssistantHistoryService {
+  private readonly bridge = inject(BridgeService);
+  private readonly store = inject(AssistantStore);
+  private readonly workflows = inject(WorkflowManagerService);
+
+  private reading: Promise<void> | undefined;
+  private isRead = false;
+  /** Their chats may still be on the disk. */
+  private readonly deletedWorkflows = new Set<string>();
+  /** Also earlier ones: the text in which somebody typed one stays in memory. */
+  private readonly passwords = new Set<string>();
+
+  /** Never fails. Chats that couldn't be read are asked for again by the next call. */
+  async ensureLoaded(): Promise<void> {
+    try {
+      await this.read();
+    } catch {
+      // The person can chat all the same; what was stored stays as it is.
+    }
+  }
+
+  async load(): Promise<AssistantConversation[]> {
+    return readStoredConversations(await this.bridge.invoke('settings:get', 'assistantConversations'));
+  }
+
+  async conversationCountFor(workflowId: string): Promise<number> {
+    if (!workflowId) return 0;
+    await this.ensureLoaded();
+    return this.store.conversationCountFor(workflowId);
+  }
+
+  /** Never fails: the workflow goes, whatever becomes of its chats. */
+  async deleteForWorkflow(workflowId: string): Promise<void> {
+    if (!workflowId) return;
+    this.deletedWorkflows.add(workflowId);
+    this.store.deleteConversationsForWorkflow(workflowId);
+    try {
+      await this.save(this.store.conversations());
+    } catch {
+      // The next save leaves them out.
+    }
+  }
+
+  /** Fails when the list can't be written, or the stored one not be read before. */
+  async save(conversations: readonly AssistantConversation[]): Promise<void> {
+    let complete = conversations;
+    if (!this.isRead) {
+      await this.read();
+      complete = this.store.conversations();
+    }
+    const kept = complete.filter(({ messages }) => messages.length > 0).slice(0, MAX_CONVERSATIONS);
+    const steps = this.workflows.savedWorkflows().map(({ document }) => document?.steps);
+    findPasswords([steps, kept]).forEach((password) => this.passwords.add(password));
+    await this.bridge.invoke('settings:set', {
+      assistantConversations: kept.map((conversation) => withoutPasswords(conversation, this.passwords)),
+    });
+  }
+
+  private read(): Promise<void> {
+    this.reading ??= this.addStored().catch((error: unknown) => {
+      this.reading = undefined;
+      throw error;
+    });
+    return this.reading;
+  }
+
+  /** Chats that somebody has begun meanwhile stay, in front of the stored ones. */
+  private async addStored(): Promise<void> {
+    const stored = (await this.load()).filter(({ workflowId }) => !this.deletedWorkflows.has(workflowId));
+    if (stored.length > 0) this.store.loadConversations([...this.store.conversations(), ...stored]);
+    this.isRead = true;
+  }
+}

@@ -1,0 +1,198 @@
+import { computed } from '@angular/core';
+import { patchState, signalStore, withComputed, withMethods, withState } from '@ngrx/signals';
+import type {
+  AssistantConversation,
+  AssistantFixOffer,
+  AssistantProblemKind,
+  AssistantQuestion,
+  AssistantRunContext,
+  AssistantStepsPart,
+  AssistantToolPart,
+} from '@orvend/assistant-utils';
+import type { LlmMessage } from '@orvend/bridge-data-access';
+import {
+  startConversation,
+  withAssistantMessage,
+  withError,
+  withPart,
+  withStreamedText,
+  withUserMessage,
+} from './conversation-changes';
+
+/** "thinking": the service is at work; "asking": the person is. */
+export type AssistantStatus = 'idle' | 'thinking' | 'streaming' | 'running-tool' | 'asking';
+
+export interface AssistantState {
+  readonly isOpen: boolean;
+  /** Whose chats are listed, and under which a new one is filed. */
+  readonly activeWorkflowId: string | null;
+  /** Of all workflows, the newest first. Only these are ever stored. */
+  readonly conversations: readonly AssistantConversation[];
+  /** The chat on screen. */
+  readonly activeConversationId: string | null;
+  readonly status: AssistantStatus;
+  readonly activeToolLabel: string | null;
+  /** The chat that the running turn writes into, whichever is on screen. */
+  readonly workingConversationId: string | null;
+  readonly pendingQuestion: AssistantQuestion | null;
+  readonly pendingFix: AssistantFixOffer | null;
+  readonly runContext: AssistantRunContext | null;
+  /** Counts how often the assistant had something to show in the builder: two in a row are two signals. */
+  readonly builderRequests: number;
+  /** Without it, the workflow that the builder still holds is not the person's current one. */
+  readonly builderOpen: boolean;
+  /** The builder was left during a turn, which may still be watched. */
+  readonly leavesAfterTurn: boolean;
+}
+
+const INITIAL_STATE: AssistantState = {
+  isOpen: false,
+  activeWorkflowId: null,
+  conversations: [],
+  activeConversationId: null,
+  status: 'idle',
+  activeToolLabel: null,
+  workingConversationId: null,
+  pendingQuestion: null,
+  pendingFix: null,
+  runContext: null,
+  builderRequests: 0,
+  builderOpen: false,
+  leavesAfterTurn: false,
+};
+
+/** The assistant's memory for all who show, drive or hand something to it. */
+export const AssistantStore = signalStore(
+  { providedIn: 'root' },
+  withState(INITIAL_STATE),
+  withComputed((store) => ({
+    activeConversation: computed(() => store.conversations().find(({ id }) => id === store.activeConversationId())),
+    workflowConversations: computed(() => {
+      const workflowId = store.activeWorkflowId();
+      return workflowId ? store.conversations().filter((chat) => chat.workflowId === workflowId) : [];
+    }),
+    isWorking: computed(() => store.status() !== 'idle'),
+    isWorkingOnActive: computed(
+      () => store.status() !== 'idle' && store.workingConversationId() === store.activeConversationId(),
+    ),
+    isAsking: computed(() => store.status() === 'asking'),
+  })),
+  withMethods((store) => {
+    const change = (id: string, changed: (chat: AssistantConversation) => AssistantConversation) => {
+      const updatedAt = new Date().toISOString();
+      patchState(store, ({ conversations }) => ({
+        conversations: conversations.map((chat) => (chat.id === id ? { ...changed(chat), updatedAt } : chat)),
+      }));
+    };
+
+    return {
+      open: () => patchState(store, { isOpen: true }),
+      close: () => patchState(store, { isOpen: false }),
+
+      setActiveWorkflow: (activeWorkflowId: string) =>
+        patchState(store, ({ conversations }) => ({
+          activeWorkflowId,
+          activeConversationId: newestOf(activeWorkflowId, conversations),
+        })),
+
+      /** After every navigation. A chat belongs to its workflow: it is put away when the person leaves the builder. */
+      setBuilderOpen(builderOpen: boolean): void {
+        const leaves = !builderOpen && (store.builderOpen() || store.leavesAfterTurn());
+        const leavesNow = leaves && !store.isWorking();
+        patchState(store, {
+          builderOpen,
+          leavesAfterTurn: leaves && !leavesNow,
+          ...(leavesNow && { activeWorkflowId: null, activeConversationId: null }),
+        });
+      },
+
+      requestBuilder: () => patchState(store, ({ builderRequests }) => ({ builderRequests: builderRequests + 1 })),
+
+      moveConversationToWorkflow(id: string, workflowId: string): void {
+        change(id, (chat) => ({ ...chat, workflowId }));
+        patchState(store, { activeWorkflowId: workflowId, activeConversationId: id });
+      },
+
+      /** Answers what is left. */
+      deleteConversationsForWorkflow(workflowId: string): readonly AssistantConversation[] {
+        const all = store.conversations();
+        const conversations = workflowId ? all.filter((chat) => chat.workflowId !== workflowId) : all;
+        if (conversations.length < all.length) {
+          const isActiveLeft = conversations.some(({ id }) => id === store.activeConversationId());
+          patchState(store, { conversations, ...(!isActiveLeft && { activeConversationId: null }) });
+        }
+        return conversations;
+      },
+
+      conversationCountFor: (workflowId: string): number =>
+        workflowId ? store.conversations().filter((chat) => chat.workflowId === workflowId).length : 0,
+
+      /** The chat on screen stays there if it is among them: somebody may have begun it before the stored ones came. */
+      loadConversations: (conversations: readonly AssistantConversation[]) =>
+        patchState(store, ({ activeConversationId, activeWorkflowId }) => ({
+          conversations,
+          activeConversationId: conversations.some(({ id }) => id === activeConversationId)
+            ? activeConversationId
+            : newestOf(activeWorkflowId, conversations),
+        })),
+
+      newConversation(): AssistantConversation {
+        const chat = startConversation(store.activeWorkflowId() ?? '');
+        patchState(store, ({ conversations }) => ({
+          conversations: [chat, ...conversations],
+          activeConversationId: chat.id,
+        }));
+        return chat;
+      },
+
+      /** A fix that was offered about one chat doesn't follow the person into another. */
+      setActiveConversation: (activeConversationId: string) =>
+        patchState(store, { activeConversationId, pendingFix: null }),
+
+      appendUserMessage: (id: string, text: string) => change(id, (chat) => withUserMessage(chat, text)),
+
+      beginAssistantMessage(id: string): void {
+        change(id, withAssistantMessage);
+        patchState(store, { status: 'thinking', activeToolLabel: null, workingConversationId: id });
+      },
+
+      appendStreamText(id: string, text: string): void {
+        change(id, (chat) => withStreamedText(chat, text));
+        patchState(store, { status: 'streaming' });
+      },
+
+      appendToolPart: (id: string, part: AssistantToolPart) => change(id, (chat) => withPart(chat, part)),
+      appendStepsPart: (id: string, part: AssistantStepsPart) => change(id, (chat) => withPart(chat, part)),
+
+      /** Null after the last of them: the service goes on. */
+      setRunningTool: (activeToolLabel: string | null) =>
+        patchState(store, { status: activeToolLabel === null ? 'thinking' : 'running-tool', activeToolLabel }),
+
+      completeAssistantMessage(id: string, error?: string, errorKind?: AssistantProblemKind): void {
+        change(id, (chat) => (error ? withError(chat, error, errorKind) : chat));
+        patchState(store, {
+          status: 'idle',
+          activeToolLabel: null,
+          workingConversationId: null,
+          pendingQuestion: null,
+        });
+      },
+
+      setApiMessages: (id: string, apiMessages: readonly LlmMessage[]) =>
+        change(id, (chat) => ({ ...chat, apiMessages })),
+
+      askQuestion: (pendingQuestion: AssistantQuestion) =>
+        patchState(store, { pendingQuestion, status: 'asking', activeToolLabel: null }),
+      clearQuestion: () => patchState(store, { pendingQuestion: null }),
+
+      offerFix: (pendingFix: AssistantFixOffer | null) => patchState(store, { pendingFix }),
+      setRunContext: (runContext: AssistantRunContext | null) => patchState(store, { runContext }),
+    };
+  }),
+);
+
+export type AssistantStore = InstanceType<typeof AssistantStore>;
+
+function newestOf(workflowId: string | null, conversations: readonly AssistantConversation[]): string | null {
+  return (workflowId && conversations.find((chat) => chat.workflowId === workflowId)?.id) || null;
+}

@@ -1,0 +1,56 @@
+import type { LlmMessage } from '@orvend/bridge-contract';
+import type { AssistantProblemKind } from './assistant-problem';
+
+/** Markdown when the assistant says it; as typed when the person does. */
+export interface AssistantTextPart {
+  readonly type: 'text';
+  readonly text: string;
+}
+
+/** The record of a tool call, for which nothing is drawn. */
+export interface AssistantToolPart {
+  readonly type: 'tool';
+  readonly name: string;
+  readonly label: string;
+  readonly ok: boolean;
+}
+
+/** The steps that a turn added to the workflow on screen. */
+export interface AssistantStepsPart {
+  readonly type: 'steps';
+  readonly steps: readonly { readonly name: string; readonly detail: string }[];
+  /** Takes them back, as long as the application runs. */
+  readonly undoId: string;
+}
+
+export type AssistantMessagePart = AssistantTextPart | AssistantToolPart | AssistantStepsPart;
+
+export interface AssistantChatMessage {
+  readonly id: string;
+  readonly role: 'user' | 'assistant';
+  readonly parts: readonly AssistantMessagePart[];
+  readonly createdAt: string;
+  /** Why the turn that ended here failed. */
+  readonly error?: string;
+  /** Missing beside an error of an earlier version. */
+  readonly errorKind?: AssistantProblemKind;
+}
+
+/** One chat, as it is stored. What is drawn and what the service is sent are independent of each other. */
+export interface AssistantConversation {
+  readonly id: string;
+  /** The workflow under which it is filed; "" when none was active. */
+  readonly workflowId: string;
+  readonly title: string;
+  readonly createdAt: string;
+  readonly updatedAt: string;
+  readonly messages: readonly AssistantChatMessage[];
+  readonly apiMessages: readonly LlmMessage[];
+}
+
+const MAX_TITLE_LENGTH = 60;
+
+/** The first words of the person give the chat its name. */
+export function conversationTitle(firstText: string): string {
+  return firstText.slice(0, MAX_TITLE_LENGTH);
+}

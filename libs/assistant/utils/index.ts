@@ -1,0 +1,5 @@
+export type * from './assistant-hand-offs';
+export * from './assistant-problem';
+export * from './assistant-question';
+export * from './conversation';
+export { findPasswords, withoutPasswords } from './without-passwords';

@@ -1,0 +1,59 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IconComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faFileLinesOutline } from '@orvend/shared-utils';
+
+export interface ListedFile {
+  readonly name: string;
+  readonly note?: string;
+}
+
+/** Documents by name, in a card. */
+@Component({
+  selector: 'orvend-file-list',
+  template: `
+    <ul>
+      @for (file of files(); track $index) {
+        <li>
+          <orvend-icon [icon]="icon | faToSvgIcon" />
+          <span class="cut" [title]="file.name"
+            ><bdi>{{ file.name }}</bdi></span
+          >
+          @if (file.note) {
+            <small>{{ file.note }}</small>
+          }
+        </li>
+      }
+    </ul>
+  `,
+  styles: `
+    ul {
+      padding: 5px 0;
+    }
+    li {
+      display: flex;
+      align-items: center;
+      gap: 20px;
+      height: 28px;
+      padding: 0 15px 0 23px;
+      font: var(--font-line);
+    }
+    .icon {
+      color: var(--color-text-tertiary);
+    }
+    .cut {
+      flex: 1;
+      min-width: 0;
+    }
+    small {
+      color: var(--color-text-secondary);
+      font: inherit;
+    }
+  `,
+  imports: [FaToSvgIconPipe, IconComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FileListComponent {
+  readonly files = input.required<readonly ListedFile[]>();
+
+  protected readonly icon = faFileLinesOutline;
+}

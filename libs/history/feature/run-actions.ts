@@ -1,0 +1,48 @@
+import type { PersistedStep, RunFixAction, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
+import { currentBlockName, readUnfinishedFiles, runAgainLabel, runDetailOf } from '@orvend/core-utils';
+
+export interface OpenAction {
+  readonly label: string;
+  readonly path: string;
+}
+
+export interface RetryAction {
+  readonly label: string;
+  readonly fileNames: readonly string[];
+}
+
+/** What there is to look at after a run. */
+export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
+  if (run.succeeded <= 0) return undefined;
+  const { mergedToSingleFile, outputPaths } = runDetailOf(run);
+  const [path] = outputPaths;
+  if (mergedToSingleFile && outputPaths.length === 1 && path) return { label: 'Open merged PDF', path };
+  return run.destFolder ? { label: 'Open folder', path: run.destFolder } : undefined;
+}
+
+/** The documents that the run didn't come through with. A set that was never recorded offers nothing. */
+export function retryActionOf({ attempt, unfinishedFiles, failed }: RunHistoryEntry): RetryAction | undefined {
+  const unfinished = attempt ? null : readUnfinishedFiles(unfinishedFiles);
+  if (!unfinished || unfinished.fileNames.length === 0) return undefined;
+  const { fileNames, count } = unfinished;
+  // The names that were kept are all that can run, however many there were.
+  return { label: runAgainLabel(fileNames.length, count === failed), fileNames };
+}
+
+/**
+ * The fix for the workflow as it is now: since the run, the step that it speaks of may have moved. Nothing when that
+ * step is gone.
+ */
+export function fixForSteps(
+  fix: RunFixAction,
+  { stepIndex, stepName = '' }: RunProblemFile,
+  steps: readonly PersistedStep[],
+): RunFixAction | undefined {
+  const isPlaced = fix.kind === 'open-setting' ? fix.stepNumber : fix.kind === 'add-step' && fix.beforeStepNumber;
+  if (!isPlaced || stepIndex === undefined) return fix;
+  const name = currentBlockName(stepName);
+  const isSame = (step: PersistedStep | undefined) => step && currentBlockName(step.blockName) === name;
+  const index = isSame(steps[stepIndex]) ? stepIndex : steps.findIndex(isSame);
+  if (index < 0) return undefined;
+  return fix.kind === 'add-step' ? { ...fix, beforeStepNumber: index + 1 } : { ...fix, stepNumber: index + 1 };
+}

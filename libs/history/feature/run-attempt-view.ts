@@ -1,0 +1,35 @@
+import type { RunAttempt } from '@orvend/core-utils';
+import { describeRunAttemptReason, folderName, getFileName } from '@orvend/core-utils';
+import type { ListedFile } from './file-list.component';
+
+/** A run that never started: why, and which files were there for it. */
+export interface RunAttemptView {
+  readonly title: string;
+  readonly explanation: string;
+  readonly heading: string;
+  readonly files: readonly ListedFile[];
+  readonly unlistedNote: string;
+}
+
+export function attemptViewOf(attempt: RunAttempt): RunAttemptView {
+  const { reason, waitingFiles, waitingCount, sourceFolder, destFolder, blockerLine } = attempt;
+  const { title, explanation } = describeRunAttemptReason(reason, {
+    fileCount: waitingCount,
+    ...(sourceFolder && { sourceFolderName: folderName(sourceFolder) }),
+    ...(destFolder && { outputFolderName: folderName(destFolder) }),
+    ...(blockerLine && { blockerLine }),
+  });
+  return {
+    title,
+    explanation,
+    heading: waitingCount === 1 ? '1 file waiting' : `${waitingCount} files waiting`,
+    files: waitingFiles.map((path) => ({ name: getFileName(path) })),
+    unlistedNote: unlistedNote(waitingCount - waitingFiles.length),
+  };
+}
+
+/** Under a list that was cut; "" when it is whole. */
+export function unlistedNote(count: number): string {
+  if (count <= 0) return '';
+  return count === 1 ? '1 more file is not listed.' : `${count} more files are not listed.`;
+}

@@ -1,0 +1,53 @@
+import type { RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
+import { currentBlockName, folderName } from '@orvend/core-utils';
+import type { IconDefinition } from '@orvend/shared-utils';
+import { getStepIconByName } from '@orvend/shared-utils';
+import type { RunStatusTone } from './run-status';
+
+export interface KpiTile {
+  readonly label: string;
+  readonly value: string;
+  readonly tone: RunStatusTone;
+}
+
+export interface StepRow {
+  /** The step's place in the workflow. */
+  readonly key: number;
+  readonly name: string;
+  readonly icon: IconDefinition;
+  readonly tally: string;
+  readonly tone: RunStatusTone;
+}
+
+/** The four figures above everything else. Skips take the place of failures where there are none. */
+export function kpisOf({ filesProcessed, succeeded, failed, skipped = 0, destFolder }: RunHistoryEntry): KpiTile[] {
+  return [
+    { label: 'Documents', value: String(filesProcessed), tone: 'neutral' },
+    { label: 'Processed', value: String(succeeded), tone: succeeded > 0 ? 'success' : 'neutral' },
+    skipped > 0 && failed === 0
+      ? { label: 'Skipped', value: String(skipped), tone: 'warning' }
+      : { label: 'Failed', value: String(failed), tone: failed > 0 ? 'error' : 'neutral' },
+    { label: 'Saved to', value: destFolder ? folderName(destFolder) : '–', tone: 'neutral' },
+  ];
+}
+
+export function stepRowOf(step: RunStepResult): StepRow {
+  return {
+    key: step.stepIndex,
+    name: `${step.stepIndex + 1}. ${currentBlockName(step.stepName)}`,
+    icon: getStepIconByName(step.stepName),
+    ...stepTally(step),
+  };
+}
+
+export function stepTally({ succeeded, failed, skipped }: RunStepResult): Pick<StepRow, 'tally' | 'tone'> {
+  const parts = [`${succeeded} done`];
+  if (failed > 0) parts.push(`${failed} failed`);
+  if (skipped > 0) parts.push(`${skipped} skipped`);
+  return { tally: parts.join(' · '), tone: toneOf(succeeded, failed, skipped) };
+}
+
+function toneOf(succeeded: number, failed: number, skipped: number): RunStatusTone {
+  if (failed === 0 && skipped === 0) return 'neutral';
+  return succeeded === 0 && failed > 0 ? 'error' : 'warning';
+}
