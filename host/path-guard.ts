@@ -72,8 +72,10 @@ export class PathGuard {
 
   /** Makes it when it is missing: systems clear their temporary files. */
   async openTempRoot(): Promise<string> {
-    this.#tempFolder = await privateFolder(this.#tempFolder);
-    this.#tempRoot = (await this.looks.place(this.#tempFolder)).own;
+    const folder = await privateFolder(this.#tempFolder);
+    if (folder !== this.#tempFolder) this.#tempRoot = null;
+    this.#tempFolder = folder;
+    this.#tempRoot ??= (await this.looks.place(folder)).own;
     return this.#tempRoot;
   }
 

@@ -120,10 +120,11 @@ export function registerFileHandlers(
 
   registry.handle('file:move', async (argument) => {
     const { sourcePath, destPath } = readFields(transfer, argument);
-    const source = await assertEntryAllowed(sourcePath);
-    const target = await assertEntryAllowed(destPath);
-    if (!(await isFile(looks, source))) throw new Error('ENOENT: Source file not found');
-    if (await looks.entry(target)) throw new Error('Destination already exists');
+    // Every result comes this way, so each look that has to wait for another costs all runs.
+    const [source, target] = await Promise.all([assertEntryAllowed(sourcePath), assertEntryAllowed(destPath)]);
+    const [isThere, taken] = await Promise.all([isFile(looks, source), looks.entry(target)]);
+    if (!isThere) throw new Error('ENOENT: Source file not found');
+    if (taken) throw new Error('Destination already exists');
     await orFail('move', () => moveNew(source, target));
   });
 
@@ -193,9 +194,7 @@ export function registerFileHandlers(
   });
 
   registry.handle('temp:create', async () => {
-    const folder = await mkdtemp(join(await guard.openTempRoot(), 'run-'));
-    await guard.grantDir(folder);
-    return folder;
+    return mkdtemp(join(await guard.openTempRoot(), 'run-'));
   });
 
   registry.handle('temp:remove', async (argument) => {

@@ -61,7 +61,7 @@ export type LocalOpRequest<Op extends LocalOpName = LocalOpName> = {
   readonly [Name in Op]: {
     readonly requestId: string;
     readonly op: Name;
-    /** One file; two or more to merge; the document and the image to watermark. */
+    /** One file; any number to merge; the document and the image to watermark. */
     readonly inputPaths: readonly string[];
     readonly outputDir: string;
     readonly outputPath?: string;

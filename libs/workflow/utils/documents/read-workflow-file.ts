@@ -7,6 +7,8 @@ export const MAX_NAME_LENGTH = 200;
 export const MAX_IMPORTED_STEPS = 100;
 /** More for each step than any has, and few enough to be read between two frames. */
 const MAX_VALUES = 30 * MAX_IMPORTED_STEPS;
+/** Of page lists, search terms, templates and paths together. The builder reads them again on every change. */
+const MAX_LIST_ENTRIES = 20_000;
 
 const text = z.string().catch('');
 
@@ -56,7 +58,7 @@ export function deserializeWorkflow(content: string): WorkflowDocument {
 }
 
 function parse(content: string): unknown {
-  if (hasTooManyValues(content)) throw new Error(`The file has more than ${MAX_VALUES} values`);
+  refuseTooManyValues(content);
   try {
     // Some editors put a mark before the text.
     return JSON.parse(content.replace(/^\uFEFF/, ''));
@@ -65,19 +67,24 @@ function parse(content: string): unknown {
   }
 }
 
-const [QUOTE, BACKSLASH, COMMA, BRACKET, BRACE] = Array.from('"\\,[{', (character) => character.charCodeAt(0));
+const [QUOTE, BACKSLASH, COMMA, BRACE, BRACKET, BAR, SLASH] = Array.from('"\\,{[|/', (character) =>
+  character.charCodeAt(0),
+);
 
 /** Parsing a text that is nothing but brackets would stop the page for most of a second; this takes no time. */
-function hasTooManyValues(content: string): boolean {
+function refuseTooManyValues(content: string): void {
   let values = 0;
+  let entries = 0;
   let inText = false;
-  for (let i = 0; i < content.length && values <= MAX_VALUES; i++) {
+  for (let i = 0; i < content.length; i++) {
     const code = content.charCodeAt(i);
     if (code === QUOTE) inText = !inText;
     else if (inText && code === BACKSLASH) i++;
-    else if (!inText && (code === COMMA || code === BRACKET || code === BRACE)) values++;
+    else if (inText && (code === COMMA || code === BRACE || code === BAR || code === SLASH)) entries++;
+    else if (!inText && (code === COMMA || code === BRACE || code === BRACKET)) values++;
+    if (values > MAX_VALUES) throw new Error(`The file has more than ${MAX_VALUES} values`);
+    if (entries > MAX_LIST_ENTRIES) throw new Error(`The settings have more than ${MAX_LIST_ENTRIES} entries`);
   }
-  return values > MAX_VALUES;
 }
 
 function readStep(value: unknown, number: number): PersistedStep {

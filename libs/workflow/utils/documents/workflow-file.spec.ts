@@ -87,6 +87,11 @@ describe('a workflow file', () => {
       .map((one) => ({ ...one, parameterValues: { ...one.parameterValues, ownerPassword: 'new' } }));
     expect(errorsOf(filled)).toEqual([]);
   });
+
+  it('keeps as much of a long name as can be imported', () => {
+    const result = previewWorkflowFile(serializeWorkflow({ ...workflow(flatten), name: 'x'.repeat(300) }));
+    expect(result).toMatchObject({ ok: true, preview: { document: { name: 'x'.repeat(200) } } });
+  });
 });
 
 describe('reading a workflow file', () => {
@@ -99,6 +104,10 @@ describe('reading a workflow file', () => {
     ['', 'This file is not valid JSON, so it is not a workflow file'],
     ['{\u0000"\u0000i\u0000d\u0000', 'This file is not valid JSON, so it is not a workflow file'],
     ['['.repeat(1_000_000), 'The file has more than 3000 values'],
+    [
+      withStep(step('delete', 'Delete pages', { pageIndices: '0,'.repeat(20_001) })),
+      'The settings have more than 20000 entries',
+    ],
     ['null', MISSING],
     ['[]', MISSING],
     ['"text"', MISSING],

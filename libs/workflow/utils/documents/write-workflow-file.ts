@@ -1,5 +1,6 @@
 import type { PersistedStep, WorkflowDocument } from '@orvend/core-utils';
 import { CURRENT_SCHEMA_VERSION, getBlockByMethod, ParameterType } from '@orvend/core-utils';
+import { MAX_NAME_LENGTH } from './read-workflow-file';
 
 /**
  * The text of a workflow file. It is built member by member, so that whatever else a stored workflow carries (folders,
@@ -9,7 +10,8 @@ export function serializeWorkflow(document: WorkflowDocument, now = new Date()):
   const { id, name, description, category, namingTemplate, steps, createdAt } = document;
   const file: WorkflowDocument = {
     id,
-    name,
+    // With a longer one, the file could never be imported.
+    name: name.slice(0, MAX_NAME_LENGTH),
     description,
     ...(category !== undefined && { category }),
     ...(namingTemplate !== undefined && { namingTemplate }),

@@ -43,6 +43,10 @@ export class PagedList<T extends object> implements Iterable<T> {
   }
 
   *[Symbol.iterator](): Generator<T> {
-    for (const [, value] of this.entries()) yield value;
+    for (const page of this.pages) {
+      for (const value of page) {
+        if (value !== undefined) yield value;
+      }
+    }
   }
 }

@@ -34,13 +34,20 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
       ? apiCallAsync({ ...request, requestId: run.newRequestId('async') }, call.onProgress)
       : apiCall(request),
   );
-  if (!hasResult(answer)) throw cloudFailure(answer, apiFailureMessage('API call failed', answer));
+  if (!hasResult(answer)) throw failureOf(answer);
 
   const document: unknown = JSON.parse(answer.body);
-  return RESULT.safeParse(document).data?.result ?? document;
+  const result = RESULT.safeParse(document).data?.result;
+  // Would be saved as the data that was asked for.
+  if (!result && PROBLEM.safeParse(document).success) throw failureOf(answer);
+  return result ?? document;
 }
 
-const RESULT = z.object({ result: z.union([z.record(z.string(), z.unknown()), z.array(z.unknown())]) });
+const failureOf = (answer: ApiCallResponse) => cloudFailure(answer, apiFailureMessage('API call failed', answer));
+
+const MEMBERS = z.record(z.string(), z.unknown());
+const RESULT = z.object({ result: z.union([MEMBERS, z.array(z.unknown())]) });
+const PROBLEM = z.object({ error: MEMBERS });
 
 /** "Accepted" and "no content" are successes that bring nothing. */
 export const hasResult = ({ ok, status }: ApiCallResponse) => ok && status !== 202 && status !== 204;

@@ -16,9 +16,10 @@ export async function downloadDocuments(
   file: FileTracker,
   payload: unknown,
 ): Promise<WorkFiles> {
-  const urls = resolveFileUrls(payload);
+  const isSplit = methodOf(step) === 'split';
+  const urls = resolveFileUrls(payload, isSplit ? severalFiles : resultFiles);
   // The next step takes one file; the others would be lost without a word.
-  if (urls.length > 1 && !step.isFinal && methodOf(step) !== 'split') {
+  if (urls.length > 1 && !step.isFinal && !isSplit) {
     const sentence = `"${step.block.name}" made ${urls.length} files of this document, and the next step takes only one.`;
     throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
   }
@@ -49,8 +50,8 @@ const severalFiles = z.object({ files: z.array(link).min(1) }).transform(({ file
 const resultFiles = z.union([oneFile, severalFiles]);
 
 /** Where the files lie that a step made. One without an address is as bad as none: the document would be incomplete. */
-function resolveFileUrls(payload: unknown): string[] {
-  const urls = resultFiles.safeParse(payload).data;
+function resolveFileUrls(payload: unknown, files: z.ZodType<string[]>): string[] {
+  const urls = files.safeParse(payload).data;
   if (urls) return urls;
   throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'No file URL found in API response.');
 }

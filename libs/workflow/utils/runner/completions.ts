@@ -6,6 +6,7 @@ export type FileOutcome = 'succeeded' | 'failed' | 'excluded' | 'skipped';
 
 /** How many documents came through in which way; none counts twice. */
 export type RunTallies = Record<FileOutcome, number>;
+export const NO_FILES: Readonly<RunTallies> = { succeeded: 0, failed: 0, excluded: 0, skipped: 0 };
 
 export function outcomeOf(file: FileTracker): FileOutcome {
   if (file.state === 'failed' || file.state === 'excluded') return file.state;
@@ -31,7 +32,7 @@ export function completeFile(run: Run, file: FileTracker): FileOutcome {
 
 /** Of a stopped run, those that it had ended: the others have neither a result nor a reason. */
 export function completeFiles(run: Run, files: readonly FileTracker[], wasStopped: boolean): RunTallies {
-  const tallies = { succeeded: 0, failed: 0, excluded: 0, skipped: 0 };
+  const tallies = { ...NO_FILES };
   for (const file of files) if (!wasStopped || file.state !== 'live') tallies[completeFile(run, file)]++;
   return tallies;
 }

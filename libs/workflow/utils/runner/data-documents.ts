@@ -22,7 +22,7 @@ export async function importData(run: Run, step: RunStep): Promise<DataSource | 
 }
 
 async function readRows(run: Run, path: string): Promise<readonly DataRow[]> {
-  const { rows, columns } = parseDataSource(await run.host.fileRead(path), path);
+  const { rows, columns } = parseDataSource(await run.stop.during(() => run.host.fileRead(path)), path);
   const message = `Loaded ${rows.length} rows from data source (${columns.join(', ')})`;
   run.emit({ type: RunEventType.RUN_LOG, message });
   return rows;

@@ -15,6 +15,8 @@ export interface InputFile {
 
 /** Files by their paths. Only with a host that can't copy or move does their content pass through here. */
 export class FileAccess {
+  private readonly sizes = new Map<string, number>();
+
   constructor(
     private readonly host: FileCapabilities,
     private readonly stop: StopSignal,
@@ -23,8 +25,13 @@ export class FileAccess {
   /** NaN when it can't be learned. */
   async sizeOf(path: string): Promise<number> {
     const { fileSize } = this.host;
+    // One step's result is the next one's document, and nobody else changes it.
+    const known = this.sizes.get(path);
+    if (known !== undefined || !fileSize) return known ?? NaN;
     try {
-      return fileSize ? await this.stop.during(() => fileSize(path)) : NaN;
+      const size = await this.stop.during(() => fileSize(path));
+      this.sizes.set(path, size);
+      return size;
     } catch {
       return NaN;
     }
@@ -49,7 +56,7 @@ export class FileAccess {
     await this.stop.during(() => copy(source, target));
   }
 
-  /** Fails when something has the target's name. Never left half-way, since the run has to know where the file is. */
+  /** Fails when something has the target's name. Also seen through in a stopped run, which has to know where the file is. */
   async move(source: string, target: string): Promise<void> {
     await (this.host.pathOps?.moveFile ?? this.host.localExec?.moveFile ?? this.passThrough)(source, target);
   }

@@ -52,7 +52,7 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
     return { folder, paths: outputs.map(({ path }) => path) };
   } catch (error) {
     // Of a stopped run the operation may still write here; the run's end takes care of it.
-    if (!run.stop.isStopped()) await run.work.remove(folder);
+    if (!run.stop.isStopped()) run.work.remove(folder);
     return handleLocalStepFailure(run, step, call.values, error);
   }
 }

@@ -140,7 +140,7 @@ export class MergePath implements RunPath {
       });
     }
     await keepDocuments(run, step, merged, work);
-    await Promise.all(this.merging.map(({ workFolder }) => run.work.remove(workFolder)));
+    for (const { workFolder } of this.merging) run.work.remove(workFolder);
     if (this.merging.some(({ search }) => search !== 'none')) merged.search = 'outdated';
     return { outputBytes: null, executedLocally };
   }

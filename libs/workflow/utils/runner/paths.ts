@@ -10,6 +10,7 @@ export function getFileNameWithoutExtension(path: string): string {
 
 /** The name may lead through folders of its own, with "/" between them. */
 export function joinPath(folder: string, name: string): string {
-  const separator = folder.includes('\\') ? '\\' : '/';
+  // Outside Windows, "\" is a character like any other.
+  const separator = folder.includes('\\') && !folder.startsWith('/') ? '\\' : '/';
   return `${folder.replace(/(?<![/\\])[/\\]+$/, '')}${separator}${name}`;
 }

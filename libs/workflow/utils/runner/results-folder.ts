@@ -1,5 +1,6 @@
 import type { RunnerTransport } from './contract';
 import { reserveUniqueFileName } from './data-rows';
+import { CANCELLED_MESSAGE } from './failures';
 import type { FileAccess } from './file-access';
 import { joinPath } from './paths';
 import type { StopSignal } from './stop-signal';
@@ -53,6 +54,8 @@ export class ResultsFolder {
     const placed: string[] = [];
     try {
       for (const file of files) placed.push(await this.place(file));
+      // One that arrives after the run's last word would belong to no document.
+      if (this.stop.isOver) throw new Error(CANCELLED_MESSAGE);
       return placed;
     } catch (error) {
       await Promise.allSettled(placed.map(async (path) => this.host.fileDelete?.(path)));

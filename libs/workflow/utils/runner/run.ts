@@ -52,7 +52,9 @@ export async function openRun(
     work,
     results,
     stop,
-    emit: (event) => emit({ ...event, timestampUtc: new Date().toISOString() }),
+    emit: (event) => {
+      if (!stop.isOver) emit({ ...event, timestampUtc: new Date().toISOString() });
+    },
     newRequestId,
     loggedFallbacks: new Set(),
   };

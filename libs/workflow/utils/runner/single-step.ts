@@ -10,6 +10,7 @@ import type { InputFile } from './file-access';
 import type { FileTracker } from './file-tracker';
 import { readFoundBoxes } from './found-boxes';
 import { tryLocally, withReason } from './local-call';
+import type { EncodedParams } from './request';
 import { buildParamsJson, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
 import { eventFields, progressOf } from './run';
@@ -48,13 +49,15 @@ export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, 
 
 async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<StepReport> {
   const values = resolveStepValues(step, file.variables);
+  // Built for the engine's steps as well: what can't be read fails alike, wherever the step runs.
+  const params = buildParamsJson(step, file.boxes, file.variables);
   const inputs = await readInputs(run, step, file, values);
   const onProgress = progressOf(run, step, file.index);
   const local = await tryLocally(run, step, { values, inputs, onProgress });
   if ('paths' in local) {
     return { outputBytes: await keepDocuments(run, step, file, local), executedLocally: true };
   }
-  const outputBytes = await withReason(local.reason, () => processInCloud(run, step, file, values, inputs));
+  const outputBytes = await withReason(local.reason, () => processInCloud(run, step, file, { values, params, inputs }));
   return { outputBytes, executedLocally: false };
 }
 
@@ -64,19 +67,23 @@ async function readInputs(run: Run, step: RunStep, file: FileTracker, values: Pa
   return Promise.all(paths.map((path) => run.files.asInput(path)));
 }
 
+interface CloudWork {
+  readonly values: ParameterValues;
+  readonly params: EncodedParams;
+  readonly inputs: readonly InputFile[];
+}
+
 /** Answers the size of a single document that was made. */
 async function processInCloud(
   run: Run,
   step: RunStep,
   file: FileTracker,
-  values: ParameterValues,
-  inputs: readonly InputFile[],
+  { values, params, inputs }: CloudWork,
 ): Promise<number | null> {
   const { outputType, consumesType, requiresSecondFile } = step.block;
   if (consumesType === StepConsumesType.BOUNDING_BOXES && file.search === 'outdated') throw searchOutdated(step);
-  const { json, consumedBoxes } = buildParamsJson(step, file.boxes, file.variables);
-  if (consumedBoxes) file.boxes = [];
-  if (methodOf(step) === 'redact' && !json) {
+  if (params.consumedBoxes) file.boxes = [];
+  if (methodOf(step) === 'redact' && !params.json) {
     await keepUnchanged(run, step, file);
     throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, NOTHING_TO_REDACT, 'nothing-to-redact');
   }
@@ -84,7 +91,7 @@ async function processInCloud(
   const payload = await sendStep(run, step, {
     inputs,
     takesSeveral: requiresSecondFile,
-    params: json,
+    params: params.json,
     variables: file.variables,
     onProgress: progressOf(run, step, file.index),
   });

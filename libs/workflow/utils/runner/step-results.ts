@@ -46,11 +46,16 @@ export async function saveResults(
   results: readonly FinishedFile[],
   folder?: string,
 ): Promise<void> {
-  const paths = await run.results.placeAll(results);
+  const paths = await run.results.placeAll(results).catch(async (error: unknown) => {
+    // A thousand results that a full disk has no room for would fill the next one.
+    run.work.remove(folder);
+    throw error;
+  });
   file.outputPaths = paths;
   file.lastProduced = paths.map((path) => ({ path, name: getFileName(path) }));
   file.state = 'ended';
-  await Promise.all([run.work.remove(file.workFolder), run.work.remove(folder)]);
+  run.work.remove(file.workFolder);
+  run.work.remove(folder);
   file.workFolder = undefined;
 }
 
@@ -65,7 +70,7 @@ async function handOn(run: Run, file: FileTracker, { path, name }: FinishedFile,
   file.currentPath = current;
   file.workFolder = folder;
   file.lastProduced = [{ path: current, name }];
-  await run.work.remove(former);
+  run.work.remove(former);
 }
 
 /** The document as it is counts as what the step made. It may be somebody's own, or serve other documents too. */
@@ -79,9 +84,12 @@ export async function keepUnchanged(run: Run, step: RunStep, file: FileTracker):
 
 /** Saves what a step read out of a document. */
 export async function saveData(run: Run, step: RunStep, file: FileTracker, data: unknown): Promise<void> {
+  if (typeof data !== 'object' || data === null) {
+    throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'The answer holds no data.');
+  }
   const folder = run.work.for(file.index, step.index);
   const path = joinPath(folder, 'data.json');
-  await run.host.fileWrite(path, JSON.stringify(data, null, 2));
+  await run.stop.during(() => run.host.fileWrite(path, JSON.stringify(data, null, 2)));
   const name = `${file.originalName}_${step.block.method.replaceAll('-', '_')}.json`;
   await saveResults(run, file, [{ path, name }], folder);
   // Data is no document that a later review could offer.

@@ -3,8 +3,13 @@ import { CANCELLED_MESSAGE } from './failures';
 /** A stopped run ends well within a second, whatever it waits for. */
 const LOOK_AGAIN_MS = 100;
 
+/** How long a stopped run waits for what it began and can't leave half-way, such as a move. */
+const PATIENCE_MS = 2_000;
+
 /** How a run learns that it was stopped, and how it unwinds then. */
 export class StopSignal {
+  /** The run has had its last word; whatever still comes of it is nobody's. */
+  isOver = false;
   private readonly calls = new Set<Promise<unknown>>();
 
   constructor(readonly isStopped: () => boolean) {}
@@ -17,20 +22,31 @@ export class StopSignal {
   /** Waits for a long call, but no longer than until the run is stopped. */
   async during<T>(call: () => Promise<T>): Promise<T> {
     this.check();
-    const answer = call();
-    this.calls.add(answer);
+    const result = await this.follow(call(), 0);
+    this.check();
+    return result;
+  }
+
+  /** Waits for work that heeds the stop by itself, unless something in it hangs. */
+  unwinding(work: Promise<void>): Promise<void> {
+    return this.follow(work, PATIENCE_MS);
+  }
+
+  private async follow<T>(work: Promise<T>, patienceMs: number): Promise<T> {
+    this.calls.add(work);
+    const forget = () => this.calls.delete(work);
+    work.then(forget, forget);
     let timer: ReturnType<typeof setInterval> | undefined;
     const stopped = new Promise<never>((_, reject) => {
+      let since: number | undefined;
       timer = setInterval(() => {
-        if (this.isStopped()) reject(new Error(CANCELLED_MESSAGE));
+        if (!this.isStopped()) return;
+        since ??= performance.now();
+        if (performance.now() - since >= patienceMs) reject(new Error(CANCELLED_MESSAGE));
       }, LOOK_AGAIN_MS);
     });
-    const forget = () => this.calls.delete(answer);
-    answer.then(forget, forget);
     try {
-      const result = await Promise.race([answer, stopped]);
-      this.check();
-      return result;
+      return await Promise.race([work, stopped]);
     } finally {
       clearInterval(timer);
     }

@@ -86,6 +86,29 @@ it('gives the workflow back before a call that seems never to end, and cleans up
   }
 });
 
+it('ends without a move that hangs, and keeps no result that it said nothing of', async () => {
+  vi.useFakeTimers();
+  try {
+    const { files } = fixture.host;
+    const { move } = files;
+    const cancelToken = { cancelled: false };
+    let letGo: () => void = () => undefined;
+    const held = new Promise<void>((resolve) => (letGo = resolve));
+    files.move = vi.fn((source, target) => held.then(() => move(source, target)));
+    const ended = fixture.run(['flatten-pdf'], ['a.pdf'], { cancelToken });
+    await eventually(() => expect(files.move).toHaveBeenCalled());
+    cancelToken.cancelled = true;
+    await vi.advanceTimersByTimeAsync(5_200);
+    const { events, counts } = await ended;
+    expect([counts, only(events, 'fileCompleted')]).toEqual([[0, 0, 0, 0], []]);
+    letGo();
+    await eventually(() => expect(readdirSync(fixture.at('temp'))).toEqual([]));
+    expect(fixture.contentOf('out')).toEqual({});
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('starts with a subscription, and stops without one', async () => {
   const run = createWorkflowRunner(...fixture.host.capabilities).run(fixture.request(['ocr-pdf'], manyNames(50)));
   await wait(20);

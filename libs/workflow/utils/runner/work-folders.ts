@@ -7,6 +7,7 @@ type FolderCapabilities = Pick<RunnerTransport, 'createTempDir' | 'cleanupDir' |
 export class WorkFolders {
   /** Those that the local engine was given and that are still there. */
   private readonly staging = new Set<string>();
+  private readonly removals = new Set<Promise<void>>();
 
   private constructor(
     private readonly host: FolderCapabilities,
@@ -29,15 +30,19 @@ export class WorkFolders {
     return folder;
   }
 
-  /** Never fails: what resists stays until the system clears its temporary files. */
-  async remove(folder: string | undefined): Promise<void> {
+  /** Only the run's end waits for it. What resists stays until the system clears its temporary files. */
+  remove(folder: string | undefined): void {
     if (folder === undefined) return;
     const remove = this.staging.delete(folder) ? this.host.localExec?.cleanupStagingDir : this.host.cleanupDir;
-    await remove?.(folder).catch(() => undefined);
+    const removal = remove?.(folder).catch(() => undefined);
+    if (!removal) return;
+    this.removals.add(removal);
+    void removal.then(() => this.removals.delete(removal));
   }
 
   async removeAll(): Promise<void> {
-    for (const folder of this.staging) await this.remove(folder);
-    await this.remove(this.root);
+    for (const folder of this.staging) this.remove(folder);
+    this.remove(this.root);
+    await Promise.all(this.removals);
   }
 }

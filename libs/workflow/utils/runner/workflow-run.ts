@@ -3,11 +3,13 @@ import { RunEventType, StepFailureKind } from '@orvend/core-utils';
 import { getCloudOnlyReason } from '../local-engine/local-capability';
 import { methodOf } from '../local-engine/step-method';
 import type { RunnerTransport } from './contract';
+import { NO_FILES } from './completions';
 import { importData } from './data-documents';
 import { findImportDataStep } from './data-rows';
 import { StepFailureError } from './failures';
 import { MergePath } from './merge-path';
 import type { Run, RunStep } from './run';
+import type { RunPath } from './run-path';
 import { SeparatePath } from './run-path';
 
 /** Fails for a run that could only stop half-way: every step has to run on this computer. */
@@ -33,22 +35,16 @@ export function assertRunsLocally(steps: readonly WorkflowStep[], engine: Runner
 
 /** From the first event to the last. A run that was stopped ends like any other. */
 export async function runWorkflow(run: Run): Promise<void> {
-  const { steps, sourceFiles } = run.request;
-  const dataStep = findImportDataStep(steps);
-  const plan = planSteps(steps, dataStep?.index);
-  const data = dataStep && (await importData(run, { ...dataStep.step, index: dataStep.index, isFinal: false }));
-  run.emit({ type: RunEventType.RUN_STARTED, fileCount: sourceFiles.length, stepCount: steps.length });
-
-  const merge = plan.find((step) => methodOf(step) === 'merge');
-  const path = merge ? new MergePath(run, plan, merge, data) : new SeparatePath(run, plan, data);
+  let path: RunPath | undefined;
   let cancelled = false;
   try {
-    await path.follow();
+    path = await choosePath(run);
+    await run.stop.unwinding(path.follow());
   } catch (error) {
     if (!run.stop.explains(error)) throw error;
     cancelled = true;
   }
-  const { succeeded, failed, excluded, skipped } = path.complete(cancelled);
+  const { succeeded, failed, excluded, skipped } = path?.complete(cancelled) ?? NO_FILES;
   run.emit({
     type: RunEventType.RUN_COMPLETED,
     succeededFiles: succeeded,
@@ -57,6 +53,18 @@ export async function runWorkflow(run: Run): Promise<void> {
     excludedFiles: excluded,
     skippedFiles: skipped,
   });
+  run.stop.isOver = true;
+}
+
+async function choosePath(run: Run): Promise<RunPath> {
+  const { steps, sourceFiles } = run.request;
+  const dataStep = findImportDataStep(steps);
+  const plan = planSteps(steps, dataStep?.index);
+  const data = dataStep && (await importData(run, { ...dataStep.step, index: dataStep.index, isFinal: false }));
+  run.emit({ type: RunEventType.RUN_STARTED, fileCount: sourceFiles.length, stepCount: steps.length });
+
+  const merge = plan.find((step) => methodOf(step) === 'merge');
+  return merge ? new MergePath(run, plan, merge, data) : new SeparatePath(run, plan, data);
 }
 
 /** The steps that work on documents; each keeps the place that people know it by. */

@@ -11,7 +11,7 @@ export type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 export type * from './contract';
 
 /** How long a run stays open for its clean-up. */
-const CLEAN_UP_MS = 5_000;
+const CLEAN_UP_MS = 3_000;
 
 /** Nothing is called before a run is subscribed to. */
 export function createWorkflowRunner(

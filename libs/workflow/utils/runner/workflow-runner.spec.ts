@@ -151,6 +151,20 @@ describe('a failure', () => {
       'No file URL found in API response.',
     ],
     [
+      'a failure behind a success',
+      ['extract-pdf-properties'],
+      { status: 200, body: '{"error":{"title":"Out of order"}}' },
+      'cloud_response ostrel-failed',
+      'API call failed: Out of order.',
+    ],
+    [
+      'an answer without data',
+      ['extract-pdf-properties'],
+      { status: 200, body: 'null' },
+      'cloud_response ostrel-failed',
+      'The answer holds no data.',
+    ],
+    [
       'a download that is gone',
       ['ocr-pdf'],
       { file: { URL: 'https://cloud.test/gone' } },
@@ -207,6 +221,15 @@ describe('on this computer', () => {
       [],
       [],
       ['local_unsupported ostrel-failed'],
+    ],
+    [
+      'local',
+      [['delete-pages', { pageIndices: '0,2-4' }]],
+      { executionMode: 'local' },
+      undefined,
+      [],
+      [],
+      ['config_invalid ostrel-failed'],
     ],
   ])('in %s mode: %j %j %j', async (_, steps, request, error, cloud, results, failures) => {
     if (error) fixture.host.engine = failWith(error);

@@ -123,6 +123,11 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
     },
   ],
   [
+    'nothing to redact beside a skip',
+    bannerOf(3, [1, 1, 1], { fileResults: [...failures(1, 'nothing-to-redact'), ...skips(1)] }),
+    { title: '2 of 3 documents processed. 1 skipped.' },
+  ],
+  [
     'nothing to redact in the merged document',
     bannerOf(5, [0, 5], { fileResults: [...failures(1, 'damaged-file'), ...failures(1, 'nothing-to-redact', 5)] }),
     { title: '4 of 5 documents processed. 1 failed.', openLabel: 'Open folder' },

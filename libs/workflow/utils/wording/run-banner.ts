@@ -75,6 +75,7 @@ export function savedFilesLabel(summary?: RunSummary): string | undefined {
 const hasEnded = ({ phase }: RunSummary) => phase !== 'idle' && phase !== 'running';
 
 interface DocumentCounts {
+  /** With a data file there are more results than documents that went in. */
   readonly total: number;
   /** With those that were saved unchanged. */
   readonly saved: number;
@@ -88,24 +89,25 @@ interface DocumentCounts {
 
 /** The run's own counts, without the failures that their reasons know to be none. */
 function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
-  const { totalFiles: total, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
+  const { totalFiles, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
   const harmless = reclassifiedFailures(fileResults);
   // A merged document has one result and counts for all that went into it.
   const isMergeUnchanged = fileResults?.some(
-    ({ fileIndex, failure }) => fileIndex >= total && failure?.reasonId === 'nothing-to-redact',
+    ({ fileIndex, failure }) => fileIndex >= totalFiles && failure?.reasonId === 'nothing-to-redact',
   );
   const unchanged = isMergeUnchanged
     ? failedFiles - harmless.skipped - runProblemCounts(fileResults).failed
     : harmless.informational;
   const saved = succeededFiles + unchanged;
   const skipped = skippedFiles + harmless.skipped;
+  const failed = Math.max(0, failedFiles - unchanged - harmless.skipped);
   return {
-    total,
+    total: Math.max(totalFiles, saved + failed + skipped + excludedFiles),
     saved,
-    failed: Math.max(0, failedFiles - unchanged - harmless.skipped),
+    failed,
     skipped,
     unchanged,
-    left: Math.max(0, total - saved - skipped - excludedFiles),
+    left: Math.max(0, totalFiles - saved - skipped - excludedFiles),
   };
 }
 
@@ -119,16 +121,21 @@ function wordsFor(input: RunBannerInput, counts: DocumentCounts): Words {
   return wordsForSuccess(input, counts);
 }
 
-function wordsForStop(stop: RunStopId, input: RunBannerInput, { saved, left, total }: DocumentCounts): Words {
+/** There may be nothing left to run. */
+function isUseful({ kind }: RunFixAction, { left }: DocumentCounts): boolean {
+  return kind !== 'run-the-rest' || left > 0;
+}
+
+function wordsForStop(stop: RunStopId, input: RunBannerInput, counts: DocumentCounts): Words {
+  const { saved, left, total } = counts;
   const facts = { processedCount: saved, remainingCount: left, totalCount: total, ...folderFacts(input) };
   const { title, explanation, fix, secondary } = describeRunStop(stop, facts);
-  const isUseful = (action?: RunFixAction) => action && (action.kind !== 'run-the-rest' || left > 0);
   return {
     tone: 'error',
     title,
     body: explanation,
-    ...(isUseful(fix) && { fix }),
-    ...(isUseful(secondary) && { secondary }),
+    ...(fix && isUseful(fix, counts) && { fix }),
+    ...(secondary && isUseful(secondary, counts) && { secondary }),
   };
 }
 
@@ -145,7 +152,7 @@ function wordsForCancelled({ summary }: RunBannerInput, { saved, left, total }: 
 }
 
 function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words {
-  const { saved, failed } = counts;
+  const { saved, failed, left } = counts;
   const group = leadingGroup(input.fileResults, failed);
   const stepIndex = group?.files[0]?.stepIndex;
   const stepNumber = stepIndex === undefined ? undefined : stepIndex + 1;
@@ -159,12 +166,14 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
     });
   // With some results the workflow is right, and only those documents need another go.
   const fix: RunFixAction | undefined =
-    reason?.fix && saved > 0 && failed > 0 ? { kind: 'run-the-rest', label: retryLabel(failed) } : reason?.fix;
+    reason?.fix && saved > 0 && failed > 0 && left > 0
+      ? { kind: 'run-the-rest', label: retryLabel(failed) }
+      : reason?.fix;
   return {
     tone: saved === 0 ? 'error' : 'warning',
     title: problemTitle(counts, stepNumber),
     body: [reason?.explanation, reason?.then].filter(Boolean).join(' '),
-    ...(fix && { fix }),
+    ...(fix && isUseful(fix, counts) && { fix }),
     secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
   };
 }
@@ -181,7 +190,7 @@ function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCoun
   }
   const processed = `${saved} of ${total} documents processed.`;
   if (failed > 0) return `${processed} ${failed} failed.`;
-  if (unchanged > 0) return `${documents(total)} processed. ${unchanged} had nothing to redact.`;
+  if (unchanged > 0 && saved === total) return `${documents(total)} processed. ${unchanged} had nothing to redact.`;
   return skipped > 0 ? `${processed} ${skipped} skipped.` : processed;
 }
 

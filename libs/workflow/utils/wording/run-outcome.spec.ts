@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import {
   boundUnfinishedFiles,
   buildRunResultDetail,
@@ -136,4 +137,15 @@ it.each<[what: string, Steps, names: string[], told: (string | undefined)[], tro
   ],
 ])('%s', async (_, steps, names, told, trouble) => {
   expect(await tell(steps, names, trouble)).toEqual(told);
+});
+
+it('data rows, of which one lacks a value', async () => {
+  const dataSourcePath = fixture.at('rows.json');
+  writeFileSync(dataSourcePath, JSON.stringify([{ name: 'a', code: 'x' }, { name: 'b' }]));
+  const steps: Steps = [
+    ['import-data', { dataSourcePath, namingTemplate: '{{name}}' }],
+    ['protect-pdf', { ownerPassword: '{{code}}' }],
+  ];
+  const told = ['1 of 2 documents processed. 1 failed.', 'Open the data file', '', ''];
+  expect(await tell(steps, ['template.pdf'])).toEqual(told);
 });

@@ -28,8 +28,14 @@ describe('a data file', () => {
     expect(read(text, 'C:\\Data.JSON')).toEqual({ columns, rows, hasHeaders: true });
   });
 
+  it('keeps the letters of a file that is not UTF-8', () => {
+    const { rows } = parseDataSource(Buffer.from('Password\nM\xfcller \x80\n', 'latin1'), '/data/rows.csv');
+    expect(rows).toEqual([{ variables: { Password: 'Müller €' } }]);
+  });
+
   it.each([
     ['"never closed', 'a.csv', 'CSV parse error: Quoted field unterminated'],
+    ['Name,Note\nAda,"never closed\nBob,\n', 'a.csv', 'CSV parse error: Quoted field unterminated'],
     ['{"a":', 'a.json', 'JSON'],
     ['[1,2]', 'a.json', 'list of objects'],
   ])('fails for %j in %s', (text, path, message) => {
@@ -45,6 +51,7 @@ it.each<[string | undefined, string]>([
   ['a/{{Never/closed', 'a/{{Never_closed'],
   ['../{{Up}}//.hidden', '_/_/_/.hidden'],
   ['CON/com1.txt/Report. /a<b>:c', '_CON/_com1.txt/Report/a_b__c'],
+  [`${'x'.repeat(199)}😀/${'y'.repeat(300)}`, `${'x'.repeat(199)}/${'y'.repeat(200)}`],
 ])('names a row by %j: %s', (template, name) => {
   const row = { Tax: '123', Name: 'ACME/West\\North', 'Account/Name': 'Main', Up: '..' };
   expect(resolveOutputBaseName(template, row, 'file.pdf')).toBe(name);

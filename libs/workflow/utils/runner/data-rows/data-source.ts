@@ -26,8 +26,17 @@ export interface DataSourcePreview {
 
 /** Reads a data file; fails when nothing in it can be read. */
 export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedDataSource {
-  const text = new TextDecoder().decode(bytes);
+  const text = decode(bytes);
   return extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
+}
+
+/** Spreadsheets often save CSV the old way; read as UTF-8 alone, a password in it would lose its umlauts. */
+function decode(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
 }
 
 const RECORD = z.record(z.string(), z.unknown());
@@ -54,7 +63,9 @@ function parseCsv(text: string): ParsedDataSource {
   // A single column has no separator that could be recognised, and needs none.
   const problem = errors.find(({ type }) => type !== 'Delimiter');
   const [first = [], ...records] = data;
-  if (problem && records.length === 0) throw new Error(`CSV parse error: ${problem.message}`);
+  // A cell whose quote is never closed has swallowed all rows after it.
+  const fatal = errors.find(({ code }) => code === 'MissingQuotes') ?? (records.length === 0 ? problem : undefined);
+  if (fatal) throw new Error(`CSV parse error: ${fatal.message}`);
 
   const names = first.map((name) => name.trim());
   const isData = names.includes('') || names.every((name) => Number.isFinite(Number(name)));

@@ -28,9 +28,15 @@ function cutAtSlashes(template: string): string[] {
   return [...segments, template.slice(start)];
 }
 
+/** Systems take 255 characters, among them a number and an extension. */
+const MAX_SEGMENT = 200;
+
 /** A name that every system takes. */
 function sanitizePathSegment(segment: string): string {
   const name = segment
+    .slice(0, MAX_SEGMENT)
+    // The half of a character that was cut in two.
+    .replace(/[\uD800-\uDBFF]$/, '')
     // eslint-disable-next-line no-control-regex
     .replace(/[<>:"/\\|?*\x00-\x1f]/g, '_')
     // Looks back, so that a long run of dots in the middle is tried only once.
