@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
-import { MAX_BLOCK_MS, endure } from '../../e2e/local-engine-endurance.mjs';
+import { MAX_BLOCK_MS, endure } from '../../e2e/stress/local-engine-endurance';
 
 const fixture = (name: string): string =>
   fileURLToPath(new URL(`../../platform/paxlin/fixtures/${name}`, import.meta.url));

@@ -1,9 +1,6 @@
-export interface LocalEngineStatus {
-  readonly available: boolean;
-  /** Known once a worker has started. */
-  readonly sdkVersion?: string;
-  readonly queueDepth: number;
-}
+import type { LocalEngineStatus } from '@orvend/bridge-contract';
+
+export type { LocalEngineStatus } from '@orvend/bridge-contract';
 
 export interface LocalEngineFailure {
   readonly code: 'LOCAL_TIMEOUT' | 'LOCAL_CRASH' | 'LOCAL_UNAVAILABLE';

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { hasFields, isRecord, isText } from '../shapes';
+import { z } from 'zod';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
@@ -12,8 +12,7 @@ const post = (message: WorkerToEngineMessage): void => parentPort?.postMessage(m
 async function main(bootData: unknown): Promise<void> {
   let context: SdkContext;
   try {
-    if (!isBootData(bootData)) throw new Error('The worker was started without the places of its runtime files');
-    context = await bootSdk(bootData);
+    context = await bootSdk(bootDataForm.parse(bootData));
   } catch (error) {
     post({ type: 'boot-error', message: extractErrorMessage(error) });
     return;
@@ -24,8 +23,7 @@ async function main(bootData: unknown): Promise<void> {
   });
 }
 
-const isBootData = (data: unknown): data is LocalWorkerBootData =>
-  isRecord(data) && hasFields(data, { wasmPath: isText, sdkModulePath: isText });
+const bootDataForm: z.ZodType<LocalWorkerBootData> = z.object({ wasmPath: z.string(), sdkModulePath: z.string() });
 
 function readVersion({ sdk }: SdkContext): string {
   try {

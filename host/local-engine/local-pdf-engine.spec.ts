@@ -39,7 +39,7 @@ afterEach(async () => {
 });
 
 function start(options: LocalEngineOptions = {}): LocalPdfEngine {
-  const guard = { allows: (path: string) => !path.includes('forbidden') };
+  const guard = { allows: async (path: unknown) => !String(path).includes('forbidden') };
   return new LocalPdfEngine(guard, options, {
     isPackaged: true,
     appPath: worker.folder,
@@ -290,7 +290,7 @@ describe('starting', () => {
     ['the worker file is missing', { appPath: '/nowhere' }],
   ])('fails when %s', async (_, files) => {
     const place = { isPackaged: true, appPath: worker.folder, resourcesPath: worker.folder, ...files };
-    engine = new LocalPdfEngine({ allows: () => true }, {}, place);
+    engine = new LocalPdfEngine({ allows: async () => true }, {}, place);
     await expect(engine.run(request())).rejects.toEqual(failure('LOCAL_UNAVAILABLE', /Cannot find/));
     expect(await engine.status()).toEqual({ available: false, queueDepth: 0 });
   });

@@ -1,9 +1,11 @@
-import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { errorMessage } from '../error-message';
+import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
@@ -37,12 +39,12 @@ export type LocalEngineOptions = Partial<typeof DEFAULT_OPTIONS>;
 
 interface QueuedRequest {
   readonly request: LocalOpRequest;
+  readonly inputBytes: number;
   readonly resolve: (result: LocalOpResult) => void;
   readonly reject: (error: LocalEngineError) => void;
 }
 
 interface ExecutingRequest extends QueuedRequest {
-  readonly inputBytes: number;
   readonly watchdog: NodeJS.Timeout;
 }
 
@@ -63,6 +65,9 @@ type ProgressListener = (progress: LocalOpProgress) => void;
  */
 export class LocalPdfEngine {
   readonly #options: typeof DEFAULT_OPTIONS;
+  /** Their files are being looked at, in the order in which they came. */
+  readonly #arriving = new Set<LocalOpRequest>();
+  readonly #inTurn = oneAfterAnother();
   readonly #queue: QueuedRequest[] = [];
   #executing: ExecutingRequest | null = null;
   /** Whatever any other worker still sends is ignored. */
@@ -90,14 +95,26 @@ export class LocalPdfEngine {
   /** Fails with a `LocalEngineError`, and only with that. */
   async run(request: LocalOpRequest): Promise<LocalOpResult> {
     this.#check(request);
+    this.#arriving.add(request);
+    // All are looked at together, since runs wait for it; only what follows keeps their order.
+    const looking = this.#lookAtFiles(request);
+    looking.catch(() => undefined);
+    const inputBytes = await this.#inTurn(() => looking).finally(() => {
+      if (!this.#arriving.delete(request)) throw cancellation();
+    });
+    if (!this.#isUsable()) {
+      const message = this.#disposed ? 'Local engine disposed' : 'Local engine is not available';
+      throw new LocalEngineError('LOCAL_UNAVAILABLE', message);
+    }
     return new Promise((resolve, reject) => {
-      this.#queue.push({ request, resolve, reject });
+      this.#queue.push({ request, inputBytes, resolve, reject });
       this.#pump();
     });
   }
 
   cancel(requestId: string): void {
-    const cancelled = new LocalEngineError('LOCAL_CANCELLED', 'Request cancelled');
+    const cancelled = cancellation();
+    for (const request of this.#arriving) if (request.requestId === requestId) this.#arriving.delete(request);
     const place = this.#queue.findIndex(({ request }) => request.requestId === requestId);
     if (place >= 0) {
       this.#queue.splice(place, 1)[0]?.reject(cancelled);
@@ -137,18 +154,24 @@ export class LocalPdfEngine {
     return Promise.resolve();
   }
 
-  #check({ op, inputPaths, outputDir, outputPath }: LocalOpRequest): void {
+  #check({ op, inputPaths }: LocalOpRequest): void {
     if (!this.#isUsable()) throw new LocalEngineError('LOCAL_UNAVAILABLE', 'Local engine is not available');
     if (!isLocalOpName(op)) throw new LocalEngineError('LOCAL_UNSUPPORTED', `Unsupported local op: ${String(op)}`);
     if (inputPaths.length === 0) throw new LocalEngineError('LOCAL_OP_FAILED', 'No input files provided');
-    const paths = [...inputPaths, outputDir, ...(outputPath === undefined ? [] : [outputPath])];
-    if (!paths.every((path) => path !== '' && this.guard.allows(path))) {
-      logger.warn('Local engine rejected request path', { op });
-      throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
-    }
     if (this.#queueDepth() >= this.#options.maxQueueDepth) {
       throw new LocalEngineError('LOCAL_BUSY', 'Local engine queue is full');
     }
+  }
+
+  /** Answers the size of the inputs. */
+  async #lookAtFiles({ op, inputPaths, outputDir, outputPath }: LocalOpRequest): Promise<number> {
+    const paths = [...inputPaths, outputDir, ...(outputPath === undefined ? [] : [outputPath])];
+    const allowed = await Promise.all(paths.map(async (path) => path !== '' && (await this.guard.allows(path))));
+    if (allowed.includes(false)) {
+      logger.warn('Local engine rejected request path', { op });
+      throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
+    }
+    return this.#measure(inputPaths);
   }
 
   /**
@@ -165,28 +188,19 @@ export class LocalPdfEngine {
   }
 
   #dispatch(next: QueuedRequest, thread: Worker): void {
-    let inputBytes: number;
-    try {
-      inputBytes = this.#measure(next.request.inputPaths);
-    } catch (error) {
-      next.reject(
-        error instanceof LocalEngineError
-          ? error
-          : new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`),
-      );
-      return;
-    }
     const { baseOpTimeoutMs, perMbTimeoutMs, maxOpTimeoutMs } = this.#options;
-    const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(inputBytes / MIB), maxOpTimeoutMs);
-    this.#executing = { ...next, inputBytes, watchdog: setTimeout(() => this.#onOpTimeout(), limit).unref() };
+    const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(next.inputBytes / MIB), maxOpTimeoutMs);
+    this.#executing = { ...next, watchdog: setTimeout(() => this.#onOpTimeout(), limit).unref() };
     thread.postMessage({ type: 'op', request: next.request } satisfies EngineToWorkerMessage);
   }
 
   /** The library holds its inputs in memory, which has a limit. */
-  #measure(inputPaths: readonly string[]): number {
+  async #measure(inputPaths: readonly string[]): Promise<number> {
     let sum = 0;
     for (const path of inputPaths) {
-      const { size } = statSync(path);
+      const { size } = await inTime(stat(path)).catch((error: unknown) => {
+        throw new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`);
+      });
       if (size > this.#options.maxInputBytesPerFile) {
         throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');
       }
@@ -358,7 +372,7 @@ export class LocalPdfEngine {
   }
 
   #queueDepth(): number {
-    return this.#queue.length + (this.#executing ? 1 : 0);
+    return this.#arriving.size + this.#queue.length + (this.#executing ? 1 : 0);
   }
 
   #currentStatus(): LocalEngineStatus {
@@ -370,3 +384,5 @@ export class LocalPdfEngine {
     };
   }
 }
+
+const cancellation = (): LocalEngineError => new LocalEngineError('LOCAL_CANCELLED', 'Request cancelled');

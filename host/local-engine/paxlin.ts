@@ -63,6 +63,8 @@ export interface SdkDocument {
   writeUserPermissions(permissions: SdkPermissionVector): void;
   /** The bytes last until the next call to the library. */
   save(): Uint8Array;
+  /** The same for a document of these pages alone. */
+  savePages(pages: readonly number[]): Uint8Array;
   close(): void;
 }
 

@@ -1,4 +1,17 @@
-/** What the page may ask of the engine; the page keeps the same records. Page indices count from 0. */
+import type { LocalOpName } from '@orvend/bridge-contract';
+
+export type {
+  LocalErrorCode,
+  LocalFailureReason,
+  LocalOpError,
+  LocalOpName,
+  LocalOpOutputFile,
+  LocalOpParamsByName,
+  LocalOpProgress,
+  LocalOpRequest,
+  LocalOpResult,
+} from '@orvend/bridge-contract';
+
 export const LOCAL_OP_NAMES = [
   'rotate',
   'delete',
@@ -8,108 +21,6 @@ export const LOCAL_OP_NAMES = [
   'watermark',
   'protect',
   'unprotect',
-] as const;
-export type LocalOpName = (typeof LOCAL_OP_NAMES)[number];
+] as const satisfies readonly LocalOpName[];
 
 export const isLocalOpName = (value: unknown): value is LocalOpName => LOCAL_OP_NAMES.some((name) => name === value);
-
-export interface LocalRotateParams {
-  /** -1 for every page. */
-  readonly pageIndex: number;
-  /** Degrees clockwise. */
-  readonly amount: 90 | 180 | 270;
-}
-
-export interface LocalDeleteParams {
-  readonly pageIndices: readonly number[];
-}
-
-export interface LocalSplitParams {
-  /** The pages of each output. */
-  readonly groups: readonly (readonly number[])[];
-}
-
-export type LocalMergeParams = Readonly<Record<string, never>>;
-export type LocalFlattenParams = Readonly<Record<string, never>>;
-
-export interface LocalWatermarkParams {
-  /** x0, y0, x1, y1 in PDF points; needed unless one of the flags below places the image. */
-  readonly boundingBox?: readonly [x0: number, y0: number, x1: number, y1: number];
-  readonly opacity?: number;
-  readonly contentDepth?: 'above_existing' | 'below_existing';
-  /** Absent means every page. */
-  readonly pageIndices?: readonly number[];
-  /** Degrees. */
-  readonly rotation?: number;
-  readonly centerOnPage?: boolean;
-  readonly fitToPageWidth?: boolean;
-}
-
-export const LOCAL_PERMISSIONS = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'] as const;
-export type LocalPermission = (typeof LOCAL_PERMISSIONS)[number];
-
-/** At least one password; permissions need the owner's. */
-export interface LocalProtectParams {
-  readonly userPassword?: string;
-  readonly ownerPassword?: string;
-  readonly permissions?: readonly LocalPermission[];
-}
-
-export interface LocalUnprotectParams {
-  readonly password: string;
-}
-
-export interface LocalOpParamsByName {
-  readonly rotate: LocalRotateParams;
-  readonly delete: LocalDeleteParams;
-  readonly split: LocalSplitParams;
-  readonly merge: LocalMergeParams;
-  readonly flatten: LocalFlattenParams;
-  readonly watermark: LocalWatermarkParams;
-  readonly protect: LocalProtectParams;
-  readonly unprotect: LocalUnprotectParams;
-}
-
-/** `params` always belongs to the request's own `op`. */
-export type LocalOpRequest<Op extends LocalOpName = LocalOpName> = {
-  readonly [Name in Op]: {
-    readonly requestId: string;
-    readonly op: Name;
-    /** One file; two or more to merge; the document and the image to watermark. */
-    readonly inputPaths: readonly string[];
-    readonly outputDir: string;
-    readonly outputPath?: string;
-    readonly params: LocalOpParamsByName[Name];
-  };
-}[Op];
-
-export interface LocalOpOutputFile {
-  readonly path: string;
-  readonly name: string;
-}
-
-export interface LocalOpResult {
-  readonly requestId: string;
-  readonly outputs: readonly LocalOpOutputFile[];
-  readonly durationMs: number;
-}
-
-export type LocalErrorCode =
-  'LOCAL_UNAVAILABLE' | 'LOCAL_UNSUPPORTED' | 'LOCAL_OP_FAILED' | 'LOCAL_TIMEOUT' | 'LOCAL_BUSY' | 'LOCAL_CANCELLED';
-
-/** Each is also a reason of the run-reason catalogue. */
-export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file';
-
-/** The code decides what happens next, the reason is what the person is told. */
-export interface LocalOpError {
-  readonly requestId: string;
-  readonly code: LocalErrorCode;
-  readonly message: string;
-  readonly reason?: LocalFailureReason;
-}
-
-export interface LocalOpProgress {
-  readonly requestId: string;
-  readonly current: number;
-  readonly total: number;
-}

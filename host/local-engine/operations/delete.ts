@@ -1,13 +1,13 @@
-import { readInputBytes, saveDocument, toSdkPages, withDocument } from './documents';
+import { readInputBytes, toSdkPages, withDocument, writeDocument } from './documents';
 import { requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { ProgressReporter } from './progress-reporter';
 
 export const executeDelete: Executor<'delete'> = ({ sdk }, request, onProgress) => {
   const input = requireSingleInput(request);
   const outputPath = resolveOutputPath(request, input);
-  const saved = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
+  const output = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
     const pageCount = document.getPageCount();
     const pages = new Set(toSdkPages(request.params.pageIndices, pageCount, 'delete'));
     if (pages.size >= pageCount) {
@@ -21,7 +21,7 @@ export const executeDelete: Executor<'delete'> = ({ sdk }, request, onProgress) 
         document.deletePage(page);
         progress.report(done + 1);
       });
-    return saveDocument(document);
+    return writeDocument(document, outputPath);
   });
-  return [writeOutputAtomic(outputPath, saved)];
+  return [output];
 };

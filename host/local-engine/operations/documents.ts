@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { isNativeException } from '../failures';
 import type { SdkContext, SdkDocument } from '../paxlin';
+import type { LocalFailureReason, LocalOpOutputFile } from '../protocol';
 import { failed, toNumber, unsupported } from './executor';
+import { writeOutputAtomic } from './outputs';
 
 export const readInputBytes = (path: string): Uint8Array => readFileSync(path);
 
@@ -22,11 +24,11 @@ export function closeQuietly(resource: { close(): void }): void {
   }
 }
 
-/** A copy, since the next call to the library may reuse the memory of the original. */
-export function saveDocument(document: SdkDocument): Uint8Array {
-  const saved = new Uint8Array(document.save());
+/** Writes the document, or these pages of it, before the next call to the library can reuse the memory of the bytes. */
+export function writeDocument(document: SdkDocument, path: string, pages?: readonly number[]): LocalOpOutputFile {
+  const saved = pages ? document.savePages(pages) : document.save();
   if (saved.length === 0) throw failed('The PDF library saved an empty document');
-  return saved;
+  return writeOutputAtomic(path, saved);
 }
 
 export const allPages = (document: SdkDocument): number[] =>
@@ -45,6 +47,18 @@ export function toSdkPages(indices: unknown, pageCount: number, label: string): 
     if (index >= pageCount) throw failed(`${label} page index out of range: ${index} (0..${pageCount - 1})`);
     return index + 1;
   });
+}
+
+const REASONS = [
+  'wrong-password',
+  'password-protected',
+  'damaged-file',
+] as const satisfies readonly LocalFailureReason[];
+
+/** What the library declares of the document beside its words; undefined for any other failure. */
+export function declaredReason(error: unknown): LocalFailureReason | undefined {
+  const declared = error instanceof Error && 'reason' in error ? error.reason : undefined;
+  return REASONS.find((reason) => reason === declared);
 }
 
 /** Exceptions of compiled code keep their text inside the library. */

@@ -1,9 +1,9 @@
-import { isNativeException } from '../failures';
+import { isLocalEngineError, isNativeException } from '../failures';
 import type { SdkContext } from '../paxlin';
 import { isLocalOpName } from '../protocol';
 import type { LocalOpOutputFile, LocalOpRequest, LocalOpResult } from '../protocol';
 import { executeDelete } from './delete';
-import { extractSdkMessage } from './documents';
+import { declaredReason, extractSdkMessage } from './documents';
 import { failed, unsupported } from './executor';
 import { executeFlatten } from './flatten';
 import { executeMerge } from './merge';
@@ -21,7 +21,8 @@ export function executeOp(context: SdkContext, request: LocalOpRequest, onProgre
     const outputs = execute(context, request, onProgress);
     return { requestId: request.requestId, outputs, durationMs: Math.round(performance.now() - start) };
   } catch (error) {
-    throw isNativeException(error) ? failed(extractSdkMessage(context, error)) : error;
+    const reason = isLocalEngineError(error) ? undefined : declaredReason(error);
+    throw reason || isNativeException(error) ? failed(extractSdkMessage(context, error), reason) : error;
   }
 }
 

@@ -1,6 +1,12 @@
 import { LocalEngineError } from '../failures';
 import type { SdkContext } from '../paxlin';
-import type { LocalOpName, LocalOpOutputFile, LocalOpParamsByName, LocalOpRequest } from '../protocol';
+import type {
+  LocalFailureReason,
+  LocalOpName,
+  LocalOpOutputFile,
+  LocalOpParamsByName,
+  LocalOpRequest,
+} from '../protocol';
 import type { ProgressSink } from './progress-reporter';
 
 /** A request as it arrived: whether its parameters are what they should be is for the operation to find out. */
@@ -19,7 +25,8 @@ export type Executor<Op extends LocalOpName> = (
 export const unsupported = (message: string): LocalEngineError => new LocalEngineError('LOCAL_UNSUPPORTED', message);
 
 /** For what this document, or this moment, doesn't allow. */
-export const failed = (message: string): LocalEngineError => new LocalEngineError('LOCAL_OP_FAILED', message);
+export const failed = (message: string, reason?: LocalFailureReason): LocalEngineError =>
+  new LocalEngineError('LOCAL_OP_FAILED', message, reason);
 
 export function requireSingleInput({ op, inputPaths }: Pick<LocalOpRequest, 'op' | 'inputPaths'>): string {
   const [input, ...others] = inputPaths;

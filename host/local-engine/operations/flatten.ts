@@ -1,17 +1,16 @@
-import { allPages, readInputBytes, saveDocument, withDocument } from './documents';
+import { allPages, readInputBytes, withDocument, writeDocument } from './documents';
 import { requireSingleInput } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
 export const executeFlatten: Executor<'flatten'> = ({ sdk }, request, onProgress) => {
   const input = requireSingleInput(request);
   const outputPath = resolveOutputPath(request, input);
-  const saved = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
+  const output = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
     document.flattenPageAnnotations(allPages(document));
-    return saveDocument(document);
+    return writeDocument(document, outputPath);
   });
-  const output = writeOutputAtomic(outputPath, saved);
   reportDone(request.requestId, onProgress);
   return [output];
 };

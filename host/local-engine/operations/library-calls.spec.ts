@@ -46,6 +46,10 @@ class RecordingDocument implements SdkDocument {
     call('save');
     return this.#memory;
   }
+  savePages(pages: readonly number[]): Uint8Array {
+    call('savePages', pages);
+    return this.#memory;
+  }
   /** Takes the memory of what was saved along. */
   close(): void {
     this.#memory.fill(0);

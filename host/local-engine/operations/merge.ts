@@ -1,7 +1,7 @@
-import { readInputBytes, saveDocument, withDocument } from './documents';
+import { readInputBytes, withDocument, writeDocument } from './documents';
 import { unsupported } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { ProgressReporter } from './progress-reporter';
 
 const EVERYTHING = {
@@ -12,19 +12,19 @@ const EVERYTHING = {
   joinDuplicateWidgets: true,
 };
 
-/** In the order of the inputs. */
+/** In the order of the inputs. A folder may hold just one document, which is then the result. */
 export const executeMerge: Executor<'merge'> = ({ sdk }, request, onProgress) => {
   const [first, ...others] = request.inputPaths;
-  if (first === undefined || others.length === 0) throw unsupported('merge requires at least two input files');
+  if (first === undefined) throw unsupported('merge requires at least one input file');
   const outputPath = resolveOutputPath(request, 'merged.pdf');
   const progress = new ProgressReporter(request.requestId, request.inputPaths.length, onProgress);
-  const saved = withDocument(sdk.openDocument(readInputBytes(first)), (target) => {
+  const output = withDocument(sdk.openDocument(readInputBytes(first)), (target) => {
     progress.report(1);
     others.forEach((path, index) => {
       withDocument(sdk.openDocument(readInputBytes(path)), (source) => target.insertEntirePdf(source, EVERYTHING));
       progress.report(index + 2);
     });
-    return saveDocument(target);
+    return writeDocument(target, outputPath);
   });
-  return [writeOutputAtomic(outputPath, saved)];
+  return [output];
 };

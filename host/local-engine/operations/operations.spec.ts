@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { facts, faults, pictures, text } from '../../../platform/paxlin/fixtures/judges';
 import { useTempFolder } from '../../testing/temp-folder';
+import type { LocalEngineError } from '../failures';
 import { LocalPdfEngine } from '../local-pdf-engine';
 import type { LocalOpName, LocalOpResult } from '../protocol';
 import { buildWorker } from '../testing/build-worker';
@@ -16,7 +17,7 @@ beforeAll(async () => {
   await import('../../../platform/paxlin/build.mjs');
   worker = await buildWorker();
   engine = new LocalPdfEngine(
-    { allows: () => true },
+    { allows: async () => true },
     {},
     { isPackaged: false, appPath: worker.folder, resourcesPath: '' },
   );
@@ -115,6 +116,12 @@ describe('the eight operations', () => {
     expect(facts(saved).fields.length).toBeGreaterThan(0);
   });
 
+  it('merge a single document, as a folder may hold no other', async () => {
+    const saved = await resultOf(run('merge', [numbered('a.pdf', 2)], {}));
+    expect(readdirSync(file('out'))).toEqual(['merged.pdf']);
+    expect(pagesOf(saved)).toEqual(['page 1', 'page 2']);
+  });
+
   it('flatten', async () => {
     const saved = await resultOf(run('flatten', [fixture('form.pdf')], {}));
     expect(facts(saved).fields).toEqual([]);
@@ -184,7 +191,6 @@ describe('a request that cannot be carried out', () => {
       'split group 2 requires a non-empty array of page indices',
     ],
     [FAILED, 'split', ['a.pdf'], { groups: [[0], [99]] }, 'split group 2 page index out of range: 99 (0..2)'],
-    [UNSUPPORTED, 'merge', ['a.pdf'], {}, 'merge requires at least two input files'],
     [UNSUPPORTED, 'watermark', ['a.pdf'], {}, 'watermark requires exactly two inputs: the PDF and the watermark image'],
     [UNSUPPORTED, 'watermark', ['a.pdf', 'logo.webp'], {}, 'watermark image type not supported locally: logo.webp'],
     [
@@ -241,12 +247,9 @@ describe('a request that cannot be carried out', () => {
     [FAILED, 'protect', ['a.pdf'], { userPassword: 'x'.repeat(200) }, 'The password is too long: 127 bytes at most'],
     [UNSUPPORTED, 'unprotect', ['a.pdf'], { password: '' }, 'unprotect requires a password'],
     [FAILED, 'unprotect', ['a.pdf'], { password: 'a' }, 'Document is not password protected'],
-    [FAILED, 'unprotect', ['damaged.pdf'], { password: 'a' }, 'The file is damaged or no PDF'],
-    [FAILED, 'rotate', ['enc256.pdf'], { pageIndex: 0, amount: 90 }, 'Password required but not provided'],
   ])('answers %s for %s of %j with %j', async (code, op, names, params, message) => {
     numbered('a.pdf', 3);
-    writeFileSync(file('damaged.pdf'), 'no PDF at all');
-    for (const name of names.filter((each) => /^(enc|logo\.png)/.test(each))) fixture(name);
+    if (names.includes('logo.png')) fixture('logo.png');
     if (names.includes('logo.webp')) writeFileSync(file('logo.webp'), '');
     const error = await run(
       op,
@@ -255,6 +258,42 @@ describe('a request that cannot be carried out', () => {
     ).catch((thrown: unknown) => thrown);
     expect(error).toMatchObject({ code, message, reason: undefined });
     expect(readdirSync(file('out'))).toEqual([]);
+  });
+
+  it.each<[LocalOpName, object, string[]]>([
+    ['rotate', { pageIndex: 0, amount: 90 }, []],
+    ['delete', { pageIndices: [0] }, []],
+    ['split', { groups: [[0]] }, []],
+    ['merge', {}, []],
+    ['merge', {}, ['a.pdf']],
+    ['flatten', {}, []],
+    ['watermark', { centerOnPage: true }, ['logo.png']],
+    ['protect', { userPassword: 'a' }, []],
+    ['unprotect', { password: 'a' }, []],
+  ])('declares why no attempt to %s with %j can ever work', async (op, params, others) => {
+    numbered('a.pdf', 2);
+    fixture('logo.png');
+    writeFileSync(file('cut.pdf'), readFileSync(fixture('form.pdf')).subarray(0, 9000));
+    writeFileSync(file('letter.pdf'), 'Dear Sir or Madam');
+    writeFileSync(file('empty.pdf'), '');
+    const reasonFor = async (input: string): Promise<unknown> => {
+      // The faulty document comes last in a merge, and first where an image follows.
+      const names = op === 'merge' ? [...others, input] : [input, ...others];
+      const inputs = names.map((name) => file(name));
+      const error: unknown = await run(op, inputs, params).catch((thrown: unknown) => thrown);
+      expect(error).toMatchObject({ code: FAILED });
+      return (error as LocalEngineError).reason;
+    };
+    for (const name of ['cut.pdf', 'letter.pdf', 'empty.pdf']) expect(await reasonFor(name)).toBe('damaged-file');
+    fixture('enc256.pdf');
+    expect(await reasonFor('enc256.pdf')).toBe(op === 'unprotect' ? 'wrong-password' : 'password-protected');
+    expect(readdirSync(file('out'))).toEqual([]);
+  });
+
+  it('blames the document for nothing that is wrong with the image', async () => {
+    writeFileSync(file('torn.png'), 'no picture');
+    const running = run('watermark', [numbered('a.pdf', 1), file('torn.png')], { centerOnPage: true });
+    await expect(running).rejects.toMatchObject({ code: FAILED, reason: undefined });
   });
 
   it.each([

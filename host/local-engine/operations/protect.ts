@@ -1,20 +1,23 @@
+import type { LocalPermission } from '@orvend/bridge-contract';
 import type { RawSdkModule, SdkDocument, SdkEnumValue } from '../paxlin';
-import { readInputBytes, saveDocument, withDocument } from './documents';
+import { readInputBytes, withDocument, writeDocument } from './documents';
 import { requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
 /** From the names that a request uses to those of the library. */
-const PERMISSION_NAME_MAP: ReadonlyMap<unknown, string> = new Map([
-  ['print', 'print'],
-  ['modify', 'modifyContents'],
-  ['copy', 'copyContents'],
-  ['annotate', 'modifyAnnotations'],
-  ['form', 'fillFormFields'],
-  ['assemble', 'assembleDocument'],
-  ['print-hq', 'printHighQuality'],
-]);
+const PERMISSION_NAME_MAP: ReadonlyMap<unknown, string> = new Map(
+  Object.entries({
+    print: 'print',
+    modify: 'modifyContents',
+    copy: 'copyContents',
+    annotate: 'modifyAnnotations',
+    form: 'fillFormFields',
+    assemble: 'assembleDocument',
+    'print-hq': 'printHighQuality',
+  } satisfies Record<LocalPermission, string>),
+);
 
 export const executeProtect: Executor<'protect'> = ({ sdk, raw }, request, onProgress) => {
   const input = requireSingleInput(request);
@@ -32,14 +35,13 @@ export const executeProtect: Executor<'protect'> = ({ sdk, raw }, request, onPro
     return permission;
   });
 
-  const saved = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
+  const output = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
     // The library wants them in this order.
     if (ownerPassword) document.addPassword(raw.PasswordType.Owner, ownerPassword);
     if (userPassword) document.addPassword(raw.PasswordType.User, userPassword);
     if (permissions.length > 0) writePermissions(raw, document, permissions);
-    return saveDocument(document);
+    return writeDocument(document, outputPath);
   });
-  const output = writeOutputAtomic(outputPath, saved);
   reportDone(request.requestId, onProgress);
   return [output];
 };

@@ -1,7 +1,7 @@
-import { allPages, readInputBytes, saveDocument, toSdkPages, withDocument } from './documents';
+import { allPages, readInputBytes, toSdkPages, withDocument, writeDocument } from './documents';
 import { requireSingleInput, toNumber, unsupported } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { ProgressReporter } from './progress-reporter';
 
 const VALID_ROTATE_AMOUNTS = [90, 180, 270];
@@ -17,14 +17,14 @@ export const executeRotate: Executor<'rotate'> = ({ sdk }, request, onProgress) 
     throw unsupported(`rotate pageIndex must be -1 (all pages) or a 0-based index (got ${pageIndex})`);
   }
   const outputPath = resolveOutputPath(request, input);
-  const saved = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
+  const output = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
     const pages = pageIndex === -1 ? allPages(document) : toSdkPages([pageIndex], document.getPageCount(), 'rotate');
     const progress = new ProgressReporter(request.requestId, pages.length, onProgress);
     pages.forEach((page, done) => {
       for (let turned = 0; turned < amount; turned += 90) document.rotateRight(page);
       progress.report(done + 1);
     });
-    return saveDocument(document);
+    return writeDocument(document, outputPath);
   });
-  return [writeOutputAtomic(outputPath, saved)];
+  return [output];
 };

@@ -1,9 +1,9 @@
-import { LocalEngineError, isFatalWorkerError } from '../failures';
+import type { LocalEngineError } from '../failures';
 import type { SdkContext, SdkDocument, SdkEnumValue } from '../paxlin';
-import { extractSdkMessage, readInputBytes, saveDocument, withDocument } from './documents';
+import { declaredReason, extractSdkMessage, readInputBytes, withDocument, writeDocument } from './documents';
 import { failed, requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
 /** The library's words for a password that the document doesn't have. */
@@ -16,13 +16,12 @@ export const executeUnprotect: Executor<'unprotect'> = (context, request, onProg
   const { password } = request.params;
   if (typeof password !== 'string' || !password) throw unsupported('unprotect requires a password');
   const outputPath = resolveOutputPath(request, input);
-  const saved = withDocument(openWithPassword(context, readInputBytes(input), password), (document) => {
+  const output = withDocument(openWithPassword(context, readInputBytes(input), password), (document) => {
     requireOwner(context, document, password);
     removePasswordIfPresent(context, document, PasswordType.User);
     removePasswordIfPresent(context, document, PasswordType.Owner);
-    return saveDocument(document);
+    return writeDocument(document, outputPath);
   });
-  const output = writeOutputAtomic(outputPath, saved);
   reportDone(request.requestId, onProgress);
   return [output];
 };
@@ -31,11 +30,8 @@ function openWithPassword(context: SdkContext, bytes: Uint8Array, password: stri
   try {
     return new context.module.Document(bytes, password);
   } catch (error) {
-    // Unchanged, so that the worker recognises it and ends.
-    if (isFatalWorkerError(error)) throw error;
-    const message = extractSdkMessage(context, error);
     // A damaged file doesn't open either, and another password wouldn't help it.
-    throw /password/i.test(message) ? wrongPassword(message) : failed(message);
+    throw declaredReason(error) === 'wrong-password' ? wrongPassword(extractSdkMessage(context, error)) : error;
   }
 }
 
@@ -48,8 +44,7 @@ function requireOwner({ raw }: SdkContext, document: SdkDocument, password: stri
   }
 }
 
-const wrongPassword = (detail: string): LocalEngineError =>
-  new LocalEngineError('LOCAL_OP_FAILED', `Incorrect password: ${detail}`, 'wrong-password');
+const wrongPassword = (detail: string): LocalEngineError => failed(`Incorrect password: ${detail}`, 'wrong-password');
 
 /** A document may have only one of the two. */
 function removePasswordIfPresent(context: SdkContext, document: SdkDocument, type: SdkEnumValue): void {

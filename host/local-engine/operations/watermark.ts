@@ -1,9 +1,9 @@
 import { basename, extname } from 'node:path';
 import type { SdkCustomContent, SdkWatermarkPlacement } from '../paxlin';
-import { allPages, closeQuietly, readInputBytes, saveDocument, toSdkPages, withDocument } from './documents';
+import { allPages, closeQuietly, readInputBytes, toSdkPages, withDocument, writeDocument } from './documents';
 import { toNumber, unsupported } from './executor';
 import type { Executor, ReceivedRequest } from './executor';
-import { resolveOutputPath, writeOutputAtomic } from './outputs';
+import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
 const FILE_TYPE_HINT_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
@@ -40,7 +40,7 @@ export const executeWatermark: Executor<'watermark'> = ({ sdk, module, raw }, re
   const content = new module.CustomContent(readInputBytes(image), fileType, basename(image));
   try {
     const placement = resolveWatermarkPlacement(params, rotation, content);
-    const saved = withDocument(sdk.openDocument(readInputBytes(pdf)), (document) => {
+    const output = withDocument(sdk.openDocument(readInputBytes(pdf)), (document) => {
       const { pageIndices } = params;
       const isEveryPage = pageIndices === undefined || (Array.isArray(pageIndices) && pageIndices.length === 0);
       document.addWatermark(
@@ -55,9 +55,8 @@ export const executeWatermark: Executor<'watermark'> = ({ sdk, module, raw }, re
           rotateWithPage: false,
         },
       );
-      return saveDocument(document);
+      return writeDocument(document, outputPath);
     });
-    const output = writeOutputAtomic(outputPath, saved);
     reportDone(request.requestId, onProgress);
     return [output];
   } finally {

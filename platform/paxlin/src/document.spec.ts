@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest';
+import { SHARINGS, confidential, tracesOf } from '../fixtures/confidential';
 import { facts, faults, fixture, pictures, startEngine, text, unpacked } from '../fixtures/judges';
 import { Document } from './document';
 import type { SdkInsertPdfOptions } from './surface';
@@ -29,6 +30,28 @@ describe('rotating', () => {
     expect(faults(saved)).toBe('');
     expect(before).toEqual([0, 90, 180, 270]);
     expect([1, 2, 3, 4].map((page) => new Document(saved).getRotation(page))).toEqual([90, 90, 180, 90]);
+  });
+});
+
+describe('taking a document apart', () => {
+  const sharings = Object.keys(SHARINGS) as (keyof typeof SHARINGS)[];
+
+  it.each(sharings)('leaves each page what it has, and nothing of the others, when pages share %s', (sharing) => {
+    const original = confidential(sharing);
+    const document = new Document(original);
+    const before = pictures(original);
+    const parts = [1, 2, 3].map((page) => document.savePages([page]));
+    for (const [index, part] of parts.entries()) {
+      expect(faults(part)).toBe('');
+      const content = unpacked(part);
+      const found = [1, 2, 3].map((page) => tracesOf(page).filter((trace) => content.includes(trace)));
+      expect(found).toEqual([1, 2, 3].map((page) => (page === index + 1 ? tracesOf(page) : [])));
+      expect(pictures(part)[0]?.data.equals(before[index]?.data ?? Buffer.alloc(0))).toBe(true);
+    }
+    // What a part leaves out is still in the document.
+    document.deletePage(2);
+    const rest = unpacked(document.save());
+    expect([1, 2, 3].map((page) => tracesOf(page).filter((trace) => rest.includes(trace)).length)).toEqual([10, 0, 10]);
   });
 });
 
@@ -75,6 +98,17 @@ describe('merging', () => {
     ]);
     expect(fields.filter(({ fullname }) => fullname === 'person.name')).toHaveLength(3);
     expect(outlines.map(({ destpageposfrom1 }) => destpageposfrom1)).toEqual([1, 2, 3, 4]);
+  });
+
+  it('keeps all pages under one node and all bookmarks, however many documents come together', () => {
+    // Its bookmarks stand in the catalogue itself.
+    const target = new Document(confidential('one list'));
+    for (let count = 0; count < 5; count++) target.insertEntirePdf(new Document(confidential('one list')), EVERYTHING);
+    const saved = target.save();
+    expect(faults(saved)).toBe('');
+    expect(unpacked(saved).match(/\/Type \/Pages/g)).toHaveLength(1);
+    const bookmarks = Array.from({ length: 18 }, (_, index) => [`bookmark-${(index % 3) + 1};`, index + 1]);
+    expect(facts(saved).outlines.map(({ title, destpageposfrom1 }) => [title, destpageposfrom1])).toEqual(bookmarks);
   });
 
   it('renames a field whose value differs, so that both values stay', () => {

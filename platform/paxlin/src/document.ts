@@ -4,10 +4,10 @@ import { openPdf } from './objects/open';
 import type { PdfFile } from './objects/pdf-file';
 import { PdfError } from './objects/types';
 import { writePdf } from './objects/writer';
-import { forgetPages } from './pages/delete-pages';
+import { Belongings } from './pages/belongings';
 import { joinLabels, readLabels, writeLabels } from './pages/labels';
 import type { PageLabel } from './pages/labels';
-import { appendPages, fillGaps, readPages, rotation, visibleBox, writePages } from './pages/page-tree';
+import { readPages, rotation, visibleBox, writePages } from './pages/page-tree';
 import type { Page } from './pages/page-tree';
 import { Protection } from './protection';
 import { addWatermark } from './watermark';
@@ -26,21 +26,25 @@ import type {
 export class Document implements SdkDocument {
   readonly #file: PdfFile;
   readonly #protection: Protection;
-  /** The pages as they are now; the file itself learns of it in `#settle`. */
+  /** The pages as they are now, and all that the file still has. */
   readonly #pages: Page[];
+  readonly #stored: Page[];
   #labels: PageLabel[] | undefined;
-  readonly #deleted: Page[] = [];
   /** Whether the file's own page tree and labels still say the same as the lists above. */
   #keepsTree: boolean;
   #keepsLabels = true;
+  /** Whether something is to vanish from the file, and with it whatever refers to it. */
+  #hasLosses = false;
+  #belongings: Belongings | undefined;
 
   constructor(bytes: Uint8Array, password = '') {
     this.#file = openPdf(bytes, password);
     this.#protection = new Protection(this.#file, password);
-    const list = readPages(this.#file);
-    this.#pages = fillGaps(this.#file, list);
-    this.#keepsTree = list.isSound;
-    this.#labels = readLabels(this.#file, this.#pages.length);
+    const { pages, isSound } = readPages(this.#file);
+    this.#pages = [...pages];
+    this.#stored = pages;
+    this.#keepsTree = isSound;
+    this.#labels = readLabels(this.#file, pages.length);
   }
 
   getPageCount(): number {
@@ -54,22 +58,23 @@ export class Document implements SdkDocument {
   }
 
   deletePage(page: number): void {
-    this.#deleted.push(this.#page(page));
+    this.#page(page);
     this.#pages.splice(page - 1, 1);
     this.#labels?.splice(page - 1, 1);
-    this.#keepsTree = this.#keepsLabels = false;
+    this.#hasLosses = true;
   }
 
   insertEntirePdf(source: SdkDocument, options: SdkInsertPdfOptions): void {
     const isOther = source instanceof Document && source !== this;
     if (!isOther) throw new PdfError('Only another open document can be inserted');
     for (const document of [this, source]) document.#protection.requireOpen('merging');
-    source.#settle();
-    const pages = importPages(this.#file, source.#file, source.#pages, options);
-    if (this.#keepsTree) appendPages(this.#file, this.#pages.length, pages);
+    const file = source.#hasLosses ? source.#part(source.#pages) : source.#file;
+    const pages = importPages(this.#file, file, source.#hasLosses ? readPages(file).pages : source.#pages, options);
     this.#labels = joinLabels(this.#labels, this.#pages.length, source.#labels, pages.length);
     this.#pages.push(...pages);
-    this.#keepsLabels = false;
+    this.#stored.push(...pages);
+    this.#belongings = undefined;
+    this.#keepsTree = this.#keepsLabels = false;
   }
 
   flattenPageAnnotations(pages: readonly number[]): void {
@@ -77,6 +82,8 @@ export class Document implements SdkDocument {
       this.#file,
       [...new Set(pages)].map((page) => this.#page(page)),
     );
+    this.#belongings = undefined;
+    this.#hasLosses = true;
   }
 
   addWatermark(
@@ -89,6 +96,7 @@ export class Document implements SdkDocument {
     this.#protection.requireOpen('stamping');
     const stamped = pages.map((page) => this.#page(page));
     addWatermark(this.#file, stamped, content, placement, appearance, options);
+    this.#belongings = undefined;
   }
 
   /** Tells every role that the password has, whichever was asked for. */
@@ -111,8 +119,23 @@ export class Document implements SdkDocument {
   }
 
   save(): Uint8Array {
-    this.#settle();
-    return writePdf(this.#file, this.#protection.forSaving());
+    if (this.#pages.length === 0) throw new PdfError('A document needs at least one page');
+    if (this.#hasLosses) return this.#write(this.#part(this.#pages, this.#labels));
+    if (!this.#keepsLabels && this.#labels) writeLabels(this.#file, this.#labels);
+    if (!this.#keepsTree) writePages(this.#file, this.#pages);
+    this.#keepsTree = this.#keepsLabels = true;
+    return this.#write(this.#file);
+  }
+
+  savePages(pages: readonly number[]): Uint8Array {
+    if (pages.length === 0) throw new PdfError('A document needs at least one page');
+    const labels = this.#labels && pages.flatMap((page) => this.#labels?.[page - 1] ?? []);
+    return this.#write(
+      this.#part(
+        pages.map((page) => this.#page(page)),
+        labels,
+      ),
+    );
   }
 
   close(): void {
@@ -137,13 +160,15 @@ export class Document implements SdkDocument {
     return this.#protection.has(permission);
   }
 
-  /** Carries out what is done once for all changes of the page list. */
-  #settle(): void {
-    if (this.#pages.length === 0) throw new PdfError('A document needs at least one page');
-    if (this.#deleted.length > 0) forgetPages(this.#file, this.#deleted.splice(0), this.#pages);
-    if (!this.#keepsLabels && this.#labels) writeLabels(this.#file, this.#labels);
-    if (!this.#keepsTree) writePages(this.#file, this.#pages);
-    this.#keepsTree = this.#keepsLabels = true;
+  #part(pages: readonly Page[], labels?: readonly PageLabel[]): PdfFile {
+    this.#belongings ??= new Belongings(this.#file, this.#stored);
+    const part = this.#belongings.keep(pages);
+    if (labels) writeLabels(part, labels);
+    return part;
+  }
+
+  #write(file: PdfFile): Uint8Array {
+    return writePdf(file, this.#protection.forSaving());
   }
 
   #page(number: number): Page {

@@ -8,6 +8,9 @@
  * 2. `document.rotateRight(1)`: changes the page's dictionary in memory and declares that with `file.touch`.
  * 3. `document.save()`: `writePdf` follows all references from the catalogue (`reachableObjects`), copies untouched
  *    objects as they stand in the file, and writes only the others anew.
+ *
+ * Where pages go or a document is split, `Belongings` lays another `PdfFile` over the first: a part that sees only what
+ * its own pages need. The document below stays as it is.
  */
 export { Document } from './document';
 export { PaxlinEngine } from './engine';

@@ -22,6 +22,28 @@ describe('readPageSizes', () => {
     ]);
   });
 
+  it('gives them as they are before a turn, also of a file that opens without its password', () => {
+    const tall = { width: 595.2756, height: 841.8898 };
+    expect(readPageSizes(fixture('rot.pdf'))).toEqual(Array(6).fill(tall));
+    expect(readPageSizes(fixture('enc256-ownonly.pdf'))).toEqual([tall, tall]);
+  });
+
+  it.each<[string, string[]]>([
+    ['has no size', ['3 0 obj <</Type/Page/Parent 2 0 R>> endobj']],
+    ['has an empty one', ['3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[10 10 10 10]>> endobj']],
+    ['is lost', []],
+  ])('gives nothing, and no guess, where a page %s', (_, page) => {
+    const pdf = [
+      '%PDF-1.5',
+      '1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj',
+      '2 0 obj <</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>> endobj',
+      '4 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>> endobj',
+      ...page,
+      'trailer <</Root 1 0 R>>',
+    ];
+    expect(readPageSizes(Buffer.from(pdf.join('\n'), 'latin1'))).toEqual([]);
+  });
+
   it('gives nothing for what is no PDF or needs a password', () => {
     expect(readPageSizes(Buffer.from('hello'))).toEqual([]);
     expect(readPageSizes(fixture('enc256.pdf'))).toEqual([]);

@@ -1,17 +1,30 @@
 import { openPdf } from './objects/open';
+import type { PdfFile } from './objects/pdf-file';
 import { PdfError } from './objects/types';
-import { box, fillGaps, readPages } from './pages/page-tree';
+import { readPages, soundBox } from './pages/page-tree';
+import type { Page } from './pages/page-tree';
 
-/** Every page's MediaBox in document order; empty for what is no readable PDF. */
-export function readPageSizes(bytes: Uint8Array): { width: number; height: number }[] {
+interface PageSize {
+  width: number;
+  height: number;
+}
+
+/** Every page's MediaBox in document order, before any turning. Empty unless all of them stand in the file. */
+export function readPageSizes(bytes: Uint8Array): PageSize[] {
   try {
     const file = openPdf(bytes);
-    return fillGaps(file, readPages(file)).map((page) => {
-      const [left, bottom, right, top] = box(file, page, 'MediaBox');
-      return { width: right - left, height: top - bottom };
-    });
+    const { pages } = readPages(file);
+    const sizes = pages.map((page) => sizeOf(file, page)).filter((size) => size !== null);
+    return sizes.length === pages.length ? sizes : [];
   } catch (error) {
     if (error instanceof PdfError) return [];
     throw error;
   }
+}
+
+function sizeOf(file: PdfFile, page: Page): PageSize | null {
+  const box = soundBox(file, page, 'MediaBox');
+  if (!box) return null;
+  const [left, bottom, right, top] = box;
+  return { width: right - left, height: top - bottom };
 }

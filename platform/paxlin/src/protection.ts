@@ -1,6 +1,6 @@
 import { ALL_PERMISSIONS, Security } from './encryption/security';
 import type { PdfFile } from './objects/pdf-file';
-import { PdfError } from './objects/types';
+import { PdfError, ProtectedError } from './objects/types';
 import { AuthenticationResult, PasswordType } from './surface';
 import type { SdkEnumValue } from './surface';
 
@@ -57,7 +57,7 @@ export class Protection {
 
   #requireOwner(purpose: string): void {
     if (this.file.security?.isOwner === false) {
-      throw new PdfError(`The document is protected: its owner password is needed to ${purpose}`);
+      throw new ProtectedError(`The document is protected: its owner password is needed to ${purpose}`);
     }
   }
 
@@ -66,7 +66,7 @@ export class Protection {
     const { security } = this.file;
     // Encrypted without any password, a document lets everybody do everything, also store it in the open.
     if (!security || security.check('').isOwner) return;
-    throw new PdfError(`The document is protected: remove its protection before ${change}`);
+    throw new ProtectedError(`The document is protected: remove its protection before ${change}`);
   }
 
   /** What the saved document is to be encrypted with; undefined leaves it open to everybody. */
@@ -79,7 +79,7 @@ export class Protection {
     const keepsOwner = this.#hasOwnerPassword && !this.#removed.owner;
     if (!keepsUser && !keepsOwner) return undefined;
     if (!this.#removed.user && !this.#removed.owner) {
-      if (!security.canEncrypt) throw new PdfError('The protection of this document cannot be kept');
+      if (!security.canEncrypt) throw new ProtectedError('The protection of this document cannot be kept');
       return security;
     }
     if (keepsUser) throw new PdfError('The owner password cannot be removed without the user password');

@@ -1,5 +1,8 @@
 /** What callers of the library see: page numbers count from 1, sizes are in points, angles in degrees clockwise. */
 
+/** The field `reason` of an error says this where the document is at fault, whatever was to be done with it. */
+export type SdkFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file';
+
 export interface SdkEnumValue {
   readonly value: number;
 }
@@ -79,6 +82,8 @@ export interface SdkDocument {
   removePassword(type: SdkEnumValue): void;
   writeUserPermissions(permissions: SdkPermissionVector): void;
   save(): Uint8Array;
+  /** A document of these pages alone; its cost depends on them, not on the whole document. */
+  savePages(pages: readonly number[]): Uint8Array;
   close(): void;
   loadPage(page: number): SdkPage;
   getRotation(page: number): number;

@@ -113,6 +113,20 @@ describe('stamping', () => {
     expect(reds).toEqual([true, true, true, true]);
   });
 
+  it('corrects content only once that many pages share', () => {
+    // Its first sign closes nothing, which the frame of the stamp has to be spared.
+    const lines = Array.from({ length: 5000 }, (_, i) => `${(i * 7919) % 997} ${(i * 104729) % 991} m`).join('\n');
+    const pages = Array.from({ length: 30 }, (_, index) => 10 + index);
+    const sharing = [
+      '%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj',
+      `2 0 obj<</Type/Pages/Count 30/Kids[${pages.map((num) => `${num} 0 R`).join(' ')}]>>endobj`,
+      ...pages.map((num) => `${num} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 3 0 R>>endobj`),
+      `3 0 obj<</Length ${lines.length + 2}>>stream\nQ ${lines}\nendstream endobj trailer<</Root 1 0 R>>`,
+    ].join('\n');
+    const place = { center: { x: 80, y: 60 }, width: 100, height: 50, rotation: 0 };
+    expect(stamp(Buffer.from(sharing), 'logo.png', place).length).toBeLessThan(sharing.length);
+  });
+
   it('turns photographs upright as the camera noted', () => {
     const photo = fixture('logo.jpg');
     const note = Buffer.from(

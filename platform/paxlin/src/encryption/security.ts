@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import type { Cipher, Decipher } from 'node:crypto';
-import { Dict, Name, PdfError, PdfString, dictOf, storedBytes } from '../objects/types';
+import { Dict, Name, PdfError, PdfString, ProtectedError, dictOf, storedBytes } from '../objects/types';
 import type { PdfValue, StreamData } from '../objects/types';
 import { MAX_PASSWORD_BYTES, passwordBytes, passwordHash, unlock } from './passwords';
 import type { PasswordRecord, Unlocked } from './passwords';
@@ -44,7 +44,7 @@ export class Security {
     const version = number('V', 0);
     const revision = number('R', 0);
     if (dict.get('Filter') !== Name.of('Standard') || ![1, 2, 4, 5].includes(version) || revision < 2 || revision > 6) {
-      throw new PdfError('The PDF is protected in a way that is not supported');
+      throw new ProtectedError('The PDF is protected in a way that is not supported');
     }
     const record: PasswordRecord = {
       revision,
@@ -182,7 +182,7 @@ function filterMethod(dict: Dict, filter: PdfValue | undefined): Method {
   const own = filters instanceof Dict ? filters.get(filter.text) : undefined;
   const method = own instanceof Dict ? own.get('CFM') : undefined;
   const known = method instanceof Name ? METHODS[method.text] : 'none';
-  if (!known) throw new PdfError('The PDF is protected in a way that is not supported');
+  if (!known) throw new ProtectedError('The PDF is protected in a way that is not supported');
   return known;
 }
 

@@ -1,5 +1,6 @@
 import { Importer } from '../merge/importer';
 import { PdfFile } from '../objects/pdf-file';
+import { StoredObjects } from '../objects/stored-objects';
 import { Dict, Name, PdfString, Ref, Stream, dictOf } from '../objects/types';
 import { writePdf } from '../objects/writer';
 import { readPages } from '../pages/page-tree';
@@ -10,7 +11,8 @@ import { runningPdfium } from '../pdfium';
  * They travel in a document of one page: PDFium's time and memory grow with all that a document holds.
  */
 export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (Ref | undefined)[] {
-  const small = new PdfFile(Buffer.from('%PDF-1.7\n'), '', { entries: new Map(), trailer: new Dict() });
+  const empty = { entries: new Map<number, never>(), trailer: new Dict() };
+  const small = new PdfFile(new StoredObjects(Buffer.from('%PDF-1.7\n'), '', empty));
   const importer = new Importer(file, small, 0);
   const boxes = annotations.map((annotation) => {
     const box = new Dict(annotation);
@@ -37,7 +39,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
     ),
   );
 
-  const drawn = new PdfFile(Buffer.from(runningPdfium().drawAnnotations(writePdf(small))));
+  const drawn = new PdfFile(new StoredObjects(Buffer.from(runningPdfium().drawAnnotations(writePdf(small)))));
   const results = drawn.array(readPages(drawn).pages[0]?.dict.get('Annots')) ?? [];
   const back = new Importer(drawn, file, 0);
   return annotations.map((_, index) => {

@@ -1,13 +1,12 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString, Ref } from '../objects/types';
+import { Dict, Name, PdfString } from '../objects/types';
+import type { Ref } from '../objects/types';
 import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
 import { annotationsOf } from '../pages/annotations';
 import { PageContent } from '../pages/page-content';
 import { rotation } from '../pages/page-tree';
 import type { Box, Page } from '../pages/page-tree';
-import { pruneForm } from '../pages/form';
-import { pruneStructure } from '../pages/structure';
 import { shapeBox, statedBox } from './annotation-box';
 import { drawAppearances, hasPictures, storedAppearance } from './drawn-appearances';
 import { PASSWORD, PUSH_BUTTON, completeWidget, hasFlag, shownText, showsText } from './field';
@@ -29,7 +28,10 @@ interface Shown {
   readonly pictures: Ref[];
 }
 
-/** Draws annotations and form fields into the pages, which then carry none. */
+/**
+ * Draws annotations and form fields into the pages, which then carry none. What else refers to them goes when the
+ * document is saved.
+ */
 export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void {
   const removed: Ref[] = [];
   const shown: Shown[] = [];
@@ -48,9 +50,6 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
   addPictures(file, shown);
   drawAll(file, shown);
 
-  pruneStructure(file, [], removed);
-  const numbers = new Set(removed.map(({ num }) => num));
-  pruneForm(file, (widget) => widget instanceof Ref && numbers.has(widget.num));
   for (const ref of removed) file.remove(ref);
 }
 

@@ -31,9 +31,9 @@ export class Importer {
     const copied = this.#adopt(deepCopy(value));
     for (let next = this.#pending.pop(); next; next = this.#pending.pop()) {
       const [num, copy] = next;
-      const written = this.#texts.copy(this.source.writtenValue(num));
+      const written = this.#texts.copy(this.source.source(num));
       if (written) this.target.setWritten(copy, written);
-      else this.target.replace(copy, this.#adopt(this.source.ownCopy(num)));
+      else this.target.replace(copy, this.#adopt(this.source.read(num) ?? null));
     }
     return copied;
   }

@@ -71,7 +71,8 @@ function mergeOutlines(importer: Importer): void {
   if (!outline) return;
   let root = target.catalog.get('Outlines');
   if (!(root instanceof Ref) || !target.dict(root)) {
-    root = target.add(new Dict([['Type', Name.of('Outlines')]]));
+    // Bookmarks refer to the one above them, which therefore can't stay inside the catalogue.
+    root = target.add(target.dict(root) ?? new Dict([['Type', Name.of('Outlines')]]));
     target.catalog.set('Outlines', root);
     target.touchCatalog();
   }

@@ -1,5 +1,5 @@
-import type { Source } from '../objects/pdf-file';
 import { scanValue, streamKeywordAfter } from '../objects/scan';
+import type { Source } from '../objects/stored-objects';
 import type { Ref } from '../objects/types';
 
 const LIST = 0x5b;
@@ -30,7 +30,7 @@ export class TextCopier {
     this.#replacements = [];
     this.#refs = [];
     const end = scanValue(bytes, start, source.end, this);
-    if (this.#meanings > 0 || streamKeywordAfter(bytes, end) !== undefined) return undefined;
+    if (this.#meanings > 0 || streamKeywordAfter(bytes, end, source.end) !== undefined) return undefined;
     // A number may grow by a few digits.
     this.#reserve(end - start + this.#replacements.length * 12);
     const first = this.#used;

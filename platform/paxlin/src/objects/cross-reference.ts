@@ -1,6 +1,7 @@
-import { decodeStream } from './filters';
+import { Allowance, decodeStream } from './filters';
 import { Keyword, Parser } from './parser';
-import { Dict, PdfError } from './types';
+import { streamStart } from './stream-extent';
+import { Dict, DamagedError } from './types';
 import type { PdfValue } from './types';
 
 /** Where an object lies: at a place in the file, or (`container` above 0) inside an object stream. */
@@ -25,10 +26,11 @@ export function readCrossReference(bytes: Buffer): CrossReference {
   let trailer: Dict | undefined;
   const pending = [startOffset(bytes)];
   const seen = new Set<number>();
+  const allowance = new Allowance(bytes.length);
   for (let offset = pending.pop(); offset !== undefined; offset = pending.pop()) {
     if (seen.has(offset)) continue;
     seen.add(offset);
-    const section = readSection(bytes, offset, entries);
+    const section = readSection(bytes, offset, entries, allowance);
     trailer ??= section;
     // The tables of a hybrid file's own stream come before those of the previous section.
     const previous = section.get('Prev');
@@ -36,11 +38,11 @@ export function readCrossReference(bytes: Buffer): CrossReference {
     if (typeof previous === 'number') pending.push(previous);
     if (typeof stream === 'number') pending.push(stream);
   }
-  if (!trailer) throw new PdfError('The file has no trailer');
+  if (!trailer) throw new DamagedError('The file has no trailer');
   entries.forEach((entry, num) => {
     if (entry === FREE) entries.delete(num);
     else if (entry.container === 0 && !isObjectAt(bytes, num, entry)) {
-      throw new PdfError(`Object ${num} is not in its place`);
+      throw new DamagedError(`Object ${num} is not in its place`);
     }
   });
   return { entries, trailer };
@@ -49,11 +51,11 @@ export function readCrossReference(bytes: Buffer): CrossReference {
 function startOffset(bytes: Buffer): number {
   const at = bytes.lastIndexOf('startxref');
   const offset = at < 0 ? null : new Parser(bytes, at + 9).value();
-  if (typeof offset !== 'number') throw new PdfError('The file has no end');
+  if (typeof offset !== 'number') throw new DamagedError('The file has no end');
   return offset;
 }
 
-function readSection(bytes: Buffer, offset: number, entries: Map<number, Entry>): Dict {
+function readSection(bytes: Buffer, offset: number, entries: Map<number, Entry>, allowance: Allowance): Dict {
   const parser = new Parser(bytes, offset);
   const first = parser.next();
   if (first instanceof Keyword && first.text === 'xref') return readTable(parser, entries);
@@ -62,8 +64,8 @@ function readSection(bytes: Buffer, offset: number, entries: Map<number, Entry>)
   const dict = parser.next();
   const isObject =
     typeof first === 'number' && typeof gen === 'number' && word instanceof Keyword && word.text === 'obj';
-  if (!isObject || !(dict instanceof Dict)) throw new PdfError('The cross-reference table is not in its place');
-  return readTableStream(bytes, parser, dict, entries);
+  if (!isObject || !(dict instanceof Dict)) throw new DamagedError('The cross-reference table is not in its place');
+  return readTableStream(bytes, parser, dict, entries, allowance);
 }
 
 function readTable(parser: Parser, entries: Map<number, Entry>): Dict {
@@ -72,7 +74,7 @@ function readTable(parser: Parser, entries: Map<number, Entry>): Dict {
     if (first instanceof Keyword && first.text === 'trailer') break;
     const count = parser.next();
     if (typeof first !== 'number' || typeof count !== 'number') {
-      throw new PdfError('The cross-reference table is damaged');
+      throw new DamagedError('The cross-reference table is damaged');
     }
     for (let num = first; num < first + count; num++) {
       const offset = parser.next();
@@ -80,26 +82,33 @@ function readTable(parser: Parser, entries: Map<number, Entry>): Dict {
       const kind = parser.next();
       const isKnown = kind instanceof Keyword && (kind.text === 'n' || kind.text === 'f');
       if (typeof offset !== 'number' || typeof gen !== 'number' || !isKnown) {
-        throw new PdfError('The cross-reference table is damaged');
+        throw new DamagedError('The cross-reference table is damaged');
       }
       addEntry(entries, num, kind.text === 'n' && offset > 0 ? { offset, gen, container: 0 } : FREE);
     }
   }
   const trailer = parser.value();
-  if (!(trailer instanceof Dict)) throw new PdfError('The file has no trailer');
+  if (!(trailer instanceof Dict)) throw new DamagedError('The file has no trailer');
   return trailer;
 }
 
-function readTableStream(bytes: Buffer, parser: Parser, dict: Dict, entries: Map<number, Entry>): Dict {
+function readTableStream(
+  bytes: Buffer,
+  parser: Parser,
+  dict: Dict,
+  entries: Map<number, Entry>,
+  allowance: Allowance,
+): Dict {
   const length = dict.get('Length');
   const word = parser.next();
   if (!(word instanceof Keyword) || word.text !== 'stream' || typeof length !== 'number') {
-    throw new PdfError('The cross-reference stream is damaged');
+    throw new DamagedError('The cross-reference stream is damaged');
   }
   const start = streamStart(bytes, parser.position);
-  const data = decodeStream(dict, bytes.subarray(start, start + length), direct);
+  const data = decodeStream(dict, bytes.subarray(start, start + length), direct, allowance);
   const widths = dict.get('W');
-  if (!data || !Array.isArray(widths) || widths.length < 3) throw new PdfError('The cross-reference stream is damaged');
+  if (!data || !Array.isArray(widths) || widths.length < 3)
+    throw new DamagedError('The cross-reference stream is damaged');
   const [kindWidth = 0, offsetWidth = 0, genWidth = 0] = widths.map((width) => (typeof width === 'number' ? width : 0));
   const index = dict.get('Index');
   const ranges = Array.isArray(index) ? index : [0, dict.get('Size') ?? 0];
@@ -109,7 +118,7 @@ function readTableStream(bytes: Buffer, parser: Parser, dict: Dict, entries: Map
     return value;
   };
   const rowBytes = kindWidth + offsetWidth + genWidth;
-  if (rowBytes < 1) throw new PdfError('The cross-reference stream is damaged');
+  if (rowBytes < 1) throw new DamagedError('The cross-reference stream is damaged');
   let at = 0;
   for (let range = 0; range + 1 < ranges.length; range += 2) {
     const first = Number(ranges[range]);
@@ -126,7 +135,7 @@ function readTableStream(bytes: Buffer, parser: Parser, dict: Dict, entries: Map
 }
 
 function addEntry(entries: Map<number, Entry>, num: number, entry: Entry): void {
-  if (num > MAX_OBJECT_NUMBER) throw new PdfError('The cross-reference table is damaged');
+  if (num > MAX_OBJECT_NUMBER) throw new DamagedError('The cross-reference table is damaged');
   // Later sections are read first, and theirs is the valid entry.
   if (num > 0 && !entries.has(num)) entries.set(num, entry);
 }
@@ -151,14 +160,6 @@ function isDigit(code: number | undefined): boolean {
 
 function isWhite(code: number | undefined): boolean {
   return code === 32 || code === 10 || code === 13 || code === 9 || code === 0 || code === 12;
-}
-
-/** The data's first byte, given the place after the word `stream`. */
-export function streamStart(bytes: Buffer, afterKeyword: number): number {
-  let at = afterKeyword;
-  while (bytes[at] === 32) at++;
-  if (bytes[at] === 13) return bytes[at + 1] === 10 ? at + 2 : at + 1;
-  return bytes[at] === 10 ? at + 1 : afterKeyword;
 }
 
 function direct(value: PdfValue | undefined): PdfValue {

@@ -1,18 +1,33 @@
 import { constants, deflateSync, inflateSync } from 'node:zlib';
 import { decodeHex } from './parser';
-import { Dict, Name, PdfError, storedBytes } from './types';
+import { Dict, Name, DamagedError, storedBytes } from './types';
 import type { PdfValue, StreamData } from './types';
 
-/** No table of objects is larger; what inflates beyond it was made to exhaust memory. */
+/** No stream of a sane document is larger; what inflates beyond it was made to exhaust memory. */
 const MAX_DECODED_BYTES = 256 * 1024 * 1024;
+/** Whatever a document holds may unpack to this much together, and to so many times the document's size. */
+const ALLOWED_BYTES = 512 * 1024 * 1024;
+const ALLOWED_GROWTH = 10;
 const TOO_MUCH = 'The PDF holds more packed data than can be read';
 /** `z`, which stands for four of them in the text form of binary data. */
 const ZEROS = 0x7a;
-/** Damaged streams are unpacked many times over. */
-const MAX_RESCUED_BYTES = 8 * 1024 * 1024;
 
 /** Level 6 takes twice the time for a file that is 2 % smaller. */
 const DEFLATE_LEVEL = 4;
+
+/** What one document may still unpack: a small file can be made to fill any memory, or to take for ever. */
+export class Allowance {
+  #left: number;
+
+  constructor(documentBytes: number) {
+    this.#left = ALLOWED_BYTES + ALLOWED_GROWTH * documentBytes;
+  }
+
+  spend(bytes: number): void {
+    this.#left -= bytes;
+    if (this.#left < 0) throw new DamagedError(TOO_MUCH);
+  }
+}
 
 /** The data of a stream whose filter is `FlateDecode`. */
 export function deflated(data: Buffer): StreamData {
@@ -24,16 +39,19 @@ export function decodeStream(
   dict: Dict,
   data: Buffer,
   resolve: (value: PdfValue | undefined) => PdfValue,
+  allowance: Allowance,
 ): Buffer | undefined {
   const filter = resolve(dict.get('Filter'));
   const parameters = resolve(dict.get('DecodeParms') ?? dict.get('DP'));
   const filters = Array.isArray(filter) ? filter : filter === null ? [] : [filter];
   let decoded: Buffer | undefined = data;
+  allowance.spend(0);
   for (const [index, each] of filters.entries()) {
     const name = resolve(each);
     const own = resolve(Array.isArray(parameters) ? parameters[index] : parameters);
     if (!(name instanceof Name) || !decoded) return undefined;
     decoded = decodeOne(name.text, decoded, own instanceof Dict ? own : new Dict(), resolve);
+    allowance.spend(decoded?.length ?? 0);
   }
   return decoded;
 }
@@ -76,26 +94,9 @@ export function inflate(data: Buffer): Buffer | undefined {
     // A stream that lacks its end still gives what is there.
     return inflateSync(data, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_DECODED_BYTES });
   } catch (error) {
-    if (error instanceof RangeError) throw new PdfError(TOO_MUCH);
+    if (error instanceof RangeError) throw new DamagedError(TOO_MUCH);
     return undefined;
   }
-}
-
-/** What a packed stream holds in front of its first damaged byte. */
-export function inflateSoundPart(data: Buffer): Buffer | undefined {
-  let [sound, damaged] = [0, data.length];
-  let best: Buffer | undefined;
-  while (damaged - sound > 1) {
-    const middle = (sound + damaged) >> 1;
-    try {
-      const options = { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_RESCUED_BYTES };
-      best = inflateSync(data.subarray(0, middle), options);
-      sound = middle;
-    } catch {
-      damaged = middle;
-    }
-  }
-  return best;
 }
 
 /** Each sample states how it differs from the one to its left. */
@@ -151,7 +152,7 @@ function decodeAscii85(data: Buffer): Buffer {
   const text = upTo(data, '~');
   const zeros = text.reduce((count, code) => count + (code === ZEROS ? 1 : 0), 0);
   const size = zeros * 4 + Math.ceil(((text.length - zeros) * 4) / 5);
-  if (size > MAX_DECODED_BYTES) throw new PdfError(TOO_MUCH);
+  if (size > MAX_DECODED_BYTES) throw new DamagedError(TOO_MUCH);
   const out = Buffer.alloc(size);
   let length = 0;
   let value = 0;

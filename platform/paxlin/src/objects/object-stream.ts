@@ -1,7 +1,7 @@
 import { deflated } from './filters';
 import { Parser } from './parser';
-import type { Source } from './pdf-file';
-import { Name, PdfError, Stream, dictOf } from './types';
+import type { Source } from './stored-objects';
+import { Name, DamagedError, Stream, dictOf } from './types';
 
 /** In one stream; writers put hundreds into each. */
 const MAX_PACKED_OBJECTS = 1_000_000;
@@ -15,7 +15,7 @@ export interface Container {
 
 /** Finds the objects in a stream's unpacked data, which begins with their numbers and places. */
 export function readContainer(data: Buffer, count: number, first: number): Container {
-  if (count > MAX_PACKED_OBJECTS) throw new PdfError('The PDF holds more packed data than can be read');
+  if (count > MAX_PACKED_OBJECTS) throw new DamagedError('The PDF holds more packed data than can be read');
   const head = new Parser(data, 0, Math.min(first, data.length));
   const starts: { num: number; start: number }[] = [];
   while (starts.length < count) {

@@ -1,38 +1,27 @@
 import { readPages } from '../pages/page-tree';
 import { PdfFile } from './pdf-file';
 import { repair } from './repair';
-import { PasswordError, PdfError } from './types';
+import { StoredObjects } from './stored-objects';
+import { DamagedError } from './types';
 
-/** Opens a sound file by its own tables, and a damaged one by whatever still can be found in it. */
+/** Opens a sound file by its own tables, and a damaged one if every page is still whole. */
 export function openPdf(input: Uint8Array, password = ''): PdfFile {
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
-  let best: Reading | undefined;
   for (const variant of variants(bytes)) {
-    const reading = read(() => new PdfFile(variant, password));
-    if (reading?.isComplete) return reading.file;
-    if (reading && reading.pages > (best?.pages ?? 0)) best = reading;
+    const file = readByTables(variant, password);
+    if (file) return file;
   }
-  if (!best) return repair(bytes, password);
-  // Tables that fit may still have lost a page that the file holds.
-  const repaired = read(() => repair(bytes, password));
-  return repaired && repaired.pages > best.pages ? repaired.file : best.file;
+  return repair(bytes, password);
 }
 
-interface Reading {
-  readonly file: PdfFile;
-  readonly pages: number;
-  readonly isComplete: boolean;
-}
-
-function read(open: () => PdfFile): Reading | undefined {
+function readByTables(bytes: Buffer, password: string): PdfFile | undefined {
   try {
-    const file = open();
-    const pages = readPages(file).pages.length;
-    const stated = file.number(file.dict(file.catalog.get('Pages'))?.get('Count')) ?? 0;
-    return { file, pages, isComplete: pages > 0 && pages >= stated };
+    const file = new PdfFile(new StoredObjects(bytes, password));
+    const { pages, isComplete } = readPages(file);
+    return isComplete && pages.length > 0 ? file : undefined;
   } catch (error) {
-    if (error instanceof PasswordError || !(error instanceof PdfError)) throw error;
-    return undefined;
+    if (error instanceof DamagedError) return undefined;
+    throw error;
   }
 }
 

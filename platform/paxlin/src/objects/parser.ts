@@ -1,4 +1,4 @@
-import { Dict, Name, PdfError, PdfString, Ref } from './types';
+import { Dict, Name, DamagedError, PdfString, Ref } from './types';
 import type { PdfValue } from './types';
 
 const MAX_NESTING = 200;
@@ -163,12 +163,8 @@ export class Parser {
   #name(): Name {
     this.position++;
     const word = this.#word();
-    if (word.length > MAX_NAME_LENGTH) throw new PdfError('The PDF holds a name that is too long');
-    return Name.of(
-      word.includes('#')
-        ? word.replace(/#([0-9a-fA-F]{2})/g, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)))
-        : word,
-    );
+    if (word.length > MAX_NAME_LENGTH) throw new DamagedError('The PDF holds a name that is too long');
+    return Name.of(readName(word));
   }
 
   #string(bytes: Buffer): PdfString {
@@ -204,14 +200,14 @@ export class Parser {
   }
 
   #array(depth: number): PdfValue[] {
-    if (depth > MAX_NESTING) throw new PdfError('The PDF is nested too deeply');
+    if (depth > MAX_NESTING) throw new DamagedError('The PDF is nested too deeply');
     const list: PdfValue[] = [];
     for (;;) {
       const token = this.#token(depth);
       if (token === END_ARRAY || token === END_OF_INPUT) return list;
       if (token instanceof Keyword) {
         if (token.text === 'endobj' || token.text === 'obj') return list;
-      } else if (list.push(token) > MAX_ITEMS) throw new PdfError('The PDF holds a list that is too long');
+      } else if (list.push(token) > MAX_ITEMS) throw new DamagedError('The PDF holds a list that is too long');
     }
   }
 
@@ -227,7 +223,7 @@ export class Parser {
   }
 
   #dict(depth: number): Dict {
-    if (depth > MAX_NESTING) throw new PdfError('The PDF is nested too deeply');
+    if (depth > MAX_NESTING) throw new DamagedError('The PDF is nested too deeply');
     const dict = new Dict();
     for (;;) {
       this.#skipOpenings();
@@ -247,6 +243,12 @@ export class Parser {
       } else dict.set(key.text, value);
     }
   }
+}
+
+/** The name that is written so, without its slash. */
+export function readName(written: string): string {
+  if (!written.includes('#')) return written;
+  return written.replace(/#([0-9a-fA-F]{2})/g, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)));
 }
 
 /** The bytes that pairs of digits stand for; other signs don't count, and a missing last digit is 0. */

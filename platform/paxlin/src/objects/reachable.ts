@@ -1,6 +1,8 @@
 import { Parser } from './parser';
-import type { PdfFile, Source } from './pdf-file';
+import type { PdfFile } from './pdf-file';
 import { scanValue, streamKeywordAfter } from './scan';
+import type { Source } from './stored-objects';
+import { streamExtent } from './stream-extent';
 import { Dict, Ref, Stream } from './types';
 import type { PdfValue } from './types';
 
@@ -36,7 +38,7 @@ export function reachableObjects(file: PdfFile): Item[] {
     const gen = file.generation(num);
     missing = 0;
     const source = file.source(num);
-    const found = source && measure(file, num, source, visitor);
+    const found = source && measure(file, source, visitor);
     if (found && missing === 0) {
       items.push({ num, gen, copy: found.copy, isStream: found.isStream });
       continue;
@@ -50,28 +52,18 @@ export function reachableObjects(file: PdfFile): Item[] {
 }
 
 /** The extent of an object's value with its stream, or undefined when it can't be copied as it stands. */
-function measure(
-  file: PdfFile,
-  num: number,
-  source: Source,
-  visitor: RefVisitor,
-): { copy: Source; isStream: boolean } | undefined {
-  const { bytes, refs } = source;
+function measure(file: PdfFile, source: Source, visitor: RefVisitor): { copy: Source; isStream: boolean } | undefined {
+  const { bytes, start, refs } = source;
   if (refs) {
     for (const ref of refs) visitor.ref(ref);
     return { copy: source, isStream: false };
   }
-  if (file.isBare(num)) {
-    const end = scanValue(bytes, source.start, source.end, visitor);
-    return { copy: { bytes, start: source.start, end }, isStream: false };
-  }
-  const start = file.writtenValue(num)?.start ?? source.start;
   const end = scanValue(bytes, start, source.end, visitor);
-  const keyword = streamKeywordAfter(bytes, end);
+  const keyword = streamKeywordAfter(bytes, end, source.end);
   if (keyword === undefined) return { copy: { bytes, start, end }, isStream: false };
   const dict = new Parser(bytes, start, end).value();
   if (!(dict instanceof Dict)) return undefined;
-  const extent = file.streamExtent(keyword + 6, dict, source.end);
+  const extent = streamExtent(bytes, keyword + 6, file.number(dict.get('Length')), source.end);
   if (!extent.lengthIsRight) return undefined;
   const afterStream = bytes.indexOf('endstream', extent.end, 'latin1') + 9;
   return { copy: { bytes, start, end: afterStream }, isStream: true };

@@ -1,6 +1,7 @@
-import { deflateSync, inflateSync } from 'node:zlib';
-import { inflate } from './filters';
-import { Name } from './types';
+import { inflateSync } from 'node:zlib';
+import type { Allowance } from './filters';
+import { withoutLineEnd } from './stream-extent';
+import { DamagedError, Name } from './types';
 import type { Dict } from './types';
 
 /** Enough for a page of text; a photograph with this damage is beyond help. */
@@ -11,26 +12,31 @@ const MAX_CHECKED_BYTES = 64 * 1024 * 1024;
 const CR = 13;
 const LF = 10;
 
-/** Puts a stream of a damaged file in order: data that was cut short, or whose line ends were "converted". */
-export function repairStream(data: Buffer, dict: Dict): Buffer {
-  const filter = dict.get('Filter');
-  const isDeflated =
-    filter === Name.of('FlateDecode') || (Array.isArray(filter) && filter[0] === Name.of('FlateDecode'));
+/** Puts a stream of a damaged file in order whose line ends were "converted"; tells when part of it is lost. */
+export function repairStream(data: Buffer, dict: Dict, allowance: Allowance): { data: Buffer; isWhole: boolean } {
+  const isPacked = isDeflated(dict);
   const length = dict.get('Length');
-  if (isDeflated && isWhole(data)) return data;
+  if (isPacked && isSound(data, allowance)) return { data, isWhole: true };
   if (typeof length === 'number' && length !== data.length) {
-    for (const candidate of lineEndVariants(data, length)) if (!isDeflated || isWhole(candidate)) return candidate;
+    for (const candidate of lineEndVariants(isPacked ? withoutLineEnd(data) : data, length)) {
+      if (!isPacked || isSound(candidate, allowance)) return { data: candidate, isWhole: true };
+    }
   }
-  const rest = isDeflated ? inflate(data) : undefined;
-  return rest && rest.length > 0 ? deflateSync(rest) : data;
+  return { data, isWhole: !isPacked };
+}
+
+export function isDeflated(dict: Dict): boolean {
+  const filter = dict.get('Filter');
+  return filter === Name.of('FlateDecode') || (Array.isArray(filter) && filter[0] === Name.of('FlateDecode'));
 }
 
 /** The checksum at the end tells whether every byte is as it was. */
-function isWhole(data: Buffer): boolean {
+function isSound(data: Buffer, allowance: Allowance): boolean {
   try {
-    inflateSync(data, { maxOutputLength: MAX_CHECKED_BYTES });
+    allowance.spend(inflateSync(data, { maxOutputLength: MAX_CHECKED_BYTES }).length);
     return true;
   } catch (error) {
+    if (error instanceof DamagedError) throw error;
     return error instanceof RangeError;
   }
 }

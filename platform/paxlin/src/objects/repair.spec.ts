@@ -1,34 +1,59 @@
+import { deflateSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
 import { DAMAGES } from '../../fixtures/damage';
 import { HOSTILE } from '../../fixtures/hostile';
-import { faults, fixture, pagesThatQpdfSaves, startEngine, text } from '../../fixtures/judges';
+import { faults, fixture, pagesThatQpdfSaves, startEngine, text, unpacked } from '../../fixtures/judges';
 import { Document } from '../document';
-import { readPageSizes } from '../page-sizes';
+import { readPages } from '../pages/page-tree';
 import { PasswordType } from '../surface';
 import { openPdf } from './open';
+import { PdfError, Stream } from './types';
 
 const SAMPLES = ['form.pdf', 'hier.pdf', 'rot.pdf'];
 
 describe('damaged files', () => {
-  it('open more often than with qpdf, which accepts the results', () => {
+  it('open more often than with qpdf, and never with less than they had', () => {
     const opened = { here: 0, qpdf: 0 };
     const refused: string[] = [];
-    for (const [kind, damage] of Object.entries(DAMAGES)) {
-      for (const sample of SAMPLES) {
+    for (const sample of SAMPLES) {
+      const before = text(fixture(sample));
+      for (const [kind, damage] of Object.entries(DAMAGES)) {
         const damaged = damage(fixture(sample));
         if (pagesThatQpdfSaves(damaged) > 0) opened.qpdf++;
         try {
-          expect(faults(new Document(damaged).save())).toBe('');
+          const saved = new Document(damaged).save();
+          expect(faults(saved)).toBe('');
+          expect([sample, kind, text(saved)]).toEqual([sample, kind, before]);
           opened.here++;
         } catch (error) {
-          refused.push(`${sample}, ${kind}: ${String(error).slice(0, 200)}`);
+          if (!(error instanceof PdfError)) throw error;
+          expect(error.reason).toBe('damaged-file');
+          refused.push(kind);
         }
       }
     }
-    // Of this one nothing is left that a page could show.
-    expect(refused).toEqual(['rot.pdf, half is missing: PdfError: The file is damaged or no PDF']);
+    expect(refused.filter((kind) => !/^(half|the last (tenth|third)) is (missing|empty)$/.test(kind))).toEqual([]);
     expect(opened.here).toBeGreaterThan(opened.qpdf);
   }, 120_000);
+
+  it('are refused wherever the end of something that a page shows was cut off', () => {
+    for (const sample of SAMPLES) {
+      const pdf = fixture(sample);
+      const before = text(pdf);
+      const table = pdf.lastIndexOf('\nxref');
+      // Right behind the last object, inside its last word, its data, its dictionary and its head.
+      for (const missing of [0, 3, 12, 30, 150, 400]) {
+        const cut = pdf.subarray(0, table - missing);
+        let after = before;
+        try {
+          after = text(new Document(cut).save());
+        } catch (error) {
+          expect(error).toMatchObject({ reason: 'damaged-file' });
+        }
+        expect([sample, missing, after]).toEqual([sample, missing, before]);
+      }
+    }
+  });
 });
 
 describe('a file with a small damage', () => {
@@ -45,27 +70,33 @@ describe('a file with a small damage', () => {
     }
   });
 
-  it('keeps the number of every page when one of them is lost', () => {
-    const rot = fixture('rot.pdf').toString('latin1');
-    const [kids = ''] = /\/Kids\s*\[[^\]]*\]/.exec(rot) ?? [];
-    const [, , third = ''] = kids.match(/\d+ 0 R/g) ?? [];
-    const damaged = Buffer.from(rot.replace(kids, kids.replace(third, '0 0 R')), 'latin1');
-    const document = new Document(damaged);
-    expect([1, 2, 3, 4, 5, 6].map((page) => document.getRotation(page))).toEqual([0, 90, 0, 270, 0, 90]);
-    expect(readPageSizes(damaged)).toHaveLength(6);
-    expect(faults(document.save())).toBe('');
-  });
-
   it('loses nothing behind a stream whose end is gone', () => {
     const damaged = pdf.replace(/startxref[^]*/, '').replace(/\/Length \d+/g, '/Length 1');
     const ends = [...damaged.matchAll(/endstream\s+endobj/g)];
-    const names = [...pdf.matchAll(/^\d+ 0 obj/gm)].length;
+    const numbers = [...pdf.matchAll(/^(\d+) 0 obj/gm)].map(([, num]) => Number(num));
     expect(ends.length).toBeGreaterThan(10);
     for (const { 0: end, index } of ends) {
       const bytes = Buffer.from(`${damaged.slice(0, index)}${damaged.slice(index + end.length)}`, 'latin1');
-      expect(openPdf(bytes).numbers).toHaveLength(names);
+      const file = openPdf(bytes);
+      expect(numbers.filter((num) => !file.has(num))).toEqual([]);
     }
   });
+});
+
+it('finds the end of packed data that ends like a line', () => {
+  let [drawing, packed] = ['', Buffer.alloc(0)];
+  for (let width = 0; packed.at(-1) !== 10; width++) {
+    drawing = `0 0 ${width} 9 re f`;
+    packed = deflateSync(drawing);
+  }
+  const damaged = [
+    '%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj 2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj',
+    '3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R>> endobj',
+    `4 0 obj <</Length 1/Filter/FlateDecode>>\nstream\n${packed.toString('latin1')}\nendstream endobj`,
+    'trailer <</Root 1 0 R>>',
+  ];
+  const saved = new Document(Buffer.from(damaged.join('\n'), 'latin1')).save();
+  expect(unpacked(saved)).toContain(drawing);
 });
 
 it('restores the line ends of a long page', () => {
@@ -110,6 +141,15 @@ it('finds the end of protected data that ends like a line', () => {
 });
 
 describe('hostile files', () => {
+  it('unpack no page once the whole document has had its share', () => {
+    const file = openPdf(fixture('form.pdf'));
+    const content = file.get(readPages(file).pages[0]?.dict.get('Contents'));
+    if (!(content instanceof Stream)) throw new Error('The page is empty');
+    expect(file.decode(content)?.length).toBeGreaterThan(0);
+    expect(() => file.allowance.spend(1e9)).toThrow('more packed data');
+    expect(() => file.decode(content)).toThrow('more packed data');
+  });
+
   it.each(Object.keys(HOSTILE))(
     '%s neither hangs nor crashes the library',
     async (name) => {

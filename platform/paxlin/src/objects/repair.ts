@@ -1,51 +1,56 @@
-import { INHERITED, readPages } from '../pages/page-tree';
+import { attribute, readPages } from '../pages/page-tree';
+import type { Page } from '../pages/page-tree';
 import type { CrossReference, Entry } from './cross-reference';
-import { MAX_OBJECT_NUMBER, streamStart } from './cross-reference';
+import { MAX_OBJECT_NUMBER } from './cross-reference';
 import { Parser } from './parser';
 import { PdfFile } from './pdf-file';
-import { Dict, Name, PdfError, Ref, Stream, dictOf } from './types';
+import { StoredObjects } from './stored-objects';
+import { streamStart } from './stream-extent';
+import { DamagedError, Dict, Name, Ref, Stream } from './types';
 import type { PdfValue } from './types';
 
-const DAMAGED = 'The file is damaged or no PDF';
-
-/** Rebuilds the tables of a damaged file from the objects that it still holds. */
+/**
+ * Rebuilds the tables of a damaged file from the objects that it still holds. Fails unless all pages are there and
+ * whole: nobody would look for a blank one in a result.
+ */
 export function repair(bytes: Buffer, password: string): PdfFile {
   const found = findObjects(bytes);
-  if (found.entries.size === 0) throw new PdfError(DAMAGED);
-  const file = new PdfFile(bytes, password, found, true);
-  const containers = ofType(file, 'ObjStm').sort((a, b) => placeOf(found, a) - placeOf(found, b));
-  for (const num of containers) file.addPacked(num);
-  findCatalog(file, found);
-  if (!hasPages(file)) gatherPages(file, found);
-  if (!hasPages(file)) throw new PdfError(DAMAGED);
-  const { lost, left } = dropLostContent(file);
-  if ((lost > 0 && left === 0) || isNoise(file)) throw new PdfError(DAMAGED);
+  const stored = new StoredObjects(bytes, password, found, true);
+  const containers = ofType(new PdfFile(stored), stored.numbers, 'ObjStm');
+  containers.sort((a, b) => placeOf(found, a) - placeOf(found, b));
+  for (const num of containers) stored.addPacked(num);
+  const file = new PdfFile(stored);
+  findCatalog(file, stored.numbers, found);
+  const { pages, isComplete } = readPages(file);
+  if (!isComplete || pages.length === 0 || !isAllThere(file, stored.incomplete, pages)) throw new DamagedError();
   return file;
 }
 
-/** Takes out references to page content that is gone, and counts them and what is left for pages to show. */
-function dropLostContent(file: PdfFile): { lost: number; left: number } {
-  let lost = 0;
-  let left = 0;
-  for (const { dict } of readPages(file).pages) {
-    const content = file.get(dict.get('Contents'));
-    const parts = Array.isArray(content) ? content : [content];
-    const annotations = file.array(dict.get('Annots')) ?? [];
-    if (annotations.some((annotation) => file.dict(annotation))) left++;
-    if (parts.some((part) => file.get(part) instanceof Stream)) left++;
-    else if (dict.delete('Contents')) lost++;
+/** Whether the file has lost nothing that its pages show. */
+function isAllThere(file: PdfFile, incomplete: ReadonlySet<number>, pages: readonly Page[]): boolean {
+  const seen = new Set<number>();
+  const pending = pages.flatMap((page) => {
+    const annotations = page.dict.get('Annots') ?? null;
+    // Of an annotation, other entries lead to the whole document.
+    const pictures = file
+      .array(annotations)
+      ?.map((each) => (file.dict(each) ? (file.dict(each)?.get('AP') ?? null) : each));
+    return [attribute(page, 'Contents'), attribute(page, 'Resources'), ...(pictures ?? [annotations])];
+  });
+  for (let value = pending.pop(); value !== undefined; value = pending.pop()) {
+    if (value instanceof Ref) {
+      if (seen.has(value.num)) continue;
+      seen.add(value.num);
+      pending.push(file.object(value.num));
+      if (!file.has(value.num) || incomplete.has(value.num)) return false;
+    } else if (Array.isArray(value)) for (const item of value) pending.push(item);
+    else if (value instanceof Stream) pending.push(value.dict);
+    else if (value instanceof Dict) {
+      // The length of a stream is known without the object that states it.
+      for (const [key, item] of value) if (key !== 'Length') pending.push(item);
+    }
   }
-  return { lost, left };
-}
-
-/** Whether hardly anything in the file can be unpacked, as when a protected file has lost its key. */
-function isNoise(file: PdfFile): boolean {
-  const packed = file.numbers
-    .map((num) => readObject(file, num))
-    .filter((value) => value instanceof Stream)
-    .filter(({ dict }) => dict.get('Filter') === Name.of('FlateDecode'));
-  const readable = packed.filter((stream) => file.decode(stream));
-  return packed.length > 0 && readable.length <= packed.length / 10;
+  return true;
 }
 
 function placeOf(found: CrossReference, num: number): number {
@@ -109,9 +114,12 @@ function behindData(
   endOfStream: (from: number) => number,
 ): number | undefined {
   const stated = typeof length === 'number' && length > 0 ? start + length : start;
-  if (bytes.toString('latin1', stated, stated + 12).includes('endstream')) return stated;
-  if (bytes.toString('latin1', start, start + 5) !== '%PDF-') return undefined;
+  const isDocument = bytes.toString('latin1', start, start + 5) === '%PDF-';
   let end = endOfStream(start);
+  // A wrong length may by chance lead to the end of another stream.
+  const isStatedEnd = bytes.toString('latin1', stated, stated + 12).includes('endstream');
+  if (isStatedEnd && (isDocument || end >= stated)) return stated;
+  if (!isDocument) return undefined;
   while (end !== Infinity && !bytes.toString('latin1', end - 12, end).includes('%%EOF')) end = endOfStream(end + 1);
   return end === Infinity ? undefined : end;
 }
@@ -158,49 +166,29 @@ function readSafely(bytes: Buffer, position: number, end: number): PdfValue {
     return new Parser(bytes, position, end).value();
   } catch (error) {
     // What is nested too deeply is no trailer.
-    if (error instanceof PdfError) return null;
+    if (error instanceof DamagedError) return null;
     throw error;
   }
 }
 
-function ofType(file: PdfFile, type: string): number[] {
-  return file.numbers.filter((num) => {
-    const value = readObject(file, num);
-    return file.dict(value)?.get('Type') === Name.of(type);
-  });
+function ofType(file: PdfFile, numbers: readonly number[], type: string): number[] {
+  return numbers.filter((num) => dictOrNothing(file, num)?.get('Type') === Name.of(type));
 }
 
 /** One object that cannot be read must not hide the others. */
-function readObject(file: PdfFile, num: number): PdfValue {
+function dictOrNothing(file: PdfFile, num: number): Dict | undefined {
   try {
-    return file.object(num);
+    return file.dict(new Ref(num, 0));
   } catch (error) {
-    if (error instanceof PdfError) return null;
+    if (error instanceof DamagedError) return undefined;
     throw error;
   }
 }
 
-function hasPages(file: PdfFile): boolean {
-  return file.dict(file.trailer.get('Root')) !== undefined && readPages(file).pages.length > 0;
-}
-
-function findCatalog(file: PdfFile, found: CrossReference): void {
+function findCatalog(file: PdfFile, numbers: readonly number[], found: CrossReference): void {
   if (file.dict(file.trailer.get('Root'))?.has('Pages')) return;
-  const last = ofType(file, 'Catalog')
+  const last = ofType(file, numbers, 'Catalog')
     .sort((a, b) => placeOf(found, a) - placeOf(found, b))
     .at(-1);
   if (last !== undefined) file.trailer.set('Root', new Ref(last, file.generation(last)));
-}
-
-/** Without a page tree, the pages are taken in the order in which they were written. */
-function gatherPages(file: PdfFile, found: CrossReference): void {
-  const pages = ofType(file, 'Page').sort((a, b) => placeOf(found, a) - placeOf(found, b) || a - b);
-  for (const num of pages) {
-    const page = file.dict(new Ref(num, 0));
-    if (page) file.inheritFromParents(page, INHERITED);
-  }
-  const kids = pages.map((num) => new Ref(num, file.generation(num)));
-  const root = file.add(dictOf({ Type: Name.of('Pages'), Count: kids.length, Kids: kids }));
-  const catalog = file.dict(file.trailer.get('Root')) ?? dictOf({ Type: Name.of('Catalog') });
-  file.trailer.set('Root', file.add(catalog.set('Pages', root)));
 }

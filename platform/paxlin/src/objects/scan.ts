@@ -94,12 +94,12 @@ export function scanValue(bytes: Buffer, position: number, end: number, visitor:
 }
 
 /** Where the word `stream` stands behind a value; undefined when something else follows. */
-export function streamKeywordAfter(bytes: Buffer, endOfValue: number): number | undefined {
-  const parser = new Parser(bytes, endOfValue);
+export function streamKeywordAfter(bytes: Buffer, endOfValue: number, limit: number): number | undefined {
+  const parser = new Parser(bytes, endOfValue, limit);
   parser.skipWhite();
   const at = parser.position;
   // The first letter decides nearly always, without making a string.
-  return bytes[at] === 0x73 && bytes.toString('latin1', at, at + 6) === 'stream' ? at : undefined;
+  return at < limit && bytes[at] === 0x73 && bytes.toString('latin1', at, at + 6) === 'stream' ? at : undefined;
 }
 
 function startsWithDigit(bytes: Buffer, position: number, end: number): boolean {

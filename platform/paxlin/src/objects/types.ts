@@ -1,3 +1,5 @@
+import type { SdkFailureReason } from '../surface';
+
 /** The values a PDF is made of. Numbers, booleans, null and arrays are the language's own. */
 export type PdfValue = null | boolean | number | Name | PdfString | Ref | PdfValue[] | Dict | Stream;
 
@@ -76,10 +78,27 @@ export function storedBytes(bytes: Buffer): StreamData {
 
 export class PdfError extends Error {
   override readonly name = 'PdfError';
+  /** Set where the document itself is at fault, so that no second attempt can help. */
+  readonly reason?: SdkFailureReason;
 }
 
-/** The document is sound, but closed to this password. */
-export class PasswordError extends PdfError {}
+export class DamagedError extends PdfError {
+  override readonly reason = 'damaged-file';
+
+  constructor(message = 'The file is damaged or no PDF') {
+    super(message);
+  }
+}
+
+/** The document is sound, but closed to whoever holds this password, or none. */
+export class ProtectedError extends PdfError {
+  constructor(
+    message: string,
+    override readonly reason: 'password-protected' | 'wrong-password' = 'password-protected',
+  ) {
+    super(message);
+  }
+}
 
 export function dictOf(entries: Record<string, PdfValue>): Dict {
   return new Dict(Object.entries(entries));

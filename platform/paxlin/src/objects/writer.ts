@@ -36,9 +36,7 @@ class Writer {
 
   write(): Buffer {
     const items = reachableObjects(this.file);
-    const kept = this.#isPacked
-      ? this.file.currentContainers(new Set(items.map(({ num }) => num)))
-      : new Map<number, number[]>();
+    const kept = this.#isPacked ? this.#currentContainers(items) : new Map<number, number[]>();
     this.#nextNumber = 1 + Math.max(items.at(-1)?.num ?? 0, ...kept.keys());
     for (const [container, numbers] of kept) this.#keepContainer(container, numbers);
     const packed: Item[] = [];
@@ -79,12 +77,27 @@ class Writer {
     this.#output.add('\nendstream\nendobj\n');
   }
 
-  /** An object stream of which nothing has gone needs no new packing. */
+  /** The object streams that need no new packing, since everything in them is still in use. */
+  #currentContainers(items: readonly Item[]): Map<number, readonly number[]> {
+    const { file } = this;
+    const inUse = new Set(items.map(({ num }) => num));
+    const current = new Map<number, readonly number[]>();
+    for (const container of new Set(items.map(({ num }) => file.containerOf(num)))) {
+      const numbers = container > 0 ? file.packedIn(container) : undefined;
+      // An old version may stay beside the new one, except where something had to vanish from the file.
+      const isCurrent = numbers?.every(
+        (num) => inUse.has(num) && (file.isWhole || file.containerOf(num) === container),
+      );
+      if (numbers && isCurrent) current.set(container, numbers);
+    }
+    return current;
+  }
+
   #keepContainer(container: number, numbers: readonly number[]): void {
     const stream = this.file.object(container);
     if (!(stream instanceof Stream)) return;
     numbers.forEach((num, index) => {
-      if (this.file.isUnchanged(num)) this.#places.set(num, { offset: index, gen: 0, container });
+      if (this.file.containerOf(num) === container) this.#places.set(num, { offset: index, gen: 0, container });
     });
     const dict = new Dict(stream.dict);
     dict.delete('Extends');
@@ -150,9 +163,8 @@ class Writer {
 }
 
 function version(file: PdfFile, isPacked: boolean, isEncrypted: boolean): string {
-  const own = /%PDF-(\d\.\d)/.exec(file.bytes.toString('latin1', 0, 1024))?.[1] ?? '1.4';
   const least = isEncrypted ? '1.7' : isPacked ? '1.5' : '1.0';
-  return own > least ? own : least;
+  return file.version > least ? file.version : least;
 }
 
 /** Collects the parts first, so that even a large file is put together in one piece of memory. */

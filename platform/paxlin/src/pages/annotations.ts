@@ -1,13 +1,16 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Name, Ref } from '../objects/types';
+import type { Dict } from '../objects/types';
 import type { Page } from './page-tree';
 
-/** The page's annotations that are objects of their own. Lists of damaged files also name pages or fonts. */
+/** The page's annotations that are objects of their own. */
 export function annotationsOf(file: PdfFile, page: Page): Ref[] {
   return (file.array(page.dict.get('Annots')) ?? [])
     .filter((each) => each instanceof Ref)
-    .filter((each) => {
-      const annotation = file.dict(each);
-      return annotation?.has('Rect') === true || annotation?.get('Type') === Name.of('Annot');
-    });
+    .filter((each) => isAnnotation(file.dict(each)));
+}
+
+/** Pages of damaged files also list other pages or fonts. */
+export function isAnnotation(dict: Dict | undefined): boolean {
+  return dict?.has('Rect') === true || dict?.get('Type') === Name.of('Annot');
 }

@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString, Ref } from '../objects/types';
+import { Dict, Name, PdfString } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { readNameTree } from './name-tree';
 
@@ -36,9 +36,4 @@ export class Destinations {
     }
     return this.#named;
   }
-}
-
-export function leadsTo(destination: PdfValue[] | undefined, pages: ReadonlySet<number>): boolean {
-  const page = destination?.[0];
-  return page instanceof Ref && pages.has(page.num);
 }

@@ -1,42 +1,60 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Dict, Ref } from '../objects/types';
 import type { PdfValue } from '../objects/types';
+import { EVERY_PAGE, PagedTree } from './paged-tree';
+import type { Branches, TreeNode } from './paged-tree';
+import type { UsedResources } from './used-resources';
 
-/** Drops form fields whose every box is gone, with their values. */
-export function pruneForm(file: PdfFile, isGone: (widget: PdfValue) => boolean): void {
-  const form = file.dict(file.catalog.get('AcroForm'));
-  const fields = file.array(form?.get('Fields'));
-  if (!form || !fields) return;
-  const seen = new Set<Dict>();
-  let changes = 0;
-  const keep = (value: PdfValue): boolean => {
-    const field = file.dict(value);
-    if (!field || seen.has(field)) return false;
-    seen.add(field);
-    const kids = file.array(field.get('Kids'));
-    if (!kids) {
-      if (!isGone(value)) return true;
-    } else {
-      const alive = kids.filter(keep);
-      if (alive.length === kids.length) return true;
-      field.set('Kids', alive);
-      if (value instanceof Ref) file.touch(value);
-      changes++;
-      if (alive.length > 0) return true;
+/** All form fields and the pages that show them; `pagesOf` tells where an annotation is. */
+export function readFields(
+  file: PdfFile,
+  pages: ReadonlySet<number>,
+  pagesOf: (annotation: number) => readonly number[],
+): PagedTree {
+  const tree = new PagedTree();
+  const fields = file.array(file.dict(file.catalog.get('AcroForm'))?.get('Fields')) ?? [];
+  const pending = [{ kids: fields, parent: undefined as TreeNode | undefined }];
+  for (let next = pending.pop(); next; next = pending.pop()) {
+    for (const kid of next.kids) {
+      const field = file.dict(kid);
+      const node = field && kid instanceof Ref ? tree.add(kid, next.parent) : undefined;
+      if (!field || !node) continue;
+      const kids = file.array(field.get('Kids')) ?? [];
+      if (kids.length > 0) {
+        pending.push({ kids, parent: node });
+        continue;
+      }
+      const stated = field.get('P');
+      const listing = pagesOf(node.ref.num);
+      for (const page of listing) tree.putOn(node, page);
+      // Some fields are on no page, and some pages don't list the fields that state them.
+      const isStated = stated instanceof Ref && pages.has(stated.num);
+      if (listing.length === 0) tree.putOn(node, isStated ? stated.num : EVERY_PAGE);
     }
-    changes++;
-    if (value instanceof Ref) file.remove(value);
-    return false;
-  };
-  const alive = fields.filter(keep);
-  if (changes === 0) return;
-  const rest = new Dict(form).set('Fields', alive);
-  // The form's second description repeats every value.
-  rest.delete('XFA');
-  const order = file.array(form.get('CO'));
-  const isAlive = (field: PdfValue): boolean => field instanceof Ref && file.has(field.num);
-  if (order) rest.set('CO', order.filter(isAlive));
-  if (alive.length > 0) file.catalog.set('AcroForm', file.add(rest));
-  else file.catalog.delete('AcroForm');
-  file.touchCatalog();
+  }
+  return tree;
 }
+
+/** Writes the form with the fields that are left into `part`. */
+export function writeForm(file: PdfFile, branches: Branches, part: PdfFile, resources: UsedResources): Ref {
+  for (const [parent, children] of branches) {
+    const field = parent && file.dict(parent.ref);
+    if (!field || file.array(field.get('Kids'))?.length === children.length) continue;
+    part.replace(parent.ref, new Dict(field).set('Kids', refsOf(children)));
+  }
+  const form = new Dict(file.dict(file.catalog.get('AcroForm'))).set('Fields', refsOf(branches.get(undefined) ?? []));
+  const fonts = resources.ofFields(form.get('DR'));
+  if (fonts !== undefined) form.set('DR', fonts);
+  // The form's second description repeats every value.
+  form.delete('XFA');
+  const order = file.array(form.get('CO'));
+  if (order) {
+    form.set(
+      'CO',
+      order.filter((field) => field instanceof Ref && part.has(field.num)),
+    );
+  }
+  return part.add(form);
+}
+
+const refsOf = (nodes: readonly TreeNode[]): PdfValue[] => nodes.map(({ ref }) => ref);

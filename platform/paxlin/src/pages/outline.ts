@@ -1,8 +1,12 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Ref } from '../objects/types';
-import type { Dict, PdfValue } from '../objects/types';
-import { leadsTo } from './destinations';
+import { Dict, Name, Ref, dictOf } from '../objects/types';
+import type { PdfValue } from '../objects/types';
 import type { Destinations } from './destinations';
+import { EVERY_PAGE, PagedTree } from './paged-tree';
+import type { Branches, TreeNode } from './paged-tree';
+
+/** How bookmarks refer to those around them. */
+const LINKS = ['First', 'Last', 'Count', 'Prev', 'Next'];
 
 /** The bookmarks directly under a node; a loop among them ends the list. */
 export function childrenOf(file: PdfFile, node: Dict): Ref[] {
@@ -41,31 +45,55 @@ export function linkChildren(file: PdfFile, parent: Ref, children: readonly Ref[
   }
 }
 
-/** Removes bookmarks that lead to removed pages; one with living bookmarks below it stays as their heading. */
-export function pruneOutline(file: PdfFile, destinations: Destinations, pages: ReadonlySet<number>): void {
-  const root = file.catalog.get('Outlines');
-  if (!(root instanceof Ref)) return;
-  const seen = new Set<number>();
-  const prune = (parent: Ref): void => {
-    const node = file.dict(parent);
-    if (!node || seen.has(parent.num)) return;
-    seen.add(parent.num);
-    const children = childrenOf(file, node);
-    const alive = children.filter((ref) => {
-      const item = file.dict(ref);
-      if (!item) return false;
-      prune(ref);
-      if (!leadsTo(destinations.of(item), pages)) return true;
-      item.delete('Dest');
-      item.delete('A');
-      file.touch(ref);
-      return item.has('First');
-    });
-    if (alive.length === children.length) return;
-    linkChildren(file, parent, alive);
-    recount(file, parent);
-  };
-  prune(root);
+/** All bookmarks and the pages that they lead to. */
+export function readOutline(file: PdfFile, destinations: Destinations, pages: ReadonlySet<number>): PagedTree {
+  const tree = new PagedTree();
+  const root = file.dict(file.catalog.get('Outlines'));
+  const pending: { dict: Dict; node: TreeNode | undefined }[] = root ? [{ dict: root, node: undefined }] : [];
+  for (let above = pending.pop(); above; above = pending.pop()) {
+    for (const ref of childrenOf(file, above.dict)) {
+      const dict = file.dict(ref);
+      const node = tree.add(ref, above.node);
+      if (!dict || !node) continue;
+      pending.push({ dict, node });
+      const [page] = destinations.of(dict) ?? [];
+      if (page instanceof Ref && pages.has(page.num)) tree.putOn(node, page.num);
+      // One that leads out of the document may stay; a mere heading stays with what is below it.
+      else if (!dict.has('First')) tree.putOn(node, EVERY_PAGE);
+    }
+  }
+  return tree;
+}
+
+/** Writes the bookmarks that are left into `part`, which knows the pages that are. */
+export function writeOutline(file: PdfFile, destinations: Destinations, branches: Branches, part: PdfFile): Ref {
+  const root = part.reserve();
+  const below = new Map<TreeNode | undefined, Dict>();
+  // From the end: how many bookmarks a node shows depends on those below it.
+  const parents = [...branches.keys()].sort((a, b) => (b?.place ?? -1) - (a?.place ?? -1));
+  for (const parent of parents) {
+    const children = branches.get(parent) ?? [];
+    let shown = 0;
+    for (const [index, child] of children.entries()) {
+      const dict = new Dict(file.dict(child.ref));
+      const [page] = destinations.of(dict) ?? [];
+      const isHeading = page instanceof Ref && !part.has(page.num);
+      for (const key of [...LINKS, ...(isHeading ? ['Dest', 'A'] : [])]) dict.delete(key);
+      dict.set('Parent', parent?.ref ?? root);
+      const [previous, next] = [children[index - 1], children[index + 1]];
+      if (previous) dict.set('Prev', previous.ref);
+      if (next) dict.set('Next', next.ref);
+      for (const [key, value] of below.get(child) ?? []) dict.set(key, value);
+      part.replace(child.ref, dict);
+      shown += 1 + Math.max(0, file.number(dict.get('Count')) ?? 0);
+    }
+    const isClosed = (file.number(file.dict(parent?.ref)?.get('Count')) ?? 0) < 0;
+    const Count = isClosed ? -shown : shown;
+    const [first, last] = [children[0], children.at(-1)];
+    if (first && last) below.set(parent, dictOf({ First: first.ref, Last: last.ref, Count }));
+  }
+  part.replace(root, new Dict([['Type', Name.of('Outlines')], ...(below.get(undefined) ?? [])]));
+  return root;
 }
 
 /** Sets how many bookmarks below a node are on show; a negative count marks a closed one. */

@@ -1,5 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, PdfError, Ref, Stream, storedBytes } from '../objects/types';
+import { deflated } from '../objects/filters';
+import { Dict, Name, PdfError, Ref, Stream, dictOf, storedBytes } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { followStates } from './graphics-state';
 import { attribute } from './page-tree';
@@ -8,9 +9,17 @@ import type { Page } from './page-tree';
 /** Thousands of times what a page needs; a hostile file leaves that many states open. */
 const MAX_DRAWING_BYTES = 50_000_000;
 
+interface Balanced {
+  readonly part: PdfValue;
+  /** How many graphics states are open behind it. */
+  readonly open: number;
+}
+
 /** Draws on pages of one document; what several pages have in common is stored once. */
 export class PageContent {
   readonly #streams = new Map<string, Ref>();
+  /** By stream, and by how many graphics states are open in front of it. */
+  readonly #balanced = new Map<string, Balanced>();
   readonly #resources = new Map<number, { ref: Ref; dict: Dict }>();
   /** The lists of names that may be changed, since no other page uses them. */
   readonly #ownEntries = new Set<Dict>();
@@ -22,13 +31,9 @@ export class PageContent {
     // Whatever the page has set or left open must not move the drawing.
     let open = 0;
     const content = this.#parts(page).map((part) => {
-      const stream = this.file.get(part);
-      const data = stream instanceof Stream ? this.file.decode(stream) : undefined;
-      if (!data) return part;
-      const states = followStates(data, open);
-      open = states.open;
-      // Viewers pass over a `Q` that closes nothing; inside our own frame it would close that.
-      return states.corrected ? this.file.add(new Stream(new Dict(), storedBytes(states.corrected))) : part;
+      const balanced = this.#balance(part, open);
+      ({ open } = balanced);
+      return balanced.part;
     });
     this.#set(page, [this.#stream('q\n'), ...content, this.#stream(`\n${'Q\n'.repeat(1 + open)}${drawing}`)]);
   }
@@ -77,6 +82,21 @@ export class PageContent {
       this.file.touch(page.ref);
     }
     return copy.dict;
+  }
+
+  /** Content with no `Q` that closes nothing: viewers pass over it, but inside our own frame it would close that. */
+  #balance(part: PdfValue, openBefore: number): Balanced {
+    const key = part instanceof Ref ? `${part.num} ${openBefore}` : '';
+    const known = this.#balanced.get(key);
+    if (known) return known;
+    const stream = this.file.get(part);
+    const data = stream instanceof Stream ? this.file.decode(stream) : undefined;
+    if (!data) return { part, open: openBefore };
+    const { open, corrected } = followStates(data, openBefore);
+    const packed = corrected && new Stream(dictOf({ Filter: Name.of('FlateDecode') }), deflated(corrected));
+    const balanced = { part: packed ? this.file.add(packed) : part, open };
+    if (key) this.#balanced.set(key, balanced);
+    return balanced;
   }
 
   #parts(page: Page): PdfValue[] {

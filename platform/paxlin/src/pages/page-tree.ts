@@ -11,8 +11,8 @@ export interface Page {
 
 export interface PageList {
   readonly pages: Page[];
-  /** The same pages, with null in the place of each one that the tree names and the file has lost. */
-  readonly places: readonly (Page | null)[];
+  /** Whether the file still has every page that its tree names. */
+  readonly isComplete: boolean;
   /** False when the tree has faults that its copy must not repeat. */
   readonly isSound: boolean;
 }
@@ -21,20 +21,20 @@ export interface PageList {
 export type Box = readonly [x0: number, y0: number, x1: number, y1: number];
 
 const LETTER: Box = [0, 0, 612, 792];
-export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
+const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'];
 
 export function readPages(file: PdfFile): PageList {
-  const places: (Page | null)[] = [];
+  const pages: Page[] = [];
   const seen = new Set<number>();
   let isSound = true;
+  let hasGaps = false;
   const pending: { value: PdfValue; inherited: Dict }[] = [
     { value: file.catalog.get('Pages') ?? null, inherited: new Dict() },
   ];
   for (let node = pending.pop(); node; node = pending.pop()) {
     const dict = file.get(node.value);
     if (!(dict instanceof Dict)) {
-      isSound = false;
-      places.push(null);
+      hasGaps = true;
       continue;
     }
     let ref = node.value instanceof Ref ? node.value : undefined;
@@ -49,29 +49,21 @@ export function readPages(file: PdfFile): PageList {
     }
     if (ref) seen.add(ref.num);
     if (kids) {
-      const inherited = inherit(node.inherited, dict);
+      const inherited = inherit(file, node.inherited, dict);
       for (let i = kids.length - 1; i >= 0; i--) pending.push({ value: kids[i] ?? null, inherited });
     } else if (isPage(dict)) {
       isSound &&= ref !== undefined && type === Name.of('Page');
       const own = ref ? dict : new Dict(dict);
-      places.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
-    }
+      pages.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
+    } else hasGaps = true;
   }
   const count = file.number(file.dict(file.catalog.get('Pages'))?.get('Count'));
-  const pages = places.filter((page) => page !== null);
-  // Otherwise nobody can tell what was lost, or hardly anything is left.
-  const isKnown = places.length === count && pages.length >= count / 2;
-  return { pages, places: isKnown ? places : pages, isSound: isSound && count === pages.length };
-}
-
-/** An empty page stands in for each lost one, so that a page's number means the same page as in a viewer. */
-export function fillGaps(file: PdfFile, { places }: PageList): Page[] {
-  return places.map((page) => page ?? emptyPage(file));
-}
-
-function emptyPage(file: PdfFile): Page {
-  const dict = dictOf({ Type: Name.of('Page'), MediaBox: [...LETTER], Resources: new Dict() });
-  return { ref: file.add(dict), dict, inherited: new Dict() };
+  return {
+    pages,
+    isSound: isSound && !hasGaps && count === pages.length,
+    // Some programs take a page out and leave its empty place behind.
+    isComplete: !hasGaps || (count !== undefined && pages.length >= count),
+  };
 }
 
 function isPage(dict: Dict): boolean {
@@ -79,12 +71,13 @@ function isPage(dict: Dict): boolean {
   return type === Name.of('Page') || (type !== Name.of('Pages') && (dict.has('Contents') || dict.has('MediaBox')));
 }
 
-function inherit(above: Dict, node: Dict): Dict {
+function inherit(file: PdfFile, above: Dict, node: Dict): Dict {
   if (!INHERITED.some((key) => node.has(key))) return above;
   const inherited = new Dict(above);
   for (const key of INHERITED) {
     const value = node.get(key);
-    if (value !== undefined) inherited.set(key, value);
+    // As an object of its own, a list can be shared by pages that no longer inherit it.
+    if (value !== undefined) inherited.set(key, value instanceof Dict ? file.add(value) : value);
   }
   return inherited;
 }
@@ -92,22 +85,6 @@ function inherit(above: Dict, node: Dict): Dict {
 /** A page's own or inherited attribute. */
 export function attribute(page: Page, key: string): PdfValue {
   return page.dict.get(key) ?? page.inherited.get(key) ?? null;
-}
-
-/** Puts more pages behind a sound tree, whose own pages stay as they are. */
-export function appendPages(file: PdfFile, count: number, added: readonly Page[]): void {
-  const former = file.catalog.get('Pages');
-  const formerDict = file.dict(former);
-  if (!(former instanceof Ref) || !formerDict) return;
-  const root = file.add(null);
-  const kids = added.map(({ ref }) => ref);
-  const node = file.add(dictOf({ Type: Name.of('Pages'), Parent: root, Count: added.length, Kids: kids }));
-  for (const { dict } of added) dict.set('Parent', node);
-  formerDict.set('Parent', root);
-  file.touch(former);
-  file.replace(root, dictOf({ Type: Name.of('Pages'), Count: count + added.length, Kids: [former, node] }));
-  file.catalog.set('Pages', root);
-  file.touchCatalog();
 }
 
 /** Puts all pages under one new root; each then holds by itself what it had inherited. */
@@ -123,13 +100,15 @@ export function writePages(file: PdfFile, pages: readonly Page[]): void {
 }
 
 /** One of the page's boxes; viewers show a Letter page where there is no sound box. */
-export function box(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box {
+export const box = (file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box => soundBox(file, page, key) ?? LETTER;
+
+export function soundBox(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box | null {
   const values = file.array(attribute(page, key))?.map((value) => file.number(value) ?? Number.NaN) ?? [];
   const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = values;
   const sorted: Box = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
   const isUsable =
     values.length >= 4 && values.every(Number.isFinite) && sorted[2] > sorted[0] && sorted[3] > sorted[1];
-  return isUsable ? sorted : LETTER;
+  return isUsable ? sorted : null;
 }
 
 /** What a viewer shows of the page. */

@@ -1,67 +1,119 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { Dict, Ref } from '../objects/types';
-import type { PdfValue } from '../objects/types';
-import { numberTree, readNumberTree } from './name-tree';
+import type { PdfString, PdfValue } from '../objects/types';
+import { nameTree, numberTree, readNameTree, readNumberTree } from './name-tree';
+import type { TreeEntry } from './name-tree';
+import { EVERY_PAGE, PagedTree, pushTo } from './paged-tree';
+import type { Branches, TreeNode } from './paged-tree';
 import type { Page } from './page-tree';
 
-/** Removes the accessibility structure of pages that go: it may repeat their text. */
-export function pruneStructure(file: PdfFile, removed: readonly Page[], annotations: readonly Ref[]): void {
-  const root = file.dict(file.catalog.get('StructTreeRoot'));
-  if (!root) return;
-  const pages = new Set(removed.map(({ ref }) => ref.num));
-  const objects = new Set(annotations.map(({ num }) => num));
-  const keys = new Set<number>();
-  for (const { dict } of removed) addKey(dict.get('StructParents'));
-  for (const ref of annotations) addKey(file.dict(ref)?.get('StructParent'));
-  const entries = readNumberTree(file, root.get('ParentTree'));
-  const elements = new Map<number, Ref>();
-  for (const [key, value] of entries) {
-    if (!keys.has(key)) continue;
-    for (const element of file.array(value) ?? [value]) if (element instanceof Ref) elements.set(element.num, element);
-  }
-  for (const element of elements.values()) strip(element);
-  const alive = entries.filter(([key]) => !keys.has(key));
-  root.set('ParentTree', file.add(numberTree(alive)));
-  const ref = file.catalog.get('StructTreeRoot');
-  if (ref instanceof Ref) file.touch(ref);
+/** The accessibility structure, which may repeat the text of its pages. */
+export class Structure {
+  readonly tree = new PagedTree();
+  /** From keys in page content to elements, by page. */
+  readonly #parents = new Map<number, TreeEntry<number>[]>();
+  readonly #ids = new Map<number, TreeEntry<PdfString>>();
+  readonly #root: Dict | undefined;
 
-  function addKey(value: PdfValue | undefined): void {
-    const key = file.number(value);
-    if (key !== undefined) keys.add(key);
-  }
-
-  function strip(element: Ref): void {
-    const dict = file.dict(element);
-    if (!dict) return;
-    const own = dict.get('Pg');
-    const isOnRemovedPage = own instanceof Ref && pages.has(own.num);
-    const isGone = (kid: PdfValue): boolean => {
-      const value = file.get(kid);
-      if (typeof value === 'number') return isOnRemovedPage;
-      if (!(value instanceof Dict)) return true;
-      const page = value.get('Pg') ?? own;
-      const object = value.get('Obj');
-      if (object instanceof Ref) return objects.has(object.num) || (page instanceof Ref && pages.has(page.num));
-      return value.has('MCID') && page instanceof Ref && pages.has(page.num);
-    };
-    removeKids(element, dict, isGone);
-    if (isOnRemovedPage && file.has(element.num)) dict.delete('Pg');
-  }
-
-  /** An element that holds nothing any more goes too, and so on upwards. */
-  function removeKids(element: Ref, dict: Dict, isGone: (kid: PdfValue) => boolean): void {
-    const kids = dict.get('K');
-    const list = file.array(kids) ?? (kids === undefined ? [] : [kids]);
-    const alive = list.filter((kid) => !isGone(kid));
-    if (alive.length === list.length && list.length > 0) return;
-    dict.set('K', alive);
-    file.touch(element);
-    if (alive.length > 0 || dict === root) return;
-    const parent = dict.get('P');
-    const above = file.dict(parent);
-    file.remove(element);
-    if (parent instanceof Ref && above) {
-      removeKids(parent, above, (kid) => kid instanceof Ref && kid.num === element.num);
+  constructor(
+    private readonly file: PdfFile,
+    pages: readonly Page[],
+  ) {
+    this.#root = file.dict(file.catalog.get('StructTreeRoot'));
+    if (!this.#root) return;
+    this.#readElements(this.#root, pages[0]?.ref.num ?? EVERY_PAGE);
+    // From the end, since a page that stands in the document twice counts where it is first.
+    const byKey = new Map(pages.toReversed().map(({ ref, dict }) => [file.number(dict.get('StructParents')), ref.num]));
+    for (const entry of readNumberTree(file, this.#root.get('ParentTree'))) {
+      const [key, elements] = entry;
+      const own = byKey.get(key);
+      for (const page of own === undefined ? this.#pagesOf(elements) : [own]) pushTo(this.#parents, page, entry);
+    }
+    for (const entry of readNameTree(file, this.#root.get('IDTree'))) {
+      if (entry[1] instanceof Ref) this.#ids.set(entry[1].num, entry);
     }
   }
+
+  /** Writes the elements that are left into `part`, which knows the pages that are, and gives their root. */
+  write(branches: Branches, pages: Iterable<number>, part: PdfFile): Ref {
+    const kept = [...branches.values()].flat();
+    for (const node of kept) this.#writeElement(node, branches.get(node) ?? [], part);
+    const parents = new Map([...pages].flatMap((page) => this.#parents.get(page) ?? []));
+    const ids = kept.map(({ ref }) => this.#ids.get(ref.num)).filter((entry) => entry !== undefined);
+    const root = new Dict(this.#root);
+    root.set(
+      'K',
+      (branches.get(undefined) ?? []).map(({ ref }) => ref),
+    );
+    root.set('ParentTree', part.add(numberTree([...parents])));
+    if (root.has('IDTree')) root.set('IDTree', part.add(nameTree(ids)));
+    // Elements at the top refer to it.
+    const ref = this.file.catalog.get('StructTreeRoot');
+    if (!(ref instanceof Ref)) return part.add(root);
+    part.replace(ref, root);
+    return ref;
+  }
+
+  #readElements(root: Dict, firstPage: number): void {
+    const { file, tree } = this;
+    // Where an element without content doesn't say its page, it belongs to what is in front, as an empty cell does.
+    let page = firstPage;
+    const pending: { kid: PdfValue; parent: TreeNode | undefined }[] = [];
+    const addKids = (dict: Dict, parent: TreeNode | undefined): void => {
+      for (const kid of [...kidsOf(file, dict)].reverse()) pending.push({ kid, parent });
+    };
+    addKids(root, undefined);
+    for (let next = pending.pop(); next; next = pending.pop()) {
+      const { kid, parent } = next;
+      const dict = file.dict(kid);
+      // Marked pieces of content and objects on the page have no kind.
+      if (dict?.has('S') && kid instanceof Ref) {
+        const node = tree.add(kid, parent);
+        if (!node) continue;
+        const stated = dict.get('Pg');
+        if (kidsOf(file, dict).length === 0) tree.putOn(node, stated instanceof Ref ? stated.num : page);
+        addKids(dict, node);
+      } else if (parent) {
+        const own = this.#pageOf(kid, file.dict(parent.ref));
+        if (own === undefined) continue;
+        page = own;
+        tree.putOn(parent, page);
+      }
+    }
+  }
+
+  /** The page of a piece of content; undefined when it is gone. */
+  #pageOf(kid: PdfValue, element: Dict | undefined): number | undefined {
+    const content = this.file.get(kid);
+    const object = content instanceof Dict ? content.get('Obj') : undefined;
+    if (content === null || (object instanceof Ref && !this.file.has(object.num))) return undefined;
+    const page = (content instanceof Dict ? content.get('Pg') : undefined) ?? element?.get('Pg');
+    return page instanceof Ref ? page.num : EVERY_PAGE;
+  }
+
+  #pagesOf(value: PdfValue): ReadonlySet<number> {
+    const elements = this.file.array(value) ?? [value];
+    return new Set(elements.flatMap((each) => (each instanceof Ref ? (this.tree.node(each.num)?.pages ?? []) : [])));
+  }
+
+  #writeElement(node: TreeNode, children: readonly TreeNode[], part: PdfFile): void {
+    const dict = this.file.dict(node.ref);
+    const kids = dict ? kidsOf(this.file, dict) : [];
+    if (!dict || kids.length === children.length) return;
+    const isLeft = (kid: PdfValue): boolean => {
+      if (kid instanceof Ref && this.tree.node(kid.num)) return part.has(kid.num);
+      const page = this.#pageOf(kid, dict);
+      const object = this.file.dict(kid)?.get('Obj');
+      const isObjectLeft = !(object instanceof Ref) || part.has(object.num);
+      return page !== undefined && (page === EVERY_PAGE || part.has(page)) && isObjectLeft;
+    };
+    // Those that only hold others may have very many of them.
+    const left = node.pages.length === 0 ? children.map(({ ref }) => ref) : kids.filter(isLeft);
+    if (left.length < kids.length) part.replace(node.ref, new Dict(dict).set('K', left));
+  }
+}
+
+function kidsOf(file: PdfFile, element: Dict): readonly PdfValue[] {
+  const kids = element.get('K');
+  return file.array(kids) ?? (kids === undefined ? [] : [kids]);
 }

@@ -1,0 +1,128 @@
+import { PdfFile } from '../objects/pdf-file';
+import { Dict, Name, Ref } from '../objects/types';
+import type { PdfString, PdfValue } from '../objects/types';
+import { isAnnotation } from './annotations';
+import { Destinations } from './destinations';
+import { readFields, writeForm } from './form';
+import { nameTree, readNameTree } from './name-tree';
+import type { TreeEntry } from './name-tree';
+import { readOutline, writeOutline } from './outline';
+import { writePages } from './page-tree';
+import type { Page } from './page-tree';
+import { pushTo } from './paged-tree';
+import type { Branches, PagedTree } from './paged-tree';
+import { Structure } from './structure';
+import { SharedResources, UsedResources } from './used-resources';
+
+/** What of a document belongs to which page: read once, however many parts it is taken apart into. */
+export class Belongings {
+  readonly #pages: ReadonlySet<number>;
+  /** Where an annotation is; one may be on several pages. */
+  readonly #listings = new Map<number, number[]>();
+  readonly #destinations: Destinations;
+  readonly #outline: PagedTree;
+  readonly #fields: PagedTree;
+  readonly #structure: Structure;
+  readonly #resources: SharedResources;
+  /** Names for places, in their present and their old form, by page; under undefined those that lead to none. */
+  readonly #places = new Map<number | undefined, TreeEntry<PdfString>[]>();
+  readonly #oldPlaces = new Map<number | undefined, [string, PdfValue][]>();
+
+  constructor(
+    private readonly file: PdfFile,
+    /** All that the file has. */
+    pages: readonly Page[],
+  ) {
+    this.#pages = new Set(pages.map(({ ref }) => ref.num));
+    for (const { ref, dict } of pages) {
+      for (const each of file.array(dict.get('Annots')) ?? []) {
+        if (each instanceof Ref) pushTo(this.#listings, each.num, ref.num);
+      }
+    }
+    this.#destinations = new Destinations(file);
+    this.#outline = readOutline(file, this.#destinations, this.#pages);
+    this.#fields = readFields(file, this.#pages, (annotation) => this.#listings.get(annotation) ?? []);
+    this.#structure = new Structure(file, pages);
+    this.#resources = new SharedResources(file, pages);
+    for (const entry of readNameTree(file, file.dict(file.catalog.get('Names'))?.get('Dests'))) {
+      pushTo(this.#places, this.#pageOf(this.#destinations.explicit(entry[1])), entry);
+    }
+    for (const entry of file.dict(file.catalog.get('Dests')) ?? []) {
+      pushTo(this.#oldPlaces, this.#pageOf(this.#destinations.explicit(entry[1])), entry);
+    }
+  }
+
+  /**
+   * The document with these of its pages alone, in this order. What belongs to the others is gone, whoever refers to
+   * it: their text must not stay in the file.
+   */
+  keep(kept: readonly Page[]): PdfFile {
+    const { file } = this;
+    const pages = new Set(kept.map(({ ref }) => ref.num));
+    const fields = this.#fields.keptWith(pages);
+    const elements = this.#structure.tree.keptWith(pages);
+    const left = new Set([...pages, ...numbersOf(fields), ...numbersOf(elements)]);
+    const part = new PdfFile(file, (num) => !left.has(num) && this.#isOnPages(num));
+    const catalog = new Dict(file.catalog);
+    part.trailer.set('Root', part.add(catalog));
+
+    const resources = new UsedResources(this.#resources, part);
+    const copies = kept.map((page) => {
+      const dict = new Dict(page.dict);
+      const annotations = file.array(dict.get('Annots')) ?? [];
+      const alive = annotations.filter((each) => !this.#isDeadLink(each, pages));
+      for (const each of alive) if (each instanceof Ref) left.add(each.num);
+      if (alive.length < annotations.length) dict.set('Annots', alive);
+      const used = resources.of(page);
+      if (used) dict.set('Resources', used);
+      return { ...page, dict };
+    });
+    writePages(part, copies);
+    this.#writePlaces(catalog, pages, part);
+
+    const outline = this.#outline.keptWith(pages);
+    const replace = (key: string, branches: Branches, write: () => Ref): void => {
+      if (branches.size > 0) catalog.set(key, write());
+      else catalog.delete(key);
+    };
+    replace('Outlines', outline, () => writeOutline(file, this.#destinations, outline, part));
+    replace('AcroForm', fields, () => writeForm(file, fields, part, resources));
+    replace('StructTreeRoot', elements, () => this.#structure.write(elements, pages, part));
+    return part;
+  }
+
+  #isOnPages(num: number): boolean {
+    if (this.#pages.has(num) || this.#fields.node(num) || this.#structure.tree.node(num)) return true;
+    return this.#listings.has(num) && isAnnotation(this.file.dict(new Ref(num, 0)));
+  }
+
+  #isDeadLink(value: PdfValue, pages: ReadonlySet<number>): boolean {
+    const annotation = this.file.dict(value);
+    if (annotation?.get('Subtype') !== Name.of('Link')) return false;
+    const page = this.#pageOf(this.#destinations.of(annotation));
+    return page !== undefined && !pages.has(page);
+  }
+
+  /** The page of this document that a destination leads to. */
+  #pageOf(destination: PdfValue[] | undefined): number | undefined {
+    const page = destination?.[0];
+    return page instanceof Ref && this.#pages.has(page.num) ? page.num : undefined;
+  }
+
+  #writePlaces(catalog: Dict, pages: ReadonlySet<number>, part: PdfFile): void {
+    const { file } = this;
+    const keys = [undefined, ...pages];
+    const names = new Dict(file.dict(catalog.get('Names')));
+    if (names.has('Dests')) {
+      names.set('Dests', part.add(nameTree(keys.flatMap((page) => this.#places.get(page) ?? []))));
+      catalog.set('Names', names);
+    }
+    if (catalog.has('Dests')) catalog.set('Dests', new Dict(keys.flatMap((page) => this.#oldPlaces.get(page) ?? [])));
+    const opening = file.get(catalog.get('OpenAction'));
+    const first = this.#pageOf(this.#destinations.explicit(opening instanceof Dict ? opening.get('D') : opening));
+    if (first !== undefined && !pages.has(first)) catalog.delete('OpenAction');
+  }
+}
+
+const numbersOf = (branches: Branches): number[] =>
+  [...branches.values()].flatMap((nodes) => nodes.map(({ ref }) => ref.num));

@@ -1,0 +1,183 @@
+import type { PdfFile } from '../objects/pdf-file';
+import { CHARACTER_CLASS, REGULAR, readName } from '../objects/parser';
+import { DamagedError, Dict, Name, Ref, Stream } from '../objects/types';
+import type { PdfValue } from '../objects/types';
+import { annotationsOf } from './annotations';
+import { attribute } from './page-tree';
+import type { Page } from './page-tree';
+
+/** Used without being named. */
+const DEFAULTS = ['DefaultGray', 'DefaultRGB', 'DefaultCMYK'];
+
+/** All that the text of a form field is drawn with. */
+const FOR_FIELDS = ['Font', 'Encoding', 'ColorSpace', 'ProcSet'];
+
+/** Resources that several pages share: many programs give every page the pictures and fonts of the whole document. */
+export class SharedResources {
+  /** How many pages have a list in common, and how many lists a picture. */
+  readonly #uses = new Map<Dict | number, number>();
+  readonly #names = new Map<Stream, ReadonlySet<string> | undefined>();
+
+  constructor(
+    readonly file: PdfFile,
+    pages: readonly Page[],
+  ) {
+    for (const page of pages) {
+      const list = this.listOf(page);
+      if (!list) continue;
+      const isKnown = this.#uses.has(list);
+      for (const each of this.#partsOf(list, isKnown)) this.#uses.set(each, (this.#uses.get(each) ?? 0) + 1);
+    }
+  }
+
+  listOf(page: Page): Dict | undefined {
+    return this.file.dict(attribute(page, 'Resources'));
+  }
+
+  isShared(list: Dict): boolean {
+    return this.#partsOf(list, (this.#uses.get(list) ?? 0) > 1).some((each) => (this.#uses.get(each) ?? 0) > 1);
+  }
+
+  /** The names that content draws with; undefined when it can't be read. Names in texts count too, which does no harm. */
+  namesIn(stream: Stream): ReadonlySet<string> | undefined {
+    if (!this.#names.has(stream)) this.#names.set(stream, this.#readNames(stream));
+    return this.#names.get(stream);
+  }
+
+  #partsOf(list: Dict, isKnown: boolean): (Dict | number)[] {
+    if (isKnown) return [list];
+    const categories = [...list.values()].map((each) => this.file.get(each)).filter((each) => each instanceof Dict);
+    const pictures = [...(this.file.dict(list.get('XObject'))?.values() ?? [])].filter((each) => each instanceof Ref);
+    return [list, ...categories, ...pictures.map(({ num }) => num)];
+  }
+
+  #readNames(stream: Stream): ReadonlySet<string> | undefined {
+    try {
+      const content = this.file.decode(stream);
+      return content && namesIn(content);
+    } catch (error) {
+      // Too much to look through is no reason to fail: everything stays.
+      if (error instanceof DamagedError) return undefined;
+      throw error;
+    }
+  }
+}
+
+function namesIn(content: Buffer): Set<string> {
+  const names = new Set<string>();
+  for (let at = content.indexOf(0x2f); at >= 0; at = content.indexOf(0x2f, at)) {
+    const start = ++at;
+    while (at < content.length && CHARACTER_CLASS[content[at] ?? 0] === REGULAR) at++;
+    names.add(readName(content.toString('latin1', start, at)));
+  }
+  return names;
+}
+
+interface Cut {
+  readonly ref: Ref;
+  readonly dict: Dict;
+}
+
+/** Cuts shared lists down to what is used by the pages of one part. Whatever isn't looked into keeps the whole list. */
+export class UsedResources {
+  readonly #cuts = new Map<Dict, Cut>();
+  /** What has been followed from which list. */
+  readonly #followed = new Map<Dict, Set<number>>();
+
+  constructor(
+    private readonly shared: SharedResources,
+    private readonly part: PdfFile,
+  ) {}
+
+  /** What the page is to have in place of its resources; undefined when they are its own. */
+  of(page: Page): Ref | undefined {
+    const { shared } = this;
+    const { file } = shared;
+    const list = shared.listOf(page);
+    if (!list || !shared.isShared(list)) return undefined;
+    const cut = this.#cut(list);
+    const content = file.get(page.dict.get('Contents'));
+    for (const part of Array.isArray(content) ? content : [content]) {
+      const stream = file.get(part);
+      if (stream instanceof Stream) this.#keepFor(list, stream);
+    }
+    for (const annotation of annotationsOf(file, page)) {
+      const appearances = [...(file.dict(file.dict(annotation)?.get('AP'))?.values() ?? [])];
+      for (const each of appearances) {
+        const states = file.get(each);
+        for (const state of states instanceof Dict ? states.values() : [each]) this.#follow(state, list);
+      }
+    }
+    return cut.ref;
+  }
+
+  /** Form fields take fonts from the list that they name, and never a picture. */
+  ofFields(value: PdfValue | undefined): PdfValue | undefined {
+    const list = this.shared.file.dict(value);
+    if (!list || !this.#cuts.has(list)) return value;
+    return new Dict([...list].filter(([category]) => FOR_FIELDS.includes(category)));
+  }
+
+  #cut(list: Dict): Cut {
+    let cut = this.#cuts.get(list);
+    if (!cut) {
+      const dict = new Dict();
+      cut = { ref: this.part.add(dict), dict };
+      this.#cuts.set(list, cut);
+      this.#keep(list, DEFAULTS);
+    }
+    return cut;
+  }
+
+  /** Keeps what the content names; all of the list when nobody can tell. */
+  #keepFor(list: Dict, content: Stream | undefined): void {
+    this.#keep(list, content && this.shared.namesIn(content));
+  }
+
+  #keep(list: Dict, names: Iterable<string> | undefined): void {
+    const { file } = this.shared;
+    const { dict } = this.#cut(list);
+    for (const [category, value] of list) {
+      const entries = file.get(value);
+      if (!(entries instanceof Dict)) {
+        dict.set(category, value);
+        continue;
+      }
+      const known = dict.get(category);
+      const kept = known instanceof Dict ? known : new Dict();
+      dict.set(category, kept);
+      for (const name of names ?? entries.keys()) {
+        const entry = entries.get(name);
+        if (entry === undefined || kept.has(name)) continue;
+        kept.set(name, entry);
+        this.#follow(entry, list);
+      }
+    }
+  }
+
+  /** Forms and patterns draw with resources of their own, with shared ones, or with the list that names them. */
+  #follow(value: PdfValue, list: Dict): void {
+    const { file } = this.shared;
+    if (!(value instanceof Ref) || this.#hasFollowed(value.num, list)) return;
+    const found = file.get(value);
+    if (found instanceof Dict) {
+      // The mask of a graphics state is drawn by a form.
+      this.#follow(file.dict(found.get('SMask'))?.get('G') ?? null, list);
+      if (found.get('Subtype') === Name.of('Type3') && !found.has('Resources')) this.#keepFor(list, undefined);
+    }
+    if (!(found instanceof Stream) || found.dict.get('Subtype') === Name.of('Image')) return;
+    const own = file.dict(found.dict.get('Resources'));
+    this.#keepFor(own ?? list, found);
+    if (own) {
+      this.part.replace(value, new Stream(new Dict(found.dict).set('Resources', this.#cut(own).ref), found.data));
+    }
+  }
+
+  #hasFollowed(num: number, list: Dict): boolean {
+    let followed = this.#followed.get(list);
+    if (!followed) this.#followed.set(list, (followed = new Set()));
+    if (followed.has(num)) return true;
+    followed.add(num);
+    return false;
+  }
+}
