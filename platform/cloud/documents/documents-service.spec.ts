@@ -55,6 +55,8 @@ describe('documents service', () => {
       method: 'POST',
       headers: { ...session, ...headers },
       body: form,
+      // While a large form is made, the service may close the connection that the next request would use.
+      reset: true,
     });
     return { status: answer.statusCode, headers: answer.headers, body: (await answer.body.json()) as ResultDocument };
   }
@@ -98,7 +100,7 @@ describe('documents service', () => {
       const download = await services.send(locked.body.result.file.URL);
       const bytes = new Uint8Array(await download.body.arrayBuffer());
       const { body } = await submit('transformations', 'set-properties', { title: 'A' }, [bytes]);
-      expect(body).toMatchObject({ type: 'DocumentFailed', detail: expect.stringMatching(/protected/) });
+      expect(body).toMatchObject({ type: 'PasswordRequired', detail: expect.stringMatching(/protected/) });
 
       const wrong = await submit('transformations', 'unprotect', { password: 'falsch' }, [bytes]);
       expect(wrong).toMatchObject({ status: 422, body: { type: 'DocumentFailed' } });

@@ -2,7 +2,6 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import process from 'node:process';
 import { deletePages, flatten, merge, protect, rotate, split, unprotect, watermark } from './pdf-operations.js';
-import { readProperties, setProperties } from './pdf-properties.js';
 
 /**
  * Runs one operation in a thread of its own. Plain JavaScript, like what it imports, so that the thread can load it
@@ -21,7 +20,6 @@ export default async function runTask({ operation, files, folder }) {
       inputs,
       files.map((file) => file.name),
     );
-    if (!Array.isArray(outputs)) return { data: outputs };
 
     const several = operation.method === 'split';
     const { name, ext } = parse(files[0]?.name ?? 'document.pdf');
@@ -42,7 +40,7 @@ export default async function runTask({ operation, files, folder }) {
  * @param {EngineTask['operation']} operation
  * @param {Uint8Array[]} inputs
  * @param {string[]} names
- * @returns {Promise<Uint8Array[] | Record<string, unknown>>} the written documents, or the data found
+ * @returns {Promise<Uint8Array[]>} the written documents
  */
 async function perform({ method, params }, inputs, names) {
   const [first = new Uint8Array(), second = new Uint8Array()] = inputs;
@@ -63,9 +61,5 @@ async function perform({ method, params }, inputs, names) {
       return [await unprotect(first, params.password)];
     case 'watermark':
       return [await watermark(first, { bytes: second, name: names[1] ?? '' }, params)];
-    case 'set-properties':
-      return [await setProperties(first, params)];
-    case 'properties':
-      return readProperties(first);
   }
 }

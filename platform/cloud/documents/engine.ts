@@ -17,10 +17,7 @@ export interface OutputFile {
 }
 
 /** Failures of a document are values: a thread can't hand over an error with a type. */
-export type EngineResult =
-  | { files: OutputFile[]; several: boolean }
-  | { data: Record<string, unknown> }
-  | { problem: { type: string; detail: string } };
+export type EngineResult = { files: OutputFile[]; several: boolean } | { problem: { type: string; detail: string } };
 
 export type EngineOutcome = Exclude<EngineResult, { problem: unknown }>;
 

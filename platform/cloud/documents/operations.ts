@@ -18,12 +18,6 @@ export const PARAMETERS = {
   'delete-pages': z.strictObject({ pageIndices: pages }),
   split: z.strictObject({ pageIndices: z.array(pages).min(1) }),
   merge: none,
-  'set-properties': z.strictObject({
-    title: filled.optional(),
-    author: filled.optional(),
-    subject: filled.optional(),
-    keywords: filled.optional(),
-  }),
   protect: z
     .strictObject({
       ownerPassword: filled.optional(),
@@ -47,7 +41,6 @@ export const PARAMETERS = {
       'boundingBox has to be x0, y0, x1, y1',
     )
     .refine((params) => params.boundingBox ?? (params.centerOnPage || params.fitToPageWidth), 'boundingBox is missing'),
-  properties: none,
 };
 
 type Parameters = typeof PARAMETERS;

@@ -11,7 +11,8 @@ import { shrinkPictures } from '../pictures/shrink-pictures';
 import { drawAnnotations, markAnnotations, removeMarked } from '../redaction/annotations';
 import { ownContent } from '../redaction/own-content';
 import { replaceByPicture } from '../redaction/page-as-picture';
-import { CHECK_DPI, holdsLetters, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
+import { paintsWithContent } from '../redaction/painted-content';
+import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, planRedactions } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
 import { removeRepeats, removeSpoken } from '../redaction/repeats';
@@ -33,11 +34,12 @@ export const method = defineMethod({
       );
       const pictures = shownPictures(source);
 
-      const { redacted, spoilt } = redactPages(source, await prepare(source, regions), regions, (part) =>
-        progress(part * 0.8),
-      );
+      const { prepared, painted } = await prepare(source, regions);
+      const { redacted, spoilt } = redactPages(source, prepared, regions, (part) => progress(part * 0.8));
       const document = await openForEditing(redacted);
-      for (const index of spoilt) await replaceByPicture(document, index, source, regions.get(index) ?? []);
+      for (const index of new Set([...painted, ...spoilt])) {
+        await replaceByPicture(document, index, source, regions.get(index) ?? []);
+      }
       removeMarked(document);
       removeSpoken(document, marks);
       removeRepeats(document, phrases);
@@ -52,19 +54,22 @@ export const method = defineMethod({
   },
 });
 
-async function prepare(source: PdfDocument, regions: Regions): Promise<Buffer> {
+/** Answers as well the pages of which nothing can be taken out safely. */
+async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepared: Buffer; painted: number[] }> {
   const document = await openForEditing(source.save());
   const { catalog } = document;
   catalog.delete(PDFName.of('PieceInfo'));
   // It holds the values of all fields once more.
   const form = catalog.lookup(PDFName.of('AcroForm'));
   if (form instanceof PDFDict) form.delete(PDFName.of('XFA'));
+  const painted: number[] = [];
   for (const [index, boxes] of regions) {
     const page = document.getPage(index);
+    if (paintsWithContent(page) && source.page(index, (shown) => holdsPainted(shown, boxes))) painted.push(index);
     markAnnotations(page, boxes);
     ownContent(document, page);
   }
-  return saveEdited(document);
+  return { prepared: await saveEdited(document), painted };
 }
 
 /** Answers as well the pages that lost more than their boxes, or less. */

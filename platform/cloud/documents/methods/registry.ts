@@ -8,6 +8,7 @@ const METHODS = {
   ocr: () => import('./ocr'),
   optimize: () => import('./optimize'),
   redact: () => import('./redact'),
+  'set-properties': () => import('./set-properties'),
   'to-pdfa': () => import('./to-pdfa'),
   'to-png': () => import('./to-png'),
   'to-jpeg': () => import('./to-jpeg'),
@@ -20,6 +21,7 @@ const METHODS = {
   tables: () => import('./tables'),
   invoices: () => import('./invoices'),
   forms: () => import('./forms'),
+  properties: () => import('./properties'),
 } satisfies Record<string, () => Promise<{ method: Method }>>;
 
 export type MethodName = keyof typeof METHODS;

@@ -88,6 +88,10 @@ function silence(object: number): void {
 export const holdsLetters = (page: PdfPage, boxes: readonly Box[]): boolean =>
   page.characters().some((character) => boxes.some((box) => hides(box, character)));
 
+/** Whether anything but letters reaches into the boxes. */
+export const holdsPainted = (page: PdfPage, boxes: readonly Box[]): boolean =>
+  objectsOf(page).some(({ type, bounds }) => type !== OBJECT.text && boxes.some((box) => touches(bounds, box)));
+
 /** Whether the page looks different anywhere but in its boxes. */
 export function looksDifferent(before: Picture, after: Picture, page: PdfPage, boxes: readonly Box[]): boolean {
   const hidden = boxes.map((box) => pixelsOf(page, box, before));

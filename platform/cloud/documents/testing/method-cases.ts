@@ -14,7 +14,7 @@ import {
   scannedDocument,
   LETTER,
 } from './samples';
-import { SECRET, SECRET_BOXES, SECRET_LINE, secretDocument } from './secret-document';
+import { SECRET, SECRET_BOXES, SECRET_LINE, patternDocument, secretDocument } from './secret-document';
 
 export interface ResultFile {
   name: string;
@@ -261,6 +261,16 @@ export const METHOD_CASES: MethodCase[] = [
       assertLike(source, pdf, 5, [[15, 325, 160, 30]], 1);
     },
     isQuick: true,
+  },
+  {
+    name: 'a pattern keeps no secret beneath the black',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [100, 180, 100, 30] }] },
+    document: patternDocument,
+    judge: (result, source) => {
+      assert(unpacked(source).includes(SECRET));
+      assert(!unpacked(only(result)).includes(SECRET));
+    },
   },
   {
     name: 'a box takes nothing of the line above, nor of what lies behind',

@@ -274,6 +274,18 @@ export const READING_CASES: MethodCase[] = [
     },
     isQuick: true,
   },
+  {
+    name: 'a document without any has none',
+    method: 'properties',
+    document: async () => {
+      const document = await PDFDocument.create({ updateMetadata: false });
+      document.addPage();
+      return Buffer.from(await document.save());
+    },
+    judgeData: ({ pageCount, title, author }) => {
+      assert.deepEqual([pageCount, title, author], [1, '', '']);
+    },
+  },
   ...(['text-bounding-boxes', 'pii-bounding-boxes', 'tables', 'invoices', 'forms'] as const).map(
     (method): MethodCase => ({
       name: 'a protected document is refused with what to do',

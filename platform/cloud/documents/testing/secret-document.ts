@@ -61,6 +61,7 @@ export async function secretDocument(): Promise<Buffer> {
   other.addToPage(first, { x: 250, y: 50, width: 100, height: 20, font });
 
   bookmark(document, second, `Letter to ${SECRET}`);
+  await mentions(document, second);
   document.setTitle(`About ${SECRET} and more`);
   const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:li>${SECRET}</rdf:li></x:xmpmeta>`;
   const metadata = document.context.stream(Buffer.from(xmp), { Type: 'Metadata', Subtype: 'XML' });
@@ -126,4 +127,32 @@ function bookmark({ catalog, context }: PDFDocument, page: PDFPage, title: strin
   const Title = PDFHexString.fromText(title);
   context.assign(item, context.obj({ Title, Parent: root, Dest: [page.ref, 'Fit'] }));
   catalog.set(PDFName.of('Outlines'), root);
+}
+
+/** Where the page doesn't show it: behind a comment and a link, and in an attached file. */
+async function mentions(document: PDFDocument, page: PDFPage): Promise<void> {
+  const { context } = document;
+  const [T, Contents] = [PDFString.of(SECRET), PDFHexString.fromText(`Ask ${SECRET} about it`)];
+  const A = { S: 'URI', URI: PDFString.of(`mailto:${SECRET}@example.com`) };
+  const annotations = [
+    { Type: 'Annot', Subtype: 'Text', Rect: [300, 300, 320, 320], T, Contents },
+    { Type: 'Annot', Subtype: 'Link', Rect: [300, 200, 320, 220], A },
+  ];
+  for (const annotation of annotations) page.node.addAnnot(context.register(context.obj(annotation)));
+  await document.attach(Buffer.from(`<?xml version="1.0"?><Buyer>${SECRET}</Buyer>`), 'invoice.xml');
+}
+
+/** A page that is painted with a pattern, in which the secret stands 200 points from the top. */
+export async function patternDocument(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const page = document.addPage([400, 400]);
+  const pattern = context.stream(`BT /F 12 Tf 110 200 Td (${SECRET}) Tj ET`, {
+    ...{ Type: 'Pattern', PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 400, 400], XStep: 400, YStep: 400 },
+    Resources: { Font: { F: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' } } },
+  });
+  page.node.set(PDFName.of('Resources'), context.obj({ Pattern: { P: context.register(pattern) } }));
+  const content = context.stream('/Pattern cs /P scn 0 0 400 400 re f');
+  page.node.set(PDFName.of('Contents'), context.register(content));
+  return Buffer.from(await document.save({ useObjectStreams: false }));
 }
