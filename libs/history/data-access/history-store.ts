@@ -94,6 +94,10 @@ export const HistoryStore = signalStore(
       /** Without an outcome the row goes: the run that it waited for has a row of its own. */
       settleAttempt: (id: string, outcome?: AttemptOutcome) => apply(outcome ? settle(id, outcome) : removeRun(id)),
 
+      /** By id. One write for all of them, since each is one of the whole history. */
+      settleAttempts: (outcomes: ReadonlyMap<string, AttemptOutcome>) =>
+        apply((runs) => [...outcomes].reduce((settled, [id, outcome]) => settle(id, outcome)(settled), runs)),
+
       /** A run has taken these files of a waiting row; others may have joined it meanwhile. */
       takeWaitingFiles: (id: string, files: readonly string[]) => apply(takeFiles(id, files)),
 

@@ -38,11 +38,20 @@ export const SettingsStore = signalStore(
     const change = (changes: Partial<AppSettings>) =>
       patchState(store, ({ settings }) => ({ settings: { ...settings, ...changes } }));
 
+    const loadSettings = (stored: AppSettings) =>
+      patchState(store, { settings: preferencesOf(stored), isLoading: false, settingsLoaded: true });
+
     return {
       setLoading: (isLoading: boolean) => patchState(store, { isLoading }),
+      loadSettings,
 
-      loadSettings(stored: AppSettings): void {
-        patchState(store, { settings: preferencesOf(stored), isLoading: false, settingsLoaded: true });
+      /** Reads the settings unless they are there. Never fails, but answers whether they are there now. */
+      async ensureLoaded(): Promise<boolean> {
+        if (!store.settingsLoaded()) {
+          const stored = await service.load().catch(() => null);
+          if (stored) loadSettings(stored);
+        }
+        return store.settingsLoaded();
       },
 
       setOnboardingCompleted: (onboardingCompleted: boolean) => change({ onboardingCompleted }),

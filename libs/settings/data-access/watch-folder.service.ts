@@ -1,4 +1,4 @@
-import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type {
   WatchCatchupItem,
   WatchFolderConfig,
@@ -8,25 +8,10 @@ import type {
 } from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
 
-type TriggerListener = (event: WatchTriggeredEvent) => void;
-
 /** The page's road to the folder watcher. What happens with new files is decided by the listeners. */
 @Injectable({ providedIn: 'root' })
 export class WatchFolderService {
   private readonly bridge = inject(BridgeService);
-  private listeners: readonly TriggerListener[] = [];
-  /** Taken from the watcher, which won't offer them again, before anybody listened. */
-  private kept: WatchTriggeredEvent[] = [];
-
-  constructor() {
-    const unsubscribe = this.bridge.on('watch:triggered', (event) => {
-      if (this.listeners.length === 0) {
-        this.kept.push(event);
-      }
-      this.listeners.forEach((listener) => listener(event));
-    });
-    inject(DestroyRef).onDestroy(unsubscribe);
-  }
 
   /** Stores the watch and starts or stops watching to match. */
   save(config: WatchFolderConfig): Promise<WatchSaveOutcome> {
@@ -50,12 +35,11 @@ export class WatchFolderService {
     return this.bridge.invoke('watch:catch-up').then((items: WatchCatchupItem[] | null) => items ?? []);
   }
 
-  /** Returns the function that removes the listener. */
-  onTriggered(listener: TriggerListener): () => void {
-    this.listeners = [...this.listeners, listener];
-    this.kept.splice(0).forEach((event) => listener(event));
-    return () => {
-      this.listeners = this.listeners.filter((other) => other !== listener);
-    };
+  /**
+   * Returns the function that removes the listener. While there is none, the watcher keeps what it finds and offers it
+   * again; a page that took it for later could end before that.
+   */
+  onTriggered(listener: (event: WatchTriggeredEvent) => void): () => void {
+    return this.bridge.on('watch:triggered', listener);
   }
 }

@@ -1,25 +1,15 @@
 import { inject } from '@angular/core';
 import { RedirectCommand, Router } from '@angular/router';
 import type { CanActivateFn } from '@angular/router';
-import { SettingsService, SettingsStore } from '@orvend/settings-data-access';
+import { SettingsStore } from '@orvend/settings-data-access';
 
 /** Keeps a first-time user in setup. */
 export const onboardingRedirectGuard: CanActivateFn = async () => {
   const settings = inject(SettingsStore);
-  const service = inject(SettingsService);
   const router = inject(Router);
 
-  // The first navigation doesn't wait for the window's own loading.
-  if (!settings.settingsLoaded()) {
-    try {
-      const stored = await service.load();
-      if (stored) {
-        settings.loadSettings(stored);
-      }
-    } catch {
-      // The window's own loading reports it; the store keeps what it holds.
-    }
-  }
+  // The first navigation doesn't wait for the window's own loading, which reports a failure.
+  await settings.ensureLoaded();
   // Setup tells by `info` that the person was sent there.
   return (
     settings.settings().onboardingCompleted ||

@@ -22,7 +22,6 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
   const bridge = injector.get(BridgeService);
   const settings = injector.get(SettingsStore);
   const workflows = injector.get(WorkflowManagerService);
-  const eventsOf = (workflowId: string) => store.runs().get(workflowId)?.events;
   return {
     isSignedIn: () => injector.get(AuthStore).isSignedIn(),
     run: async ({ workflowId, steps, sourceFolder, destFolder, mode }) => {
@@ -55,8 +54,8 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
       });
       await ended;
       forget();
-      const status = store.runs().get(workflowId)?.status ?? '';
-      return { status, row, documents: reportDocuments(eventsOf(workflowId) ?? []) };
+      const { status = '', events = [] } = store.runs().get(workflowId) ?? {};
+      return { status, row, documents: reportDocuments(events) };
     },
     stop: (workflowId) => runs.cancel(workflowId),
     show: async ({ workflowId, steps }) => {
@@ -66,7 +65,11 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
       workflows.loadFromIndex({ id: workflowId, name: workflowId, stepCount, lastSavedAt, document });
       await injector.get(Router).navigateByUrl('/build');
     },
-    eventCount: (workflowId) => eventsOf(workflowId)?.length ?? 0,
+    stepsDone: (workflowId) =>
+      store
+        .runs()
+        .get(workflowId)
+        ?.stepRunStates.reduce((sum, { processedCount = 0 }) => sum + processedCount, 0) ?? 0,
     saveWorkflowsFor: async (milliseconds) => {
       const storage = injector.get(WORKFLOW_STORAGE);
       let count = 0;

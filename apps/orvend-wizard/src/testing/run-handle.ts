@@ -33,8 +33,8 @@ export interface RunHandle {
   stop(workflowId: string): void;
   /** Opens the order's workflow in the builder, which then shows its run. */
   show(order: RunOrder): Promise<void>;
-  /** How many events the run of a workflow has had. */
-  eventCount(workflowId: string): number;
+  /** How many steps a workflow's run has done; one counts for each document. */
+  stepsDone(workflowId: string): number;
   /** Saves the list of workflows without a pause for so long; answers how often. */
   saveWorkflowsFor(milliseconds: number): Promise<number>;
 }

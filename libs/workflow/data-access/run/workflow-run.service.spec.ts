@@ -122,15 +122,19 @@ describe('WorkflowRunService', () => {
       expect([...(store.runs().get('w')?.events ?? [])]).toMatchObject([{ type: 'runLog', message: 'No folder' }]);
     });
 
-    it.each(['releaseReservation', 'failReservation'] as const)('leaves the run before it on %s', (giveUp) => {
+    it.each([
+      ['releaseReservation', undefined],
+      ['failReservation', 'failed'],
+    ] as const)('leaves the run before it on %s, without its badge if that was seen', (giveUp, phase) => {
       const { events } = start();
       emit(events, ended(2));
       events.complete();
+      badges.acknowledge('w');
       const { summary } = store.runs().get('w')!;
       service.reserveStart('w');
       expect(store.runs().get('w')?.summary).toBeUndefined();
       service[giveUp]('w', 'No folder');
-      expect(store.runs().get('w')?.summary).toBe(summary);
+      expect([store.runs().get('w')?.summary, badges.badgeFor('w')?.phase]).toEqual([summary, phase]);
     });
 
     it('is given up by its caller when somebody stops it', () => {
@@ -138,6 +142,9 @@ describe('WorkflowRunService', () => {
       service.reserveStart('w', onStop);
       service.cancel('w');
       expect([onStop.mock.calls.length, statusOf()]).toEqual([1, ['starting', undefined]]);
+      expect(usage('RunStopped')).toEqual([
+        { state: undefined, files_done: 0, steps_done: 0, local_ops_aborted: 0, cloud_jobs_aborted: 0 },
+      ]);
       service.start(snapshot('w'));
       service.cancel('w');
       expect([onStop.mock.calls.length, statusOf()]).toEqual([1, ['cancelling', 'cancelling']]);

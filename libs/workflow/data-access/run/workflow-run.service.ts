@@ -79,7 +79,8 @@ export class WorkflowRunService {
     const run = this.runs.get(workflowId);
     if (!run || run.snapshot) return;
     this.store.releaseReservation(workflowId, run.before);
-    this.mirrorBadge(workflowId);
+    // Only a Stop has changed the badge; that of an earlier run may have been seen and gone.
+    if (this.badges.isRunning(workflowId)) this.mirrorBadge(workflowId);
     this.finish(workflowId);
   }
 
@@ -162,12 +163,13 @@ export class WorkflowRunService {
   cancel(workflowId: string): void {
     const run = this.runs.get(workflowId);
     if (!run) return;
+    const isFirst = !run.cancelToken.cancelled;
+    run.cancelToken.cancelled = true;
     if (run.onStop && !run.snapshot) {
+      if (isFirst) run.analytics.reportStop();
       run.onStop();
       return;
     }
-    const isFirst = !run.cancelToken.cancelled;
-    run.cancelToken.cancelled = true;
     run.transport.cancelInFlight();
     if (run.settleReview) {
       run.analytics.reportReviewStopped();

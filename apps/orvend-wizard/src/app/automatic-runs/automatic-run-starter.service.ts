@@ -17,6 +17,7 @@ import {
 } from '@orvend/workflow-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import type { AttemptEntry } from './attempt-entry';
+import { AutomaticRunGate } from './automatic-run-gate.service';
 import type { AttemptStartResult } from './run-attempt.service';
 
 /** The person was told, and there is nothing to record. */
@@ -39,6 +40,7 @@ export const isStored = (workflow: SavedWorkflowEntry | undefined): workflow is 
 @Injectable({ providedIn: 'root' })
 export class AutomaticRunStarter {
   private readonly bridge = inject(BridgeService);
+  private readonly gate = inject(AutomaticRunGate);
   private readonly settings = inject(SettingsStore);
   private readonly runs = inject(WorkflowRunService);
   private readonly notifications = inject(NotificationStore);
@@ -48,13 +50,16 @@ export class AutomaticRunStarter {
   async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
     const { id: workflowId, name: workflowName } = workflow;
     const { sourceFolder, destFolder, waitingFiles: sourceFiles } = row.attempt;
+    // The defaults may send documents to the cloud that the person keeps on this computer.
+    if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
     if (!baseUrl) {
       this.notifications.notify('warning', NO_API_URL);
       return TOLD;
     }
     const folders = await this.lookAt(sourceFolder, destFolder);
-    const reason = folders && folderProblem(folders);
+    // A slow drive takes long enough for the session or the connection to go.
+    const reason = this.gate.cause() ?? (folders && folderProblem(folders));
     if (reason) return { started: false, reason };
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
     const blockerLine = this.setupProblem(row, workflowId, opened, folders);

@@ -142,6 +142,17 @@ describe('new files in a watched folder', () => {
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
+  it('wait when the session ends while their folders are looked at', async () => {
+    const window = await TestWindow.open(oneWorkflow(), {
+      'folder:check-run': () => {
+        sign(SIGNED_OUT);
+        return FOLDERS_ARE_THERE;
+      },
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
+  });
+
   it('name the workflow that is saving into the same folder', async () => {
     const window = await TestWindow.open({
       ...twoWorkflows(),
@@ -208,6 +219,23 @@ describe('waiting files', () => {
     expect(window.attempts).toEqual([
       ['didnt-run', 'signed-out', ['/in-a/1.pdf']],
       ['didnt-run', 'not-now', ['/in-a/old.pdf']],
+    ]);
+  });
+
+  it('are saved once when something holds all of them', async () => {
+    const window = await TestWindow.open(twoWorkflows(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf');
+    await window.arrive('b', '/in-b/1.pdf');
+    const saves = () => window.main.sent('settings:set').length;
+    const before = saves();
+    sign({ ...SIGNED_OUT, reason: 'offline' });
+    await window.settle();
+    expect([saves() - before, window.attempts]).toEqual([
+      1,
+      [
+        ['waiting', 'offline', ['/in-b/1.pdf']],
+        ['waiting', 'offline', ['/in-a/1.pdf']],
+      ],
     ]);
   });
 
@@ -372,6 +400,22 @@ describe('a run that was cut off', () => {
     expect(third.ran).toEqual([]);
   });
 
+  it('is made up for as soon as the history can be read', async () => {
+    const stored: Record<string, unknown> = oneWorkflow();
+    const first = await TestWindow.open(stored);
+    await first.arrive('a', '/in-a/1.pdf');
+    const second = await TestWindow.open(stored, {
+      'settings:get': (key) => {
+        if (key === 'runHistory') throw new Error('EIO');
+        return key ? stored[key] : stored;
+      },
+    });
+    second.main.answer('settings:get', (key) => (key ? stored[key] : stored));
+    await second.arrive('a', '/in-a/2.pdf');
+    await second.finish(second.runs[0]!);
+    expect(second.ran).toEqual([['/in-a/2.pdf'], ['/in-a/1.pdf']]);
+  });
+
   it.each([
     ['given up after two crashes', [true, true], [], [['didnt-run', 'needs-setup', ['/in-a/1.pdf']]]],
     ['not held responsible for a computer that was switched off', [true, false, true], [['/in-a/1.pdf']], []],
@@ -428,13 +472,14 @@ describe('at the start', () => {
     });
     await window.arrive('a', '/in-a/1.pdf');
     await attempts().settleAll();
-    expect([
-      window.main.sent('watch:remove'),
-      window.rows.filter(({ attempt }) => attempt?.status === 'didnt-run'),
-    ]).toEqual([[], []]);
+    expect([window.main.sent('watch:remove'), window.ran, window.attempts]).toEqual([
+      [],
+      [],
+      [['waiting', 'run-in-progress', ['/in-a/1.pdf']]],
+    ]);
     window.main.answer('settings:get', (key) => (key ? stored[key] : stored));
     await TestBed.inject(WorkflowManagerService).loadIndex();
-    await window.settle();
+    await attempts().settleAll();
     expect([window.ran, window.attempts]).toEqual([[['/in-a/1.pdf']], []]);
   });
 });

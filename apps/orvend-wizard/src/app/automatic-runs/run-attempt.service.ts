@@ -1,5 +1,5 @@
 import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
-import type { RunAttemptReasonId } from '@orvend/core-utils';
+import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
@@ -41,6 +41,9 @@ export class RunAttemptService {
 
   private starter: AttemptStarter | undefined;
   private sweeping = false;
+  private readonly afterCrash = followsCrashedPage();
+  /** Rows whose files a run of this window has. */
+  private readonly taken = new Set<string>();
   private waitedAtStart: ReadonlySet<string> = new Set();
   private readonly watching = computed(() =>
     this.workflows
@@ -62,16 +65,11 @@ export class RunAttemptService {
   /** Before this, rows settle but nothing starts. The history has to be there: a sweep looks at its rows at once. */
   begin(starter: AttemptStarter): void {
     this.starter = starter;
-    const afterCrash = followsCrashedPage();
-    // No run of this window has any files yet: these are of runs that were cut off.
-    this.history
-      .runningAttempts()
-      .filter(isAttemptEntry)
-      .forEach((row) => this.putBack(row, afterCrash));
+    this.putBackCutOff();
     this.waitedAtStart = new Set(
       this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
     );
-    const timer = setInterval(() => void this.settleAll(), SWEEP_MS);
+    const timer = setInterval(() => void this.lookAgain(), SWEEP_MS);
     this.destroyRef.onDestroy(() => clearInterval(timer));
     this.destroyRef.onDestroy(this.runs.onRunFinished(() => void this.settleAll()));
     this.destroyRef.onDestroy(this.runs.onRunRecorded((_, run) => this.takeOff(run)));
@@ -92,6 +90,7 @@ export class RunAttemptService {
     }
     // Ahead of the first wait: from the moment that this page has the files, the watcher counts them as seen.
     const row = attemptEntry({ ...arrived, reason: 'run-in-progress' }, 'running');
+    this.taken.add(row.id);
     this.history.recordRun(row);
     const result = await this.tryStart(row, start);
     if (result.started) return result;
@@ -123,34 +122,49 @@ export class RunAttemptService {
     if (this.sweeping) return;
     this.sweeping = true;
     try {
+      this.putBackCutOff();
+      this.relabel(now);
       for (const { id } of this.waiting()) {
+        if (this.gate.cause()) break;
         // Each as it stands when its turn comes.
         const row = this.findWaiting(id);
-        if (row) await this.settle(row, now);
+        if (row && this.mayStart(row)) await this.startWaiting(row);
       }
+      // Something may have come in the way meanwhile.
+      this.relabel(now);
     } finally {
       this.sweeping = false;
     }
   }
 
-  private async settle(row: AttemptEntry, now: number): Promise<void> {
-    const { id, attempt } = row;
-    if (attemptExpired(attempt, now)) {
-      this.history.settleAttempt(id, { ...attempt, status: 'didnt-run' });
-      return;
-    }
-    if (!attemptAutoStarts(attempt.reason)) return;
+  private async lookAgain(): Promise<void> {
+    // Their first read may have failed.
+    if (!this.workflows.isIndexLoaded()) await this.workflows.loadIndex();
+    await this.history.loadHistory();
+    await this.settleAll();
+  }
+
+  /** Gives up what has waited too long; the others say what holds them now. */
+  private relabel(now: number): void {
     const cause = this.gate.cause();
-    if (cause) {
-      if (attempt.reason !== cause) this.history.settleAttempt(id, { ...attempt, reason: cause });
-      return;
+    const outcomes = new Map<string, RunAttempt>();
+    for (const { id, attempt } of this.waiting()) {
+      if (attemptExpired(attempt, now)) outcomes.set(id, { ...attempt, status: 'didnt-run' });
+      else if (cause && attempt.reason !== cause && attemptAutoStarts(attempt.reason)) {
+        outcomes.set(id, { ...attempt, reason: cause });
+      }
     }
-    if (!this.isLive(row) && !this.isSwitchedOff(row)) await this.startWaiting(row);
+    if (outcomes.size > 0) this.history.settleAttempts(outcomes);
+  }
+
+  private mayStart(row: AttemptEntry): boolean {
+    return attemptAutoStarts(row.attempt.reason) && !this.isLive(row) && !this.isSwitchedOff(row);
   }
 
   private async startWaiting(row: AttemptEntry): Promise<void> {
     if (!this.starter) return;
     const { id, attempt } = row;
+    this.taken.add(id);
     // From here on, new files wait in a row of their own.
     this.history.settleAttempt(id, { ...attempt, status: 'running' });
     const result = await this.tryStart(row, this.starter);
@@ -168,9 +182,16 @@ export class RunAttemptService {
     }
   }
 
+  /** What no run of this window has, another one had when it was cut off. */
+  private putBackCutOff(): void {
+    for (const row of this.history.runningAttempts().filter(isAttemptEntry)) {
+      if (!this.taken.has(row.id)) this.putBack(row);
+    }
+  }
+
   /** Files that no run has done after all. Their wait begins now, however long ago they arrived. */
-  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry, afterCrash: boolean): void {
-    const crashes = afterCrash ? (attempt.crashes ?? 0) + 1 : 0;
+  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry): void {
+    const crashes = this.afterCrash ? (attempt.crashes ?? 0) + 1 : 0;
     const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };
     const row =
       crashes < MOST_CRASHES
