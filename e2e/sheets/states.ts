@@ -2,6 +2,7 @@ import type { AuthStatus } from '@orvend/bridge-contract';
 import { DEFAULT_APP_SETTINGS, getBlockById } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
 import type { Answers } from './stand-in';
+import { EVERY_STATUS, MANY_RUNS, RUNS, SIX_RUNS } from './stored-runs';
 import { STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
 
 export interface State {
@@ -76,6 +77,15 @@ const listing = (then?: State['then']): State => ({
   answers: stored(STORED_WORKFLOWS, { executionMode: 'local', watchFolders: WATCHES }),
   ...(then && { then }),
 });
+
+/** The history with these runs, or one run of it. */
+const recorded = (runHistory: readonly object[], then?: State['then'], at = '/history'): State => ({
+  at,
+  answers: stored({ ...STORED_WORKFLOWS, runHistory }),
+  ...(then && { then }),
+});
+const runPage = (entry: { readonly id: string; readonly workflowId: string }) =>
+  recorded([entry], undefined, `/history/${encodeURIComponent(entry.id)}`);
 
 /** A person who finished setup and is signed in. */
 export const ORDINARY: Answers = {
@@ -157,6 +167,7 @@ export const STATES: Readonly<Record<string, State>> = {
     then: (page) => page.getByRole('button', { name: 'Expand data preview' }).click(),
   },
   home: { at: '/home' },
+  'home-recent': { at: '/home', answers: stored(STORED_WORKFLOWS, { watchFolders: WATCHES }) },
   'home-paused': { at: '/home', answers: { 'watch:is-paused': true } },
   'new-workflow-menu': { at: '/home', then: press('New workflow') },
   import: importing('Audit Flow.json', workflowFile('Audit Flow', 'flatten-pdf', 'pdf-to-pdfa', 'ocr-pdf')),
@@ -194,7 +205,27 @@ export const STATES: Readonly<Record<string, State>> = {
   'build-running': building({}, press('Run workflow'), { 'temp:create': never }),
   'build-failed': building({}, press('Run workflow'), { 'temp:create': new Error('ENOSPC') }),
   'build-stopped': building({ mode: 'auto', watchEnabled: false, watchStopped: 'folder-missing' }),
-  history: { at: '/history' },
+  history: recorded(EVERY_STATUS),
+  'history-none': { at: '/history' },
+  'history-loading': {
+    at: '/history',
+    answers: { 'settings:get': (key) => (key === 'runHistory' ? never() : settings({})(key)) },
+  },
+  'history-one': recorded([RUNS.well]),
+  'history-six': recorded(SIX_RUNS),
+  'history-many': recorded(MANY_RUNS),
+  'history-attention': recorded(EVERY_STATUS, (page) => page.getByRole('tab', { name: /^Needs/ }).click()),
+  'history-nothing-needed': recorded([RUNS.well], (page) => page.getByRole('tab', { name: /^Needs/ }).click()),
+  'history-no-match': recorded(EVERY_STATUS, (page) => page.getByRole('textbox').fill('lease')),
+  'history-clear': recorded(EVERY_STATUS, press('Clear')),
+  run: runPage(RUNS.well),
+  'run-failed': runPage(RUNS.failed),
+  'run-skipped': runPage(RUNS.skipped),
+  'run-never-started': runPage(RUNS.neverStarted),
+  'run-waiting': runPage(RUNS.waiting),
+  'run-without-detail': runPage(RUNS.withoutDetail),
+  'run-long-names': runPage(SIX_RUNS[5] ?? RUNS.well),
+  'run-workflow-gone': runPage({ ...RUNS.failed, workflowId: 'gone' }),
   settings: { at: '/settings' },
   'settings-signed-out': { at: '/settings', answers: { 'auth:status': SIGNED_OUT } },
   'settings-signing-in': {

@@ -26,6 +26,9 @@ export interface ListedFile {
     </ul>
   `,
   styles: `
+    :host {
+      display: block;
+    }
     ul {
       padding: 5px 0;
     }

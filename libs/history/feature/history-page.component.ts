@@ -1,15 +1,17 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   ChangeDetectionStrategy,
   Component,
-  ElementRef,
   Injector,
   afterNextRender,
   computed,
+  effect,
   inject,
+  linkedSignal,
   signal,
   viewChild,
 } from '@angular/core';
-import { NgTemplateOutlet } from '@angular/common';
+import type { ElementRef } from '@angular/core';
 import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { Router } from '@angular/router';
 import type { RunHistoryEntry } from '@orvend/core-utils';
@@ -25,6 +27,11 @@ import {
 import { RunRowComponent } from './run-row.component';
 import type { HistoryRow } from './run-row.component';
 import { needsAttention, runStatusView, triggerLabel } from './run-status';
+
+/** About as many as a window shows, and as many as are drawn without being noticed. */
+const ROWS_AT_ONCE = 20;
+/** In milliseconds; long enough for the window to show the last ones. */
+const PAUSE = 30;
 
 export type HistoryTab = 'all' | 'attention';
 
@@ -71,8 +78,23 @@ export class HistoryPageComponent {
     ),
   );
 
+  private readonly drawnCount = linkedSignal({
+    source: () => [this.tab(), this.wanted()],
+    computation: () => ROWS_AT_ONCE,
+  });
+  protected readonly drawnRows = computed(() => this.visibleRows().slice(0, this.drawnCount()));
+
   private readonly wayOn = viewChild<ElementRef<HTMLElement>>('wayOn');
   protected readonly icons = { noRuns: faClockOutline, search: faMagnifyingGlassOutline, clear: faTrashCan };
+
+  constructor() {
+    // The rows in sight don't wait for the others.
+    effect((onCleanup) => {
+      if (this.drawnCount() >= this.visibleRows().length) return;
+      const timer = setTimeout(() => this.drawnCount.update((count) => count + ROWS_AT_ONCE), PAUSE);
+      onCleanup(() => clearTimeout(timer));
+    });
+  }
 
   protected onTabSelect(index: number): void {
     this.tab.set(index === 1 ? 'attention' : 'all');

@@ -35,14 +35,18 @@ export function retryActionOf({ attempt, unfinishedFiles, failed }: RunHistoryEn
  */
 export function fixForSteps(
   fix: RunFixAction,
-  { stepIndex, stepName = '' }: RunProblemFile,
+  file: RunProblemFile,
   steps: readonly PersistedStep[],
 ): RunFixAction | undefined {
-  const isPlaced = fix.kind === 'open-setting' ? fix.stepNumber : fix.kind === 'add-step' && fix.beforeStepNumber;
-  if (!isPlaced || stepIndex === undefined) return fix;
+  if (file.stepIndex === undefined || (fix.kind !== 'open-setting' && fix.kind !== 'add-step')) return fix;
+  const stepNumber = findStep(file, steps) + 1;
+  if (stepNumber === 0) return undefined;
+  return fix.kind === 'add-step' ? { ...fix, beforeStepNumber: stepNumber } : { ...fix, stepNumber };
+}
+
+/** Where the step that a document ended at stands now, or -1. */
+function findStep({ stepIndex = -1, stepName = '' }: RunProblemFile, steps: readonly PersistedStep[]): number {
+  const names = steps.map(({ blockName }) => currentBlockName(blockName));
   const name = currentBlockName(stepName);
-  const isSame = (step: PersistedStep | undefined) => step && currentBlockName(step.blockName) === name;
-  const index = isSame(steps[stepIndex]) ? stepIndex : steps.findIndex(isSame);
-  if (index < 0) return undefined;
-  return fix.kind === 'add-step' ? { ...fix, beforeStepNumber: index + 1 } : { ...fix, stepNumber: index + 1 };
+  return names[stepIndex] === name ? stepIndex : names.indexOf(name);
 }

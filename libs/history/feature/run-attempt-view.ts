@@ -2,6 +2,9 @@ import type { RunAttempt } from '@orvend/core-utils';
 import { describeRunAttemptReason, folderName, getFileName } from '@orvend/core-utils';
 import type { ListedFile } from './file-list.component';
 
+/** A watched folder may get thousands at once, which would hold the page up. */
+const LISTED_FILES = 200;
+
 /** A run that never started: why, and which files were there for it. */
 export interface RunAttemptView {
   readonly title: string;
@@ -19,12 +22,13 @@ export function attemptViewOf(attempt: RunAttempt): RunAttemptView {
     ...(destFolder && { outputFolderName: folderName(destFolder) }),
     ...(blockerLine && { blockerLine }),
   });
+  const files = waitingFiles.slice(0, LISTED_FILES).map((path) => ({ name: getFileName(path) }));
   return {
     title,
     explanation,
     heading: waitingCount === 1 ? '1 file waiting' : `${waitingCount} files waiting`,
-    files: waitingFiles.map((path) => ({ name: getFileName(path) })),
-    unlistedNote: unlistedNote(waitingCount - waitingFiles.length),
+    files,
+    unlistedNote: unlistedNote(waitingCount - files.length),
   };
 }
 

@@ -52,7 +52,7 @@ export class RunDetailComponent {
   /** A run that isn't there may still be on its way from the disk. */
   private readonly historyReady = signal(false);
 
-  protected readonly entry = computed(() => {
+  private readonly entry = computed(() => {
     const runId = this.params().get('runId') ?? '';
     return this.history.entries().find(({ id }) => id === runId);
   });
@@ -150,6 +150,7 @@ function viewOf(entry: RunHistoryEntry) {
   const status = runStatusView(entry);
   const kind = attempt ? status.label : `${triggerLabel(entry)} run`;
   return {
+    name: entry.workflowName,
     subtitle: `${formatRunDate(entry.startedAt)} · ${kind}`,
     status,
     attempt: attempt && attemptViewOf(attempt),

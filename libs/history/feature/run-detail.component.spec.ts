@@ -1,0 +1,201 @@
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+import { NotificationStore } from '@orvend/core-data-access';
+import type { RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
+import { MainProcess } from '../../bridge/data-access/testing/main-process';
+import { RunDetailComponent } from './run-detail.component';
+import { attemptOf, failedFile, run } from './testing/runs';
+
+const step = (blockName: string) => ({ blockMethod: '', blockName, parameterValues: {} });
+const workflowWith = (...blockNames: string[]): SavedWorkflowEntry => ({
+  id: 'w',
+  name: 'Invoices',
+  stepCount: blockNames.length,
+  lastSavedAt: '',
+  document: {
+    id: 'w',
+    name: 'Invoices',
+    description: '',
+    steps: blockNames.map(step),
+    schemaVersion: 3,
+    createdAt: '',
+    updatedAt: '',
+  },
+});
+const WORKFLOW = workflowWith('Flatten PDF', 'Optimize PDF');
+
+describe('RunDetailComponent', () => {
+  let main: MainProcess;
+  let manager: WorkflowManagerService;
+  let harness: RouterTestingHarness;
+  let page: HTMLElement;
+
+  const all = (selector: string) => [...page.querySelectorAll<HTMLElement>(selector)];
+  const texts = (selector: string) => all(selector).map(({ textContent }) => textContent.replace(/\s+/g, ' ').trim());
+  const address = () => TestBed.inject(Router).url;
+  const toasts = () =>
+    TestBed.inject(NotificationStore)
+      .notifications()
+      .map(({ message }) => message);
+  const press = async (text: string) => {
+    all('button')
+      .find((button) => button.textContent.trim() === text)!
+      .click();
+    await harness.fixture.whenStable();
+  };
+  const open = async (entry: RunHistoryEntry, workflows: readonly SavedWorkflowEntry[] = [WORKFLOW], id = entry.id) => {
+    main = new MainProcess({ 'settings:get': [entry] });
+    const storage = { load: async () => workflows, loadLatePasswords: async () => null, save: async () => {} };
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([
+          { path: 'history/:runId', component: RunDetailComponent },
+          { path: '**', children: [] },
+        ]),
+        { provide: WORKFLOW_STORAGE, useValue: storage },
+      ],
+    });
+    manager = TestBed.inject(WorkflowManagerService);
+    await manager.loadIndex();
+    harness = await RouterTestingHarness.create('/history');
+    // The history is read by the page itself, as after a reload.
+    await harness.navigateByUrl(`/history/${id}`);
+    await harness.fixture.whenStable();
+    page = harness.fixture.nativeElement as HTMLElement;
+  };
+
+  it('leads back to the list for a run that the history, once read, does not hold', async () => {
+    await open(run('a'), [], 'b');
+    expect([address(), texts('h1')]).toEqual(['/history', []]);
+  });
+
+  it('shows what became of each document', async () => {
+    await open(
+      run('Monthly', {
+        trigger: 'watch',
+        filesProcessed: 10,
+        succeeded: 7,
+        failed: 3,
+        fileResults: [
+          failedFile('c.pdf', 'folder-not-writable'),
+          failedFile('a.pdf', 'ostrel-timeout', 'Make searchable (OCR)'),
+          failedFile('b.pdf', 'ostrel-timeout', 'Make searchable (OCR)'),
+        ],
+        fileResultsOmitted: 4,
+        stepResults: [
+          { stepIndex: 0, stepName: 'Make searchable (OCR)', succeeded: 7, failed: 3, skipped: 0 },
+          { stepIndex: 1, stepName: 'Optimize PDF', succeeded: 0, failed: 2, skipped: 1 },
+          { stepIndex: 2, stepName: 'Merge PDFs', succeeded: 5, failed: 0, skipped: 2 },
+        ],
+      }),
+    );
+    expect(texts('[pageStatus]')).toEqual(['Mon 3 Jan 2000, 16:10 · Automatic run']);
+    expect(texts('dl > div')).toEqual(['Documents10', 'Processed7', 'Failed3', 'Saved toProcessed']);
+    expect(texts('ol > li')).toEqual([
+      '1. OCR7 done · 3 failed',
+      '2. Optimize PDF0 done · 2 failed · 1 skipped',
+      '3. Merge PDFs5 done · 2 skipped',
+    ]);
+    expect(all('.tally').map(({ dataset }) => dataset['tone'])).toEqual(['warning', 'error', 'warning']);
+    expect(texts('h2')).toEqual(['Steps', 'Failed files (3)']);
+    expect(texts('orvend-failure-group header')).toEqual([
+      "Ostrel didn't respond in time · 2 files Retry these 2",
+      'Not allowed to save in Processed · 1 file Choose another folder',
+    ]);
+    expect(texts('orvend-failure-group li')[0]).toBe('a.pdfStep 2 · OCR');
+    expect(texts('.remark')).toEqual(['4 more files are not listed.']);
+  });
+
+  it('says that nothing is known of the documents', async () => {
+    await open(run('a', { filesProcessed: 2, skipped: 2, destFolder: 'C:\\Work\\Invoices\\' }));
+    expect(texts('dl > div')).toEqual(['Documents2', 'Processed0', 'Skipped2', 'Saved toInvoices']);
+    expect([texts('h2'), texts('.remark')]).toEqual([[], ['The per-file detail for this run was not recorded.']]);
+  });
+
+  it.each<[Partial<RunHistoryEntry>, string[]]>([
+    [{}, ['Open folder']],
+    [{ mergedToSingleFile: true, outputPaths: ['/m.pdf'] }, ['Open merged PDF']],
+    [{ mergedToSingleFile: true, outputPaths: ['/m.pdf', '/n.pdf'] }, ['Open folder']],
+    [{ succeeded: 0 }, []],
+    [{ unfinishedFiles: { fileNames: ['e.pdf', 'f.pdf'], count: 2 } }, ['Open folder', 'Run the other 2']],
+    [{ failed: 1, unfinishedFiles: { fileNames: ['e'], count: 1 } }, ['Open folder', 'Run again for the failed file']],
+    [{ failed: 9, unfinishedFiles: { fileNames: ['e', 'f'], count: 9 } }, ['Open folder', 'Run again for 2 failed']],
+    [{ failed: 9, unfinishedFiles: { fileNames: [], count: 9 } }, ['Open folder']],
+  ])('offers for %j: %j', async (more, labels) => {
+    await open(run('a', { succeeded: 7, ...more }));
+    expect(texts('.run button').filter((label) => label !== 'Open workflow')).toEqual(labels);
+  });
+
+  it('hands the unfinished documents to the builder, after it has opened their workflow', async () => {
+    await open(run('a', { unfinishedFiles: { fileNames: ['e.pdf', 'f.pdf'], count: 2 } }));
+    await press('Run the other 2');
+    expect([address(), manager.id(), manager.pendingFixAction()]).toEqual([
+      '/build',
+      'w',
+      { kind: 'run-the-rest', label: 'Run the other 2', fileNames: ['e.pdf', 'f.pdf'] },
+    ]);
+  });
+
+  it.each<[RunReasonId, string, SavedWorkflowEntry, object | null]>([
+    ['ostrel-timeout', 'Retry this one', WORKFLOW, { kind: 'run-the-rest', fileNames: ['a.pdf'] }],
+    ['folder-not-writable', 'Choose another folder', WORKFLOW, { kind: 'choose-folder', target: 'output' }],
+    ['password-protected', 'Add Unprotect PDF', WORKFLOW, { kind: 'add-step', beforeStepNumber: 2 }],
+    // Since the run, the step has moved or gone.
+    [
+      'password-protected',
+      'Add Unprotect PDF',
+      workflowWith('Optimize PDF'),
+      { kind: 'add-step', beforeStepNumber: 1 },
+    ],
+    ['wrong-password', 'Change the password', workflowWith('OCR', 'OCR', 'Optimize PDF'), { stepNumber: 3 }],
+    ['wrong-password', 'Change the password', workflowWith('OCR', 'Flatten PDF'), null],
+  ])('hands the fix for %s to the builder: %s', async (reasonId, label, workflow, fix) => {
+    await open(run('a', { failed: 1, fileResults: [failedFile('a.pdf', reasonId)] }), [workflow]);
+    await press(label);
+    if (fix) expect(manager.pendingFixAction()).toMatchObject(fix);
+    else expect(toasts()).toEqual(['"Optimize PDF" is no longer a step of this workflow.']);
+    expect(address()).toBe(fix ? '/build' : '/history/a');
+  });
+
+  it('shows a failed document where it stands, or says that its folder is gone', async () => {
+    const [one, other] = [failedFile('a.pdf', 'damaged-file'), failedFile('b.pdf', 'damaged-file')];
+    await open(run('a', { failed: 1, fileResults: [one] }));
+    main.answer('shell:show-in-folder', { ok: true });
+    await press('Show in folder');
+    expect([main.sent('shell:show-in-folder'), toasts()]).toEqual([[{ folder: '/in', fileName: 'a.pdf' }], []]);
+
+    TestBed.resetTestingModule();
+    await open(run('a', { failed: 2, fileResults: [one, other] }), []);
+    await press('Show in folder');
+    await expect.poll(toasts).toEqual(["Can't find that folder. It may have been moved or deleted."]);
+    expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
+  });
+
+  it('offers nothing that needs a workflow which is gone', async () => {
+    const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'password-protected')];
+    const unfinishedFiles = { fileNames: ['a.pdf'], count: 1 };
+    await open(run('a', { workflowName: 'Invoices', workflowId: 'gone', fileResults, unfinishedFiles }));
+    expect(texts('.run button')).toEqual([]);
+    expect(texts('button:disabled')).toEqual(['Retry this one']);
+    expect(texts('.note')).toEqual(['This workflow no longer exists.']);
+    await press('Add Unprotect PDF');
+    expect(toasts()).toEqual(['This workflow no longer exists.']);
+  });
+
+  it('says why a run never started, also in the words of a later version', async () => {
+    const attempt = attemptOf({ waitingFiles: ['/in/a.pdf', 'C:\\in\\b.pdf'], waitingCount: 3 });
+    await open(run('a', { attempt }));
+    expect(texts('[pageStatus]')).toEqual(['Mon 3 Jan 2000, 16:10 · Waiting']);
+    expect(texts('h2')).toEqual(['Signed out', '3 files waiting']);
+    expect(texts('.message')).toEqual(["3 files are waiting and will run once you're signed back in."]);
+    expect(texts('li')).toEqual(['a.pdf', 'b.pdf']);
+    expect(texts('.remark')).toEqual(['1 more file is not listed.']);
+
+    TestBed.resetTestingModule();
+    await open(run('a', { attempt: { ...attempt, reason: 'eclipse' as 'offline' } }));
+    expect(texts('h2')).toEqual(['The run didn’t start', '3 files waiting']);
+  });
+});
