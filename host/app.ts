@@ -92,7 +92,8 @@ export class OrvendApp {
 
   /** Everything ends at once. The process may live on until this settles, so that nobody is signed out by a quit. */
   onBeforeQuit(): Promise<void> {
-    this.#trackOnboardingAbandoned();
+    // Before that nobody has seen the set-up, and nobody knows whether it was completed.
+    if (this.#started) this.#trackOnboardingAbandoned();
     this.#windows.markQuitting();
     this.#tray.destroy();
     this.#auth.dispose();

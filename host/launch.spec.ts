@@ -149,6 +149,18 @@ describe('launch', () => {
     await saving;
   });
 
+  it('quits before it has started without a word about the set-up, and leaves the settings alone', async () => {
+    storeSettings({ lastAppVersion: '4.2.0', onboardingCompleted: true });
+    const stored = readFileSync(inData('settings.json'), 'utf8');
+    await start();
+    const track = vi.spyOn(analytics(), 'track');
+    desktop.emit('ready');
+    desktop.emit('beforeQuit');
+    expect(track.mock.calls.map(([name]) => name)).toEqual([AnalyticsEventName.ApplicationQuit]);
+    expect(readFileSync(inData('settings.json'), 'utf8')).toBe(stored);
+    await isReady();
+  });
+
   it('lives on after its windows until the sign-in is saved, but not for ever', async () => {
     await start();
     await becomeReady();

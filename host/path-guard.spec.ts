@@ -90,6 +90,16 @@ describe('what is allowed', () => {
     }
   });
 
+  it('has one temp root where somebody else holds its name, whoever asks first', async () => {
+    vi.stubEnv('TMPDIR', at());
+    writeFileSync(at('ostrel-orvend'), '');
+    const guard = start();
+    const roots = await Promise.all([guard.openTempRoot(), guard.openTempRoot(), guard.openTempRoot()]);
+    expect(roots).toEqual(Array(3).fill(expect.stringContaining(at('ostrel-orvend-'))));
+    expect(new Set(roots).size).toBe(1);
+    vi.unstubAllEnvs();
+  });
+
   it('is nothing on a drive that does not answer, which holds up no other folder', async () => {
     const warn = vi.spyOn(logger, 'warn').mockReturnValue();
     const place = (path: string) =>

@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import nodePath, { isAbsolute, join, resolve, sep } from 'node:path';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import { z } from 'zod';
 import { writeFileAtomic } from './atomic-file';
 import { inTime } from './folder-looks';
 import type { Looks, Place } from './folder-looks';
 import { logger } from './logger';
-import { privateFolder } from './private-folder';
+import { privateFolder, tempFolder } from './private-folder';
 import { readJson } from './read-json';
 import { redactedMessage } from './redact';
 import { foldersNamedBy } from './settings-folders';
@@ -30,9 +30,10 @@ export class PathGuard {
   readonly #folders = new Set<string>();
   /** Folders by the names that they were opened by. */
   readonly #names = new Set<string>();
-  #tempFolder = join(tmpdir(), 'ostrel-orvend');
+  #tempFolder = tempFolder();
   /** Where it lies, once somebody has asked. */
   #tempRoot: string | null = null;
+  readonly #inTurn = oneAfterAnother();
 
   constructor(
     /** The folders that they name are open for as long as they do. */
@@ -71,12 +72,15 @@ export class PathGuard {
   }
 
   /** Makes it when it is missing: systems clear their temporary files. */
-  async openTempRoot(): Promise<string> {
-    const folder = await privateFolder(this.#tempFolder);
-    if (folder !== this.#tempFolder) this.#tempRoot = null;
-    this.#tempFolder = folder;
-    this.#tempRoot ??= (await this.looks.place(folder)).own;
-    return this.#tempRoot;
+  openTempRoot(): Promise<string> {
+    // Where the name is taken, all who ask at once must get the same other one.
+    return this.#inTurn(async () => {
+      const folder = await privateFolder(this.#tempFolder);
+      if (folder !== this.#tempFolder) this.#tempRoot = null;
+      this.#tempFolder = folder;
+      this.#tempRoot ??= (await this.looks.place(folder)).own;
+      return this.#tempRoot;
+    });
   }
 
   /** Several at once cost one write. */

@@ -1,5 +1,10 @@
 import { chmod, lstat, mkdir, mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { errorCode } from './error-message';
+
+/** Where the runs' temporary files lie, unless somebody else has taken the name. */
+export const tempFolder = (): string => join(tmpdir(), 'ostrel-orvend');
 
 /**
  * Makes a folder that this person owns and nobody else can enter. Where others may write, the name can be taken

@@ -1,5 +1,5 @@
+import type { AuthErrorReason, AuthState, AuthStatus } from '@orvend/bridge-contract';
 import { describe, expect, it } from 'vitest';
-import type { AuthErrorReason, AuthState, AuthStatus } from '../auth';
 import { CLIENT_ID } from '../auth';
 import { deriveAuthEvents, forwardAuthTransition } from './auth-events';
 import { toAnalyticsPrincipal } from './principal';

@@ -1,4 +1,4 @@
-import type { AuthErrorReason, AuthState, AuthStatus } from '../auth';
+import type { AuthErrorReason, AuthState, AuthStatus } from '@orvend/bridge-contract';
 import { AnalyticsEventName } from './event-names';
 import type { AuthTransitionSink } from './event-sink';
 import { toAnalyticsPrincipal } from './principal';

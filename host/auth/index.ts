@@ -1,4 +1,3 @@
-export type { AuthErrorReason, AuthState, AuthStatus, AuthUser } from '@orvend/bridge-contract';
 export type { AuthManagerDeps } from './auth-manager';
 export { AuthManager } from './auth-manager';
 export { deepLinkRouter, findDeepLinkArg } from './deep-link-router';

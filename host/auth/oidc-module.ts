@@ -1,6 +1,8 @@
 import * as client from 'openid-client';
+import { z } from 'zod';
 import { LOCAL_SERVICES } from '../deployment';
 import { ReadableError } from '../error-message';
+import { readJson } from '../read-json';
 import { exactIdentifiers } from './identity-claims';
 import { ProviderError } from './provider-error';
 import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';
@@ -151,7 +153,6 @@ async function providerErrorIn(error: unknown): Promise<ProviderError | null> {
 
 /** One member of a JSON answer; null when it is missing or the answer is none. */
 async function textIn(response: Response, member: string): Promise<string | null> {
-  const body: unknown = await response.json().catch(() => null);
-  const value: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, member) : null;
-  return typeof value === 'string' ? value : null;
+  const form = z.object({ [member]: z.string() });
+  return readJson(await response.text().catch(() => ''), form)?.[member] ?? null;
 }

@@ -1,7 +1,5 @@
 import type { ApiCallResponse } from '@orvend/bridge-contract';
 
-export type { ApiCallRequest, ApiCallResponse, FormDataEntry, VerifyResult } from '@orvend/bridge-contract';
-
 /** An answer that the application gives itself, in place of a service. */
 export const ownAnswer = (status: number, body: string): ApiCallResponse => ({ status, headers: {}, body, ok: false });
 

@@ -1,3 +1,4 @@
+import type { ApiCallRequest, ApiCallResponse, VerifyResult } from '@orvend/bridge-contract';
 import { HEALTH_CHECK_PATH } from '../auth';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
@@ -7,7 +8,6 @@ import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { ownAnswer } from './api-call';
-import type { ApiCallRequest, ApiCallResponse, VerifyResult } from './api-call';
 import { AsyncJobs } from './async-jobs';
 import { AuthenticatedCalls, assertHttps } from './authenticated-calls';
 import { Connections } from './connections';

@@ -1,8 +1,8 @@
+import type { LlmError } from '@orvend/bridge-contract';
 import { z } from 'zod';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
 import { redact } from '../redact';
-import type { LlmError } from './llm-records';
 
 export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
 export const NOT_CONFIGURED_MESSAGE = 'The Ostrel assistant service is not configured for this build.';

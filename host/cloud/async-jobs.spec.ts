@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answer, silence } from '../../platform/cloud/testing/answer';
 import type { Answer } from '../../platform/cloud/testing/answer';
@@ -6,7 +7,6 @@ import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { analytics } from '../analytics';
 import { useTempFolder } from '../testing/temp-folder';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import { ApiProxy } from './api-proxy';
 import { jobPollIntervalMs, pollJobStatus } from './job-polling';
 import { Session } from './testing/session';

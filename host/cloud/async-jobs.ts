@@ -1,8 +1,8 @@
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import { ownAnswer } from './api-call';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 import { withHeader } from './exchange';
 import { JOB_CANCELLED, pollJobStatus } from './job-polling';

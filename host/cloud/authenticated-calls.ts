@@ -1,8 +1,8 @@
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { TokenProvider } from '../auth';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import { ownAnswer } from './api-call';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import { execute } from './exchange';
 import type { Reach } from './exchange';
 import { followRedirects } from './redirects';

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import type { ApiCallResponse } from '@orvend/bridge-contract';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { transferDocuments } from '../../e2e/stress/cloud-memory';
@@ -10,7 +11,6 @@ import { logger } from '../logger';
 import { SecretStore } from '../secret-store';
 import { FakeKeyStore } from '../testing/fake-key-store';
 import { useTempFolder } from '../testing/temp-folder';
-import type { ApiCallResponse } from './api-call';
 import { ApiProxy } from './api-proxy';
 import { LlmClient } from './llm-client';
 import { OstrelProvider } from './ostrel-provider';

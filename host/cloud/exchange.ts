@@ -1,12 +1,12 @@
 import { constants } from 'node:buffer';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';

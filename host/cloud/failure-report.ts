@@ -1,5 +1,5 @@
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import { AnalyticsEventName, analytics } from '../analytics';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 
 export type ApiOperation = 'submit' | 'submit_async' | 'download' | 'other';
 

@@ -1,9 +1,9 @@
+import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import { z } from 'zod';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
 import { redact, redactedMessage } from '../redact';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
-import type { ApiCallRequest, ApiCallResponse } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 
 const JOB_WAIT_TIMEOUT_MS = 600_000;

@@ -1,8 +1,9 @@
+import type { LlmStreamRequest, LlmStreamResult } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger } from '../logger';
 import { analytics } from '../analytics';
 import { LlmClient } from './llm-client';
-import type { LlmProvider, LlmStreamRequest, LlmStreamResult } from './llm-records';
+import type { LlmProvider } from './llm-records';
 
 const request: LlmStreamRequest = { requestId: 'r1', currentWorkflow: {}, executionMode: 'hybrid', messages: [] };
 const failed = (type: string, status?: number): LlmStreamResult => ({

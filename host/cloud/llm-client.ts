@@ -1,13 +1,13 @@
-import { AnalyticsEventName, analytics } from '../analytics';
-import { logger } from '../logger';
 import type {
   LlmConnectionResult,
   LlmError,
-  LlmProvider,
   LlmStreamEventPayload,
   LlmStreamRequest,
   LlmStreamResult,
-} from './llm-records';
+} from '@orvend/bridge-contract';
+import { AnalyticsEventName, analytics } from '../analytics';
+import { logger } from '../logger';
+import type { LlmProvider } from './llm-records';
 
 /** Ended by the person or by silence; neither is a fault to count. */
 const UNCOUNTED_ERRORS: readonly string[] = ['cancelled', 'timeout'];

@@ -5,16 +5,6 @@ import type {
   LlmStreamResult,
 } from '@orvend/bridge-contract';
 
-export type {
-  LlmConnectionResult,
-  LlmError,
-  LlmMessage,
-  LlmStreamEventPayload,
-  LlmStreamRequest,
-  LlmStreamResult,
-  LlmToolDefinition,
-} from '@orvend/bridge-contract';
-
 /** A model backend. Neither operation ever fails: failures and cancels are results. */
 export interface LlmProvider {
   streamMessage(

@@ -3,8 +3,8 @@ import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
+import type { FormDataEntry } from '@orvend/bridge-contract';
 import type { PathGuard } from '../path-guard';
-import type { FormDataEntry } from './api-call';
 
 const MIB = 1024 * 1024;
 /** The cloud's limit for one file; the page shows the same. */

@@ -1,12 +1,12 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { LlmStreamEventPayload, LlmStreamRequest } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answer } from '../../platform/cloud/testing/answer';
 import type { Answer } from '../../platform/cloud/testing/answer';
 import { useCloud } from '../../platform/cloud/testing/use-cloud';
 import { logger } from '../logger';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
-import type { LlmStreamEventPayload, LlmStreamRequest } from './llm-records';
 import { OstrelProvider } from './ostrel-provider';
 import { Session } from './testing/session';
 

@@ -1,3 +1,9 @@
+import type {
+  LlmConnectionResult,
+  LlmStreamEventPayload,
+  LlmStreamRequest,
+  LlmStreamResult,
+} from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
 import { z } from 'zod';
 import type { TokenProvider } from '../auth';
@@ -15,13 +21,7 @@ import {
 import { buildRequestBody } from './assistant-wire';
 import { Connections } from './connections';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from './llm-records';
-import type {
-  LlmConnectionResult,
-  LlmProvider,
-  LlmStreamEventPayload,
-  LlmStreamRequest,
-  LlmStreamResult,
-} from './llm-records';
+import type { LlmProvider } from './llm-records';
 import { readNdjson } from './ndjson';
 import { lookupEveryAddress } from './public-host';
 import { unpacked } from './unpacked';

@@ -1,8 +1,8 @@
+import type { ApiCallResponse } from '@orvend/bridge-contract';
 import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact } from '../redact';
 import { REDIRECT_STATUSES, ownAnswer } from './api-call';
-import type { ApiCallResponse } from './api-call';
 
 const MAX_REDIRECTS = 3;
 

@@ -3,9 +3,11 @@ import type { ChildProcess } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { z } from 'zod';
 import { logger } from '../logger';
+import { looksFromHere } from './looks';
 import type { Entry, FileCounts, Looks } from './looks';
 import { ALIVE_EVERY_MS, THREADS } from './messages';
 import type { Question } from './messages';
+import { entryAt, isFreeOfLinks, isNear } from './near-files';
 import type { Place } from './place';
 
 const TIMES = {
@@ -57,11 +59,14 @@ export class FolderLooks implements Looks {
     private readonly times = TIMES,
   ) {}
 
-  place = (path: string): Promise<Place> => this.#ask(PLACE, 'place', path);
-  entry = (path: string): Promise<Entry | null> => this.#ask(ENTRY.nullable(), 'entry', path);
+  place = async (path: string): Promise<Place> =>
+    isNear(path) && isFreeOfLinks(path) ? { own: path, target: path } : this.#ask(PLACE, 'place', path);
+  entry = async (path: string): Promise<Entry | null> =>
+    isNear(path) ? entryAt(path) : this.#ask(ENTRY.nullable(), 'entry', path);
   documents = (folder: string): Promise<string[]> => this.#askForList('documents', folder);
   countFiles = (folder: string): Promise<FileCounts> => this.#ask(COUNTS, 'countFiles', folder);
-  tree = (folder: string): Promise<string[]> => this.#askForList('tree', folder);
+  tree = (folder: string): Promise<string[]> =>
+    isNear(folder) ? looksFromHere.tree(folder) : this.#askForList('tree', folder);
   canList = (folder: string): Promise<boolean> => this.#ask(z.boolean(), 'canList', folder);
   fileStates = (folder: string, names: readonly string[]): Promise<string[]> =>
     this.#askForList('fileStates', folder, names);

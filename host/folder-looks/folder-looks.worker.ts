@@ -1,5 +1,5 @@
-import { setImmediate as others } from 'node:timers/promises';
 import { errorMessage } from '../error-message';
+import { inSlices } from '../in-slices';
 import { looksFromHere } from './looks';
 import { ALIVE, ALIVE_EVERY_MS, THREADS } from './messages';
 import type { Answer, Question } from './messages';
@@ -7,7 +7,6 @@ import { callsGivenUp } from './patience';
 
 /** Of the threads that this process is started with, enough must be left for other drives. */
 const MAX_CALLS_GIVEN_UP = THREADS / 2;
-const PART = 2_000;
 
 let open = 0;
 
@@ -23,10 +22,7 @@ async function answer(question: Question): Promise<void> {
   try {
     const found = await look(question);
     if (Array.isArray(found)) {
-      for (let start = 0; start < found.length; start += PART) {
-        await say({ id, part: found.slice(start, start + PART) });
-        await others();
-      }
+      for await (const part of inSlices(found)) await say({ id, part });
       await say({ id });
     } else {
       await say({ id, found });

@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs';
 import { canList, listDocuments, listTree, readFileStates, statsOf } from './listing';
 import { placeOf } from './place';
 import type { Place } from './place';
@@ -38,10 +39,7 @@ export const looksFromHere: Looks = {
   place: placeOf,
   entry: async (path) => {
     const found = await statsOf(path);
-    if (!found) return null;
-    const { dev, ino, size, mtimeMs } = found;
-    const kind = found.isFile() ? 'file' : found.isDirectory() ? 'folder' : 'other';
-    return { kind, size, identity: `${dev}:${ino}`, changedMs: mtimeMs };
+    return found ? entryOf(found) : null;
   },
   documents: async (folder) => (await listDocuments(folder)).supported,
   countFiles: async (folder) => {
@@ -52,3 +50,9 @@ export const looksFromHere: Looks = {
   canList,
   fileStates: readFileStates,
 };
+
+export function entryOf(found: Stats): Entry {
+  const { dev, ino, size, mtimeMs } = found;
+  const kind = found.isFile() ? 'file' : found.isDirectory() ? 'folder' : 'other';
+  return { kind, size, identity: `${dev}:${ino}`, changedMs: mtimeMs };
+}

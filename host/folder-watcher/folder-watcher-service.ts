@@ -35,7 +35,7 @@ export class FolderWatcherService {
   readonly #watched = new Map<string, WatchedFolder>();
   readonly #tools: WatchedFolderTools;
   /** The last save of each watch: a slow drive holds one up, and what was asked for after it must stand. */
-  readonly #lastSaves = new Map<string, symbol>();
+  readonly #lastSaves = new Map<string, { enabled: boolean }>();
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
   /** From then on, files that a start finds are offered by the watch itself. */
@@ -94,16 +94,17 @@ export class FolderWatcherService {
 
   /** Begins anew even when the watch runs, so that changed folders take effect. */
   async save(watch: WatchFolderConfig): Promise<WatchSaveOutcome> {
-    const save = Symbol();
+    const save = { enabled: watch.enabled };
     this.#lastSaves.set(watch.id, save);
     if (!(await this.#mayWatch(watch))) {
       logger.warn('Watch refused: its folders were not chosen by the person');
       return 'failed';
     }
     if (this.#lastSaves.get(watch.id) !== save) return 'not-requested';
-    const saved = this.#list.save(watch);
+    const { enabled } = save;
+    const saved = this.#list.save({ ...watch, enabled });
     this.stop(watch.id);
-    const started = watch.enabled ? this.start(watch.id) : null;
+    const started = enabled ? this.start(watch.id) : null;
     await saved;
     if (!started) return 'not-requested';
     if (await started) return 'started';
@@ -111,6 +112,8 @@ export class FolderWatcherService {
   }
 
   async setEnabled(id: string, enabled: boolean): Promise<void> {
+    const save = this.#lastSaves.get(id);
+    if (save) save.enabled = enabled;
     if (!this.#list.find(id)) return;
     await this.#list.setEnabled(id, enabled);
     if (enabled) await this.start(id);
@@ -202,9 +205,10 @@ export class FolderWatcherService {
 
   /** A watch opens no folder to the page: its folders are allowed already, or belong to a stored watch. */
   async #mayWatch({ watchPath, destPath }: WatchFolderConfig): Promise<boolean> {
-    const known = new Set(this.#list.all().flatMap((watch) => [watch.watchPath, watch.destPath]));
+    const known = new Set(['', ...this.#list.all().flatMap((watch) => [watch.watchPath, watch.destPath])]);
     for (const folder of [watchPath, destPath]) {
-      if (folder !== '' && !known.has(folder) && !(await this.guard.allows(folder))) return false;
+      // One that was picked may lie on a drive that has fallen silent since.
+      if (!known.has(folder) && !this.guard.knows(folder) && !(await this.guard.allows(folder))) return false;
     }
     return true;
   }

@@ -172,6 +172,11 @@ describe('a watched folder', () => {
     put('new.pdf');
     await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
     expect(watcher.isActive('w2')).toBe(false);
+
+    // A picked folder can be watched as soon as the drive is back.
+    void guard.grantDir(at('silent', 'picked'));
+    void watcher.save(readWatch(record({ id: 'w3', watchPath: at('silent', 'picked') }))!);
+    await eventually(() => expect(settings.get('watchFolders')).toHaveLength(3));
   });
 
   it('is not run when its results go there too', async () => {
@@ -332,6 +337,12 @@ describe('watch requests', () => {
     const both = [ask('watch:save', record({ workflowName: 'Old' })), ask('watch:save', record())];
     expect([await Promise.all(both), watcher.isActive('w1')]).toEqual([['not-requested', 'started'], true]);
     expect(stored()).toMatchObject([{ workflowName: 'Invoices' }]);
+
+    mkdirSync(at('other'));
+    const moving = ask('watch:save', record({ watchPath: at('other') }));
+    await ask('watch:set-enabled', { id: 'w1', enabled: false });
+    expect([await moving, watcher.isActive('w1')]).toEqual(['not-requested', false]);
+    expect(stored()).toMatchObject([{ watchPath: at('other'), enabled: false }]);
   });
 
   it('save, switch and remove a watch', async () => {

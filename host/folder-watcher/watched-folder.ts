@@ -6,7 +6,7 @@ import { isSameFolder } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isSupportedFileName } from '../folder-scan';
 import { logger } from '../logger';
-import { redactedMessage } from '../redact';
+import { redact, redactedMessage } from '../redact';
 import type { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
 
@@ -131,7 +131,7 @@ export class WatchedFolder {
     else if (leavesToCatchup()) this.seen.leaveToCatchup(files);
     // Something may have arrived between the listing and the subscription, or while nobody watched.
     this.nudge();
-    logger.info('Watch folder started', this.#data({ path: watchPath, knownFiles: files.length }));
+    logger.info('Watch folder started', this.#data({ path: redact(watchPath), knownFiles: files.length }));
     await this.tools.openToRuns(this.watch);
     return this.isActive;
   }

@@ -1,6 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -269,6 +278,31 @@ describe('quitting', () => {
     const { said, exit } = launch(join(root, 'no-display'), { DISPLAY: '', WAYLAND_DISPLAY: '' });
     expect((await exit)[0]).toBe(1);
     expect(said).toEqual({ output: 'before quit\nsaved\n', errors: expect.stringContaining('found no display') });
+  });
+
+  it.each(['ends', 'says nothing more'])('is not held up by a browser that %s before it shows a page', async (then) => {
+    const home = join(root, then);
+    const asked = join(home, 'asked');
+    mkdirSync(home);
+    writeFileSync(
+      join(home, 'chromium'),
+      `#!${process.execPath}
+      const { createReadStream, writeFileSync, writeSync } = require('node:fs');
+      createReadStream('', { fd: 3 }).on('data', (commands) => {
+        if (String(commands).includes('getVersion')) return writeSync(4, '{"id":1,"result":{}}\\0');
+        if (${then === 'ends'}) process.exit();
+        writeFileSync(${JSON.stringify(asked)}, '');
+      });`,
+      { mode: 0o755 },
+    );
+    const { child, said, exit } = launch(home, { DISPLAY: '', PATH: `${home}:${process.env['PATH']}` });
+    if (then !== 'ends') {
+      await vi.waitFor(() => expect(existsSync(asked)).toBe(true), until);
+      child.kill('SIGTERM');
+    }
+    expect((await exit)[0]).toBe(then === 'ends' ? 1 : 0);
+    expect(said.errors).toContain(then === 'ends' ? 'could not be reached' : '');
+    await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
   });
 
   it('opens its window though the computer had another name when the last one was killed', async () => {

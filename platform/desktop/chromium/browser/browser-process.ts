@@ -28,6 +28,9 @@ export class BrowserProcess {
     readonly pipe: ProtocolPipe,
     readonly exited: Promise<BrowserExit>,
     private readonly group: number,
+    /** Fails when nothing can become of the start any more. */
+    private readonly givenUp: Promise<never>,
+    private readonly lastWords: () => string,
   ) {}
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
@@ -50,14 +53,23 @@ export class BrowserProcess {
     if (!child.pid || !commands || !('write' in commands) || !answers || !('read' in answers)) {
       throw new Error(`${command} could not be started`);
     }
-    const browser = new BrowserProcess(new ProtocolPipe(commands, answers), exited, child.pid);
-    try {
-      await Promise.race([browser.pipe.send('Browser.getVersion'), failureOf(options.cancelled, START_LIMIT_MS)]);
-    } catch (error) {
-      browser.#kill();
-      throw new Error(startFailure(lastWords()), { cause: error });
-    }
+    const pipe = new ProtocolPipe(commands, answers);
+    const givenUp = Promise.race([failureOf(options.cancelled, START_LIMIT_MS), exited.then(failForGood)]);
+    // The start may have gone well long before.
+    givenUp.catch(() => undefined);
+    const browser = new BrowserProcess(pipe, exited, child.pid, givenUp, lastWords);
+    await browser.starting(pipe.send('Browser.getVersion'));
     return browser;
+  }
+
+  /** For each step until a page shows: the browser may end, fall silent or be given up at any of them. */
+  async starting<T>(step: Promise<T>): Promise<T> {
+    try {
+      return await Promise.race([step, this.givenUp]);
+    } catch (error) {
+      this.#kill();
+      throw new Error(startFailure(this.lastWords()), { cause: error });
+    }
   }
 
   /** Ends the browser with everything that it started. */
@@ -82,6 +94,10 @@ function failureOf(signal: AbortSignal, limitMs: number): Promise<never> {
     if (either.aborted) fail();
     else either.addEventListener('abort', fail);
   });
+}
+
+function failForGood(): never {
+  throw new Error('The browser has ended');
 }
 
 /**

@@ -20,6 +20,8 @@ export interface WindowSetup {
 export class ChromiumWindow implements AppWindow {
   readonly #files: PageFiles;
   readonly #ended = new AbortController();
+  /** A page that may still be on its way to its address. */
+  #opened: Promise<LivePage> | null = null;
   #page: Promise<LivePage>;
   readonly #inTurn = oneAfterAnother();
   #browserAddress = `${PAGE_ORIGIN}/`;
@@ -106,7 +108,7 @@ export class ChromiumWindow implements AppWindow {
   async end(): Promise<void> {
     this.#closing = true;
     this.#ended.abort();
-    const page = await this.#page.catch(() => null);
+    const page = await this.#opened?.catch(() => null);
     await page?.end();
     this.#closed();
   }
@@ -121,18 +123,19 @@ export class ChromiumWindow implements AppWindow {
   #open(address: string): Promise<LivePage> {
     this.#browserEnded = false;
     const browser = { ...this.setup.browser, cancelled: this.#ended.signal };
-    const opened = LivePage.open(browser, this.options, this.#files, this.#events()).then(async (page) => {
+    this.#opened = LivePage.open(browser, this.options, this.#files, this.#events());
+    const arrived = this.#opened.then(async (page) => {
       void page.exited.then((exit) => this.#afterBrowser(exit));
       if (this.#minimized) await page.setWindowBounds({ windowState: 'minimized' });
       await page.navigate(address);
       return page;
     });
-    opened.catch((error: unknown) => {
+    arrived.catch((error: unknown) => {
       if (this.#closing) return;
       this.setup.failed(error instanceof Error ? error.message : String(error));
       this.#closed();
     });
-    return opened;
+    return arrived;
   }
 
   #events(): PageEvents {
@@ -167,7 +170,9 @@ export class ChromiumWindow implements AppWindow {
 
   /** Nothing tells that a person tries to close the window of a page that hangs, for the page would be asked first. */
   async #offerToClose(answered: AbortSignal): Promise<void> {
-    if (!(await this.setup.mayEndHanging(answered)) || answered.aborted || this.#destroyed) return;
+    // A quit takes the question back as well.
+    const settled = AbortSignal.any([answered, this.#ended.signal]);
+    if (!(await this.setup.mayEndHanging(settled)) || settled.aborted) return;
     this.#closing ||= this.rules.mayClose();
     if (this.#closing) void this.end();
     // Only hidden: its page has to start anew to be of any use.

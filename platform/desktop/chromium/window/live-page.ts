@@ -63,17 +63,21 @@ export class LivePage {
       ...browserOptions,
       flags: [...browserOptions.flags, `--window-size=${width},${height}`, `--app=${emptyPage(title)}`],
     });
-    try {
-      const target = await firstPage(browser.pipe);
-      const attached = await browser.pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
-      const session = browser.pipe.session(attached.text('sessionId'));
-      const page = new LivePage(browser, session, target, files, events);
-      await page.#prepare(options);
-      return page;
-    } catch (error) {
-      await browser.end();
-      throw error;
-    }
+    return browser.starting(LivePage.#attach(browser, options, files, events));
+  }
+
+  static async #attach(
+    browser: BrowserProcess,
+    options: WindowOptions,
+    files: PageFiles,
+    events: PageEvents,
+  ): Promise<LivePage> {
+    const target = await firstPage(browser.pipe);
+    const attached = await browser.pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+    const session = browser.pipe.session(attached.text('sessionId'));
+    const page = new LivePage(browser, session, target, files, events);
+    await page.#prepare(options);
+    return page;
   }
 
   get exited(): Promise<BrowserExit> {
