@@ -36,6 +36,10 @@ export class WorkflowFolders {
         void this.look();
       });
     });
+    // Files that land while the window stays in front are counted once they start a run.
+    effect(() => {
+      if (this.workflow.isRunning()) untracked(() => void this.look());
+    });
   }
 
   /** What is known stays on screen until the answer. Only the last look may write it: a drive can be slow. */

@@ -71,6 +71,8 @@ describe('WorkflowsPageComponent', () => {
     expect(page.querySelector('h3')?.textContent).toBe('No workflows yet');
     await press('Browse templates');
     expect(address()).toBe('/workflows?tab=templates');
+    // The button is gone, and the keyboard goes on from here.
+    expect(document.activeElement?.getAttribute('role')).toBe('tabpanel');
 
     await search('nothing like it');
     expect(page.querySelector('h3')?.textContent).toBe('No templates match.');

@@ -11,19 +11,18 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { ActivatedRoute, Router } from '@angular/router';
-import { AnalyticsService } from '@orvend/bridge-data-access';
-import { AnalyticsEventName, CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
+import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import { EmptyStateComponent, IconComponent, PageComponent } from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
   WORKFLOW_IMPORT_HANDLER,
-  WorkflowManagerService,
   faFileLinesOutline,
   faMagnifyingGlassOutline,
 } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
+import { TemplateStartService } from './template-start.service';
 import { UndrawnRowsComponent } from './undrawn-rows.component';
 import { WorkflowListService } from './workflow-list.service';
 
@@ -59,8 +58,7 @@ export function tabFromParam(param: string | null | undefined): WorkflowsTab {
 export class WorkflowsPageComponent {
   private readonly router = inject(Router);
   private readonly route = inject(ActivatedRoute);
-  private readonly workflows = inject(WorkflowManagerService);
-  private readonly analytics = inject(AnalyticsService);
+  private readonly templates = inject(TemplateStartService);
   private readonly importWorkflow = inject(WORKFLOW_IMPORT_HANDLER, { optional: true });
   protected readonly list = inject(WorkflowListService);
 
@@ -88,9 +86,8 @@ export class WorkflowsPageComponent {
   private readonly panel = viewChild.required<unknown, ElementRef<HTMLElement>>('panel', { read: ElementRef });
   protected readonly icons = { workflows: faFileLinesOutline, search: faMagnifyingGlassOutline };
 
-  /** The button that had the focus goes with its row; the keyboard would start again at the top of the window. */
   protected onDeleted(entry: SavedWorkflowEntry): void {
-    this.panel().nativeElement.focus({ preventScroll: true });
+    this.keepFocus();
     this.list.remove(entry);
   }
 
@@ -103,23 +100,21 @@ export class WorkflowsPageComponent {
   }
 
   protected showTemplates(): void {
+    this.keepFocus();
     this.show('templates');
   }
 
   protected onTemplate(template: WorkflowDocument): void {
-    const { workflowId } = this.workflows.createFromTemplate(template);
-    this.analytics.track(AnalyticsEventName.TemplateSelected, {
-      workflow_id: workflowId,
-      template_id: template.id,
-      template_name: template.name,
-      category: template.category,
-      step_count: template.steps.length,
-    });
-    void this.router.navigate(['/build']);
+    this.templates.start(template);
   }
 
   protected async onImport(): Promise<void> {
     await this.importWorkflow?.();
+  }
+
+  /** The pressed button goes with what it stood on; the keyboard would start again at the top of the window. */
+  private keepFocus(): void {
+    this.panel().nativeElement.focus({ preventScroll: true });
   }
 
   private show(tab: WorkflowsTab): void {

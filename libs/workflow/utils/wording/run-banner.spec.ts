@@ -92,6 +92,11 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
     },
   ],
   [
+    'nothing but one failure',
+    bannerOf(1, [0, 1], { fileResults: failures(1, 'wrong-password') }),
+    { title: 'Nothing was saved. The document failed at step 2.' },
+  ],
+  [
     'a failed merge, which is one failure of all documents',
     bannerOf(5, [0, 5], { fileResults: failures(1, 'ostrel-timeout', 5) }),
     { title: 'Nothing was saved. All 5 documents failed at step 2.', fix: retry('Retry the 5 files') },

@@ -186,7 +186,8 @@ function leadingGroup(fileResults: RunBannerInput['fileResults'], failed: number
 
 function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCounts, stepNumber?: number): string {
   if (saved === 0 && failed > 0) {
-    return `Nothing was saved. All ${total} documents failed${stepNumber ? ` at step ${stepNumber}` : ''}.`;
+    const subject = total === 1 ? 'The document' : `All ${total} documents`;
+    return `Nothing was saved. ${subject} failed${stepNumber ? ` at step ${stepNumber}` : ''}.`;
   }
   const processed = `${saved} of ${total} documents processed.`;
   if (failed > 0) return `${processed} ${failed} failed.`;

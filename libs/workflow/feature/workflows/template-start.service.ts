@@ -1,0 +1,26 @@
+import { Injectable, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import type { WorkflowDocument } from '@orvend/core-utils';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+
+/** Begins a workflow with a template's steps, and shows it in the builder. */
+@Injectable({ providedIn: 'root' })
+export class TemplateStartService {
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly analytics = inject(AnalyticsService);
+  private readonly router = inject(Router);
+
+  start(template: WorkflowDocument): void {
+    const { workflowId } = this.workflows.createFromTemplate(template);
+    this.analytics.track(AnalyticsEventName.TemplateSelected, {
+      workflow_id: workflowId,
+      template_id: template.id,
+      template_name: template.name,
+      category: template.category,
+      step_count: template.steps.length,
+    });
+    void this.router.navigate(['/build']);
+  }
+}
