@@ -1,9 +1,12 @@
-import { testPackages } from './session-services.mjs';
+import { buildAll } from './build.mjs';
+import { runPackages, testPackages } from './session-services.mjs';
 import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mjs';
 
-await runScript(() => {
+/** `npm run bench -- 10000` also runs a workflow over so many files, which takes some minutes. */
+await runScript(async () => {
   ensurePackages();
-  ensureSystemPackages(testPackages.filter(({ name }) => name === 'qpdf'));
-  run('node', ['platform/paxlin/build.mjs']);
+  ensureSystemPackages([...runPackages, ...testPackages.filter(({ name }) => name === 'qpdf')]);
+  await buildAll('local');
   run('node', ['e2e/run.mjs', 'bench/bench']);
+  run('node', ['e2e/run.mjs', 'bench/runs', ...process.argv.slice(2)]);
 });

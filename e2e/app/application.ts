@@ -2,15 +2,14 @@ import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright-core';
 import type { Page } from 'playwright-core';
 import { signInAsPerson } from '../../platform/cloud';
 import type { Person } from '../../platform/cloud';
 import { readDeployment } from '../../scripts/deployment.mjs';
 import { localServiceArguments } from '../../scripts/local-services.mjs';
+import { root } from '../../scripts/setup.mjs';
 
-const root = fileURLToPath(new URL('../..', import.meta.url));
 const { linkScheme } = readDeployment('local') as { linkScheme: string };
 
 /** Asks until the answer is there; a busy machine may take its time. */
@@ -24,8 +23,9 @@ export async function eventually<T>(question: () => T | null | undefined | false
 }
 
 /** The services behind the local build; those of an application that is running already serve as well. */
-export async function startServices(): Promise<{ stop(): Promise<void> }> {
-  const services = spawn(process.execPath, localServiceArguments(), { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+export async function startServices(...extra: string[]): Promise<{ stop(): Promise<void> }> {
+  const stdio = ['ignore', 'inherit', 'inherit', 'ipc'] as const;
+  const services = spawn(process.execPath, localServiceArguments(extra), { stdio: [...stdio] });
   await new Promise((resolve) => {
     services.once('message', resolve);
     services.once('exit', resolve);
@@ -33,14 +33,25 @@ export async function startServices(): Promise<{ stop(): Promise<void> }> {
   return { stop: () => ended(services) };
 }
 
+interface ApplicationOptions {
+  /** Its main process. */
+  program?: string;
+  env?: NodeJS.ProcessEnv;
+}
+
 /** The built application as one person has it: their folders, their browser, their key ring. */
 export class Application {
   readonly dataFolder: string;
   readonly #browserLog: string;
   readonly #env: NodeJS.ProcessEnv;
+  readonly #program: string;
   #process: ChildProcess | null = null;
 
-  constructor(private readonly home: string) {
+  constructor(
+    private readonly home: string,
+    { program = join(root, 'dist/host/main.js'), env = {} }: ApplicationOptions = {},
+  ) {
+    this.#program = program;
     this.dataFolder = join(home, 'config/Ostrel Orvend');
     this.#browserLog = join(home, 'opened-addresses');
     const browser = join(home, 'browser.sh');
@@ -53,6 +64,7 @@ export class Application {
       XDG_DATA_HOME: join(home, 'data'),
       BROWSER: browser,
       ORVEND_HEADLESS: '1',
+      ...env,
     };
   }
 
@@ -60,13 +72,21 @@ export class Application {
     return this.#process?.pid ?? 0;
   }
 
+  get #portFile(): string {
+    return join(this.dataFolder, 'browser/DevToolsActivePort');
+  }
+
   /** Opens the application and answers its page. */
   async open(): Promise<Page> {
-    const portFile = join(this.dataFolder, 'browser/DevToolsActivePort');
-    rmSync(portFile, { force: true });
+    rmSync(this.#portFile, { force: true });
     this.#process = this.#launch([], { ORVEND_DEBUGGING_PORT: '1' });
+    return this.findPage();
+  }
+
+  /** Answers the page once more, which is another one after a crash. */
+  async findPage(): Promise<Page> {
     const port = await eventually(
-      () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
+      () => existsSync(this.#portFile) && readFileSync(this.#portFile, 'utf8').split('\n')[0],
       "the window's port",
     );
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
@@ -110,15 +130,21 @@ export class Application {
     this.#process = null;
   }
 
+  /** Ends it without warning, as a crash or a power cut does. */
+  async kill(): Promise<void> {
+    if (this.#process) await ended(this.#process, 'SIGKILL');
+    this.#process = null;
+  }
+
   #launch(args: string[], extra: NodeJS.ProcessEnv = {}): ChildProcess {
     const env = { ...this.#env, ...extra };
-    return spawn(process.execPath, [join(root, 'dist/host/main.js'), ...args], { env, stdio: 'inherit' });
+    return spawn(process.execPath, [this.#program, ...args], { env, stdio: 'inherit' });
   }
 }
 
-async function ended(child: ChildProcess): Promise<void> {
+async function ended(child: ChildProcess, signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const exit = new Promise((resolve) => child.once('exit', resolve));
-  child.kill('SIGTERM');
+  child.kill(signal);
   await exit;
 }

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { useTempFolder } from '../../host/testing/temp-folder';
+import { runWhileSaving } from '../runs/run-mixed-folder';
+import { buildRunApplication, RunWindow } from '../runs/run-window';
+import { stopRuns } from '../runs/stop-runs';
+import { runThroughDisturbances } from '../stress/automatic-runs';
+import { startServices } from './application';
+
+const inHome = useTempFolder();
+const slow = { timeout: 300_000 };
+let program: string;
+let services: Awaited<ReturnType<typeof startServices>>;
+beforeAll(async () => {
+  program = buildRunApplication();
+  services = await startServices('--control');
+});
+afterAll(() => services.stop());
+
+it('ends each document of three runs at once as a result or with its reason, and replaces nothing', slow, async () => {
+  const window = new RunWindow(inHome(), program);
+  try {
+    await window.open();
+    expect((await runWhileSaving(window, inHome('folder'))).results).toBe(126);
+    // Much more than on a machine that has nothing else to do.
+    expect((await stopRuns(window, inHome('stopped'), 4)).slowestMs).toBeLessThan(3_000);
+  } finally {
+    await window.close();
+  }
+});
+
+// The disturbances come at random, as in life: a real fault shows again at the next try, a machine's hiccup doesn't.
+const random = { ...slow, retry: 2 };
+
+it('forgets no file that arrives through kills, restarts, sign-outs, outages and pauses', random, async () => {
+  const pace = { debounceMs: 300, dropPauseMs: 1_000, disturbanceMs: 1_000 };
+  await runThroughDisturbances(40, pace);
+});

@@ -1,0 +1,108 @@
+import { execFile } from 'node:child_process';
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { withSessionServices } from '../../scripts/session-services.mjs';
+import { letter } from '../runs/documents';
+import { PageWatch } from '../runs/page-watch';
+import type { PageCosts } from '../runs/page-watch';
+import { buildRunApplication, RunWindow } from '../runs/run-window';
+
+const STEPS = [{ block: 'rotate-pdf' }, { block: 'flatten-pdf' }];
+/** The same two steps, as somebody without the application would have them done. */
+const LOOP =
+  'for file in "$1"/*.pdf; do qpdf "$file" --rotate=+90 "$2/step.pdf" && ' +
+  'qpdf "$2/step.pdf" --generate-appearances --flatten-annotations=all "$2/${file##*/}"; done';
+
+/**
+ * Measures whole runs of two local steps over small PDFs: beside a shell loop over `qpdf`, from 100 files to the largest
+ * folder, and what they cost the page that shows them. `node e2e/run.mjs bench/runs [files in the largest folder]`
+ */
+export async function main(largest = '1000'): Promise<void> {
+  const home = mkdtempSync(join(tmpdir(), 'bench-runs-'));
+  const window = new RunWindow(home, buildRunApplication());
+  try {
+    await withSessionServices(async (env: NodeJS.ProcessEnv) => {
+      Object.assign(process.env, env);
+      try {
+        await window.open({ signedIn: false });
+        if ((await new RunBench(window, home).measure(Number(largest))) > 0) process.exitCode = 1;
+      } finally {
+        await window.close();
+      }
+    });
+  } finally {
+    rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  }
+}
+
+class RunBench {
+  constructor(
+    private readonly window: RunWindow,
+    private readonly home: string,
+  ) {}
+
+  /** Answers how many limits were missed. */
+  async measure(largest: number): Promise<number> {
+    // The engine starts with its first operation.
+    await this.#run(10, 'warm');
+    const small = await this.#run(100);
+    const usual = await this.#run(1000);
+    const loop = await this.#loop(1000);
+    const large = largest > 1000 ? await this.#run(largest) : usual;
+    const { longestWaitMs, firstStepMs, lastStepMs } = await this.#watch(largest);
+    const results: [string, number, number][] = [
+      [`Of the time of a shell loop over qpdf (${loop.toFixed(1)} ms for each file)`, usual / loop, 0.5],
+      [`Each of ${largest} files against each of 100 (${small.toFixed(1)} ms)`, large / small, 1.3],
+      ['The page’s work for a document at the end against one at the beginning', lastStepMs / firstStepMs, 1.3],
+      ['Longest wait of the page in ms', longestWaitMs, 100],
+    ];
+    for (const [what, value, limit] of results) {
+      console.log(`${value.toFixed(2).padStart(7)}  ${what}; limit ${limit}${value > limit ? '  missed' : ''}`);
+    }
+    return results.filter(([, value, limit]) => value > limit).length;
+  }
+
+  /** Answers the milliseconds for each file. */
+  async #run(count: number, name = `${count} files`): Promise<number> {
+    const order = await this.#order(count, name);
+    return timeOf(count, async () => {
+      const { documents } = await this.window.run(order);
+      const saved = documents.filter(({ outcome }) => outcome === 'succeeded').length;
+      if (saved !== count) throw new Error(`${saved} of ${count} documents were saved`);
+    });
+  }
+
+  /** With the builder open, which shows how the run goes on. */
+  async #watch(count: number): Promise<PageCosts> {
+    const order = await this.#order(count, 'watched');
+    await this.window.show(order);
+    return new PageWatch(this.window.page).during(order.workflowId, count, async () => {
+      await this.window.run(order);
+    });
+  }
+
+  async #loop(count: number): Promise<number> {
+    const { sourceFolder, destFolder } = await this.#order(count, 'loop');
+    return timeOf(count, async () => {
+      await promisify(execFile)('sh', ['-c', LOOP, 'sh', sourceFolder, destFolder]);
+    });
+  }
+
+  async #order(count: number, workflowId: string) {
+    const [sourceFolder, destFolder] = [join(this.home, workflowId), join(this.home, `${workflowId} results`)];
+    mkdirSync(sourceFolder);
+    mkdirSync(destFolder);
+    const first = join(sourceFolder, '0.pdf');
+    writeFileSync(first, await letter('small'));
+    for (let index = 1; index < count; index++) copyFileSync(first, join(sourceFolder, `${index}.pdf`));
+    return { workflowId, steps: STEPS, sourceFolder, destFolder, mode: 'local' } as const;
+  }
+}
+
+async function timeOf(count: number, action: () => Promise<void>): Promise<number> {
+  const start = performance.now();
+  await action();
+  return (performance.now() - start) / count;
+}

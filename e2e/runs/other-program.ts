@@ -1,0 +1,39 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** Saves files of its own into a folder, under the names that runs want, for as long as it is asked to. */
+export class OtherProgram {
+  readonly #written: string[] = [];
+  #isAtWork = true;
+
+  constructor(
+    private readonly folder: string,
+    private readonly names: readonly string[],
+    private readonly pauseMs = 20,
+  ) {}
+
+  async work(): Promise<void> {
+    while (this.#isAtWork) {
+      const name = this.names[Math.floor(Math.random() * this.names.length)] ?? '';
+      const number = 1 + Math.floor(Math.random() * 3);
+      const path = join(this.folder, number > 1 ? name.replace(/(\.\w+)$/, ` (${number})$1`) : name);
+      try {
+        writeFileSync(path, `Mine: ${path}`, { flag: 'wx' });
+        this.#written.push(path);
+      } catch {
+        // A run was faster.
+      }
+      await wait(this.pauseMs);
+    }
+  }
+
+  /** Answers its files after a look at each of them. */
+  end(): string[] {
+    this.#isAtWork = false;
+    for (const path of this.#written) {
+      if (readFileSync(path, 'utf8') !== `Mine: ${path}`) throw new Error(`A run has replaced ${path}`);
+    }
+    return this.#written;
+  }
+}

@@ -1,0 +1,58 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { CDPSession, Page } from 'playwright-core';
+import type { RunHandle } from '../../apps/orvend-wizard/src/testing/run-handle';
+
+type WatchedWindow = Window & { orvendRuns?: RunHandle; longestWaitMs?: number };
+
+export interface PageCosts {
+  /** How long a press of a button would have waited at the worst moment. */
+  readonly longestWaitMs: number;
+  /** The page's own work while a document takes the first step, and the last one. */
+  readonly firstStepMs: number;
+  readonly lastStepMs: number;
+}
+
+/** What a run costs the page that drives and shows it. */
+export class PageWatch {
+  constructor(private readonly page: Page) {}
+
+  /** Of two steps over so many documents. */
+  async during(workflowId: string, documents: number, run: () => Promise<void>): Promise<PageCosts> {
+    const browser = await this.page.context().newCDPSession(this.page);
+    await browser.send('Performance.enable');
+    await this.page.evaluate(() => {
+      const watched = window as WatchedWindow;
+      watched.longestWaitMs = 0;
+      let last = performance.now();
+      setInterval(() => {
+        const now = performance.now();
+        watched.longestWaitMs = Math.max(watched.longestWaitMs ?? 0, now - last - 10);
+        last = now;
+      }, 10);
+    });
+    const running = run();
+    const marks: { ms: number; steps: number }[] = [];
+    for (const stepsEach of [0.2, 0.8, 1.2, 1.8]) {
+      marks.push(await this.#workUntil(browser, workflowId, stepsEach * documents));
+    }
+    await running;
+    const cost = (from: number, to: number) => {
+      const [before, after] = [marks[from]!, marks[to]!];
+      return (after.ms - before.ms) / (after.steps - before.steps);
+    };
+    const longestWaitMs = await this.page.evaluate(() => (window as WatchedWindow).longestWaitMs ?? 0);
+    return { longestWaitMs, firstStepMs: cost(0, 1), lastStepMs: cost(2, 3) };
+  }
+
+  /** What the page has worked once the run has done so many steps. */
+  async #workUntil(browser: CDPSession, workflowId: string, wanted: number): Promise<{ ms: number; steps: number }> {
+    for (;;) {
+      const steps = await this.page.evaluate((id) => (window as WatchedWindow).orvendRuns!.stepsDone(id), workflowId);
+      if (steps >= wanted) {
+        const { metrics } = await browser.send('Performance.getMetrics');
+        return { ms: 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0), steps };
+      }
+      await wait(20);
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { execFileSync } from 'node:child_process';
+import { cpSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import type { RunHandle, RunOrder, RunReport } from '../../apps/orvend-wizard/src/testing/run-handle';
+import type { LocalEngineStatus } from '@orvend/bridge-contract';
+import { version } from '../../package.json';
+import { deploymentDefines } from '../../scripts/deployment.mjs';
+import { localFolder, root } from '../../scripts/setup.mjs';
+import { Application } from '../app/application';
+
+type HandleWindow = Window & { orvendRuns?: RunHandle };
+
+/** Builds the application once more, with a page by whose handle runs can be started; answers its main process. */
+export function buildRunApplication(): string {
+  const folder = localFolder('run-application');
+  cpSync(join(root, 'dist/host'), join(folder, 'host'), { recursive: true });
+  const entry = ['--browser', 'apps/orvend-wizard/src/testing/main.ts', '--ts-config', 'e2e/runs/tsconfig.json'];
+  const define = ['--define', `__API_BASE_URL__=${deploymentDefines('local')['__API_BASE_URL__']}`];
+  const options = ['--no-progress', '--output-path', join(folder, 'apps/orvend-wizard'), ...define];
+  execFileSync('npx', ['ng', 'build', ...entry, ...options], { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] });
+  return join(folder, 'host/main.js');
+}
+
+/** The application of a person who is signed in, with any number of workflows between folders of their own. */
+export class RunWindow {
+  readonly temporaryFolder: string;
+  readonly application: Application;
+  #page: Page | undefined;
+
+  constructor(
+    private readonly home: string,
+    program: string,
+    env: NodeJS.ProcessEnv = {},
+  ) {
+    this.temporaryFolder = join(home, 'tmp');
+    mkdirSync(this.temporaryFolder, { recursive: true });
+    this.application = new Application(home, { program, env: { TMPDIR: this.temporaryFolder, ...env } });
+  }
+
+  get page(): Page {
+    if (!this.#page) throw new Error('The window is closed');
+    return this.#page;
+  }
+
+  /** Without a sign-in everything runs that needs no cloud. */
+  async open({ signedIn = true } = {}): Promise<void> {
+    const { dataFolder } = this.application;
+    mkdirSync(dataFolder, { recursive: true });
+    // The folder that a workflow names is open to the page.
+    const savedWorkflows = [{ id: 'home', name: 'Home', sourceFolder: this.home, stepCount: 0, lastSavedAt: '' }];
+    const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true, savedWorkflows };
+    writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings));
+    this.#page = await this.application.open();
+    await this.#page.waitForFunction(() => (window as HandleWindow).orvendRuns);
+    if (!signedIn) return;
+    await this.#page.getByRole('button', { name: 'Sign in' }).first().click();
+    await this.application.signInWithBrowser({ name: 'Ana Costa', email: 'ana.costa@example.com' });
+    await this.#page.waitForFunction(() => (window as HandleWindow).orvendRuns!.isSignedIn());
+  }
+
+  run(order: RunOrder): Promise<RunReport> {
+    return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.run(given), order);
+  }
+
+  show(order: RunOrder): Promise<void> {
+    return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.show(given), order);
+  }
+
+  stop(workflowId: string): Promise<void> {
+    return this.page.evaluate((id) => (window as HandleWindow).orvendRuns!.stop(id), workflowId);
+  }
+
+  /** Stores the list of workflows without a pause; answers how often. */
+  saveWorkflowsFor(milliseconds: number): Promise<number> {
+    return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.saveWorkflowsFor(given), milliseconds);
+  }
+
+  /** How many the engine has, at work or waiting. */
+  localOperations(): Promise<number> {
+    return this.page.evaluate(async () => {
+      const { orvendAPI } = window as unknown as { orvendAPI: { invoke(kind: string): Promise<LocalEngineStatus> } };
+      return (await orvendAPI.invoke('local:status')).queueDepth;
+    });
+  }
+
+  /** What runs have left behind among the temporary files. */
+  leftovers(): string[] {
+    const folder = join(this.temporaryFolder, 'ostrel-orvend');
+    return readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  }
+
+  close(): Promise<void> {
+    return this.application.quit();
+  }
+}

@@ -1,0 +1,58 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { RunOrder } from '../../apps/orvend-wizard/src/testing/run-handle';
+import { scannedDocument } from '../../platform/cloud/documents/testing/samples';
+import { manyPages } from './documents';
+import { openPdf } from './opened-pdf';
+import { expectEqual } from './run-mixed-folder';
+import type { RunWindow } from './run-window';
+
+const DOCUMENTS = 8;
+/** About as long as the runs would take. */
+const LATEST_STOP_MS = 4_000;
+
+/** Steps that take their time, so that most moments fall into one of them. */
+const WORKFLOWS: readonly Pick<RunOrder, 'mode' | 'steps'>[] = [
+  { mode: 'local', steps: [{ block: 'flatten-pdf' }, { block: 'rotate-pdf' }] },
+  { mode: 'hybrid', steps: [{ block: 'rotate-pdf' }, { block: 'ocr-pdf' }] },
+];
+
+/**
+ * Stops runs at random moments. Fails when one leaves anything behind but finished results that it told of. Answers how many
+ * were still going, and the longest time that one took to end.
+ */
+export async function stopRuns(
+  window: RunWindow,
+  folder: string,
+  times: number,
+): Promise<{ stopped: number; slowestMs: number }> {
+  const sourceFolder = join(folder, 'documents');
+  mkdirSync(sourceFolder, { recursive: true });
+  const scan = await scannedDocument([{}]);
+  for (let index = 0; index < DOCUMENTS; index++) {
+    writeFileSync(join(sourceFolder, `${index}.pdf`), index % 2 ? scan : await manyPages(400));
+  }
+  const total = { stopped: 0, slowestMs: 0 };
+  for (let turn = 0; turn < times; turn++) {
+    const workflow = WORKFLOWS[turn % WORKFLOWS.length];
+    const destFolder = join(folder, `results ${turn}`);
+    mkdirSync(destFolder);
+    const workflowId = `stopped ${turn}`;
+    const running = window.run({ workflowId, sourceFolder, destFolder, ...workflow! });
+    await wait(Math.random() * LATEST_STOP_MS);
+    const start = performance.now();
+    await window.stop(workflowId);
+    const { documents, status } = await running;
+    total.slowestMs = Math.max(total.slowestMs, performance.now() - start);
+    if (status === 'cancelled') total.stopped++;
+
+    expectEqual('temporary files', window.leftovers(), []);
+    expectEqual('operations at work', await window.localOperations(), 0);
+    const told = documents.flatMap(({ outputPaths }) => outputPaths);
+    const found = readdirSync(destFolder).map((name) => join(destFolder, name));
+    expectEqual('files in the results folder', found.sort(), told.sort());
+    for (const path of found) await openPdf(path);
+  }
+  return total;
+}
