@@ -21,10 +21,11 @@ const LOOP =
  */
 export async function main(largest = '1000'): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'bench-runs-'));
-  const window = new RunWindow(home, buildRunApplication());
+  const program = buildRunApplication();
   try {
     await withSessionServices(async (env: NodeJS.ProcessEnv) => {
       Object.assign(process.env, env);
+      const window = new RunWindow(home, program);
       try {
         await window.open({ signedIn: false });
         if ((await new RunBench(window, home).measure(Number(largest))) > 0) process.exitCode = 1;

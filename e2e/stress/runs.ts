@@ -10,10 +10,11 @@ import { stopRuns } from '../runs/stop-runs';
 /** Needs a built application. `node e2e/run.mjs stress/runs [times that a mixed folder runs in all modes] [stops]` */
 export async function main(times = '5', stops = '50'): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'runs-'));
-  const window = new RunWindow(home, buildRunApplication());
+  const program = buildRunApplication();
   await withSessionServices(async (env: NodeJS.ProcessEnv) => {
     Object.assign(process.env, env);
     const services = await startServices('--control');
+    const window = new RunWindow(home, program);
     try {
       await window.open();
       for (let turn = 1; turn <= Number(times); turn++) {

@@ -20,7 +20,11 @@ export function isFreeOfLinks(path: string): boolean {
   }
 }
 
+/** Links followed; null for what can't be looked at. */
 export function entryAt(path: string): Entry | null {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found ? entryOf(found) : null;
+  try {
+    return entryOf(statSync(path));
+  } catch {
+    return null;
+  }
 }
