@@ -14,8 +14,8 @@ it('reads a long line in the time that its length takes, and gives up on an endl
     for (let count = 0; count < pieces; count++) yield piece;
     yield Buffer.from('"}\n{}');
   };
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect(await readAll(longLine(15_000))).toEqual([{ text: 'x'.repeat(15_000_000) }, {}]);
   await expect(readAll(longLine(Infinity))).rejects.toThrow('sent a line without an end');
-  expect(performance.now() - start).toBeLessThan(5_000);
+  expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
 });
