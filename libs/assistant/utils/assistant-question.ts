@@ -32,3 +32,10 @@ export interface AssistantQuestionAnswer {
   /** The folder that was chosen. */
   readonly path?: string;
 }
+
+/** The words on the confirm button while `ticked` answers are chosen. */
+export function questionSubmitLabel({ submitLabel }: AssistantQuestion, ticked: number): string {
+  if (submitLabel) return submitLabel;
+  if (ticked === 0) return 'Continue';
+  return ticked === 1 ? 'Add 1 step' : `Add ${ticked} steps`;
+}

@@ -2,4 +2,5 @@ export type * from './assistant-hand-offs';
 export * from './assistant-problem';
 export * from './assistant-question';
 export * from './conversation';
+export * from './tools';
 export { findPasswords, withoutPasswords } from './without-passwords';

@@ -32,8 +32,7 @@ export function findPasswords(value: unknown): Set<string> {
 /** A conversation as it may be stored. */
 export function withoutPasswords(conversation: AssistantConversation, passwords: ReadonlySet<string>): object {
   if (passwords.size === 0) return conversation;
-  const pattern = patternOf(passwords);
-  const blank = (text: string) => text.replace(pattern, '');
+  const blank = passwordRemover(passwords);
   const blankText = (text: string) => {
     const rest = blank(text);
     return rest.trim() || rest === text ? rest : HIDDEN;
@@ -52,6 +51,13 @@ export function withoutPasswords(conversation: AssistantConversation, passwords:
     messages: blankTexts(conversation.messages),
     apiMessages: blankTexts(conversation.apiMessages),
   };
+}
+
+/** What takes these passwords out of a text. */
+export function passwordRemover(passwords: ReadonlySet<string>): (text: string) => string {
+  if (passwords.size === 0) return (text) => text;
+  const pattern = patternOf(passwords);
+  return (text) => text.replace(pattern, '');
 }
 
 /** The title may end within a password, which only the whole text shows. */

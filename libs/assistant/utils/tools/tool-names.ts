@@ -1,0 +1,30 @@
+/** They only make sense with an Import data step. */
+export const DATA_TOOLS: ReadonlySet<string> = new Set(['configure_data_source', 'set_output_naming']);
+
+export const REVIEW_TOOL = 'set_pause_for_review';
+
+const ASYNC_TOOLS: ReadonlySet<string> = new Set([
+  'save_workflow',
+  'run_workflow',
+  'list_source_files',
+  'get_run_log',
+  'ask_question',
+  'create_results_folder',
+]);
+
+/** Whether a tool reaches beyond the workflow's steps, and is waited for. */
+export function isAsyncTool(name: string): boolean {
+  return ASYNC_TOOLS.has(name);
+}
+
+/** The tools that change a workflow. Saving and running act on what these have made. */
+export const WORKFLOW_EDITING_TOOLS: ReadonlySet<string> = new Set([
+  'start_new_workflow',
+  'add_step',
+  'update_step_parameters',
+  'remove_step',
+  'move_step',
+  REVIEW_TOOL,
+  'set_workflow_meta',
+  ...DATA_TOOLS,
+]);

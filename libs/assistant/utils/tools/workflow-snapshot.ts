@@ -1,0 +1,90 @@
+import type { IssueLevel, ParameterValues } from '@orvend/core-utils';
+import { ParameterType, pausesForReview, reviewsMergeOrder } from '@orvend/core-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { isKnownStep, stepName, validateWorkflow } from '@orvend/workflow-utils';
+import type { AssistantToolResult } from './tool-result';
+import type { WorkflowStoreApi } from './workflow-store-api';
+
+/** A workflow as the service is told about it. The service refuses members and levels that it doesn't know. */
+export interface WorkflowSnapshot {
+  readonly name: string;
+  readonly description: string;
+  readonly steps: readonly WorkflowSnapshotStep[];
+  readonly validationIssues: readonly WorkflowSnapshotIssue[];
+}
+
+export interface WorkflowSnapshotStep {
+  /** Counted from 0. */
+  readonly index: number;
+  /** "unknown" for a step of a later version. */
+  readonly blockId: string;
+  readonly blockName: string;
+  /** Without passwords. */
+  readonly parameters: ParameterValues;
+  readonly pauseForReview: boolean;
+  readonly reviewMergeOrder: boolean;
+}
+
+export interface WorkflowSnapshotIssue {
+  readonly level: 'error' | 'warning';
+  /** -1 for the workflow as a whole. */
+  readonly stepIndex: number;
+  readonly message: string;
+}
+
+/** Advice stays on the canvas: under another level it would say something else. */
+const WIRE_ISSUE_LEVEL: Readonly<Record<IssueLevel, WorkflowSnapshotIssue['level'] | undefined>> = {
+  error: 'error',
+  warning: 'warning',
+  info: undefined,
+};
+
+/** Judges the workflow on the way, and shows the findings on the canvas. */
+export function workflowSnapshot(workflow: WorkflowStoreApi): WorkflowSnapshot {
+  const steps = workflow.builder.steps();
+  const issues = validateWorkflow(steps);
+  workflow.setValidationResults(issues);
+  return {
+    name: workflow.builder.name(),
+    description: workflow.builder.description(),
+    steps: steps.map(snapshotStep),
+    validationIssues: issues.flatMap(({ level, stepIndex, message }) => {
+      const wireLevel = WIRE_ISSUE_LEVEL[level];
+      return wireLevel ? { level: wireLevel, stepIndex, message } : [];
+    }),
+  };
+}
+
+/** For when no workflow is on the person's screen. */
+export function emptyWorkflowSnapshot(): WorkflowSnapshot {
+  return { name: '', description: '', steps: [], validationIssues: [] };
+}
+
+export function describeWorkflow(workflow: WorkflowStoreApi): string {
+  return JSON.stringify(workflowSnapshot(workflow));
+}
+
+/** Most tools answer with what the workflow is now. */
+export function answerWithWorkflow(label: string, workflow: WorkflowStoreApi): AssistantToolResult {
+  return { content: describeWorkflow(workflow), isError: false, label };
+}
+
+/** The settings of a step that may leave this computer; of an unknown step nobody can tell which those are. */
+export function valuesWithoutPasswords(step: OpenedStep): [name: string, value: string][] {
+  if (!isKnownStep(step)) return [];
+  const declared = step.block.parameters.filter(({ type }) => type === ParameterType.PASSWORD).map(({ name }) => name);
+  // A stored step may have more settings than its block has now.
+  const isPassword = (name: string) => declared.includes(name) || /password/i.test(name);
+  return Object.entries(step.parameterValues).filter(([name]) => !isPassword(name));
+}
+
+function snapshotStep(step: OpenedStep, index: number): WorkflowSnapshotStep {
+  return {
+    index,
+    blockId: step.block?.id ?? 'unknown',
+    blockName: stepName(step),
+    parameters: Object.fromEntries(valuesWithoutPasswords(step)),
+    pauseForReview: pausesForReview(step),
+    reviewMergeOrder: reviewsMergeOrder(step),
+  };
+}

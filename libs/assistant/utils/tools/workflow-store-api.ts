@@ -1,0 +1,29 @@
+import type { WorkflowIssue } from '@orvend/core-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+
+/** The name of a workflow that was given none. */
+export const UNTITLED = 'Untitled workflow';
+
+/**
+ * The workflow that a tool works on: the one in the builder, or the copy of a stored one. A change installs another
+ * list, and another record for each step that it changes; whoever kept the list from before can compare them.
+ */
+export interface WorkflowStoreApi {
+  readonly builder: {
+    steps(): readonly OpenedStep[];
+    name(): string;
+    description(): string;
+  };
+  /** Without an index in the list the step goes last. */
+  addStep(step: OpenedStep, index?: number): void;
+  removeStep(index: number): void;
+  /** `to` is the step's place among the others. */
+  moveStep(from: number, to: number): void;
+  changeStepParameter(index: number, name: string, value: string): void;
+  togglePauseForReview(index: number): void;
+  toggleReviewMergeOrder(index: number): void;
+  /** Leaves what isn't given as it is. */
+  setWorkflowMeta(meta: { readonly name?: string | undefined; readonly description?: string | undefined }): void;
+  clearWorkflow(): void;
+  setValidationResults(issues: readonly WorkflowIssue[]): void;
+}
