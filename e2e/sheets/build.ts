@@ -5,7 +5,7 @@ import type { TestProject } from 'vitest/node';
 
 /** The application's page, and the pages that show the pieces it is made of. */
 const ENTRIES = {
-  application: 'apps/orvend-wizard/src/main.ts',
+  application: 'apps/orvend-wizard/src/testing/sheets.ts',
   kit: 'libs/shared/ui/kit/main.ts',
   builder: 'libs/workflow/ui/kit/main.ts',
 };

@@ -2,14 +2,10 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { AxeResults } from 'axe-core';
-import { chromium } from 'playwright-core';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
-import { PAGE_ORIGIN, PageFiles } from '../../platform/desktop/chromium/window/page-files';
-import { CONTENT_SECURITY_POLICY } from '../../host/window-manager';
-import { standIn } from './stand-in';
-import type { State } from './states';
-import { ORDINARY, STATES } from './states';
+import { launchBrowser, openState } from './open-state';
+import { STATES } from './states';
 
 /**
  * Draws every state of `states.ts` at an ordinary size beside the smallest window, in light and dark colours, and
@@ -32,15 +28,15 @@ let browser: Browser;
 
 beforeAll(async () => {
   mkdirSync(folder, { recursive: true });
-  browser = await chromium.launch({
-    executablePath: '/usr/bin/chromium',
-    ignoreDefaultArgs: ['--hide-scrollbars'],
-  });
+  browser = await launchBrowser();
 });
 afterAll(() => browser.close());
 
 it.each(Object.entries(STATES))('%s', async (name, state) => {
-  const page = await open(state);
+  const page = await openState(browser, folder, state, SIZES[0]);
+  await page.evaluate(axe);
+  // What the last answers changed is drawn with the next frame.
+  await page.waitForTimeout(300);
   const findings: string[] = [];
   for (const theme of THEMES) {
     await page.evaluate((value) => (document.documentElement.dataset['theme'] = value), theme);
@@ -55,33 +51,6 @@ it.each(Object.entries(STATES))('%s', async (name, state) => {
   await page.close();
   expect(findings).toEqual([]);
 });
-
-/** Serves the built page as the desktop shell does, under its own rules. */
-async function open(state: State): Promise<Page> {
-  const page = await browser.newPage({ viewport: SIZES[0] ?? null, reducedMotion: 'reduce' });
-  const files = new PageFiles({
-    startPage: join(folder, entryOf(state), 'browser/index.html'),
-    icon: '',
-    headers: { 'Content-Security-Policy': CONTENT_SECURITY_POLICY },
-  });
-  await page.route(`${PAGE_ORIGIN}/**`, async (route, request) =>
-    route.fulfill(await files.answer(request.url(), request.isNavigationRequest())),
-  );
-  await standIn(page, { ...ORDINARY, ...state.answers });
-  await page.goto(`${PAGE_ORIGIN}/#${state.at ?? state.builder ?? ''}`);
-  await page.locator('h1').first().waitFor();
-  await state.then?.(page);
-  await page.evaluate(() => document.fonts.ready);
-  await page.evaluate(axe);
-  // What the last answers changed is drawn with the next frame.
-  await page.waitForTimeout(300);
-  return page;
-}
-
-function entryOf({ at, builder }: State): string {
-  if (at) return 'application';
-  return builder ? 'builder' : 'kit';
-}
 
 async function audit(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(

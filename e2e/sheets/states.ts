@@ -1,6 +1,9 @@
 import type { AuthStatus } from '@orvend/bridge-contract';
 import { DEFAULT_APP_SETTINGS, getBlockById } from '@orvend/core-utils';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
+import { ASSISTANT_SCENES, openPreviousChats, stage, write } from './assistant-states';
+import { DOCUMENT_STATES } from './document-states';
+import { SECURE_STATES } from './secure-states';
 import type { Answers } from './stand-in';
 import { EVERY_STATUS, MANY_RUNS, RUNS, SIX_RUNS } from './stored-runs';
 import { STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
@@ -48,6 +51,30 @@ const workflowFile = (name: string, ...blockIds: string[]) => {
 const pressKey = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).press('Enter');
 const hover = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).hover();
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).click();
+const describe = (page: Page, text: string) =>
+  page.getByRole('textbox', { name: 'Describe what should happen to your documents' }).fill(text);
+
+/** Takes a step up by its grip, and holds it over another one. */
+async function drag(page: Page, from: string, over: string): Promise<void> {
+  const [source, target] = await Promise.all(
+    [from, over].map((name) => page.getByRole('group', { name }).boundingBox()),
+  );
+  if (!source || !target) throw new Error('Nothing to drag');
+  await page.mouse.move(source.x - 14, source.y + source.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(source.x - 14, target.y + target.height / 2 + 12, { steps: 10 });
+}
+
+/** Holds a row of the library over the page. */
+async function dragOver(page: Page, row: string, target: Locator): Promise<void> {
+  const box = await target.boundingBox();
+  if (!box) throw new Error('Nothing to drop on');
+  await hover(row)(page);
+  await page.mouse.down();
+  await page.mouse.move(box.x + 200, box.y - 40, { steps: 5 });
+  await page.waitForTimeout(100);
+  await page.mouse.move(box.x + 200, box.y + box.height / 2, { steps: 5 });
+}
 
 /** The builder with one workflow, whose documents are there. */
 const building = (more: object, then?: State['then'], answers: Answers = {}): State => ({
@@ -67,9 +94,6 @@ const building = (more: object, then?: State['then'], answers: Answers = {}): St
   },
 });
 const THREE_FILES = { exists: true, supported: 3, unsupported: 0 };
-
-/** Of the settings window's second field. */
-const openColumns = (page: Page) => page.getByRole('button', { name: 'Insert variable' }).nth(1).click();
 
 /** The list of workflows in Local only mode, which holds some of them back. */
 const listing = (then?: State['then']): State => ({
@@ -116,6 +140,33 @@ export const STATES: Readonly<Record<string, State>> = {
       await page.getByRole('group', { name: 'Step 3' }).hover();
     },
   },
+  // A step is in the hand, on its way up.
+  'builder-dragging': { builder: 'ready', then: (page) => drag(page, 'Step 3', 'Step 2') },
+  'builder-dragging-pair': { builder: 'pair', then: (page) => drag(page, 'Step 2', 'Step 1') },
+  'builder-insert-point': {
+    builder: 'pair',
+    then: (page) => page.getByRole('button', { name: 'Add step here, after step 3' }).hover(),
+  },
+  'library-over-insert-point': {
+    builder: 'library',
+    then: (page) => dragOver(page, 'Add Flatten PDF', page.locator('[data-gap="1"]')),
+  },
+  'library-over-start': {
+    builder: 'library',
+    then: (page) => dragOver(page, 'Add Flatten PDF', page.locator('[data-gap="0"]')),
+  },
+  'library-over-end': {
+    builder: 'library',
+    then: (page) => dragOver(page, 'Add Flatten PDF', page.locator('.add-step')),
+  },
+  library: { builder: 'library', then: hover('Add Word, Excel or PowerPoint to PDF') },
+  'library-note': { builder: 'library', then: press('Find and redact') },
+  'library-search': { builder: 'library', then: (page) => page.getByRole('textbox').fill('page') },
+  'library-none': { builder: 'library', then: (page) => page.getByRole('textbox').fill('αρχειοθέτηση') },
+  'library-keyboard': {
+    builder: 'library',
+    then: (page) => page.getByRole('button', { name: 'Add Protect PDF' }).press('Shift'),
+  },
   'builder-problems': { builder: 'problems', then: hover('Run workflow') },
   'builder-problems-narrow': { builder: 'problems-narrow', then: pressKey('Run workflow') },
   'builder-steps-with-problems': { builder: 'steps-with-problems' },
@@ -138,28 +189,9 @@ export const STATES: Readonly<Record<string, State>> = {
   'builder-running-every-look': { builder: 'running-every-look' },
   'builder-finished': { builder: 'finished' },
   'builder-finished-well': { builder: 'finished-well' },
-  'settings-window-watermark': { builder: 'settings-watermark-pdf', then: press('Save') },
+  ...SECURE_STATES,
   'settings-window-no-settings': { builder: 'settings-flatten-pdf' },
-  'settings-window-rotate': {
-    builder: 'settings-rotate-pdf',
-    then: (page) => page.getByRole('combobox', { name: 'Rotation Angle' }).click(),
-  },
-  'settings-window-merge': {
-    builder: 'settings-merge-pdfs',
-    then: (page) => page.getByRole('img', { name: /^The order/ }).hover(),
-  },
-  'settings-window-protect': { builder: 'settings-protect-pdf', then: press('Save') },
-  'settings-window-personal': { builder: 'settings-extract-pii', then: press('Contact Details') },
-  'settings-window-personal-missing': { builder: 'settings-extract-pii', then: press('Save') },
-  'settings-window-long-path': { builder: 'settings-long-path' },
-  'settings-window-columns': { builder: 'settings-with-columns', then: openColumns },
-  'settings-window-password-columns': {
-    builder: 'settings-password-with-columns',
-    then: press('Show User Password (open)'),
-  },
-  'settings-window-during-run': { builder: 'settings-during-run' },
-  'settings-window-data-file': { builder: 'settings-data-file' },
-  'settings-window-no-data-file': { builder: 'settings-import-data', then: press('Save') },
+  ...DOCUMENT_STATES,
   'settings-window-other-data-file': { builder: 'settings-other-data-file' },
   'settings-window-data-file-no-headers': { builder: 'settings-data-file-without-headers' },
   'settings-window-data-rows': {
@@ -168,6 +200,18 @@ export const STATES: Readonly<Record<string, State>> = {
   },
   home: { at: '/home' },
   'home-recent': { at: '/home', answers: stored(STORED_WORKFLOWS, { watchFolders: WATCHES }) },
+  'home-prompt': {
+    at: '/home',
+    answers: {
+      ...stored(STORED_WORKFLOWS, { watchFolders: WATCHES }),
+      'dialog:open-folder': '/home/karin/Documents/Reception scans',
+      'folder:scan': { exists: true, supported: 48, unsupported: 0 },
+    },
+    then: async (page) => {
+      await press('Choose folder')(page);
+      await describe(page, 'Make the scans searchable, remove the bank details and save one PDF per supplier');
+    },
+  },
   'home-paused': { at: '/home', answers: { 'watch:is-paused': true } },
   'new-workflow-menu': { at: '/home', then: press('New workflow') },
   import: importing('Audit Flow.json', workflowFile('Audit Flow', 'flatten-pdf', 'pdf-to-pdfa', 'ocr-pdf')),
@@ -205,6 +249,26 @@ export const STATES: Readonly<Record<string, State>> = {
   'build-running': building({}, press('Run workflow'), { 'temp:create': never }),
   'build-failed': building({}, press('Run workflow'), { 'temp:create': new Error('ENOSPC') }),
   'build-stopped': building({ mode: 'auto', watchEnabled: false, watchStopped: 'folder-missing' }),
+  'assistant-button': building({}),
+  'assistant-empty': building({}, press('Ostrel Assistant')),
+  'assistant-previous': building({}, openPreviousChats),
+  'assistant-writing': building({}, write),
+  ...Object.fromEntries(
+    Object.entries(ASSISTANT_SCENES).map(([name, scene]) => [`assistant-${name}`, building({}, stage(scene))]),
+  ),
+  // The assistant is still at work on what was asked for before.
+  'assistant-waiting': {
+    at: '/home',
+    answers: { ...stored({ assistantConversations: [] }), 'llm:stream': never },
+    then: async (page) => {
+      for (const text of ['Merge my invoices', 'Make the scans searchable']) {
+        await page.getByRole('link', { name: 'Home' }).click();
+        await describe(page, text);
+        await press('Build workflow')(page);
+        await page.getByRole('log').getByText(text).waitFor();
+      }
+    },
+  },
   history: recorded(EVERY_STATUS),
   'history-none': { at: '/history' },
   'history-loading': {
@@ -220,6 +284,16 @@ export const STATES: Readonly<Record<string, State>> = {
   'history-clear': recorded(EVERY_STATUS, press('Clear')),
   run: runPage(RUNS.well),
   'run-failed': runPage(RUNS.failed),
+  'run-asked-about': {
+    ...runPage(RUNS.failed),
+    then: async (page) => {
+      await press('Ask Ostrel Assistant to help fix this')(page);
+      await page
+        .getByRole('log')
+        .getByText(/^My workflow/)
+        .waitFor();
+    },
+  },
   'run-skipped': runPage(RUNS.skipped),
   'run-never-started': runPage(RUNS.neverStarted),
   'run-waiting': runPage(RUNS.waiting),

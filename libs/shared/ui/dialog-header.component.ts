@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { MatDialogClose, MatDialogTitle } from '@angular/material/dialog';
 import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
@@ -8,14 +8,19 @@ import { IconComponent } from './icon.component';
   selector: 'orvend-dialog-header',
   template: `
     <h2 mat-dialog-title><ng-content /></h2>
-    <button type="button" class="icon-button" mat-dialog-close aria-label="Close">
-      <orvend-icon class="small" [icon]="closeIcon | faToSvgIcon" />
-    </button>
+    @if (closable()) {
+      <button type="button" class="icon-button" mat-dialog-close aria-label="Close">
+        <orvend-icon class="small" [icon]="closeIcon | faToSvgIcon" />
+      </button>
+    }
   `,
   styleUrl: './dialog-header.component.scss',
   imports: [FaToSvgIconPipe, IconComponent, MatDialogClose, MatDialogTitle],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DialogHeaderComponent {
+  /** Without it, the dialog has to be answered by its own buttons. */
+  readonly closable = input(true);
+
   protected readonly closeIcon = faXmark;
 }

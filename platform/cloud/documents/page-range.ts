@@ -10,7 +10,9 @@ export function pagesIn(range: z.output<typeof PAGE_RANGE>, pageCount: number): 
   const all = Array.from({ length: pageCount }, (_, index) => index);
   if (!text) return all;
 
-  const parts = text.split(',').map((part) => {
+  // A comma too many separates nothing.
+  const filled = text.split(',').filter((part) => part.trim() !== '');
+  const parts = filled.map((part) => {
     const [, first, last = first] = /^\s*(\d+)\s*(?:[-–]\s*(\d+)\s*)?$/.exec(part) ?? [];
     if (!first) throw new DocumentError('InvalidPages', `“${part.trim()}” names no pages. Write them as in “1, 3-5”.`);
     return { first: Number(first), last: Number(last) };

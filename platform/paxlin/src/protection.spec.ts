@@ -46,6 +46,20 @@ describe('protecting', () => {
     expect(pictures(saved, 'us\u00e9r')).toHaveLength(2);
   });
 
+  it.each([
+    ['nothing when only the owner has a password', { owner: 'owner' }, '', false],
+    ['nothing when the owner has another password', { user: 'user', owner: 'owner' }, 'user', false],
+    ['everything when nobody is told apart', { user: 'user' }, 'user', true],
+    ['everything when both have the same password', { user: 'user', owner: 'user' }, 'user', true],
+  ])('allows %s, unless it is named', (_, passwords, password, isAllowed) => {
+    const document = new Document(protect(passwords), password);
+    const { extractContentsForAccessibility, ...others } = Permission;
+    expect(document.hasPermission(extractContentsForAccessibility)).toBe(true);
+    expect(Object.values(others).map((permission) => document.hasPermission(permission))).toEqual(
+      Object.values(others).map(() => isAllowed),
+    );
+  });
+
   it('never saves an open document when protection was asked for', () => {
     const document = new Document(fixture('form.pdf'));
     expect(() => document.addPassword(PasswordType.User, '')).toThrow();

@@ -1,7 +1,7 @@
 import { ALL_PERMISSIONS, Security } from './encryption/security';
 import type { PdfFile } from './objects/pdf-file';
 import { PdfError, ProtectedError } from './objects/types';
-import { AuthenticationResult, PasswordType } from './surface';
+import { AuthenticationResult, PasswordType, Permission } from './surface';
 import type { SdkEnumValue } from './surface';
 
 /** The passwords of one open document, as they are and as they are to become. */
@@ -72,7 +72,12 @@ export class Protection {
   /** What the saved document is to be encrypted with; undefined leaves it open to everybody. */
   forSaving(): Security | undefined {
     const { user = '', owner = '' } = this.#added;
-    if (user !== '' || owner !== '') return Security.create(user, owner, this.#permissions ?? ALL_PERMISSIONS);
+    if (user !== '' || owner !== '') {
+      // Who sets a password of the owner's own, and names nothing that others may do, allows them nothing.
+      const isOwnersOwn = owner !== '' && owner !== user;
+      const unnamed = isOwnersOwn ? Permission.extractContentsForAccessibility.value : ALL_PERMISSIONS;
+      return Security.create(user, owner, this.#permissions ?? unnamed);
+    }
     const { security } = this.file;
     if (!security) return undefined;
     const keepsUser = this.#hasUserPassword && !this.#removed.user;

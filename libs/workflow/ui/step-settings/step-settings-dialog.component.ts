@@ -1,9 +1,7 @@
-import { hasModifierKey } from '@angular/cdk/keycodes';
 import type { TemplateRef } from '@angular/core';
 import {
   ChangeDetectionStrategy,
   Component,
-  DestroyRef,
   ElementRef,
   Injector,
   afterNextRender,
@@ -12,15 +10,14 @@ import {
   inject,
   input,
   output,
-  signal,
   untracked,
   viewChild,
 } from '@angular/core';
-import type { MatDialogRef } from '@angular/material/dialog';
-import { MatDialog, MatDialogActions, MatDialogConfig, MatDialogContent } from '@angular/material/dialog';
+import { MatDialogActions, MatDialogContent } from '@angular/material/dialog';
 import type { ApiBlock, ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { DialogHeaderComponent } from '@orvend/shared-ui';
 import type { DataSourcePreview } from '@orvend/workflow-utils';
+import { openOwnedDialog } from '../owned-dialog';
 import { StepFormState } from './step-form-state';
 import { StepSettingsFormComponent } from './step-settings-form.component';
 
@@ -35,9 +32,10 @@ export interface StepSettingsResult {
 /** Any window that shall be called something else than its step is renamed here. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
-/** The first field that can be filled in, or else Cancel. */
+/** The first field that can be filled in, or else Cancel. Nobody comes to take something away first. */
 const FIRST_FOCUS =
-  'mat-dialog-content :is(input:enabled, button:enabled, [role=combobox][aria-disabled=false]), mat-dialog-actions button';
+  "mat-dialog-content :is(input:enabled, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
+  'mat-dialog-actions button';
 
 /** Edits a draft of one step's settings. Whoever shows it closes it, and takes the draft over. */
 @Component({
@@ -61,12 +59,9 @@ export class StepSettingsDialogComponent {
   readonly fileBrowseRequested = output<string>();
 
   protected readonly state = inject(StepFormState);
-  private readonly dialogs = inject(MatDialog);
   private readonly content = viewChild.required<TemplateRef<unknown>>('content');
   private readonly body = viewChild<string, ElementRef<HTMLElement>>('body', { read: ElementRef });
   private readonly injector = inject(Injector);
-  private readonly dialog = signal<MatDialogRef<unknown> | undefined>(undefined);
-  private isClosing = false;
 
   protected readonly title = computed(() => settingsWindowTitle(this.step().block));
   private readonly reviews = computed(() => {
@@ -92,12 +87,8 @@ export class StepSettingsDialogComponent {
     effect(() => this.state.dataPreview.set(this.dataPreview()));
     effect(() => this.state.imagePreview.set(this.imagePreview()));
 
-    afterNextRender(() => this.open());
-    effect(() => this.dialog()?.updateSize(this.step().block.id === 'extract-pii' ? '620px' : '560px'));
-    inject(DestroyRef).onDestroy(() => {
-      this.isClosing = true;
-      this.dialog()?.close();
-    });
+    const dialog = openOwnedDialog(this.content, { autoFocus: FIRST_FOCUS }, () => this.cancelled.emit());
+    effect(() => dialog()?.updateSize(this.step().block.id === 'extract-pii' ? '620px' : '560px'));
   }
 
   /** Such as the path of a file that was asked for. */
@@ -117,25 +108,5 @@ export class StepSettingsDialogComponent {
       return;
     }
     this.saved.emit({ parameterValues: this.state.values(), ...this.reviews() });
-  }
-
-  private open(): void {
-    const dialog = this.dialogs.open(
-      this.content(),
-      Object.assign(new MatDialogConfig(), {
-        autoFocus: FIRST_FOCUS,
-        // A click beside the window would lose what was typed.
-        disableClose: true,
-        // Its close button only asks: the window goes when this component does.
-        closePredicate: () => {
-          if (!this.isClosing) this.cancelled.emit();
-          return this.isClosing;
-        },
-      }),
-    );
-    dialog.keydownEvents().subscribe((event) => {
-      if (event.key === 'Escape' && !hasModifierKey(event)) dialog.close();
-    });
-    this.dialog.set(dialog);
   }
 }

@@ -225,7 +225,7 @@ export const READING_CASES: MethodCase[] = [
   {
     name: 'tables are read with their lines and without them',
     method: 'tables',
-    params: { pageRange: '2-3' },
+    params: { pageRange: '2, 3,' },
     document: () =>
       drawnDocument([
         { texts: textRows([50, 250, 350], 100, PRICES) },

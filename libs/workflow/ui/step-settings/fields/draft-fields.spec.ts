@@ -74,6 +74,8 @@ describe('PagesFieldComponent', () => {
     state.showRequired.set(true);
     await settled();
     expect(texts('[role=alert]')).toEqual(['Type the pages, or choose All pages.']);
+    await type(' ,');
+    expect(texts('[role=alert]')).toEqual(['Type the pages, or choose All pages.']);
   });
 });
 

@@ -24,7 +24,7 @@ export interface IconTile {
           type="radio"
           [name]="name()"
           [checked]="tile.value === value()"
-          (change)="valueChange.emit(tile.value)"
+          (click)="valueChange.emit(tile.value)"
         />
         <orvend-icon [class.mirrored]="tile.flip" [icon]="tile.icon | faToSvgIcon" />
         <span class="name">{{ tile.title }}</span>
@@ -45,5 +45,6 @@ export class IconTilesComponent {
   /** Of the radio buttons; no two groups of a window may share it. */
   readonly name = input.required<string>();
   readonly ariaLabel = input('');
+  /** Also for the tile that shows as chosen: that may be a default, which nobody has stored yet. */
   readonly valueChange = output<string>();
 }

@@ -20,7 +20,7 @@ export interface OptionCard {
           type="radio"
           [name]="name()"
           [checked]="option.value === value()"
-          (change)="valueChange.emit(option.value)"
+          (click)="valueChange.emit(option.value)"
         />
         <span class="words">
           <span class="name">{{ option.title }}</span>
@@ -28,7 +28,7 @@ export interface OptionCard {
             <span class="line">{{ option.caption }}</span>
           }
           @if (option.nested && option.value === value()) {
-            <ng-content />
+            <span class="nested"><ng-content /></span>
           }
         </span>
       </label>
@@ -48,6 +48,10 @@ export interface OptionCard {
     .radio {
       margin: 2px 0 0;
     }
+    .nested {
+      display: block;
+      margin: 6px 0 1px;
+    }
   `,
   host: { role: 'radiogroup', '[attr.aria-labelledby]': 'field?.label() ? field?.labelId : null' },
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -57,6 +61,7 @@ export class OptionCardsComponent {
   readonly value = input('');
   /** Of the radio buttons; no two groups of a window may share it. */
   readonly name = input.required<string>();
+  /** Also for the card that shows as chosen: that may be a default, which nobody has stored yet. */
   readonly valueChange = output<string>();
 
   protected readonly field = inject(SettingsFieldComponent, { optional: true });

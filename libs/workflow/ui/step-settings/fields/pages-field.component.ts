@@ -22,7 +22,6 @@ import { TextBoxComponent } from './text-box.component';
     <orvend-settings-field [label]="label()" [error]="state.errorFor(name())">
       <orvend-option-cards [name]="name()" [options]="cards()" [value]="choice()" (valueChange)="choose($event)">
         <orvend-text-box
-          class="pages"
           [label]="label()"
           [placeholder]="'e.g. ' + example()"
           [value]="text()"
@@ -30,11 +29,6 @@ import { TextBoxComponent } from './text-box.component';
         />
       </orvend-option-cards>
     </orvend-settings-field>
-  `,
-  styles: `
-    .pages {
-      margin: 6px 0 1px;
-    }
   `,
   imports: [OptionCardsComponent, SettingsFieldComponent, TextBoxComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -77,12 +71,14 @@ export class PagesFieldComponent {
     effect(() => {
       // A new step begins without errors.
       this.state.seed();
-      const isMissing = this.choice() === 'specific' && !this.text().trim();
+      // Commas alone name no page either, and no page is stored as all of them.
+      const isMissing = this.choice() === 'specific' && /^[\s,]*$/.test(this.text());
       this.state.setRequiredError(this.name(), isMissing ? FIELD_ERROR_MESSAGES.pagesOrAllEmpty : undefined);
     });
   }
 
   protected choose(choice: string): void {
+    if (choice === this.choice()) return;
     this.isHeld.set(choice === 'specific');
     if (choice === 'specific') return;
     this.typed.set(undefined);

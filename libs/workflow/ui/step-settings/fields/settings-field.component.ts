@@ -13,7 +13,7 @@ let nextId = 0;
     }
     <ng-content />
     @if (error()) {
-      <span class="help" role="alert" [id]="errorId">
+      <span class="help" role="alert" [id]="errorId" [attr.data-help]="help()">
         <orvend-icon class="small" [icon]="errorIcon | faToSvgIcon" />
         <span>{{ error() }}</span>
       </span>
@@ -28,6 +28,27 @@ let nextId = 0;
     }
     .help {
       text-wrap: balance;
+    }
+    /* Help of two lines keeps them under an error of one, or the window would jump while a person types. */
+    [data-help]::after {
+      flex: none;
+      width: 100%;
+      margin-left: -100%;
+      visibility: hidden;
+      content: attr(data-help);
+    }
+    /* In a list: its label before the control, and a button after it. */
+    :host(.inline) {
+      display: grid;
+      grid-template-columns: 52px 1fr 22px;
+      align-items: center;
+      column-gap: var(--space-2);
+    }
+    :host(.inline) > .label {
+      margin: 0;
+    }
+    :host(.inline) > .help {
+      grid-column: 2 / -1;
     }
   `,
   host: { class: 'field', '[class.wrong]': '!!error()' },

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
 import type { WorkflowVariables } from '@orvend/core-utils';
-import { getFileName } from '@orvend/core-utils';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faFileLinesOutline, faTableCellsOutline } from '@orvend/shared-utils';
+import { FileChoiceComponent } from '../fields/file-choice.component';
 import { SettingsFieldComponent } from '../fields/settings-field.component';
 import { SettingsNoteComponent } from '../fields/settings-note.component';
 import { VariableTextFieldComponent } from '../fields/variable-text-field.component';
@@ -15,7 +15,14 @@ const PREVIEW_ROWS = 3;
   selector: 'orvend-import-data-form',
   templateUrl: './import-data-form.component.html',
   styleUrls: ['./settings-form.scss', './import-data-form.component.scss'],
-  imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent, SettingsNoteComponent, VariableTextFieldComponent],
+  imports: [
+    FaToSvgIconPipe,
+    FileChoiceComponent,
+    IconComponent,
+    SettingsFieldComponent,
+    SettingsNoteComponent,
+    VariableTextFieldComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ImportDataFormComponent {
@@ -25,7 +32,6 @@ export class ImportDataFormComponent {
   protected readonly example = 'e.g. {{client_name}} / Invoice {{invoice_number}}';
 
   protected readonly path = computed(() => this.state.value('dataSourcePath'));
-  protected readonly fileName = computed(() => getFileName(this.path()));
   protected readonly shape = computed(() => {
     const preview = this.state.dataPreview();
     return preview ? `${count(preview.totalRowCount, 'row')} · ${count(preview.columns.length, 'column')}` : '';

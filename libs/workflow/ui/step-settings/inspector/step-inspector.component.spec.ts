@@ -70,6 +70,14 @@ describe('StepInspectorComponent', () => {
     expect(all('[aria-label="Insert variable"]')).toHaveLength(0);
   });
 
+  it('masks the passwords of another step again', async () => {
+    const first = stepWith([parameter('password', 'a')]);
+    const { all, button, set } = await render(StepInspectorComponent, { step: first });
+    button('Show a').click();
+    await set({ step: { ...first, id: 'another' } });
+    expect(all('input[type=password]')).toHaveLength(1);
+  });
+
   describe('for a step that reads a data file', () => {
     const dataStep = (namingTemplate?: string) =>
       stepWith(

@@ -1,0 +1,82 @@
+import type { ElementRef } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, viewChild } from '@angular/core';
+import { IconComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
+import { SettingsFieldComponent } from '../fields/settings-field.component';
+import { SettingsNoteComponent } from '../fields/settings-note.component';
+import { readCommaList } from '../parameter-values';
+import { StepFormState } from '../step-form-state';
+
+/** The words that the next step blacks out. */
+@Component({
+  selector: 'orvend-find-words-form',
+  templateUrl: './find-words-form.component.html',
+  styleUrls: ['./settings-form.scss', './find-words-form.component.scss'],
+  imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent, SettingsNoteComponent],
+  host: { '(document:pointerdown)': 'onPointer(true)', '(document:pointerup)': 'onPointer(false)' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FindWordsFormComponent {
+  protected readonly state = inject(StepFormState);
+  protected readonly removeIcon = faXmark;
+  /** Its text isn't one of the terms yet. */
+  private readonly input = viewChild.required<ElementRef<HTMLInputElement>>('input');
+
+  protected readonly terms = computed(() => readCommaList(this.state.value('texts')).filter(Boolean));
+  /** With another word the window may grow: it would slip away under a press on Save. */
+  private isPressed = false;
+
+  constructor() {
+    effect(() => {
+      this.state.seed();
+      this.input().nativeElement.value = '';
+    });
+  }
+
+  protected onKey(event: KeyboardEvent): void {
+    // While a word is being composed, Enter ends the word.
+    if (event.isComposing) return;
+    if (event.key === 'Enter' || event.key === ',') {
+      event.preventDefault();
+      this.commit();
+    } else if (event.key === 'Backspace' && !this.input().nativeElement.value) {
+      this.store(this.terms().slice(0, -1));
+    }
+  }
+
+  protected onTermKey(event: KeyboardEvent, term: string): void {
+    if (event.key === 'Backspace' || event.key === 'Delete') this.remove(term);
+  }
+
+  protected onPointer(isPressed: boolean): void {
+    this.isPressed = isPressed;
+    if (document.activeElement !== this.input().nativeElement) this.onLeave();
+  }
+
+  protected onLeave(): void {
+    if (!this.isPressed) this.commit();
+  }
+
+  protected onPress(event: MouseEvent): void {
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault();
+    this.input().nativeElement.focus();
+  }
+
+  /** A comma parts the stored words, so none of them can hold one. */
+  private commit(): void {
+    const input = this.input().nativeElement;
+    const term = input.value.replaceAll(',', '').trim();
+    input.value = '';
+    if (term && !this.terms().includes(term)) this.store([...this.terms(), term]);
+  }
+
+  protected remove(term: string): void {
+    this.store(this.terms().filter((other) => other !== term));
+    this.input().nativeElement.focus();
+  }
+
+  private store(terms: readonly string[]): void {
+    if (terms.length !== this.terms().length) this.state.set('texts', terms.join(','));
+  }
+}
