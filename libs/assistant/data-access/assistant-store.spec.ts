@@ -64,6 +64,14 @@ describe('AssistantStore', () => {
     });
   });
 
+  it('leads back to the chat in which the assistant is at work', () => {
+    store.loadConversations([chatOf('a', 'wf1'), chatOf('b', 'wf2'), chatOf('c', 'wf1')]);
+    store.beginAssistantMessage('c');
+    store.setActiveWorkflow('wf2');
+    store.setActiveWorkflow('wf1');
+    expect([store.activeConversationId(), store.isWorkingOnActive()]).toEqual(['c', true]);
+  });
+
   it('is free again when the chat of the running turn was deleted', () => {
     const { id } = store.newConversation();
     store.beginAssistantMessage(id);

@@ -89,11 +89,16 @@ export const AssistantStore = signalStore(
       open: () => patchState(store, { isOpen: true }),
       close: () => patchState(store, { isOpen: false }),
 
+      /** Shows the chat in which the assistant is at work for this workflow, which may have a question there. */
       setActiveWorkflow: (activeWorkflowId: string) =>
-        patchState(store, ({ conversations }) => ({
-          activeWorkflowId,
-          activeConversationId: newestOf(activeWorkflowId, conversations),
-        })),
+        patchState(store, ({ conversations, workingConversationId }) => {
+          const working = conversations.find(({ id }) => id === workingConversationId);
+          return {
+            activeWorkflowId,
+            activeConversationId:
+              working?.workflowId === activeWorkflowId ? working.id : newestOf(activeWorkflowId, conversations),
+          };
+        }),
 
       /** After every navigation. A chat belongs to its workflow: it is put away when the person leaves the builder. */
       setBuilderOpen(builderOpen: boolean): void {
@@ -107,6 +112,9 @@ export const AssistantStore = signalStore(
       },
 
       requestBuilder: () => patchState(store, ({ builderRequests }) => ({ builderRequests: builderRequests + 1 })),
+
+      /** Leaves on screen what is there. */
+      fileConversation: (id: string, workflowId: string) => change(id, (chat) => ({ ...chat, workflowId })),
 
       moveConversationToWorkflow(id: string, workflowId: string): void {
         change(id, (chat) => ({ ...chat, workflowId }));
@@ -136,11 +144,13 @@ export const AssistantStore = signalStore(
             : newestOf(activeWorkflowId, conversations),
         })),
 
-      newConversation(): AssistantConversation {
-        const chat = startConversation(store.activeWorkflowId() ?? '');
+      /** About a workflow whose chats aren't shown, it stays off the screen. */
+      newConversation(workflowId = store.activeWorkflowId() ?? ''): AssistantConversation {
+        const chat = startConversation(workflowId);
+        const isShown = workflowId === (store.activeWorkflowId() ?? '');
         patchState(store, ({ conversations }) => ({
           conversations: [chat, ...conversations],
-          activeConversationId: chat.id,
+          ...(isShown && { activeConversationId: chat.id }),
         }));
         return chat;
       },

@@ -1,6 +1,11 @@
 export type { AppNotifier, NotificationKind, NotifyOptions } from '@orvend/core-utils';
 export { formatDuration, formatFileSize, formatRelativeTime, formatRunDate } from './formats';
-export { OSTREL_ASSISTANT_ICON, PAPER_PLANE_TOP_ICON, smartDocumentAssistantIcon } from './icons/assistant-icons';
+export {
+  OSTREL_ASSISTANT_ICON,
+  PAPER_PLANE_TOP_ICON,
+  PREVIOUS_CHATS_ICON,
+  smartDocumentAssistantIcon,
+} from './icons/assistant-icons';
 export { FaToSvgIconPipe } from './icons/fa-to-svg-icon.pipe';
 export * from './icons/outline-icons';
 export * from './icons/solid-icons';

@@ -1,3 +1,4 @@
+import clock from '@phosphor-icons/core/assets/bold/clock-bold.svg' with { loader: 'text' };
 import type { IconDefinition, SvgIcon } from './svg-icon';
 
 /** The assistant's mark: a speech bubble with a sparkle. */
@@ -12,6 +13,8 @@ export const PAPER_PLANE_TOP_ICON: IconDefinition = {
   weight: 'solid',
   svg: '<svg viewBox="0 0 576 512"><path d="M66 33l484 204a21 21 0 0 1 0 38L66 479a40 40 0 0 1-54-49l60-142h216a32 32 0 0 0 0-64H72L12 82a40 40 0 0 1 54-49Z"/></svg>',
 };
+
+export const PREVIOUS_CHATS_ICON: IconDefinition = { name: 'clock-bold', weight: 'solid', svg: clock };
 
 /** The same mark, filled and simplified for the small size on the floating button. */
 export const smartDocumentAssistantIcon: SvgIcon = {

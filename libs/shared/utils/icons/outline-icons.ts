@@ -19,12 +19,14 @@ import eyeSlash from '@phosphor-icons/core/assets/regular/eye-slash.svg' with { 
 import fileCircleCheck from '@phosphor-icons/core/assets/regular/check-square-offset.svg' with { loader: 'text' };
 import fileContract from '@phosphor-icons/core/assets/regular/scroll.svg' with { loader: 'text' };
 import fileCsv from '@phosphor-icons/core/assets/regular/file-csv.svg' with { loader: 'text' };
+import fileExcel from '@phosphor-icons/core/assets/regular/file-xls.svg' with { loader: 'text' };
 import fileExport from '@phosphor-icons/core/assets/regular/file-arrow-up.svg' with { loader: 'text' };
 import fileImage from '@phosphor-icons/core/assets/regular/file-image.svg' with { loader: 'text' };
 import fileImport from '@phosphor-icons/core/assets/regular/file-arrow-down.svg' with { loader: 'text' };
 import fileInvoiceDollar from '@phosphor-icons/core/assets/regular/invoice.svg' with { loader: 'text' };
 import fileLines from '@phosphor-icons/core/assets/regular/file-text.svg' with { loader: 'text' };
 import filePdf from '@phosphor-icons/core/assets/regular/file-pdf.svg' with { loader: 'text' };
+import filePowerpoint from '@phosphor-icons/core/assets/regular/file-ppt.svg' with { loader: 'text' };
 import fileSignature from '@phosphor-icons/core/assets/regular/signature.svg' with { loader: 'text' };
 import fileWord from '@phosphor-icons/core/assets/regular/file-doc.svg' with { loader: 'text' };
 import fileXmark from '@phosphor-icons/core/assets/regular/file-x.svg' with { loader: 'text' };
@@ -53,6 +55,7 @@ import puzzlePiece from '@phosphor-icons/core/assets/regular/puzzle-piece.svg' w
 import receipt from '@phosphor-icons/core/assets/regular/receipt.svg' with { loader: 'text' };
 import rightLeft from '@phosphor-icons/core/assets/regular/arrows-left-right.svg' with { loader: 'text' };
 import rotate from '@phosphor-icons/core/assets/regular/arrows-clockwise.svg' with { loader: 'text' };
+import rotateRight from '@phosphor-icons/core/assets/regular/arrow-clockwise.svg' with { loader: 'text' };
 import sackDollar from '@phosphor-icons/core/assets/regular/coins.svg' with { loader: 'text' };
 import scaleBalanced from '@phosphor-icons/core/assets/regular/scales.svg' with { loader: 'text' };
 import scissors from '@phosphor-icons/core/assets/regular/scissors.svg' with { loader: 'text' };
@@ -105,6 +108,7 @@ export const faFileCircleCheckOutline: IconDefinition = {
 };
 export const faFileContractOutline: IconDefinition = { name: 'file-contract', weight: 'outline', svg: fileContract };
 export const faFileCsvOutline: IconDefinition = { name: 'file-csv', weight: 'outline', svg: fileCsv };
+export const faFileExcelOutline: IconDefinition = { name: 'file-excel', weight: 'outline', svg: fileExcel };
 export const faFileExportOutline: IconDefinition = { name: 'file-export', weight: 'outline', svg: fileExport };
 export const faFileImageOutline: IconDefinition = { name: 'file-image', weight: 'outline', svg: fileImage };
 export const faFileImportOutline: IconDefinition = { name: 'file-import', weight: 'outline', svg: fileImport };
@@ -115,6 +119,11 @@ export const faFileInvoiceDollarOutline: IconDefinition = {
 };
 export const faFileLinesOutline: IconDefinition = { name: 'file-lines', weight: 'outline', svg: fileLines };
 export const faFilePdfOutline: IconDefinition = { name: 'file-pdf', weight: 'outline', svg: filePdf };
+export const faFilePowerpointOutline: IconDefinition = {
+  name: 'file-powerpoint',
+  weight: 'outline',
+  svg: filePowerpoint,
+};
 export const faFileSignatureOutline: IconDefinition = { name: 'file-signature', weight: 'outline', svg: fileSignature };
 export const faFileWordOutline: IconDefinition = { name: 'file-word', weight: 'outline', svg: fileWord };
 export const faFileXmarkOutline: IconDefinition = { name: 'file-xmark', weight: 'outline', svg: fileXmark };
@@ -147,6 +156,7 @@ export const faPuzzlePieceOutline: IconDefinition = { name: 'puzzle-piece', weig
 export const faReceiptOutline: IconDefinition = { name: 'receipt', weight: 'outline', svg: receipt };
 export const faRightLeftOutline: IconDefinition = { name: 'right-left', weight: 'outline', svg: rightLeft };
 export const faRotateOutline: IconDefinition = { name: 'rotate', weight: 'outline', svg: rotate };
+export const faRotateRightOutline: IconDefinition = { name: 'rotate-right', weight: 'outline', svg: rotateRight };
 export const faSackDollarOutline: IconDefinition = { name: 'sack-dollar', weight: 'outline', svg: sackDollar };
 export const faScaleBalancedOutline: IconDefinition = { name: 'scale-balanced', weight: 'outline', svg: scaleBalanced };
 export const faScissorsOutline: IconDefinition = { name: 'scissors', weight: 'outline', svg: scissors };

@@ -1,4 +1,7 @@
+import arrowDown from '@phosphor-icons/core/assets/bold/arrow-down-bold.svg' with { loader: 'text' };
+import arrowUp from '@phosphor-icons/core/assets/bold/arrow-up-bold.svg' with { loader: 'text' };
 import arrowUpFromBracket from '@phosphor-icons/core/assets/bold/export-bold.svg' with { loader: 'text' };
+import arrowUpRightFromSquare from '@phosphor-icons/core/assets/bold/arrow-square-out-bold.svg' with { loader: 'text' };
 import check from '@phosphor-icons/core/assets/bold/check-bold.svg' with { loader: 'text' };
 import chevronDown from '@phosphor-icons/core/assets/bold/caret-down-bold.svg' with { loader: 'text' };
 import chevronRight from '@phosphor-icons/core/assets/bold/caret-right-bold.svg' with { loader: 'text' };
@@ -21,6 +24,7 @@ import filePdf from '@phosphor-icons/core/assets/bold/file-pdf-bold.svg' with { 
 import folder from '@phosphor-icons/core/assets/bold/folder-bold.svg' with { loader: 'text' };
 import folderOpen from '@phosphor-icons/core/assets/bold/folder-open-bold.svg' with { loader: 'text' };
 import gear from '@phosphor-icons/core/assets/fill/gear-fill.svg' with { loader: 'text' };
+import grip from '@phosphor-icons/core/assets/bold/dots-six-vertical-bold.svg' with { loader: 'text' };
 import house from '@phosphor-icons/core/assets/fill/house-fill.svg' with { loader: 'text' };
 import pen from '@phosphor-icons/core/assets/bold/pencil-simple-bold.svg' with { loader: 'text' };
 import play from '@phosphor-icons/core/assets/fill/play-fill.svg' with { loader: 'text' };
@@ -32,10 +36,17 @@ import xmark from '@phosphor-icons/core/assets/bold/x-bold.svg' with { loader: '
 import type { IconDefinition } from './svg-icon';
 
 // For controls, and for the tone of a banner. Glyphs made of lines are bold: filled, they would be boxes.
+export const faArrowDown: IconDefinition = { name: 'arrow-down', weight: 'solid', svg: arrowDown };
+export const faArrowUp: IconDefinition = { name: 'arrow-up', weight: 'solid', svg: arrowUp };
 export const faArrowUpFromBracket: IconDefinition = {
   name: 'arrow-up-from-bracket',
   weight: 'solid',
   svg: arrowUpFromBracket,
+};
+export const faArrowUpRightFromSquare: IconDefinition = {
+  name: 'arrow-up-right-from-square',
+  weight: 'solid',
+  svg: arrowUpRightFromSquare,
 };
 export const faCheck: IconDefinition = { name: 'check', weight: 'solid', svg: check };
 export const faChevronDown: IconDefinition = { name: 'chevron-down', weight: 'solid', svg: chevronDown };
@@ -63,6 +74,7 @@ export const faFilePdf: IconDefinition = { name: 'file-pdf', weight: 'solid', sv
 export const faFolder: IconDefinition = { name: 'folder', weight: 'solid', svg: folder };
 export const faFolderOpen: IconDefinition = { name: 'folder-open', weight: 'solid', svg: folderOpen };
 export const faGear: IconDefinition = { name: 'gear', weight: 'solid', svg: gear };
+export const faGripVertical: IconDefinition = { name: 'grip-vertical', weight: 'solid', svg: grip };
 export const faHouse: IconDefinition = { name: 'house', weight: 'solid', svg: house };
 export const faPen: IconDefinition = { name: 'pen', weight: 'solid', svg: pen };
 export const faPlay: IconDefinition = { name: 'play', weight: 'solid', svg: play };

@@ -86,6 +86,14 @@ export class WorkflowManagerService {
     return this.id();
   }
 
+  /** Lists a new workflow with these steps without opening it. Returns its id. */
+  listDocument(document: WorkflowDocument): string {
+    const entry = entryOfCopy(document, document.name);
+    this.listFirst(entry);
+    this.store();
+    return entry.id;
+  }
+
   createFromTemplate(template: WorkflowDocument): NewWorkflowResult {
     const entry = entryOfCopy(template, template.name);
     this.listFirst(entry);
@@ -120,6 +128,13 @@ export class WorkflowManagerService {
 
   setDestFolder(path: string): void {
     this.destFolder.set(path);
+  }
+
+  /** Changes a listed workflow, open or not. One that was deleted meanwhile stays deleted. */
+  changeEntry(id: string, changes: Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>): void {
+    if (!this.find(id)) return;
+    this.change(id, (entry) => ({ ...entry, ...changes }));
+    this.store();
   }
 
   /** Stores the list after others changed it. */

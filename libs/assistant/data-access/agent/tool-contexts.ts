@@ -1,0 +1,121 @@
+import { Injectable, inject } from '@angular/core';
+import type { AssistantToolContext, RunCompletionResult, RunSnapshot } from '@orvend/assistant-utils';
+import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { AuthStore, SettingsStore, readableError } from '@orvend/settings-data-access';
+import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { AssistantStore } from '../assistant-store';
+import { AssistantQuestions } from './assistant-questions';
+import { AssistantWorkflows } from './assistant-workflows';
+import type { Turn } from './turn';
+
+export const STOPPED = 'The user has stopped the assistant. Do not go on until they ask for something.';
+
+const FOLDER_NOT_CREATED = 'The folder could not be created.';
+
+/** What the tools reach beyond the steps of a workflow, each time for the workflow that the conversation is about. */
+@Injectable({ providedIn: 'root' })
+export class ToolContexts {
+  private readonly workflows = inject(AssistantWorkflows);
+  private readonly questions = inject(AssistantQuestions);
+  private readonly assistant = inject(AssistantStore);
+  private readonly builder = inject(WorkflowStore);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly settings = inject(SettingsStore);
+  private readonly auth = inject(AuthStore);
+  private readonly bridge = inject(BridgeService);
+  private readonly analytics = inject(AnalyticsService);
+
+  /** The id is "" when the conversation has no workflow yet. */
+  buildToolContext(turn: Turn, id: string): AssistantToolContext {
+    const { workflows } = this;
+    const runOf = (workflowId: string) => this.builder.runs().get(workflowId);
+    return {
+      listSourceFiles: () => this.bridge.invoke('folder:list-supported', workflows.foldersOf(id).sourceFolder),
+      sourceFolder: () => workflows.foldersOf(id).sourceFolder,
+      destFolder: () => workflows.foldersOf(id).destFolder,
+      workflowId: () => id,
+      workflowName: () => workflows.nameOf(id),
+      baseUrl: () => this.settings.apiBaseUrl(),
+      isSignedIn: () => this.auth.isSignedIn(),
+      saveWorkflow: (steps, name, description) => workflows.save(id, steps, name, description),
+      startRun: (snapshot) => this.startRun(turn, snapshot),
+      waitForRunCompletion: (workflowId) => this.waitForRunCompletion(workflowId),
+      getRunEvents: (workflowId) => [...(runOf(workflowId)?.events ?? [])],
+      getRunStatus: (workflowId) => runOf(workflowId)?.status,
+      ensureSidebarEntry: (stepCount) => workflows.ensureListed(id, stepCount),
+      askQuestion: (question) => this.questions.ask(question),
+      createResultsFolder: (name) => this.createResultsFolder(id, name),
+      // By now the person may look at a run of another workflow.
+      runContext: () => {
+        const context = this.assistant.runContext();
+        return context?.workflowId === id ? context : null;
+      },
+      readRunLog: (path) => this.readRunLog(path),
+    };
+  }
+
+  private startRun(turn: Turn, snapshot: RunSnapshot): boolean {
+    // The documents folder was looked at in between, which takes its time.
+    if (turn.isStopped()) throw new Error(STOPPED);
+    const { workflowId, steps } = snapshot;
+    if (!this.runs.reserveStart(workflowId)) {
+      this.analytics.track(AnalyticsEventName.RunBlocked, {
+        workflow_id: workflowId,
+        trigger: 'assistant',
+        reason: 'double_start',
+        step_count: steps.length,
+      });
+      return false;
+    }
+    this.runs.start({ ...snapshot, creditsEstimate: 0, trigger: 'assistant' });
+    return true;
+  }
+
+  /** Counted when the run ends: a moment later the workflow may run again, or its run be dismissed. */
+  private waitForRunCompletion(workflowId: string): Promise<RunCompletionResult> {
+    return new Promise((resolve) => {
+      if (!this.runs.isLive(workflowId)) {
+        resolve(this.completionOf(workflowId));
+        return;
+      }
+      const unsubscribe = this.runs.onRunFinished((finishedId) => {
+        if (finishedId !== workflowId) return;
+        unsubscribe();
+        resolve(this.completionOf(workflowId));
+      });
+    });
+  }
+
+  private completionOf(workflowId: string): RunCompletionResult {
+    const run = this.builder.runs().get(workflowId);
+    return {
+      succeeded: run?.summary?.succeededFiles ?? 0,
+      failed: run?.summary?.failedFiles ?? 0,
+      skipped: run?.summary?.skippedFiles ?? 0,
+      excluded: run?.summary?.excludedFiles ?? 0,
+      cancelled: !run || run.status === 'cancelled',
+      outputFolder: run?.summary?.outputFolder ?? '',
+    };
+  }
+
+  private async createResultsFolder(id: string, name: string): Promise<{ path: string } | { error: string }> {
+    try {
+      const parent = this.workflows.foldersOf(id).sourceFolder;
+      const created = await this.bridge.invoke('folder:create-results', { parent, name });
+      if (!('path' in created)) return { error: created.error || FOLDER_NOT_CREATED };
+      this.workflows.setDestFolder(id, created.path);
+      return created;
+    } catch (error) {
+      return { error: readableError(error) };
+    }
+  }
+
+  private async readRunLog(path: string): Promise<string> {
+    try {
+      return (await this.bridge.invoke('file:read-text', path)) ?? '';
+    } catch {
+      return '';
+    }
+  }
+}

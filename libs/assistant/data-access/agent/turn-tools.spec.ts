@@ -1,0 +1,224 @@
+import { TestBed } from '@angular/core/testing';
+import { StepUndoService, WorkflowRunService } from '@orvend/workflow-data-access';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { newStep } from '../../../workflow/feature/build/testing/builder-desk';
+import { readyEntry } from '../../../workflow/feature/build/testing/run-desk';
+import { WorkflowDeletion } from '../../../workflow/feature/build/workflow-deletion';
+import { WorkflowPersistence } from '../../../workflow/feature/build/workflow-persistence';
+import { AssistantDesk } from '../testing/assistant-desk';
+import type { Call } from '../testing/scripted-service';
+import { calls, says } from '../testing/scripted-service';
+
+const ADD_OCR: Call = ['add_step', { blockId: 'ocr-pdf' }];
+const ADD_PROTECT: Call = ['add_step', { blockId: 'protect-pdf' }];
+const START_NEW: Call = ['start_new_workflow', { name: 'New' }];
+
+let desk: AssistantDesk;
+const stepsById = () => Object.fromEntries(desk.manager.savedWorkflows().map(({ id }) => [id, desk.stepsOf(id)]));
+const stepsByName = () =>
+  Object.fromEntries(desk.manager.savedWorkflows().map(({ id, name }) => [name, desk.stepsOf(id)]));
+const card = () => desk.chat.messages.at(-1)?.parts.find((part) => part.type === 'steps');
+const results = () => {
+  const { content = [] } = desk.service.requests.at(-1)?.messages.at(-1) ?? {};
+  return typeof content === 'string' ? [] : content.map((block) => ('content' in block ? String(block.content) : ''));
+};
+/** What the person does before the service asks for the tools. */
+const meanwhile =
+  (doings: () => unknown, ...tools: readonly Call[]) =>
+  async () => {
+    await doings();
+    await desk.settle();
+    return calls(...tools);
+  };
+/** As the detail page of a run does. */
+const askInHistory = (id: string) => {
+  desk.leave();
+  desk.assistant.setActiveWorkflow(id);
+};
+
+beforeEach(async () => {
+  desk = new AssistantDesk();
+  await desk.load(readyEntry('a'), readyEntry('b'));
+});
+
+describe('in the conversation about a workflow', () => {
+  it('that one runs, whichever was open last, and is counted when its run ends', async () => {
+    desk.open('b');
+    askInHistory('a');
+    desk.service.will(calls(['run_workflow']));
+    const turn = desk.say('Run it again');
+    await desk.settle();
+    const [run] = desk.runs;
+    expect(run?.request).toMatchObject({
+      destDir: '/out-a',
+      sourceFiles: ['/in-a/a.pdf', '/in-a/b.pdf'],
+      steps: [{ parameterValues: { profile: 'a' } }],
+    });
+    await desk.finish(run!, { succeededFiles: 1, failedFiles: 1 });
+    desk.store.resetRun('a');
+    await turn;
+    expect(JSON.parse(results()[0] ?? '')).toMatchObject({ status: 'completed_with_errors', succeeded: 1, failed: 1 });
+  });
+
+  it('that one is changed and shown, also from another page', async () => {
+    desk.open('b');
+    askInHistory('a');
+    desk.service.will(calls(ADD_OCR), calls(ADD_PROTECT));
+    await desk.say('Make it searchable');
+    expect([desk.isOnPage, desk.manager.id(), desk.stepsOnCanvas]).toEqual([
+      true,
+      'a',
+      ['optimize-pdf', 'ocr-pdf', 'protect-pdf'],
+    ]);
+    expect(stepsById()).toEqual({ a: ['Optimize PDF', 'OCR', 'Protect PDF'], b: ['Optimize PDF'] });
+  });
+
+  it('it goes on there while the person works on another one, and leaves no card on that', async () => {
+    desk.open('a');
+    desk.service.will(
+      calls(ADD_OCR),
+      meanwhile(() => desk.open('b'), ADD_PROTECT, ['create_results_folder', {}]),
+    );
+    desk.main.answer('folder:create-results', ({ parent, name }) => ({ path: `${parent}/${name}` }));
+    const turn = desk.say('Search, then protect');
+    await turn;
+    expect([desk.manager.id(), desk.stepsOnCanvas]).toEqual(['b', ['optimize-pdf']]);
+    expect(stepsById()).toEqual({ a: ['Optimize PDF', 'OCR', 'Protect PDF'], b: ['Optimize PDF'] });
+    expect([desk.stored('a')?.destFolder, desk.stored('b')?.destFolder]).toEqual(['/in-a/Processed', '/out-b']);
+    desk.open('a');
+    expect(desk.stepsOnCanvas).toHaveLength(3);
+    expect(card()).toBeUndefined();
+  });
+
+  it('it keeps its steps while it runs, and Stop leaves that run alone', async () => {
+    desk.open('a');
+    desk.service.will(calls(['run_workflow']));
+    const turn = desk.say('Run it');
+    await desk.settle();
+    desk.agent.cancel();
+    await desk.settle();
+    expect([desk.assistant.isWorking(), desk.runs[0]?.request.cancelToken?.cancelled]).toEqual([true, false]);
+    await desk.finish(desk.runs[0]!);
+    await turn;
+
+    TestBed.inject(WorkflowRunService).reserveStart('a');
+    desk.service.will(calls(ADD_OCR));
+    await desk.say('Make it searchable');
+    expect(results()[0]).toContain('This workflow is running.');
+    expect(desk.stepsOnCanvas).toEqual(['optimize-pdf']);
+  });
+
+  it('Undo never takes away what the person has done in between', async () => {
+    desk.open('a');
+    desk.service.will(
+      calls(ADD_OCR),
+      meanwhile(() => desk.store.addStep(newStep('mine')), ADD_PROTECT),
+    );
+    await desk.say('Search, then protect');
+    expect(card()?.steps.map(({ name }) => name)).toEqual(['OCR', 'Protect PDF']);
+    expect(TestBed.inject(StepUndoService).undo(card()?.undoId ?? '')).toBe('unknown');
+  });
+});
+
+describe('a new workflow', () => {
+  it('fills the blank one that the person has just begun', async () => {
+    desk.manager.createBlank();
+    desk.enter();
+    await desk.settle();
+    const id = desk.manager.id();
+    desk.service.will(calls(START_NEW, ADD_OCR));
+    await desk.say('Make them searchable');
+    expect([desk.manager.id(), stepsByName()]).toEqual([
+      id,
+      { New: ['OCR'], a: ['Optimize PDF'], b: ['Optimize PDF'] },
+    ]);
+  });
+
+  it('takes the place of the one on the canvas, which stays stored, and an undo leads back to an empty one', async () => {
+    desk.open('a');
+    desk.service.will(calls(ADD_PROTECT, START_NEW, ADD_OCR));
+    await desk.say('And a new one');
+    expect(stepsByName()).toEqual({ New: ['OCR'], a: ['Optimize PDF', 'Protect PDF'], b: ['Optimize PDF'] });
+    expect([desk.chat.workflowId, desk.assistant.activeWorkflowId()]).toEqual([desk.manager.id(), desk.manager.id()]);
+    expect(TestBed.inject(StepUndoService).undo(card()?.undoId ?? '')).toBe('undone');
+    expect(desk.stepsOnCanvas).toEqual([]);
+  });
+
+  it.each<[string, Call[]]>([
+    ['with its name', [START_NEW, ADD_OCR, ADD_PROTECT]],
+    ['with its first step', [ADD_OCR, ADD_PROTECT]],
+  ])('begins %s where no workflow is on the screen, and leaves the last one alone', async (_, tools) => {
+    desk.open('b');
+    desk.leave();
+    desk.service.will(calls(['remove_step', { stepIndex: 0 }]), calls(...tools));
+    await desk.say('Make them searchable');
+    expect(desk.service.requests[0]?.currentWorkflow).toMatchObject({ name: '', steps: [] });
+    expect([desk.isOnPage, desk.stepsOnCanvas]).toEqual([true, ['ocr-pdf', 'protect-pdf']]);
+    expect(Object.values(stepsById())).toEqual([['OCR', 'Protect PDF'], ['Optimize PDF'], ['Optimize PDF']]);
+    expect(card()?.steps).toHaveLength(2);
+  });
+
+  it('is shown also after the open one was deleted', async () => {
+    desk.open('b');
+    desk.leave();
+    TestBed.inject(WorkflowDeletion).delete('b');
+    desk.service.will(calls(ADD_OCR));
+    await desk.say('Make them searchable');
+    expect([desk.isOnPage, desk.stepsOnCanvas, stepsByName()]).toEqual([
+      true,
+      ['ocr-pdf'],
+      { 'Untitled workflow': ['OCR'], a: ['Optimize PDF'] },
+    ]);
+  });
+
+  it('leaves an empty one alone that the person has left', async () => {
+    desk.manager.createBlank();
+    desk.enter();
+    await desk.settle();
+    desk.get(WorkflowPersistence).rename('Mine');
+    desk.leave();
+    desk.service.will(calls(START_NEW, ADD_OCR));
+    await desk.say('Make them searchable');
+    expect(stepsByName()).toMatchObject({ New: ['OCR'], Mine: [] });
+  });
+
+  it('never empties what the person has opened meanwhile', async () => {
+    desk.open('a');
+    desk.service.will(meanwhile(() => desk.open('b'), START_NEW, ADD_OCR));
+    await desk.say('And a new one');
+    expect([desk.manager.id(), desk.stepsOnCanvas]).toEqual(['b', ['optimize-pdf']]);
+    expect(stepsByName()).toEqual({ New: ['OCR'], a: ['Optimize PDF'], b: ['Optimize PDF'] });
+    expect(desk.assistant.activeWorkflowId()).toBe('b');
+  });
+});
+
+it('does nothing more for a workflow that was deleted, and begins no other in its place', async () => {
+  desk.open('a');
+  desk.main.answer('folder:list-supported', () => {
+    TestBed.inject(WorkflowDeletion).delete('a');
+    return [];
+  });
+  desk.service.will(calls(['list_source_files'], ADD_OCR, START_NEW));
+  await desk.say('Go on');
+  expect([stepsById(), desk.assistant.isWorking()]).toEqual([{ b: ['Optimize PDF'] }, false]);
+});
+
+it('neither runs nor asks after Stop, but gives every call its result', async () => {
+  desk.open('a');
+  const ask: Call = ['ask_question', { question: '?', options: [{ label: 'A' }, { label: 'B' }] }];
+  desk.main.answer('folder:list-supported', (folder) => {
+    desk.agent.cancel();
+    return [`${folder}/a.pdf`];
+  });
+  desk.service.will(calls(['run_workflow'], ['run_workflow'], ask, ADD_OCR), says('Never said.'));
+  await desk.say('Run it');
+  expect(desk.runs).toEqual([]);
+  expect(desk.service.requests).toHaveLength(1);
+  expect(desk.chat.apiMessages.at(-1)?.content).toMatchObject([
+    { is_error: true },
+    { is_error: true },
+    { is_error: true },
+    { type: 'tool_result' },
+  ]);
+  expect(desk.reported('AssistantStopped')).toMatchObject([{ tool_call_count: 0 }]);
+});

@@ -1,0 +1,55 @@
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { isKnownStep } from '@orvend/workflow-utils';
+
+/** What is known of the turn that is running. */
+export class Turn {
+  readonly startedAt = Date.now();
+  /** Of the request whose answer is arriving. */
+  requestId: string | undefined;
+  requestCount = 0;
+  toolCallCount = 0;
+  /** The person has something to read, or something was done. */
+  hadOutput = false;
+  canvasChanges = new CanvasChanges();
+
+  /** Everything that the turn writes goes there, whichever conversation is on screen. */
+  constructor(readonly conversationId: string) {}
+
+  private stopped = false;
+
+  /** The person has pressed Stop, or deleted the conversation. */
+  isStopped(): boolean {
+    return this.stopped;
+  }
+
+  stop(): void {
+    this.stopped = true;
+  }
+}
+
+/** What a turn has done to the steps on the canvas. */
+export class CanvasChanges {
+  private readonly addedIds = new Set<string>();
+  private first: readonly OpenedStep[] | undefined;
+  private last: readonly OpenedStep[] | undefined;
+  private isWhole = true;
+
+  note(before: readonly OpenedStep[], after: readonly OpenedStep[]): void {
+    this.first ??= before;
+    // Somebody else was at work in between, and would lose it.
+    if (this.last && this.last !== before) this.isWhole = false;
+    this.last = after;
+    const known = new Set(before.map(({ id }) => id));
+    after.filter(({ id }) => !known.has(id)).forEach(({ id }) => this.addedIds.add(id));
+  }
+
+  /** In canvas order. */
+  addedAmong(steps: readonly OpenedStep[]) {
+    return steps.filter(isKnownStep).filter(({ id }) => this.addedIds.has(id));
+  }
+
+  /** The steps that an undo leads back to; nothing when it would also take away what somebody else did. */
+  beforeThem(steps: readonly OpenedStep[]): readonly OpenedStep[] | undefined {
+    return this.isWhole && this.last === steps ? this.first : undefined;
+  }
+}

@@ -1,0 +1,239 @@
+import { TestBed } from '@angular/core/testing';
+import type { AssistantConversation } from '@orvend/assistant-utils';
+import type { LlmMessage, LlmStreamResult } from '@orvend/bridge-contract';
+import { getBlockById } from '@orvend/core-utils';
+import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { StepUndoService } from '@orvend/workflow-data-access';
+import * as fc from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { OpenWorkflow } from '../../../workflow/feature/build/open-workflow';
+import { settle } from '../../../workflow/feature/build/testing/builder-desk';
+import { readyEntry } from '../../../workflow/feature/build/testing/run-desk';
+import { WorkflowDeletion } from '../../../workflow/feature/build/workflow-deletion';
+import { WorkflowPersistence } from '../../../workflow/feature/build/workflow-persistence';
+import { AssistantDesk } from '../testing/assistant-desk';
+import type { Call } from '../testing/scripted-service';
+import { calls, fails, looseEndOf, says } from '../testing/scripted-service';
+
+/** `node e2e/run.mjs stress/assistant-turns` asks for more. */
+const SEQUENCES = Number(process.env['ASSISTANT_SEQUENCES'] ?? 40);
+
+const marksOf = (entry: SavedWorkflowEntry | undefined): string[] =>
+  entry?.document?.steps.flatMap(({ parameterValues }) => parameterValues['title'] ?? []) ?? [];
+
+/**
+ * Somebody who does anything at any moment, and a service that answers when it likes. Every step carries a mark which
+ * tells where it belongs: "a/3" was added by hand to workflow a, "chat:1/3" by the assistant to the second workflow that
+ * a conversation was about.
+ */
+class Restless {
+  desk = new AssistantDesk();
+  /** Steps that somebody was told are there. */
+  readonly promised = new Set<string>();
+  /** Those that somebody has taken away again. */
+  readonly removed = new Set<string>();
+  readonly runs: AssistantDesk['runs'][number][] = [];
+  turns = 0;
+  private conversationsAtStart: AssistantConversation[] = [];
+  private readonly waiting: ((answer: LlmStreamResult) => void)[] = [];
+  private readonly begun = new Map<string, number>();
+  private readonly markOfCall = new Map<string, string>();
+  private count = 0;
+  private restarts = 0;
+
+  async begin(...entries: readonly SavedWorkflowEntry[]): Promise<this> {
+    this.desk.service.otherwise = ({ messages }) => {
+      this.hear(messages);
+      return new Promise((resolve) => this.waiting.push(resolve));
+    };
+    await this.desk.load(...entries);
+    return this;
+  }
+
+  readonly actions: Readonly<Record<string, (which: number) => unknown>> = {
+    say: () => {
+      if (!this.desk.assistant.isWorking()) this.turns++;
+      void this.desk.agent.send('Go on');
+    },
+    add: () => this.reply(this.addition(), this.addition()),
+    startNew: () => {
+      const chat = this.workingChat;
+      this.begun.set(chat, (this.begun.get(chat) ?? 0) + 1);
+      this.reply(['start_new_workflow', { name: `${chat}:${this.begun.get(chat)}` }], this.addition());
+    },
+    askFirst: () =>
+      this.reply(['ask_question', { question: '?', options: [{ label: 'A' }, { label: 'B' }] }], this.addition()),
+    run: () => this.reply(['run_workflow'], this.addition()),
+    save: () => this.reply(['save_workflow'], ['set_workflow_meta', { description: 'Saved' }]),
+    finish: () => this.waiting.shift()?.(says('Done.')),
+    fail: () => this.waiting.shift()?.(fails('ServiceUnavailableError')),
+    answer: () => this.desk.agent.answerQuestion({ answered: true, labels: ['A'] }),
+    stop: () => this.desk.agent.cancel(),
+    navigate: () => this.desk.settle(),
+    open: (which) => {
+      const { id } = this.entryAt(which) ?? {};
+      if (id !== undefined) this.desk.open(id);
+    },
+    begin: () => {
+      this.desk.manager.createBlank();
+      this.desk.enter();
+    },
+    leave: () => this.desk.leave(),
+    askInHistory: (which) => {
+      this.desk.leave();
+      const entry = this.entryAt(which);
+      if (entry) this.desk.assistant.setActiveWorkflow(entry.id);
+    },
+    newChat: () => this.desk.assistant.isWorking() || this.desk.assistant.newConversation(),
+    addByHand: () => {
+      if (!this.canEdit()) return;
+      const mark = `${this.desk.manager.id()}/${++this.count}`;
+      const block = getBlockById('set-pdf-properties')!;
+      this.desk.store.addStep({ id: crypto.randomUUID(), block, parameterValues: { title: mark } }, 0);
+      this.desk.get(WorkflowPersistence).save();
+      this.promised.add(mark);
+    },
+    removeByHand: () => {
+      if (!this.canEdit()) return;
+      this.removed.add(this.marksOnCanvas()[0] ?? '');
+      this.desk.store.removeStep(0);
+      this.desk.get(WorkflowPersistence).save();
+    },
+    undo: () => {
+      const parts = this.desk.assistant.conversations().flatMap(({ messages }) => messages.flatMap((m) => m.parts));
+      const card = parts.findLast((part) => part.type === 'steps');
+      const before = this.marksOnCanvas();
+      if (!card || !this.canEdit() || TestBed.inject(StepUndoService).undo(card.undoId) !== 'undone') return;
+      const left = this.marksOnCanvas();
+      before.filter((mark) => !left.includes(mark)).forEach((mark) => this.removed.add(mark));
+    },
+    delete: (which) => {
+      const entry = this.entryAt(which);
+      if (!entry) return;
+      TestBed.inject(WorkflowDeletion).delete(entry.id);
+      if (!this.entries.some(({ id }) => id === entry.id)) marksOf(entry).forEach((mark) => this.removed.add(mark));
+    },
+    endRuns: () => Promise.all(this.desk.runs.map((run) => this.desk.finish(run))),
+    restart: () => {
+      const { disk } = this.desk;
+      const conversations = this.storedConversations;
+      this.conversationsAtStart = conversations;
+      this.runs.push(...this.desk.runs);
+      // Nobody answers the window that is gone.
+      this.waiting.length = 0;
+      this.restarts++;
+      this.desk = new AssistantDesk({ 'settings:get': conversations });
+      return this.begin(...disk);
+    },
+  };
+
+  get entries(): readonly SavedWorkflowEntry[] {
+    return this.desk.manager.savedWorkflows();
+  }
+
+  get storedConversations(): AssistantConversation[] {
+    const written = this.desk.main.sent('settings:set') as { assistantConversations?: AssistantConversation[] }[];
+    const last = written.findLast(({ assistantConversations }) => assistantConversations);
+    return structuredClone(last?.assistantConversations ?? this.conversationsAtStart);
+  }
+
+  async comeToRest(): Promise<void> {
+    this.desk.agent.cancel();
+    for (let round = 0; round < 5; round++) {
+      this.waiting.splice(0).forEach((answer) => answer(says('Done.')));
+      await this.actions['endRuns']?.(0);
+      await this.desk.settle();
+    }
+    this.runs.push(...this.desk.runs);
+    this.desk.assistant.conversations().forEach(({ apiMessages }) => this.hear(apiMessages));
+  }
+
+  private entryAt = (which: number) => this.entries[which % this.entries.length];
+  private canEdit = () => this.desk.isOnPage && !this.desk.get(OpenWorkflow).isLocked();
+  private marksOnCanvas = () => this.desk.store.builder.steps().map((step) => step.parameterValues['title'] ?? '');
+
+  private get workingChat(): string {
+    return this.desk.assistant.workingConversationId() ?? '';
+  }
+
+  private addition(): Call {
+    const chat = this.workingChat;
+    // A conversation that was cut off goes on with the workflow that it was stored with.
+    const title = `${chat}:${this.restarts}.${this.begun.get(chat) ?? 0}/${++this.count}`;
+    return ['add_step', { blockId: 'set-pdf-properties', parameters: { title } }];
+  }
+
+  private reply(...tools: readonly Call[]): void {
+    const answer = calls(...tools);
+    answer.content?.forEach((block, index) => {
+      const { parameters } = (tools[index]?.[1] ?? {}) as { parameters?: { title: string } };
+      if ('id' in block && parameters) this.markOfCall.set(String(block.id), parameters.title);
+    });
+    this.waiting.shift()?.(answer);
+  }
+
+  /** A step counts as promised once its call has succeeded. */
+  private hear(messages: readonly LlmMessage[]): void {
+    const { content = [] } = messages.at(-1) ?? {};
+    for (const block of typeof content === 'string' ? [] : content) {
+      if (block.type !== 'tool_result' || 'is_error' in block) continue;
+      const mark = this.markOfCall.get((block as { tool_use_id: string }).tool_use_id);
+      if (mark !== undefined) this.promised.add(mark);
+    }
+  }
+}
+
+describe('whatever happens in whatever order', () => {
+  it(
+    'conversations stay valid, and each workflow keeps its own steps',
+    async () => {
+      let turns = 0;
+      const often = ['say', 'say', 'say', 'add', 'add', 'finish', 'open', 'run', 'endRuns'];
+      const names = [...Object.keys(new Restless().actions), ...often];
+      const doing = fc.record({ name: fc.constantFrom(...names), which: fc.nat(5) });
+      await fc.assert(
+        fc.asyncProperty(fc.array(doing, { maxLength: 100, size: 'max' }), async (sequence) => {
+          const somebody = await new Restless().begin(readyEntry('a'), readyEntry('b'));
+          for (const { name, which } of sequence) {
+            await somebody.actions[name]?.(which);
+            await settle();
+          }
+          await somebody.comeToRest();
+          turns += somebody.turns;
+          const { desk, entries, promised, removed, runs, storedConversations } = somebody;
+
+          expect([desk.assistant.isWorking(), desk.agent.isAwaitingAnswer()]).toEqual([false, false]);
+          for (const { apiMessages } of [...desk.assistant.conversations(), ...storedConversations]) {
+            expect(looseEndOf(apiMessages)).toBeUndefined();
+          }
+          expect(JSON.stringify(storedConversations)).not.toContain('InvalidRequestError');
+
+          // What is on the disk is what is shown.
+          const stepsById = (list: readonly SavedWorkflowEntry[]) =>
+            Object.fromEntries(list.map((entry) => [entry.id, marksOf(entry)]));
+          expect(stepsById(desk.disk)).toEqual(stepsById(entries));
+          const homes = new Map<string, string>();
+          for (const entry of entries) {
+            for (const mark of marksOf(entry)) {
+              const [owner = ''] = mark.split('/');
+              const home = owner.includes(':') ? (homes.get(owner) ?? entry.id) : owner;
+              expect([mark, entry.id]).toEqual([mark, home]);
+              homes.set(owner, entry.id);
+            }
+          }
+          const kept = entries.flatMap(marksOf);
+          expect(new Set(kept).size).toBe(kept.length);
+          expect([...promised].filter((mark) => !kept.includes(mark) && !removed.has(mark))).toEqual([]);
+          for (const { request } of runs) {
+            expect(
+              request.sourceFiles.every((file) => request.destDir === file.replace(/^\/in-(\w+).*/, '/out-$1')),
+            ).toBe(true);
+          }
+        }),
+        { numRuns: SEQUENCES },
+      );
+      expect(turns).toBeGreaterThan(SEQUENCES);
+    },
+    SEQUENCES * 5000,
+  );
+});
