@@ -25,7 +25,7 @@ export const mouse: Hands = {
 const STOPS = 60;
 
 /** Goes on from where the focus is. */
-async function reach(target: Locator): Promise<void> {
+export async function reach(target: Locator): Promise<void> {
   await target.waitFor();
   for (let stop = 0; stop < STOPS; stop++) {
     if (await target.evaluate((element) => element === document.activeElement)) return;

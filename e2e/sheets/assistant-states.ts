@@ -101,10 +101,6 @@ export const ASSISTANT_SCENES: Readonly<Record<string, AssistantScene>> = {
     messages: [said('Put a watermark on them'), replied('On which pages?')],
     turn: { question: PAGES, isElsewhere: true },
   },
-  waiting: {
-    messages: [said(BOTH)],
-    turn: { reply: ['I’ll start with the text.'], isElsewhere: true, waitingText: 'Why did 3 files fail?' },
-  },
   fix: {
     messages: [
       said('My workflow "Monthly invoices" had files that didn\'t go through:\n- 3 files failed at step 1 (OCR)'),

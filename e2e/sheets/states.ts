@@ -285,7 +285,8 @@ export const STATES: Readonly<Record<string, State>> = {
   run: runPage(RUNS.well),
   'run-failed': runPage(RUNS.failed),
   'run-asked-about': {
-    ...runPage(RUNS.failed),
+    at: `/history/${encodeURIComponent(RUNS.failed.id)}`,
+    answers: { ...stored({ ...STORED_WORKFLOWS, runHistory: [RUNS.failed] }), 'llm:stream': never },
     then: async (page) => {
       await press('Ask Ostrel Assistant to help fix this')(page);
       await page

@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import type { ElementRef } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, output, viewChild } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
@@ -8,6 +9,7 @@ import { IconComponent } from './icon.component';
   selector: 'orvend-assistant-fab',
   template: `
     <button
+      #button
       type="button"
       aria-label="Ostrel Assistant"
       matTooltip="Ostrel Assistant"
@@ -28,4 +30,9 @@ export class AssistantFabComponent {
   readonly pressed = output();
 
   protected readonly icon = smartDocumentAssistantIcon;
+  private readonly button = viewChild.required<ElementRef<HTMLElement>>('button');
+
+  focus(): void {
+    this.button().nativeElement.focus();
+  }
 }

@@ -13,7 +13,6 @@ export { PageComponent } from './layout/page.component';
 export { PageHeaderComponent } from './layout/page-header.component';
 export { SectionComponent } from './layout/section.component';
 export { StepIndicatorComponent } from './layout/step-indicator.component';
-export { MarkdownViewComponent } from './markdown-view.component';
 export { NotificationOutletComponent } from './notification-outlet.component';
 export { OrvendLogoComponent } from './orvend-logo.component';
 export { SidebarComponent } from './sidebar/sidebar.component';

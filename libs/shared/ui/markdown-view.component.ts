@@ -1,7 +1,8 @@
-import { ChangeDetectionStrategy, Component, ViewEncapsulation, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ViewEncapsulation, inject, input, linkedSignal } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
+import type { SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
-import { marked } from 'marked';
+import { markdownBlocks } from './markdown-blocks';
 
 let elementRulesInstalled = false;
 
@@ -20,10 +21,21 @@ function installElementRules(): void {
   });
 }
 
-/** Markdown as rich text; grows with `content` while text streams in. */
+interface Block {
+  readonly markup: string;
+  readonly html: SafeHtml;
+}
+
+/** Markdown as rich text. While text streams in, only the blocks that it changes are drawn anew. */
 @Component({
   selector: 'orvend-markdown-view',
-  template: `<div class="orvend-markdown-body" [innerHTML]="html()"></div>`,
+  template: `
+    <div class="orvend-markdown-body">
+      @for (block of blocks(); track $index) {
+        <div [innerHTML]="block.html"></div>
+      }
+    </div>
+  `,
   styleUrl: './markdown-view.component.scss',
   // The styles must reach the injected markup; every one of them stands under the container's class.
   encapsulation: ViewEncapsulation.None,
@@ -34,14 +46,21 @@ export class MarkdownViewComponent {
 
   private readonly sanitizer = inject(DomSanitizer);
 
-  // Trusted only because it was cleaned here; a second cleaning would strip what the rules add.
-  protected readonly html = computed(() =>
-    this.sanitizer.bypassSecurityTrustHtml(
-      DOMPurify.sanitize(marked.parse(this.content() ?? '', { async: false, breaks: true, gfm: true })),
-    ),
-  );
+  protected readonly blocks = linkedSignal<string, readonly Block[]>({
+    source: () => this.content() ?? '',
+    computation: (content, before) =>
+      markdownBlocks(content).map((markup, index) => {
+        const drawn = before?.value[index];
+        return drawn?.markup === markup ? drawn : { markup, html: this.clean(markup) };
+      }),
+  });
 
   constructor() {
     installElementRules();
+  }
+
+  /** Trusted only because it was cleaned here; a second cleaning would strip what the rules add. */
+  private clean(markup: string): SafeHtml {
+    return this.sanitizer.bypassSecurityTrustHtml(DOMPurify.sanitize(markup));
   }
 }

@@ -1,8 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
+import { AssistantStore } from '@orvend/assistant-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../../../../libs/bridge/data-access/testing/main-process';
 import { AppComponent } from './app.component';
@@ -15,13 +18,17 @@ describe('AppComponent', () => {
   let main: MainProcess;
   let frame: HTMLElement;
 
-  beforeEach(() => {
+  beforeEach(async () => {
     main = new MainProcess({
       'settings:get': stored({}),
       'auth:status': SIGNED_IN,
       'auth:verify-connection': { success: true, answered: true, error: null },
     });
-    TestBed.configureTestingModule({ providers: appConfig.providers });
+    // The assistant's panel is loaded late, which tests have to wait for.
+    await TestBed.configureTestingModule({
+      imports: [AppComponent],
+      providers: appConfig.providers,
+    }).compileComponents();
   });
 
   /** Opens the window and waits until its start is through. */
@@ -154,6 +161,74 @@ describe('AppComponent', () => {
     link?.focus();
     await router.navigateByUrl('/history');
     expect(document.activeElement).toBe(link);
+  });
+
+  describe('the assistant', () => {
+    const button = () => frame.querySelector<HTMLElement>('orvend-assistant-fab button');
+    const panel = () => frame.querySelector<HTMLElement>('orvend-assistant-panel');
+    const goTo = async (url: string) => {
+      await TestBed.inject(Router).navigateByUrl(url);
+      await settled();
+    };
+    const fixFor = (workflowId: string) => {
+      const fix = { id: 'f', heading: 'FIX', title: 'Add OCR', blockName: 'OCR', beforeStepNumber: 2, workflowId };
+      TestBed.inject(AssistantStore).offerFix(fix);
+      const chat = TestBed.inject(AssistantStore).newConversation();
+      TestBed.inject(AssistantStore).appendUserMessage(chat.id, 'Why?');
+    };
+
+    it('is opened by its button in the builder, which comes back when it closes', async () => {
+      await open();
+      expect(button()).toBeNull();
+      await goTo('/build');
+      button()?.click();
+      await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('TEXTAREA'));
+      expect(button()).toBeNull();
+      panel()?.querySelector<HTMLElement>('[aria-label="Close"]')?.click();
+      await settled();
+      expect([panel(), document.activeElement]).toEqual([null, button()]);
+
+      TestBed.inject(WorkflowStore).reserveStart(TestBed.inject(WorkflowManagerService).id());
+      await settled();
+      expect(button()).toBeNull();
+    });
+
+    it('brings the builder on screen once for each of its changes', async () => {
+      await open();
+      const router = TestBed.inject(Router);
+      await goTo('/home');
+      TestBed.inject(AssistantStore).requestBuilder();
+      await vi.waitFor(() => expect(router.url).toBe('/build'));
+      await goTo('/history');
+      expect(router.url).toBe('/history');
+    });
+
+    it('has an accepted fix done by the builder, unless the workflow is gone', async () => {
+      main.answer('settings:get', (key: unknown) =>
+        key === 'savedWorkflows' ? [{ id: 'w', name: 'Scans' }] : stored({})(key),
+      );
+      await open();
+      const workflows = TestBed.inject(WorkflowManagerService);
+      const assistant = TestBed.inject(AssistantStore);
+      const accept = async () => {
+        await vi.waitFor(() => expect(panel()?.querySelector('orvend-fix-card .primary')).not.toBeNull());
+        panel()?.querySelector<HTMLElement>('orvend-fix-card .primary')?.click();
+      };
+      assistant.open();
+      fixFor('gone');
+      await accept();
+      expect(assistant.pendingFix()).not.toBeNull();
+
+      fixFor('w');
+      await settled();
+      await accept();
+      expect([assistant.pendingFix(), workflows.id(), workflows.pendingFixAction()]).toEqual([
+        null,
+        'w',
+        { kind: 'add-step', label: 'Add OCR', blockName: 'OCR', beforeStepNumber: 2 },
+      ]);
+      await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/build'));
+    });
   });
 
   describe('during setup', () => {

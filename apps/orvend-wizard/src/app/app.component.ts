@@ -1,12 +1,22 @@
-import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
+import type { ElementRef } from '@angular/core';
+import { ChangeDetectionStrategy, Component, afterRenderEffect, computed, inject, viewChild } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
+import { AssistantStore } from '@orvend/assistant-data-access';
+import { AssistantPanelComponent } from '@orvend/assistant-feature';
+import type { AssistantFixOffer, AssistantProblemAction } from '@orvend/assistant-utils';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore, ThemeService } from '@orvend/core-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
-import { AppBannerComponent, NotificationOutletComponent, SidebarComponent } from '@orvend/shared-ui';
+import {
+  AppBannerComponent,
+  AssistantFabComponent,
+  NotificationOutletComponent,
+  SidebarComponent,
+} from '@orvend/shared-ui';
 import type { WorkflowCreatedDetail } from '@orvend/shared-ui';
 import { WORKFLOW_IMPORT_HANDLER } from '@orvend/shared-utils';
+import { AssistantHostService } from './assistant-host.service';
 import { SessionService } from './session.service';
 import { StartUpService } from './start-up.service';
 import { TopBannerService } from './top-banner/top-banner.service';
@@ -16,7 +26,14 @@ import { TopBannerService } from './top-banner/top-banner.service';
   selector: 'orvend-root',
   templateUrl: './app.component.html',
   styleUrl: './app.component.scss',
-  imports: [AppBannerComponent, NotificationOutletComponent, RouterOutlet, SidebarComponent],
+  imports: [
+    AppBannerComponent,
+    AssistantFabComponent,
+    AssistantPanelComponent,
+    NotificationOutletComponent,
+    RouterOutlet,
+    SidebarComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppComponent {
@@ -28,10 +45,21 @@ export class AppComponent {
   protected readonly navigationEnabled = computed(() => this.settings().onboardingCompleted);
   protected readonly topBanner = inject(TopBannerService);
   protected readonly notifications = inject(NotificationStore);
+  protected readonly assistant = inject(AssistantStore);
+  protected readonly assistantHost = inject(AssistantHostService);
+
+  private readonly main = viewChild.required<ElementRef<HTMLElement>>('main');
+  private readonly assistantButton = viewChild(AssistantFabComponent);
+  private wasAssistantOpen = false;
 
   constructor() {
     inject(ThemeService);
     void inject(StartUpService).run();
+    afterRenderEffect(() => {
+      const isOpen = this.assistant.isOpen();
+      if (this.wasAssistantOpen && !isOpen) this.onAssistantClosed();
+      this.wasAssistantOpen = isOpen;
+    });
   }
 
   /** A page that goes takes the focus inside it along; the keyboard would start again at the top of the window. */
@@ -41,6 +69,14 @@ export class AppComponent {
 
   protected onTopBannerAction(action: string): void {
     void this.topBanner.act(action, () => void this.session.signIn());
+  }
+
+  protected onAssistantProblemAction(action: AssistantProblemAction): void {
+    if (action === 'sign-in') void this.session.signIn();
+  }
+
+  protected onAssistantFix(fix: AssistantFixOffer): void {
+    this.assistantHost.acceptFix(fix);
   }
 
   protected onImportRequested(): void {
@@ -53,5 +89,10 @@ export class AppComponent {
       library_size_after: librarySizeAfter,
       inherited_folders: inheritedFolders,
     });
+  }
+
+  /** The panel and its button replace each other, for the keyboard as well. */
+  private onAssistantClosed(): void {
+    if (document.activeElement === document.body) (this.assistantButton() ?? this.main().nativeElement).focus();
   }
 }

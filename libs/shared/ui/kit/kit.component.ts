@@ -13,13 +13,13 @@ import {
   EmptyStateComponent,
   FormRowComponent,
   IconComponent,
-  MarkdownViewComponent,
   SectionComponent,
   SpinnerComponent,
   StatusBadgeComponent,
   StepIndicatorComponent,
   SwitchComponent,
 } from '../index';
+import { MarkdownViewComponent } from '../markdown';
 
 const BANNERS: readonly AppBannerView[] = [
   {

@@ -71,8 +71,8 @@ describe('SidebarComponent', () => {
   });
 
   it('creates nothing for a template or an import', async () => {
-    const { events, choose } = await render({ blankOffered: false });
-    expect(await choose('From a template')).toEqual(['From a template', 'Import workflow…']);
+    const { events, choose } = await render();
+    await choose('From a template');
     expect(TestBed.inject(Router).url).toBe('/workflows?tab=templates');
     await choose('Import workflow…');
     expect(events).toEqual(['import']);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
 import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import {
@@ -46,8 +46,6 @@ export class SidebarComponent {
   readonly defaultDestFolder = input('');
   /** False during first-run setup, which the rail offers no way out of. */
   readonly navigationEnabled = input(true);
-  /** A blank workflow leads nowhere as long as there is no library to take its steps from. */
-  readonly blankOffered = input(true);
 
   readonly importRequested = output();
   readonly workflowCreated = output<WorkflowCreatedDetail>();
@@ -55,9 +53,7 @@ export class SidebarComponent {
   private readonly router = inject(Router);
   private readonly workflows = inject(WorkflowManagerService);
 
-  protected readonly newWorkflowItems = computed(() =>
-    NEW_WORKFLOW_ITEMS.filter(({ action }) => action !== 'blank' || this.blankOffered()),
-  );
+  protected readonly newWorkflowItems = NEW_WORKFLOW_ITEMS;
   protected readonly plusIcon = faPlus;
   protected readonly destinations = [
     { label: 'Home', route: '/home', icon: faHouse },

@@ -7,6 +7,7 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EXPIRED, SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
+import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
 import { TopBannerService } from '../top-banner/top-banner.service';
 import { RunAttemptService, SWEEP_MS } from './run-attempt.service';
 import { FLATTEN, FOLDERS_ARE_THERE, TestWindow, arrived, watchOf, workflow } from './testing/test-window';
@@ -417,13 +418,16 @@ describe('a run that was cut off', () => {
   });
 
   it.each([
-    ['given up after two crashes', [true, true], [], [['didnt-run', 'needs-setup', ['/in-a/1.pdf']]]],
-    ['not held responsible for a computer that was switched off', [true, false, true], [['/in-a/1.pdf']], []],
+    ['given up after two crashes', ['crash', 'crash'], [], [['didnt-run', 'needs-setup', ['/in-a/1.pdf']]]],
+    ['not held responsible for a quit', ['crash', 'quit', 'crash'], [['/in-a/1.pdf']], []],
   ])('is %s', async (_, ends, ran, attempts) => {
-    const stored = oneWorkflow();
+    const stored: Record<string, unknown[]> = oneWorkflow();
     let window = await TestWindow.open(stored);
     await window.arrive('a', '/in-a/1.pdf');
-    for (const afterCrash of ends) window = await TestWindow.open(stored, {}, { afterCrash });
+    for (const end of ends) {
+      if (end === 'quit') stored['runHistory'] = [...markCutOffByQuit(stored['runHistory'] ?? [])];
+      window = await TestWindow.open(stored);
+    }
     expect([window.ran, window.attempts]).toEqual([ran, attempts]);
   });
 });

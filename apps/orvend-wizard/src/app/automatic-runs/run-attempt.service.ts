@@ -1,6 +1,12 @@
 import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
 import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
-import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
+import {
+  attemptAutoStarts,
+  attemptExpired,
+  attemptStatusFor,
+  boundUnfinishedFiles,
+  getFileName,
+} from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
@@ -12,7 +18,7 @@ import { AutomaticRunGate } from './automatic-run-gate.service';
 /** Catches what gave no sign of having cleared. */
 export const SWEEP_MS = 300_000;
 
-/** A document that crashes the page would otherwise do so at every start. */
+/** A document that crashes the application would otherwise do so at every start. */
 const MOST_CRASHES = 2;
 const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
 
@@ -41,7 +47,6 @@ export class RunAttemptService {
 
   private starter: AttemptStarter | undefined;
   private sweeping = false;
-  private readonly afterCrash = followsCrashedPage();
   /** Rows whose files a run of this window has. */
   private readonly taken = new Set<string>();
   private waitedAtStart: ReadonlySet<string> = new Set();
@@ -191,12 +196,16 @@ export class RunAttemptService {
 
   /** Files that no run has done after all. Their wait begins now, however long ago they arrived. */
   private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry): void {
-    const crashes = this.afterCrash ? (attempt.crashes ?? 0) + 1 : 0;
+    const crashes = attempt.endedByQuit ? 0 : (attempt.crashes ?? 0) + 1;
     const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };
     const row =
       crashes < MOST_CRASHES
         ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
-        : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
+        : {
+            ...attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run'),
+            // History then offers to run them again.
+            unfinishedFiles: boundUnfinishedFiles(attempt.waitingFiles.map(getFileName)),
+          };
     // In a row of its own: another may be about to give up.
     this.history.recordRun({ ...row, attempt: { ...row.attempt, crashes } });
     this.history.settleAttempt(id);
@@ -227,12 +236,4 @@ export class RunAttemptService {
     const workflow = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
     return workflow !== undefined && !workflow.watchEnabled;
   }
-}
-
-/** A page that crashes leaves its mark to the next one in its window; a window that ends takes it along. */
-function followsCrashedPage(): boolean {
-  const mark = 'automatic-runs';
-  const isThere = sessionStorage.getItem(mark) !== null;
-  sessionStorage.setItem(mark, 'begun');
-  return isThere;
 }

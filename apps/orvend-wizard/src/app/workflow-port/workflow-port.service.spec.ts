@@ -4,7 +4,7 @@ import { Router } from '@angular/router';
 import { NotificationStore } from '@orvend/core-data-access';
 import { WORKFLOW_EXPORT_HANDLER, WORKFLOW_IMPORT_HANDLER, WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MainProcess } from '../../../../../libs/bridge/data-access/testing/main-process';
 import { appConfig } from '../app.config';
 
@@ -35,6 +35,10 @@ const entry: SavedWorkflowEntry = {
 let main: MainProcess;
 let workflows: WorkflowManagerService;
 
+// The windows are loaded late, which takes a while only once.
+beforeAll(async () => {
+  await import('@orvend/workflow-ui');
+});
 beforeEach(() => {
   main = new MainProcess({
     'settings:get': null,

@@ -6,12 +6,14 @@ import { NotificationStore } from '@orvend/core-data-access';
 import { exportFailedMessage, getFileName } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { WorkflowPortDialogComponent, isWorkflowExportAccepted } from '@orvend/workflow-ui';
 import type { WorkflowPortDialogConfig } from '@orvend/workflow-ui';
 import { importRenameNotice, passwordStepNames, serializeWorkflow } from '@orvend/workflow-utils';
 import type { WorkflowFilePreview, WorkflowImportError } from '@orvend/workflow-utils';
 import { firstValueFrom } from 'rxjs';
 import { previewFile } from './preview-file';
+
+/** With the whole builder around them, which the first page doesn't need. */
+const workflowWindows = () => import('@orvend/workflow-ui');
 
 const WORKFLOW_FILTERS = [{ name: 'Workflow files', extensions: ['json'] }];
 /** On one system or another. */
@@ -38,6 +40,7 @@ export class WorkflowPortService {
       this.notifications.notify('warning', 'This workflow has no saved content to export.');
       return;
     }
+    const { isWorkflowExportAccepted } = await workflowWindows();
     const answer = await this.ask({ mode: 'export', fileName: workflowFileName(name) }, '.port-file-name');
     if (!isWorkflowExportAccepted(answer)) return;
     try {
@@ -111,7 +114,8 @@ export class WorkflowPortService {
     }
   }
 
-  private ask(config: WorkflowPortDialogConfig, firstFocus = '.button.primary'): Promise<unknown> {
+  private async ask(config: WorkflowPortDialogConfig, firstFocus = '.button.primary'): Promise<unknown> {
+    const { WorkflowPortDialogComponent } = await workflowWindows();
     const window = this.windows.open(
       WorkflowPortDialogComponent,
       Object.assign(new MatDialogConfig<never>(), { width: '460px', maxWidth: '92vw', autoFocus: firstFocus }),

@@ -80,13 +80,7 @@ export class TestWindow {
     readonly stored: Record<string, unknown>,
   ) {}
 
-  /** As a new window, or in place of a page that has crashed. */
-  static async open(
-    stored: Record<string, unknown>,
-    answers: Answers = {},
-    { afterCrash = false } = {},
-  ): Promise<TestWindow> {
-    if (!afterCrash) sessionStorage.clear();
+  static async open(stored: Record<string, unknown>, answers: Answers = {}): Promise<TestWindow> {
     const main = new MainProcess({
       'settings:get': (key) => (key ? stored[key] : { ...DEFAULT_APP_SETTINGS, onboardingCompleted: true, ...stored }),
       'settings:set': (changes) => void Object.assign(stored, structuredClone(changes)),

@@ -1,0 +1,58 @@
+import { Injectable, computed, effect, inject, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
+import { AssistantStore } from '@orvend/assistant-data-access';
+import type { AssistantFixOffer } from '@orvend/assistant-utils';
+import { SettingsStore } from '@orvend/settings-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
+import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
+
+/** What the assistant needs of the window: it never moves from page to page by itself. */
+@Injectable({ providedIn: 'root' })
+export class AssistantHostService {
+  private readonly assistant = inject(AssistantStore);
+  private readonly workflows = inject(WorkflowManagerService);
+  private readonly runs = inject(WorkflowStore).runs;
+  private readonly settings = inject(SettingsStore).settings;
+  private readonly router = inject(Router);
+
+  readonly isButtonVisible = computed(
+    () =>
+      this.assistant.builderOpen() &&
+      !this.assistant.isOpen() &&
+      this.settings().onboardingCompleted &&
+      !isLiveStatus((this.runs().get(this.workflows.id()) ?? INITIAL_RUN_STATE).status),
+  );
+
+  constructor() {
+    this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      if (!(event instanceof NavigationEnd)) return;
+      const [, firstSegment] = event.urlAfterRedirects.split(/[/?#]/);
+      this.assistant.setBuilderOpen(firstSegment === 'build');
+    });
+    // Each request counts once: a person who leaves the builder afterwards isn't brought back.
+    effect(() => {
+      if (this.assistant.builderRequests() > 0) untracked(() => this.showBuilder());
+    });
+  }
+
+  /** The builder adds the step. When the workflow is gone, the offer stays where it is. */
+  acceptFix({ blockName, beforeStepNumber, workflowId }: AssistantFixOffer): void {
+    const entry = this.workflows.savedWorkflows().find(({ id }) => id === workflowId);
+    if (!entry) return;
+    this.assistant.offerFix(null);
+    if (this.workflows.id() !== workflowId) this.workflows.loadFromIndex(entry);
+    this.workflows.pendingFixAction.set({
+      kind: 'add-step',
+      label: `Add ${blockName}`,
+      blockName,
+      ...(beforeStepNumber !== undefined && { beforeStepNumber }),
+    });
+    void this.router.navigateByUrl('/build');
+  }
+
+  private showBuilder(): void {
+    if (this.settings().onboardingCompleted && !this.assistant.builderOpen()) void this.router.navigateByUrl('/build');
+  }
+}

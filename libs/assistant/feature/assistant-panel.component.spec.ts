@@ -1,0 +1,290 @@
+import type { ComponentFixture } from '@angular/core/testing';
+import { TestBed } from '@angular/core/testing';
+import { AssistantAgentService, AssistantStore } from '@orvend/assistant-data-access';
+import type { AssistantFixOffer, AssistantProblemKind, AssistantQuestion } from '@orvend/assistant-utils';
+import { getBlockById } from '@orvend/core-utils';
+import { WORKFLOW_STORAGE } from '@orvend/shared-utils';
+import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { MainProcess } from '../../bridge/data-access/testing/main-process';
+import { AssistantPanelComponent } from './assistant-panel.component';
+
+const PICK = 'Pick an answer, or say what you want';
+const option = (id: string, selected = false) => ({ id, label: `Label ${id}`, selected });
+const SEVERAL: AssistantQuestion = {
+  id: 'q1',
+  text: 'Which?',
+  multiple: true,
+  options: [option('a', true), option('b', true), option('c')],
+};
+const SINGLE: AssistantQuestion = {
+  id: 'q2',
+  text: 'Where?',
+  multiple: false,
+  options: [option('a'), { ...option('f'), action: 'choose-folder' }],
+};
+
+describe('AssistantPanelComponent', () => {
+  const agent = { send: vi.fn(), cancel: vi.fn(), answerQuestion: vi.fn() };
+  let main: MainProcess;
+  let store: AssistantStore;
+  let fixture: ComponentFixture<AssistantPanelComponent>;
+  let panel: HTMLElement;
+  const outputs: unknown[] = [];
+
+  const settle = () => fixture.whenStable();
+  const all = (selector: string) => [...panel.querySelectorAll<HTMLElement>(selector)];
+  const texts = (selector: string) => all(selector).map(({ textContent }) => textContent.trim());
+  const buttons = () => all('button').map((button) => button.getAttribute('aria-label') ?? button.textContent.trim());
+  const button = (name: string) => all('button')[buttons().indexOf(name)] as HTMLButtonElement;
+  const press = async (name: string) => {
+    button(name).click();
+    await settle();
+  };
+  const box = () => panel.querySelector('textarea')!;
+  const type = async (text: string) => {
+    box().value = text;
+    box().dispatchEvent(new Event('input'));
+    await settle();
+  };
+  const enter = async (more: KeyboardEventInit = {}) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true, bubbles: true, ...more });
+    box().dispatchEvent(event);
+    await settle();
+    return event.defaultPrevented;
+  };
+  /** A chat in which the person has said this. */
+  const chat = (...said: string[]) => {
+    const { id } = store.newConversation();
+    said.forEach((text) => store.appendUserMessage(id, text));
+    return id;
+  };
+  const ask = async (question: AssistantQuestion) => {
+    const id = chat('Clean up');
+    store.beginAssistantMessage(id);
+    store.appendStreamText(id, question.text);
+    store.askQuestion(question);
+    await settle();
+  };
+
+  beforeEach(async () => {
+    vi.resetAllMocks();
+    outputs.length = 0;
+    main = new MainProcess({ 'settings:get': null });
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: WORKFLOW_STORAGE, useValue: {} },
+        { provide: AssistantAgentService, useValue: agent },
+      ],
+    });
+    store = TestBed.inject(AssistantStore);
+    store.setActiveWorkflow('w');
+    fixture = TestBed.createComponent(AssistantPanelComponent);
+    fixture.componentInstance.problemAction.subscribe((action) => outputs.push(action));
+    fixture.componentInstance.fixAccepted.subscribe((fix) => outputs.push(fix));
+    panel = fixture.nativeElement as HTMLElement;
+    document.body.append(panel);
+    await settle();
+  });
+
+  it('sends with Enter, and tells only how long the text was', async () => {
+    await type('  hello  ');
+    expect(await enter({ shiftKey: true })).toBe(false);
+    // Confirms a word in Japanese or Chinese input.
+    expect(await enter({ isComposing: true })).toBe(false);
+    expect(agent.send).not.toHaveBeenCalled();
+    expect(await enter()).toBe(true);
+    expect(agent.send.mock.calls).toEqual([['hello']]);
+    expect(box().value).toBe('');
+    expect(main.events()).toEqual([
+      {
+        name: 'AssistantMessageSent',
+        properties: { send_method: 'enter_key', draft_length: 5, conversation_message_count: 0, turn_index: 0 },
+      },
+    ]);
+  });
+
+  it('starts with a suggestion', async () => {
+    await press('OCR scanned documents and remove personal information');
+    expect(agent.send).toHaveBeenCalledExactlyOnceWith('OCR scanned documents and remove personal information');
+    expect(main.events()).toMatchObject([
+      {
+        name: 'AssistantSuggestionClicked',
+        properties: { suggestion_id: 'ocr_redact', suggestion_index: 1, suggestion_count: 3 },
+      },
+      { name: 'AssistantMessageSent', properties: { send_method: 'suggestion' } },
+    ]);
+  });
+
+  it('draws a reply as it arrives, under one label, and leaves the messages before it alone', async () => {
+    const id = chat('**Hello**');
+    store.beginAssistantMessage(id);
+    await settle();
+    expect(texts('.said, .working')).toEqual(['**Hello**', 'Thinking...']);
+    const [said] = all('.said');
+    store.appendStreamText(id, 'Two **steps**:\n\n- one\n- tw');
+    await settle();
+    const strong = panel.querySelector('strong');
+    store.appendStreamText(id, 'o');
+    await settle();
+    expect(texts('li, .working')).toEqual(['one', 'two', 'Writing...']);
+    expect([all('.said')[0], panel.querySelector('strong')]).toEqual([said, strong]);
+    expect(all('orvend-assistant-label')).toHaveLength(1);
+    store.setRunningTool('add_step');
+    await settle();
+    expect(texts('.working')).toEqual(['Adding a step...']);
+  });
+
+  it('holds what is typed during a turn, and offers to stop it', async () => {
+    const id = chat('Hello');
+    store.beginAssistantMessage(id);
+    await type('And then?');
+    await enter();
+    await press('New chat');
+    expect([agent.send.mock.calls, box().value, store.activeConversationId()]).toEqual([[], 'And then?', id]);
+    // The second half of a double click on Send.
+    button('Stop').dispatchEvent(new MouseEvent('click', { detail: 2 }));
+    expect(agent.cancel).not.toHaveBeenCalled();
+    await press('Stop');
+    expect(agent.cancel).toHaveBeenCalledOnce();
+    store.completeAssistantMessage(id);
+    await settle();
+    expect(button('Send').disabled).toBe(false);
+  });
+
+  describe('a question', () => {
+    it('is answered with the ticked answers in the order in which they were offered', async () => {
+      await ask(SEVERAL);
+      expect([buttons().includes('Add 2 steps'), box().placeholder, texts('.working')]).toEqual([true, PICK, []]);
+      all('input')
+        .reverse()
+        .forEach((input) => input.click());
+      await settle();
+      expect(buttons()).toContain('Add 1 step');
+      all('input')[1]?.click();
+      await settle();
+      await press('Add 2 steps');
+      expect(agent.answerQuestion.mock.calls).toEqual([[{ answered: true, labels: ['Label b', 'Label c'] }]]);
+    });
+
+    it('is answered by a press, by a folder, or in words', async () => {
+      await ask(SINGLE);
+      main.answer('dialog:open-folder', null);
+      await press('Label f');
+      main.answer('dialog:open-folder', '/home/ana/Out');
+      await press('Label f');
+      await press('Label a');
+      await type(' just make them smaller ');
+      await enter();
+      expect(agent.answerQuestion.mock.calls.map(([answer]) => answer)).toEqual([
+        { answered: true, labels: ['Label f'], path: '/home/ana/Out' },
+        { answered: true, labels: ['Label a'] },
+        { answered: true, labels: ['just make them smaller'] },
+      ]);
+      expect([agent.send.mock.calls, main.events()]).toEqual([[], []]);
+    });
+
+    it('is not answered by a folder that was chosen for the one before', async () => {
+      await ask(SINGLE);
+      let choose: (path: string) => void = () => {};
+      main.answer('dialog:open-folder', () => new Promise<string>((resolve) => (choose = resolve)));
+      await press('Label f');
+      store.askQuestion({ ...SINGLE, id: 'q3' });
+      choose('/home/ana/Out');
+      await settle();
+      expect(agent.answerQuestion).not.toHaveBeenCalled();
+    });
+
+    it('shows only in its own chat; elsewhere it can be stopped', async () => {
+      await ask(SEVERAL);
+      store.setActiveWorkflow('other');
+      await type('Merge');
+      await enter();
+      expect([all('orvend-question-card'), agent.answerQuestion.mock.calls, agent.send.mock.calls]).toEqual([
+        [],
+        [],
+        [],
+      ]);
+      await press('Stop');
+      expect(agent.cancel).toHaveBeenCalledOnce();
+    });
+  });
+
+  describe('a failed turn', () => {
+    const fail = async (kind?: AssistantProblemKind) => {
+      const id = chat('Merge them');
+      store.beginAssistantMessage(id);
+      store.completeAssistantMessage(id, 'Raw sentence.', kind);
+      await settle();
+      return texts('orvend-app-banner .title, orvend-app-banner button');
+    };
+
+    it('is tried again with what the person said last', async () => {
+      expect(await fail('unavailable')).toEqual(["The assistant isn't available right now.", 'Try again']);
+      await press('Try again');
+      expect(agent.send.mock.calls).toEqual([['Merge them']]);
+    });
+
+    it('leaves the sign-in to the window, and shows an old sentence as it is', async () => {
+      expect(await fail('signed-out')).toEqual(["You're signed out.", 'Sign in']);
+      await press('Sign in');
+      expect([outputs, agent.send.mock.calls]).toEqual([['sign-in'], []]);
+      expect(await fail()).toEqual(['Raw sentence.']);
+    });
+  });
+
+  it('takes added steps back as long as the builder shows them', async () => {
+    const workflow = TestBed.inject(WorkflowStore);
+    const id = chat('OCR, please');
+    store.beginAssistantMessage(id);
+    const before = workflow.builder.steps();
+    workflow.addStep({ id: 's', block: getBlockById('ocr-pdf')!, parameterValues: {} });
+    const change = TestBed.inject(StepUndoService).record('', before, workflow.builder.steps());
+    store.appendStepsPart(id, { type: 'steps', steps: [{ name: 'OCR', detail: 'English' }], undoId: change!.id });
+    store.completeAssistantMessage(id);
+    await settle();
+    expect([texts('.heading, .name, .line, .done'), buttons().includes('Undo')]).toEqual([
+      ['ADDED 1 STEP', 'OCR', 'English', 'Added'],
+      false,
+    ]);
+    store.setBuilderOpen(true);
+    await settle();
+    await press('Undo');
+    expect([workflow.builder.steps(), buttons().includes('Undo'), texts('.done')]).toEqual([[], false, ['Added']]);
+  });
+
+  it('hands an accepted fix to the window, and withdraws a declined one', async () => {
+    const fix: AssistantFixOffer = { id: 'f', heading: 'FIX', title: 'Add OCR', blockName: 'OCR', workflowId: 'w' };
+    store.offerFix(fix);
+    chat('Why?');
+    await settle();
+    await press('Add it');
+    expect([outputs, store.pendingFix()]).toEqual([[fix], fix]);
+    await press('Not now');
+    expect(store.pendingFix()).toBeNull();
+  });
+
+  it('leads to other chats of the workflow and to a new one', async () => {
+    const first = chat('First', 'More');
+    chat();
+    await settle();
+    await press('Previous chats');
+    const items = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')];
+    expect(items.map(({ textContent }) => textContent.trim())).toEqual(['First']);
+    items[0]!.click();
+    await settle();
+    expect([store.activeConversationId(), texts('.said')]).toEqual([first, ['First', 'More']]);
+    await press('New chat');
+    expect([texts('h3'), main.events()]).toEqual([
+      ['What should we automate?'],
+      [{ name: 'AssistantConversationStarted', properties: { abandoned_message_count: 2 } }],
+    ]);
+  });
+
+  it('draws a long chat to its beginning', async () => {
+    chat(...Array.from({ length: 100 }, (_, index) => `${index}`));
+    await settle();
+    await expect.poll(() => texts('.said').length).toBe(100);
+    expect(texts('.said')[0]).toBe('0');
+  });
+});

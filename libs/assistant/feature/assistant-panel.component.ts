@@ -1,0 +1,236 @@
+import type { ElementRef } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  afterNextRender,
+  afterRenderEffect,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
+import { MatTooltip } from '@angular/material/tooltip';
+import {
+  AssistantAgentService,
+  AssistantHandOffService,
+  AssistantHistoryService,
+  AssistantStore,
+} from '@orvend/assistant-data-access';
+import type { AssistantFixOffer, AssistantProblemAction, AssistantQuestionOption } from '@orvend/assistant-utils';
+import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { IconComponent } from '@orvend/shared-ui';
+import {
+  FaToSvgIconPipe,
+  PREVIOUS_CHATS_ICON,
+  faPlus,
+  faXmark,
+  smartDocumentAssistantIcon,
+} from '@orvend/shared-utils';
+import { AssistantLabelComponent } from './assistant-label.component';
+import { ChatMessageComponent } from './chat-message.component';
+import { ComposerComponent } from './composer.component';
+import { EmptyChatComponent } from './empty-chat.component';
+import { FixCardComponent } from './fix-card.component';
+import { showsSomething } from './message-view';
+import { QuestionCardComponent } from './question-card.component';
+import { SUGGESTIONS } from './suggestions';
+import type { AssistantSuggestion } from './suggestions';
+import { WaitingTextsComponent } from './waiting-texts.component';
+import { workingWords } from './working-words';
+
+/** More than a window shows, and as many as are drawn without being noticed. */
+const MESSAGES_AT_ONCE = 20;
+/** In milliseconds; long enough for the window to show the last ones. */
+const PAUSE = 30;
+
+/** "Try again" counts as the button. */
+type SendMethod = 'send_button' | 'enter_key' | 'suggestion';
+
+/** Where the person talks to the assistant. A turn goes on without it. */
+@Component({
+  selector: 'orvend-assistant-panel',
+  templateUrl: './assistant-panel.component.html',
+  styleUrl: './assistant-panel.component.scss',
+  host: { role: 'complementary', 'aria-label': 'Ostrel Assistant', '(focusout)': 'onFocusOut($event)' },
+  imports: [
+    AssistantLabelComponent,
+    ChatMessageComponent,
+    ComposerComponent,
+    EmptyChatComponent,
+    FaToSvgIconPipe,
+    FixCardComponent,
+    IconComponent,
+    MatMenu,
+    MatMenuItem,
+    MatMenuTrigger,
+    MatTooltip,
+    QuestionCardComponent,
+    WaitingTextsComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class AssistantPanelComponent {
+  readonly showClose = input(true);
+  /** What a problem card asks for and the panel can't do. */
+  readonly problemAction = output<AssistantProblemAction>();
+  readonly fixAccepted = output<AssistantFixOffer>();
+
+  protected readonly store = inject(AssistantStore);
+  private readonly agent = inject(AssistantAgentService);
+  private readonly dialogs = inject(DialogService);
+  private readonly analytics = inject(AnalyticsService);
+
+  private readonly transcript = viewChild.required<ElementRef<HTMLElement>>('transcript');
+  private readonly composer = viewChild.required(ComposerComponent);
+  private isPickingFolder = false;
+
+  protected readonly draft = signal('');
+  protected readonly messages = computed(() => this.store.activeConversation()?.messages ?? []);
+  protected readonly waitingTexts = inject(AssistantHandOffService).waitingHere;
+  /** How many of the earliest messages are still to be drawn. */
+  protected readonly undrawn = linkedSignal({
+    source: this.store.activeConversationId,
+    computation: () => Math.max(0, untracked(this.messages).length - MESSAGES_AT_ONCE),
+  });
+  protected readonly drawnMessages = computed(() => this.messages().slice(this.undrawn()));
+  protected readonly previousChats = computed(() =>
+    this.store.workflowConversations().filter(({ messages }) => messages.length > 0),
+  );
+
+  /** Only in its own chat: elsewhere nobody could tell what is asked. */
+  protected readonly question = computed(() => (this.store.isWorkingOnActive() ? this.store.pendingQuestion() : null));
+  protected readonly picked = linkedSignal<ReadonlySet<string>>(() => {
+    const options = this.store.pendingQuestion()?.options ?? [];
+    return new Set(options.filter(({ selected }) => selected).map(({ id }) => id));
+  });
+
+  protected readonly isAtWork = computed(() => this.store.isWorkingOnActive() && !this.question());
+  /** Also where a question of another chat holds everything up. */
+  protected readonly canStop = computed(() => this.isAtWork() || (!!this.store.pendingQuestion() && !this.question()));
+  protected readonly canSend = computed(
+    () => this.draft().trim() !== '' && (!this.store.isWorking() || !!this.question()),
+  );
+  protected readonly workingWords = computed(() => workingWords(this.store.status(), this.store.activeToolLabel()));
+  /** Once a reply has begun to show, it wears the label. */
+  protected readonly isWorkingLabelled = computed(() => {
+    const last = this.messages().at(-1);
+    return last?.role !== 'assistant' || !showsSomething(last);
+  });
+
+  protected readonly icons = { faPlus, faXmark, mark: smartDocumentAssistantIcon, previous: PREVIOUS_CHATS_ICON };
+
+  constructor() {
+    void inject(AssistantHistoryService).ensureLoaded();
+    afterNextRender(() => this.composer().focus());
+    // The messages in sight don't wait for the others.
+    effect((onCleanup) => {
+      if (this.undrawn() === 0) return;
+      const timer = setTimeout(() => this.undrawn.update((count) => Math.max(0, count - MESSAGES_AT_ONCE)), PAUSE);
+      onCleanup(() => clearTimeout(timer));
+    });
+    afterRenderEffect(() => {
+      this.store.activeConversation();
+      this.waitingTexts();
+      this.store.pendingFix();
+      this.store.status();
+      const { nativeElement } = this.transcript();
+      nativeElement.scrollTop = nativeElement.scrollHeight;
+    });
+  }
+
+  /** Many a button goes once it was pressed; the keyboard would start again at the top of the window. */
+  protected onFocusOut({ target }: FocusEvent): void {
+    queueMicrotask(() => {
+      const isGone = target instanceof Node && !target.isConnected;
+      if (isGone && document.activeElement === document.body) this.composer().focus();
+    });
+  }
+
+  protected onChatChosen(id: string): void {
+    if (!this.store.isWorking()) this.store.setActiveConversation(id);
+  }
+
+  protected onNewChat(): void {
+    if (this.store.isWorking()) return;
+    this.analytics.track(AnalyticsEventName.AssistantConversationStarted, {
+      abandoned_message_count: this.messages().length,
+    });
+    this.store.offerFix(null);
+    this.store.newConversation();
+    this.composer().focus();
+  }
+
+  protected onSuggestion(suggestion: AssistantSuggestion): void {
+    this.analytics.track(AnalyticsEventName.AssistantSuggestionClicked, {
+      suggestion_id: suggestion.id,
+      suggestion_index: SUGGESTIONS.indexOf(suggestion),
+      suggestion_text: suggestion.text,
+      suggestion_count: SUGGESTIONS.length,
+    });
+    this.startTurn(suggestion.text, 'suggestion');
+  }
+
+  protected onSent(method: SendMethod): void {
+    const text = this.draft().trim();
+    if (!text || !this.canSend()) return;
+    this.draft.set('');
+    this.composer().focus();
+    // Whoever doesn't find the answer among those offered says it.
+    if (this.question()) this.agent.answerQuestion({ answered: true, labels: [text] });
+    else this.startTurn(text, method);
+  }
+
+  protected onStopped(): void {
+    this.agent.cancel();
+  }
+
+  protected onProblemAction(action: AssistantProblemAction): void {
+    if (action !== 'retry') {
+      this.problemAction.emit(action);
+      return;
+    }
+    const lastSaid = this.messages().findLast(({ role }) => role === 'user');
+    const text = lastSaid?.parts.find((part) => part.type === 'text')?.text.trim();
+    if (text) this.startTurn(text, 'send_button');
+  }
+
+  protected onConfirmed(labels: readonly string[]): void {
+    this.agent.answerQuestion({ answered: true, labels });
+  }
+
+  protected async onReplied({ label, action }: AssistantQuestionOption): Promise<void> {
+    const labels = [label];
+    if (action !== 'choose-folder') {
+      this.agent.answerQuestion({ answered: true, labels });
+      return;
+    }
+    if (this.isPickingFolder) return;
+    this.isPickingFolder = true;
+    const asked = this.store.pendingQuestion();
+    // A picker that fails has picked nothing.
+    const path = await this.dialogs.openFolder().catch(() => null);
+    this.isPickingFolder = false;
+    // Meanwhile the person may have typed an answer, and another question may wait.
+    if (path !== null && asked === this.store.pendingQuestion()) {
+      this.agent.answerQuestion({ answered: true, labels, path });
+    }
+  }
+
+  private startTurn(text: string, method: SendMethod): void {
+    if (this.store.isWorking()) return;
+    this.analytics.track(AnalyticsEventName.AssistantMessageSent, {
+      send_method: method,
+      draft_length: text.length,
+      conversation_message_count: this.messages().length,
+      turn_index: this.store.activeConversation()?.apiMessages.length ?? 0,
+    });
+    void this.agent.send(text);
+  }
+}

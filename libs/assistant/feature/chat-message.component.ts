@@ -1,0 +1,24 @@
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
+import type { AssistantChatMessage, AssistantProblemAction } from '@orvend/assistant-utils';
+import { AppBannerComponent } from '@orvend/shared-ui';
+import { MarkdownViewComponent } from '@orvend/shared-ui-markdown';
+import { AddedStepsComponent } from './added-steps.component';
+import { AssistantLabelComponent } from './assistant-label.component';
+import { problemCard, showsSomething } from './message-view';
+
+/** One message of a chat. It is drawn anew only when it changes, however long the chat is. */
+@Component({
+  selector: 'orvend-chat-message',
+  templateUrl: './chat-message.component.html',
+  styleUrl: './chat-message.component.scss',
+  imports: [AddedStepsComponent, AppBannerComponent, AssistantLabelComponent, MarkdownViewComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ChatMessageComponent {
+  readonly message = input.required<AssistantChatMessage>();
+  readonly problemAction = output<AssistantProblemAction>();
+
+  protected readonly isPersons = computed(() => this.message().role === 'user');
+  protected readonly hasLabel = computed(() => !this.isPersons() && showsSomething(this.message()));
+  protected readonly problem = computed(() => problemCard(this.message()));
+}

@@ -1,0 +1,1 @@
+export { AssistantPanelComponent } from './assistant-panel.component';
