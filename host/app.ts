@@ -16,6 +16,7 @@ import { IpcHandler } from './ipc-handler';
 import { LocalPdfEngine } from './local-engine';
 import { openExternalSafely } from './open-external';
 import { PathGuard } from './path-guard';
+import { markCutOffByQuit } from './runs-at-quit';
 import { SecretStore } from './secret-store';
 import { SettingsStore } from './settings-store';
 import { TrayManager } from './tray-manager';
@@ -93,7 +94,10 @@ export class OrvendApp {
   /** Everything ends at once. The process may live on until this settles, so that nobody is signed out by a quit. */
   onBeforeQuit(): Promise<void> {
     // Before that nobody has seen the set-up, and nobody knows whether it was completed.
-    if (this.#started) this.#trackOnboardingAbandoned();
+    if (this.#started) {
+      this.#trackOnboardingAbandoned();
+      this.#excuseRuns();
+    }
     this.#windows.markQuitting();
     this.#tray.destroy();
     this.#auth.dispose();
@@ -183,6 +187,13 @@ export class OrvendApp {
       this.#ipc.lastOnboardingStepIndex,
       analytics(),
     );
+  }
+
+  #excuseRuns(): void {
+    const rows = this.#settings.get('runHistory');
+    const marked = markCutOffByQuit(rows);
+    // Whoever quits waits for the settings anyway, and hears of their failure from the log.
+    if (marked !== rows) this.#settings.set('runHistory', marked).catch(() => undefined);
   }
 
   #followBackgroundMode(): void {

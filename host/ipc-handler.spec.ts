@@ -184,6 +184,8 @@ describe('log requests', () => {
     const file = inData('run-logs', name);
     expect(await ask('log:write-run', { id, content: 'hello log\n' })).toBe(file);
     expect(readFileSync(file, 'utf8')).toBe('hello log\n');
+    await ask('log:write-run', { id, content: 'second part\n', from: 10 });
+    expect(readFileSync(file, 'utf8')).toBe('hello log\nsecond part\n');
   });
 
   it('writes nothing without an id, cuts a long log, and survives a folder that is none', async () => {

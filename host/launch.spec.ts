@@ -128,10 +128,12 @@ describe('launch', () => {
     record(logger, 'flushSync');
     const track = vi.spyOn(analytics(), 'track');
 
-    const saving = page.rules.request(page, 'settings:set', { theme: 'dark' });
+    const runHistory = [{ id: 'at work', attempt: { status: 'running' } }, { id: 'ended' }];
+    const saving = page.rules.request(page, 'settings:set', { theme: 'dark', runHistory });
     desktop.emit('beforeQuit');
     expect(JSON.parse(readFileSync(inData('settings.json'), 'utf8'))).toMatchObject({
       theme: 'dark',
+      runHistory: [{ id: 'at work', attempt: { status: 'running', endedByQuit: true } }, { id: 'ended' }],
     });
     expect(steps).toEqual([
       'WindowManager.markQuitting',

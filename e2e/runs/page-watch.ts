@@ -7,19 +7,20 @@ type WatchedWindow = Window & { orvendRuns?: RunHandle; longestWaitMs?: number }
 export interface PageCosts {
   /** How long a press of a button would have waited at the worst moment. */
   readonly longestWaitMs: number;
-  /** The page's own work while a document takes the first step, and the last one. */
+  /** The page's own work while a document takes the first step, and the second one. */
   readonly firstStepMs: number;
-  readonly lastStepMs: number;
+  readonly secondStepMs: number;
 }
 
 /** What a run costs the page that drives and shows it. */
 export class PageWatch {
   constructor(private readonly page: Page) {}
 
-  /** Of two steps over so many documents. */
+  /** Of a run over so many documents, whose first two steps are the same and not its last. */
   async during(workflowId: string, documents: number, run: () => Promise<void>): Promise<PageCosts> {
     const browser = await this.page.context().newCDPSession(this.page);
-    await browser.send('Performance.enable');
+    // What the page works, however many others want the processor.
+    await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
     await this.page.evaluate(() => {
       const watched = window as WatchedWindow;
       watched.longestWaitMs = 0;
@@ -41,7 +42,7 @@ export class PageWatch {
       return (after.ms - before.ms) / (after.steps - before.steps);
     };
     const longestWaitMs = await this.page.evaluate(() => (window as WatchedWindow).longestWaitMs ?? 0);
-    return { longestWaitMs, firstStepMs: cost(0, 1), lastStepMs: cost(2, 3) };
+    return { longestWaitMs, firstStepMs: cost(0, 1), secondStepMs: cost(2, 3) };
   }
 
   /** What the page has worked once the run has done so many steps. */

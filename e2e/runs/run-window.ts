@@ -63,6 +63,13 @@ export class RunWindow {
     return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.run(given), order);
   }
 
+  /** For measurements: a long report is work for the page as well. */
+  runWithoutReport(order: RunOrder): Promise<void> {
+    return this.page.evaluate(async (given) => {
+      await (window as HandleWindow).orvendRuns!.run(given);
+    }, order);
+  }
+
   show(order: RunOrder): Promise<void> {
     return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.show(given), order);
   }

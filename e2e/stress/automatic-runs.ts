@@ -28,6 +28,8 @@ interface Pace {
   readonly disturbanceMs: number;
 }
 
+/** A busy machine takes its time for a document. */
+const PATIENCE_MS = 120_000;
 const REAL_PACE: Pace = { debounceMs: 3_000, dropPauseMs: 12_000, disturbanceMs: 10_000 };
 
 /** A person's computer with one watched folder, and everything that can happen to it. */
@@ -83,15 +85,11 @@ class Computer {
     if (await button?.isVisible()) await button?.click();
   }
 
-  /** Each lasts until its second part is called. */
+  /** Each lasts until its second part is called. The two that cut a run off for no good reason are far apart. */
   readonly disturbances: Readonly<Record<string, () => Promise<() => Promise<unknown>>>> = {
     killed: async () => {
       await this.#application.kill();
       return () => this.start();
-    },
-    crashed: async () => {
-      await this.crashPage();
-      return () => Promise.resolve();
     },
     quit: async () => {
       await this.end();
@@ -104,6 +102,10 @@ class Computer {
     offline: async () => {
       await this.#cloud.misbehave('all', { kind: 'hang-up' });
       return () => this.#cloud.behave();
+    },
+    crashed: async () => {
+      await this.crashPage();
+      return () => Promise.resolve();
     },
     paused: async () => {
       await this.panel.choose('Pause folder watching');
@@ -193,13 +195,17 @@ async function drop(folder: string, names: readonly string[], pauseMs: number): 
   }
 }
 
-/** Waits until nothing is going to happen any more. */
+/** Waits until every file has ended, or until nothing has happened for long. */
 async function settle(computer: Computer, names: readonly string[]): Promise<void> {
   const isOpen = ({ attempt }: RunHistoryEntry) => attempt !== undefined && attempt.status !== 'didnt-run';
-  for (const end = Date.now() + 300_000; Date.now() < end;) {
+  let done = 0;
+  for (let end = Date.now() + PATIENCE_MS; Date.now() < end;) {
     await wait(500);
     await computer.runWhatArrived();
     const { rows } = computer;
+    const { length } = names.filter((name) => resultsOf(computer, name).length > 0);
+    if (length > done) end = Date.now() + PATIENCE_MS;
+    done = length;
     if (!rows.some(isOpen) && names.every((name) => resultsOf(computer, name).length > 0 || reasonFor(rows, name)))
       return;
   }

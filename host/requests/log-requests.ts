@@ -18,7 +18,11 @@ const logLine = z.object({
   message: text,
   data: z.unknown().optional(),
 }) satisfies SchemaOf<ArgumentOf<'log:line'>>;
-const runLog = z.object({ id: text, content: text }) satisfies SchemaOf<ArgumentOf<'log:write-run'>>;
+const runLog = z.object({
+  id: text,
+  content: text,
+  from: z.number().catch(0),
+}) satisfies SchemaOf<ArgumentOf<'log:write-run'>>;
 const withStack = z.looseObject({ stack: z.string() });
 
 export function registerLogHandlers(registry: RequestRegistry, dataFolder: string): void {
@@ -28,14 +32,14 @@ export function registerLogHandlers(registry: RequestRegistry, dataFolder: strin
   });
 
   registry.handle('log:write-run', async (argument) => {
-    const { id, content } = readFields(runLog, argument);
+    const { id, content, from } = readFields(runLog, argument);
     const safeId = id.replace(/[^A-Za-z0-9-]/g, '');
     if (!safeId) return '';
     const folder = join(dataFolder, 'run-logs');
     const file = join(folder, `${safeId}.log`);
     try {
       await mkdir(folder, { recursive: true });
-      await writeFile(file, content.slice(0, MAX_RUN_LOG_BYTES));
+      await writeFile(file, content.slice(0, Math.max(0, MAX_RUN_LOG_BYTES - from)), { flag: from > 0 ? 'a' : 'w' });
       return file;
     } catch (error) {
       // A run is recorded with or without its log.

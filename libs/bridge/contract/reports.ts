@@ -7,7 +7,10 @@ export interface LogLine {
 export interface RunLog {
   /** The run's id in the history. */
   readonly id: string;
+  /** A long log comes in parts, one after the other. */
   readonly content: string;
+  /** How many characters the parts before it had. */
+  readonly from: number;
 }
 
 /** The outcome of what an event reports; without one it counts as succeeded. */

@@ -23,6 +23,7 @@ export type { RunFailureSignals } from './outcomes/reason-mapper';
 export * from './outcomes/retry-labels';
 export * from './outcomes/run-attempts';
 export type * from './outcomes/run-fix-action';
+export { RunDigest } from './outcomes/run-digest';
 export * from './outcomes/run-log';
 export * from './outcomes/run-reasons';
 export * from './outcomes/run-result-detail';

@@ -34,6 +34,7 @@ const attempt = z.looseObject({
   configId: z.string().exactOptional(),
   blockerLine: z.string().exactOptional(),
   crashes: z.number().exactOptional(),
+  endedByQuit: z.boolean().exactOptional(),
 } satisfies Record<keyof RunAttempt, z.ZodType>);
 
 const stepResult = z.looseObject({

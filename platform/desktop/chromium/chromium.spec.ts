@@ -123,6 +123,10 @@ describe('a window', () => {
     expect(await ask('echo')).toBeUndefined();
     expect(await ask('large', 5_000_000)).toBe('5000000 äää');
     expect(await ask('fail')).toBe('failed: ENOENT: no such file');
+    // It goes in parts, which must not divide a character.
+    const isWhole = (text: string) =>
+      page.evaluate(async (sent) => (await bridge.request('echo', sent)) === sent, text);
+    expect([await isWhole('🙂'.repeat(50_000)), await isWhole(`a${'🙂'.repeat(50_000)}`)]).toEqual([true, true]);
 
     const large = 'x'.repeat(1_000_000);
     const taken = await Promise.all([large, 'second', 'third'].map((payload) => window.push('known', payload)));

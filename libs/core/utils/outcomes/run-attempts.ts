@@ -33,8 +33,10 @@ export interface RunAttempt {
   readonly configId?: string;
   /** For "needs-setup": the first blocker as one line. */
   readonly blockerLine?: string;
-  /** How often in a row the page has crashed while a run had the files. */
+  /** How often in a row the application has crashed while a run had the files. */
   readonly crashes?: number;
+  /** The run that had the files was cut off because somebody quit the application, which is no crash. */
+  readonly endedByQuit?: boolean;
 }
 
 export interface RunAttemptFacts {

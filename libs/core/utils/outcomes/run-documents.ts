@@ -16,17 +16,19 @@ export interface RunDocuments {
   readonly hasSharedResult: boolean;
 }
 
-/** `sourceCount` is for runs that didn't get as far as saying it themselves. */
-export function readRunDocuments(events: Iterable<RunEvent>, sourceCount: number): RunDocuments {
-  const names = new Map<number, string>();
-  const completions = new Map<number, FileCompletedEvent>();
-  const failures = new Map<number, StepFailedEvent>();
-  const skips = new Map<number, StepSkippedEvent>();
-  let sources = sourceCount;
-  for (const event of events) {
+/** Takes a run's events one by one. */
+export class DocumentEvents {
+  private readonly names = new Map<number, string>();
+  private readonly completions = new Map<number, FileCompletedEvent>();
+  private readonly failures = new Map<number, StepFailedEvent>();
+  private readonly skips = new Map<number, StepSkippedEvent>();
+  private sources: number | undefined;
+
+  take(event: RunEvent): void {
+    const { names, completions, failures, skips } = this;
     switch (event.type) {
       case RunEventType.RUN_STARTED:
-        sources = event.fileCount;
+        this.sources = event.fileCount;
         break;
       case RunEventType.FILE_STARTED:
         names.set(event.fileIndex, event.fileName);
@@ -43,14 +45,17 @@ export function readRunDocuments(events: Iterable<RunEvent>, sourceCount: number
     }
   }
 
-  const isSaved = ({ fileIndex, success, excluded, skipped }: FileCompletedEvent) =>
-    !excluded && !skipped && (success || isHarmless(failures.get(fileIndex)));
-  const hasSharedResult = [...completions.values()].some((event) => event.fileIndex >= sources && isSaved(event));
-  for (const [index, failure] of failures) {
+  /** `sourceCount` is for runs that didn't get as far as saying it themselves. */
+  read(sourceCount: number): RunDocuments {
+    const { names, completions, skips, sources = sourceCount } = this;
+    const isSaved = ({ fileIndex, success, excluded, skipped }: FileCompletedEvent) =>
+      !excluded && !skipped && (success || isHarmless(this.failures.get(fileIndex)));
+    const hasSharedResult = [...completions.values()].some((event) => event.fileIndex >= sources && isSaved(event));
     // "Saved unchanged" is true only once something was saved: the run may have been stopped, or a merge have failed.
-    if (isHarmless(failure) && !completions.has(index) && !hasSharedResult) failures.delete(index);
+    const isTrue = ([index, failure]: [number, StepFailedEvent]) =>
+      !isHarmless(failure) || completions.has(index) || hasSharedResult;
+    return { names, completions, failures: new Map([...this.failures].filter(isTrue)), skips, hasSharedResult };
   }
-  return { names, completions, failures, skips, hasSharedResult };
 }
 
 const isHarmless = (failure?: StepFailedEvent) => failure !== undefined && isInformationalReason(failure.reasonId);

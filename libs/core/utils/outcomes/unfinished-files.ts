@@ -1,7 +1,7 @@
 import { getFileName } from '../constants/path-names';
 import type { RunEvent } from '../models/run-event';
+import { RunDigest } from './run-digest';
 import type { RunDocuments } from './run-documents';
-import { readRunDocuments } from './run-documents';
 import { isSkipReason } from './run-reasons';
 
 /** The source files that a run did not come through with. */
@@ -17,7 +17,11 @@ export const UNFINISHED_FILE_LIMIT = 500;
 
 /** Whatever failed or was never reached, in source order. Running the others again would only repeat what happened. */
 export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: readonly string[]): string[] {
-  const documents = readRunDocuments(events, sourceFiles.length);
+  return unfinishedFileNamesOf(RunDigest.of(events), sourceFiles);
+}
+
+export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
+  const documents = digest.documents.read(sourceFiles.length);
   return sourceFiles.flatMap((path, index) =>
     isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),
   );

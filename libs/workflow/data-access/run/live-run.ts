@@ -1,7 +1,7 @@
 import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
-import { RunEventType } from '@orvend/core-utils';
+import { RunDigest, RunEventType } from '@orvend/core-utils';
 import type { ReviewDecision, RunnerState } from '@orvend/workflow-utils';
 import { MainProcessTransport } from './main-process-transport';
 import { RunAnalytics } from './run-analytics';
@@ -43,7 +43,9 @@ export class LiveRun {
   onStop?: (() => void) | undefined;
   /** There while the run waits for a review. */
   settleReview?: ((decision: ReviewDecision) => void) | undefined;
-  /** It has its row in History. */
+  /** What its row in History is made from. */
+  readonly digest = new RunDigest();
+  /** It has that row. */
   recorded = false;
   completedFiles = 0;
   /** A step counts once for each file. */
@@ -61,7 +63,8 @@ export class LiveRun {
     this.analytics = new RunAnalytics(analytics, this);
   }
 
-  count(event: RunEvent): void {
+  take(event: RunEvent): void {
+    this.digest.take(event);
     if (event.type === RunEventType.FILE_COMPLETED) this.completedFiles++;
     if (event.type !== RunEventType.STEP_COMPLETED) return;
     this.completedSteps++;

@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
-import { boundUnfinishedFiles, buildRunResultDetail, formatRunLog, unfinishedRunFileNames } from '@orvend/core-utils';
+import { boundUnfinishedFiles, formatRunLog, runResultDetailOf, unfinishedFileNamesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { RunnerState } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 
-/** Events between which the page gets its turn: the text of a large run takes its time. */
-const LOGGED_AT_ONCE = 5_000;
+/** Events between which the page gets its turn: the text of a large run takes its time, and so does sending it. */
+const LOGGED_AT_ONCE = 1_000;
 
 export type RunRecordedListener = (entry: RunHistoryEntry, run: WorkflowRunSnapshot) => void;
 
@@ -32,37 +32,42 @@ export class RunRecorder {
     if (!state || !run.snapshot || run.recorded) return;
     run.recorded = true;
 
-    const { sourceFiles } = run.snapshot;
-    const { events } = state;
-    const unfinished = unfinishedRunFileNames(events, sourceFiles);
+    const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished);
     const entry: RunHistoryEntry = {
       ...entryOf(run, run.snapshot, state),
-      ...buildRunResultDetail(events, run.snapshot),
+      ...runResultDetailOf(run.digest, run.snapshot),
       ...(unfinished.length > 0 && { unfinishedFiles: boundUnfinishedFiles(unfinished) }),
     };
     this.history.recordRun(entry);
     for (const listener of this.listeners) listener(entry, run.snapshot);
-    void this.writeLog(entry.id, events);
+    void this.writeLog(entry.id, state.events);
   }
 
   /** A run counts as recorded with or without its log. */
   private async writeLog(id: string, events: Iterable<RunEvent>): Promise<void> {
-    let content = '';
-    let next: RunEvent[] = [];
-    for (const event of events) {
-      next.push(event);
-      if (next.length < LOGGED_AT_ONCE) continue;
-      content += formatRunLog(next);
-      next = [];
-      await new Promise((resolve) => setTimeout(resolve));
+    let path = '';
+    let from = 0;
+    for (const part of inParts(events)) {
+      const content = formatRunLog(part);
+      if (!content) continue;
+      path = await this.bridge.invoke('log:write-run', { id, content, from }).catch(() => '');
+      if (!path) return;
+      from += content.length;
     }
-    content += formatRunLog(next);
-    if (!content) return;
-    const path = await this.bridge.invoke('log:write-run', { id, content }).catch(() => '');
     if (path) this.history.setLogPath(id, path);
   }
+}
+
+function* inParts(events: Iterable<RunEvent>): Generator<RunEvent[]> {
+  let part: RunEvent[] = [];
+  for (const event of events) {
+    if (part.push(event) < LOGGED_AT_ONCE) continue;
+    yield part;
+    part = [];
+  }
+  yield part;
 }
 
 function entryOf(run: LiveRun, snapshot: WorkflowRunSnapshot, { summary }: RunnerState): RunHistoryEntry {

@@ -282,7 +282,9 @@ describe('WorkflowRunService', () => {
 
       await vi.waitFor(() => expect(rows()).toEqual([{ ...entry, logPath: '/logs/1.log' }]));
       const lastLine = '2026-08-01T10:00:05.000Z  Run failed: 1 succeeded, 1 failed\n';
-      expect(main.sent('log:write-run')).toEqual([{ id: entry.id, content: expect.stringContaining(lastLine) }]);
+      expect(main.sent('log:write-run')).toEqual([
+        { id: entry.id, content: expect.stringContaining(lastLine), from: 0 },
+      ]);
     });
 
     it('is written once, also when the run dies or its log can’t be written', async () => {

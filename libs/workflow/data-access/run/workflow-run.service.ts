@@ -9,6 +9,7 @@ import { WorkflowRunStatusService } from '@orvend/shared-utils';
 import type { ReviewDecision, RunStatus } from '@orvend/workflow-utils';
 import { createWorkflowRunner } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
+import { InTurns } from './in-turns';
 import type { WorkflowRunSnapshot } from './live-run';
 import { LiveRun } from './live-run';
 import type { RunRecordedListener } from './run-recorder';
@@ -152,10 +153,11 @@ export class WorkflowRunService {
       executionMode: normalizeExecutionMode(this.settings.settings().executionMode),
     });
     // Never unsubscribed: a stopped run's last event is what History needs.
+    const turns = new InTurns();
     events.subscribe({
-      next: (event) => this.takeEvent(run, event),
-      error: (error: unknown) => this.takeDeath(run, error),
-      complete: () => this.finish(workflowId),
+      next: (event) => turns.do(() => this.takeEvent(run, event)),
+      error: (error: unknown) => turns.do(() => this.takeDeath(run, error)),
+      complete: () => turns.do(() => this.finish(workflowId)),
     });
   }
 
@@ -213,7 +215,7 @@ export class WorkflowRunService {
   private takeEvent(run: LiveRun, event: RunEvent): void {
     this.store.addEvent(run.workflowId, event);
     this.mirrorBadge(run.workflowId);
-    run.count(event);
+    run.take(event);
     run.analytics.report(event);
     if (event.type === RunEventType.RUN_COMPLETED) this.recorder.record(run);
   }

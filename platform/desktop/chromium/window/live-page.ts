@@ -181,20 +181,28 @@ export class LivePage {
   #followDocuments(): void {
     const { session } = this;
     let context: number | null = null;
+    /** What has come so far of a message. */
+    let parts = '';
     session.on('Runtime.executionContextCreated', (event) => {
       const created = event.fields('context');
       const facts = created.fields('auxData');
       if (facts.text('frameId') !== this.target || !facts.flag('isDefault')) return;
       context = created.text('origin') === PAGE_ORIGIN ? created.number('id') : null;
       this.#link = null;
+      parts = '';
       // Chromium asks nobody before it closes a page that a person has never touched.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreGone);
     });
     session.on('Runtime.bindingCalled', (event) => {
       const payload = event.text('payload');
       if (event.text('name') === GUARD_CALL.name) this.#hearGuard(readMessage(payload));
-      else if (event.number('executionContextId') === context && context !== null)
-        this.#hearPage(readMessage(payload), context);
+      if (event.text('name') !== CALL.name || context === null || event.number('executionContextId') !== context)
+        return;
+      parts += payload.slice(1);
+      if (payload.startsWith('+')) return;
+      const message = readMessage(parts);
+      parts = '';
+      this.#hearPage(message, context);
     });
     session.on('Page.lifecycleEvent', (event) => {
       if (event.text('frameId') !== this.target || !this.#showsOwnPage) return;

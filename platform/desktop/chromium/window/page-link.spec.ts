@@ -14,3 +14,29 @@ it('ignores what is no message, and hears the next one', () => {
   expect(calls.message.mock.calls).toEqual([['hello', 1]]);
   expect(calls.request).not.toHaveBeenCalled();
 });
+
+it('answers after everything that it has pushed before', async () => {
+  const taken: unknown[] = [];
+  const link: DocumentLink = new DocumentLink(
+    {
+      send: async (method, parameters = {}) => {
+        if (method === 'Runtime.evaluate') return fieldsOf({ result: { objectId: 'receiver' } });
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        taken.push((parameters as { arguments: { value: unknown }[] }).arguments[2]?.value);
+        return fieldsOf({});
+      },
+      on: vi.fn(),
+    },
+    1,
+    'receiver',
+    {
+      request: () => {
+        for (const word of ['one', 'two']) void link.push('word', word);
+        return Promise.resolve('done');
+      },
+      message: vi.fn(),
+    },
+  );
+  link.handle(readMessage('{"type":"request","id":1,"kind":"speak"}'));
+  await expect.poll(() => taken).toEqual(['"one"', '"two"', '"done"']);
+});

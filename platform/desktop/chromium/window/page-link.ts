@@ -54,6 +54,8 @@ export class DocumentLink {
       .request(kind, argument)
       .then((value) => ['answer', toText(value)] as const)
       .catch((error: unknown) => ['failure', toText(error instanceof Error ? error.message : String(error))] as const);
+    // Whoever asked stops listening with the answer: it must not overtake what was pushed before it.
+    await this.#pushInTurn(() => undefined);
     // A page that has gone in the meantime needs no answer.
     await this.#send(type, id, text).catch(() => undefined);
   }

@@ -19,8 +19,16 @@ export function connectPage(names: ConnectNames, openBridge: (link: PageLink) =>
   Reflect.deleteProperty(globalThis, names.call);
   if (typeof call !== 'function' || window !== window.top || location.origin !== names.origin) return;
 
+  /** In parts, since the browser holds the page up ten times as long for one large text. "+" says that more comes. */
   const tell = (message: Record<string, unknown>): void => {
-    Reflect.apply(call, undefined, [JSON.stringify(message)]);
+    let rest = JSON.stringify(message);
+    while (rest.length > 32_000) {
+      // Both halves of a character have to go together.
+      const end = /[\ud800-\udbff]/.test(rest.charAt(31_999)) ? 31_999 : 32_000;
+      Reflect.apply(call, undefined, [`+${rest.slice(0, end)}`]);
+      rest = rest.slice(end);
+    }
+    Reflect.apply(call, undefined, [`=${rest}`]);
   };
   const waiting = new Map<number, { resolve(value: unknown): void; reject(reason: Error): void }>();
   const listeners: Parameters<PageLink['onPush']>[0][] = [];
