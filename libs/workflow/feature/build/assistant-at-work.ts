@@ -1,5 +1,8 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
-import { AssistantStore } from '@orvend/assistant-data-access';
+import { AssistantHandOffService, AssistantStore } from '@orvend/assistant-data-access';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import { AnalyticsEventName } from '@orvend/core-utils';
+import { WorkflowManagerService } from '@orvend/shared-utils';
 import { OpenWorkflow } from './open-workflow';
 
 /** The assistant doesn't say how many steps it is going to add. */
@@ -9,7 +12,10 @@ const AWAITED_STEPS = 2;
 @Injectable()
 export class AssistantAtWork {
   private readonly assistant = inject(AssistantStore);
+  private readonly handOffs = inject(AssistantHandOffService);
   private readonly workflow = inject(OpenWorkflow);
+  private readonly manager = inject(WorkflowManagerService);
+  private readonly analytics = inject(AnalyticsService);
 
   readonly awaitedSteps = computed(() => {
     const isBuilding =
@@ -24,5 +30,27 @@ export class AssistantAtWork {
       const id = this.workflow.id();
       untracked(() => this.assistant.setActiveWorkflow(id));
     });
+    effect(() => {
+      const prompt = this.manager.pendingAssistantPrompt();
+      // Until then the steps on the page are those of the workflow before.
+      if (prompt !== null && this.workflow.isLoaded()) untracked(() => this.takePrompt(prompt));
+    });
+  }
+
+  open(): void {
+    this.assistant.open();
+  }
+
+  /** What was typed on Home is the first message of the workflow that was begun with it. */
+  private takePrompt(prompt: string): void {
+    this.manager.pendingAssistantPrompt.set(null);
+    this.open();
+    this.analytics.track(AnalyticsEventName.AssistantMessageSent, {
+      send_method: 'home_prompt',
+      draft_length: prompt.length,
+      conversation_message_count: 0,
+      turn_index: 0,
+    });
+    void this.handOffs.say(this.workflow.id(), prompt);
   }
 }

@@ -61,7 +61,7 @@ describe('the builder', () => {
 
   it('stores what is saved in the settings window, with the file that was picked for it', async () => {
     await openStep(1);
-    await press('Browse for Watermark Image (PNG, JPG, SVG, TIFF, GIF)');
+    await press('Change');
     pickFile(['/new.png']);
     await settle();
     expect(valuesOf(1)).toMatchObject({ secondFilePath: '/old.png' });
@@ -72,7 +72,7 @@ describe('the builder', () => {
 
   it('gives a picked file to no other window than the one that asked', async () => {
     await openStep(1);
-    await press('Browse for Watermark Image (PNG, JPG, SVG, TIFF, GIF)');
+    await press('Change');
     await press('Cancel');
     await openStep(1);
     pickFile(['/late.png']);

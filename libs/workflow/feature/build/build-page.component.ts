@@ -1,10 +1,16 @@
-import { ChangeDetectionStrategy, Component, computed, inject, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { KeyboardShortcutsService } from '@orvend/shared-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
-import { StepSettingsDialogComponent, WorkflowCanvasComponent, WorkflowToolbarComponent } from '@orvend/workflow-ui';
-import type { RunCheckItem, RunChecks } from '@orvend/workflow-utils';
+import {
+  MergeOrderReviewComponent,
+  ReviewModalComponent,
+  StepLibraryDialogComponent,
+  StepSettingsDialogComponent,
+  WorkflowCanvasComponent,
+  WorkflowToolbarComponent,
+} from '@orvend/workflow-ui';
 import { AssistantAtWork } from './assistant-at-work';
 import { DataFile } from './data-file';
 import { FixActions } from './fix-actions';
@@ -15,6 +21,8 @@ import { RunControl } from './run-control';
 import { RunMode } from './run-mode';
 import { RunPreflight } from './run-preflight';
 import { RunReadiness } from './run-readiness';
+import { RunReviews } from './run-reviews';
+import { StepAdding } from './step-adding';
 import { StepEditing } from './step-editing';
 import { WATERMARK_IMAGE_PARAMETER, WatermarkImage } from './watermark-image';
 import { WorkflowFacts } from './workflow-facts';
@@ -29,7 +37,14 @@ import { WorkflowPersistence } from './workflow-persistence';
   // Its pieces stand in the frame's own column.
   styles: ':host { display: contents; }',
   host: { '(window:focus)': 'onWindowFocus()', '(window:beforeunload)': 'onWindowClose()' },
-  imports: [StepSettingsDialogComponent, WorkflowCanvasComponent, WorkflowToolbarComponent],
+  imports: [
+    MergeOrderReviewComponent,
+    ReviewModalComponent,
+    StepLibraryDialogComponent,
+    StepSettingsDialogComponent,
+    WorkflowCanvasComponent,
+    WorkflowToolbarComponent,
+  ],
   providers: [
     AssistantAtWork,
     DataFile,
@@ -41,6 +56,8 @@ import { WorkflowPersistence } from './workflow-persistence';
     RunMode,
     RunPreflight,
     RunReadiness,
+    RunReviews,
+    StepAdding,
     StepEditing,
     WatermarkImage,
     WorkflowFacts,
@@ -56,11 +73,13 @@ export class BuildPageComponent {
   protected readonly workflow = inject(OpenWorkflow);
   protected readonly facts = inject(WorkflowFacts);
   protected readonly editing = inject(StepEditing);
+  protected readonly adding = inject(StepAdding);
   protected readonly folders = inject(WorkflowFolders);
   protected readonly mode = inject(RunMode);
   protected readonly readiness = inject(RunReadiness);
   protected readonly answers = inject(RunAnswers);
   protected readonly control = inject(RunControl);
+  protected readonly reviews = inject(RunReviews);
   protected readonly banner = inject(RunBanner);
   protected readonly fixes = inject(FixActions);
   protected readonly menu = inject(WorkflowMenu);
@@ -70,11 +89,6 @@ export class BuildPageComponent {
   private readonly dataFile = inject(DataFile);
   private readonly router = inject(Router);
   private readonly settingsWindow = viewChild(StepSettingsDialogComponent);
-
-  protected readonly checklist = computed<RunChecks>(() => {
-    const { blockers, ...others } = this.readiness.checklist();
-    return { ...others, blockers: blockers.map(withoutLibrary) };
-  });
 
   constructor() {
     inject(KeyboardShortcutsService)
@@ -115,9 +129,4 @@ export class BuildPageComponent {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     this.persistence.save();
   }
-}
-
-/** Nothing offers to add just any step as long as there is no library to choose it from. */
-function withoutLibrary({ fix, ...row }: RunCheckItem): RunCheckItem {
-  return fix && !(fix.kind === 'add-step' && fix.blockName === undefined) ? { ...row, fix } : row;
 }

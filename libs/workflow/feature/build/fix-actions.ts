@@ -5,10 +5,11 @@ import { ApiFamily, getBlockByName } from '@orvend/core-utils';
 import { AuthService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
-import { buildDefaultParams, pairedStepRoles } from '@orvend/workflow-utils';
+import { pairedStepRoles } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
+import { StepAdding, newStep } from './step-adding';
 import { StepEditing } from './step-editing';
 import { WorkflowFolders } from './workflow-folders';
 
@@ -20,6 +21,7 @@ type AddStep = Extract<RunFixAction, { readonly kind: 'add-step' }>;
 export class FixActions {
   private readonly workflow = inject(OpenWorkflow);
   private readonly steps = inject(StepEditing);
+  private readonly adding = inject(StepAdding);
   private readonly folders = inject(WorkflowFolders);
   private readonly control = inject(RunControl);
   private readonly banner = inject(RunBanner);
@@ -85,7 +87,11 @@ export class FixActions {
   }
 
   private addStep({ blockName, beforeStepNumber }: AddStep): void {
-    if (blockName === undefined || this.workflow.isLocked()) return;
+    if (blockName === undefined) {
+      this.adding.openLibraryForFirstStep();
+      return;
+    }
+    if (this.workflow.isLocked()) return;
     const block = getBlockByName(blockName);
     if (!block) {
       this.notifications.notify('warning', `"${blockName}" isn't in the step library.`);
@@ -93,7 +99,7 @@ export class FixActions {
     }
     const count = this.workflow.steps().length;
     const index = Math.min(Math.max((beforeStepNumber ?? count + 1) - 1, 0), count);
-    this.steps.add({ id: crypto.randomUUID(), block, parameterValues: buildDefaultParams(block) }, index, 'click');
+    this.adding.add(newStep(block), index);
   }
 }
 

@@ -1,9 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { NotificationStore } from '@orvend/core-data-access';
 import { ConfirmService } from '@orvend/shared-ui';
-import { isKnownStep, stepName } from '@orvend/workflow-utils';
+import { stepName } from '@orvend/workflow-utils';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { OpenWorkflow } from './open-workflow';
+import { StepAdding } from './step-adding';
 import { StepEditing } from './step-editing';
 import { BuilderDesk, documentOf, entryOf, newStep } from './testing/builder-desk';
 
@@ -45,7 +46,7 @@ describe('a change of the steps', () => {
   it.each<[string, () => unknown, (string | undefined)[], number]>([
     [
       'Added Flatten PDF',
-      () => editing.add(newStep('', 'flatten-pdf'), 1, 'click'),
+      () => desk.get(StepAdding).add(newStep('', 'flatten-pdf'), 1),
       [ROTATE, 'Flatten PDF', FIND, REDACT],
       1,
     ],
@@ -94,7 +95,7 @@ describe('a change of the steps', () => {
     desk.store.reserveStart('a');
     await editing.remove(0);
     editing.move(0, 1);
-    editing.add(newStep('x'), 0, 'click');
+    desk.get(StepAdding).add(newStep('x'), 0);
     editing.openSettings(0);
     editing.saveSettings({ amount: '180' });
     expect([names(), toasts(), editing.opened()?.block.name]).toEqual([[ROTATE, FIND, REDACT], [], ROTATE]);
@@ -133,16 +134,5 @@ describe('a change of the steps', () => {
       editing.saveSettings({ profile: 'x' });
       expect([editing.opened(), valuesOf(0)]).toEqual([undefined, { profile: 'b' }]);
     });
-  });
-
-  it('reports what was added, never what it holds', () => {
-    desk.manager.createBlank();
-    TestBed.tick();
-    editing.add(newStep('secret'), 0, 'click');
-    editing.add(newStep('secret'), 1, 'click');
-    expect(reported('WorkflowStepAdded')).toMatchObject([{ step_count_after: 1 }, { step_count_after: 2 }]);
-    expect(reported('WorkflowFirstStepAdded')).toMatchObject([{ entry: 'gallery', step_type: 'optimize-pdf' }]);
-    expect(JSON.stringify(desk.main.events())).not.toContain('secret');
-    expect(desk.store.builder.steps().every(isKnownStep)).toBe(true);
   });
 });

@@ -1,22 +1,24 @@
-import { DestroyRef, Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject } from '@angular/core';
 import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import { ConfirmService } from '@orvend/shared-ui';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
-import type { OpenedStep, StepAddMethod } from '@orvend/workflow-utils';
-import {
-  isKnownStep,
-  pairedStepRoles,
-  parameterChangedPayload,
-  stepAddedPayload,
-  stepName,
-} from '@orvend/workflow-utils';
+import type { OpenedStep } from '@orvend/workflow-utils';
+import { isKnownStep, pairedStepRoles, parameterChangedPayload, stepName } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowPersistence } from './workflow-persistence';
 
 const PDF_FILES = [{ name: 'PDF Files', extensions: ['pdf'] }];
+
+/** What the settings window shows. */
+interface SettingsTarget {
+  /** As it was when the window opened. */
+  readonly step: WorkflowStep;
+  /** For a step that isn't in the workflow yet: puts it there, with what was set. */
+  readonly add?: (step: WorkflowStep) => void;
+}
 
 /** Every change that the person makes to the steps: each is told by a toast, and can be taken back there. */
 @Injectable()
@@ -30,8 +32,9 @@ export class StepEditing {
   private readonly dialogs = inject(DialogService);
   private readonly analytics = inject(AnalyticsService);
 
+  private readonly target = this.workflow.whileOpen<SettingsTarget | undefined>(undefined);
   /** The step in the settings window, as it was when the window opened. */
-  readonly opened = this.workflow.whileOpen<WorkflowStep | undefined>(undefined);
+  readonly opened = computed(() => this.target()?.step);
 
   constructor() {
     // The assistant's panel has an Undo of its own.
@@ -43,18 +46,28 @@ export class StepEditing {
     const step = this.workflow.steps()[index];
     if (!step) return;
     this.workflow.selectedIndex.set(index);
-    this.opened.set(isKnownStep(step) ? step : undefined);
+    this.target.set(isKnownStep(step) ? { step } : undefined);
+  }
+
+  /** For a step that Save will add. */
+  openNew(step: WorkflowStep, add: (step: WorkflowStep) => void): void {
+    this.target.set({ step, add });
   }
 
   closeSettings(): void {
-    this.opened.set(undefined);
+    this.target.set(undefined);
   }
 
   /** Takes over what was changed in the window; whatever else has changed since it opened stays. */
   saveSettings(values: ParameterValues): void {
-    const opened = this.opened();
-    if (!opened || this.workflow.isLocked()) return;
+    const target = this.target();
+    if (!target || this.workflow.isLocked()) return;
     this.closeSettings();
+    const { step: opened, add } = target;
+    if (add) {
+      add({ ...opened, parameterValues: values });
+      return;
+    }
     const stepIndex = this.workflow.steps().findIndex(({ id }) => id === opened.id);
     const changed = Object.entries(values).filter(([name, value]) => value !== (opened.parameterValues[name] ?? ''));
     this.change(`Changed ${opened.block.name}`, () => {
@@ -69,21 +82,6 @@ export class StepEditing {
     // A picker that fails has picked nothing.
     const files = await this.dialogs.openFiles(parameter?.fileFilters ?? PDF_FILES).catch(() => []);
     return files[0];
-  }
-
-  add(step: WorkflowStep, index: number, addMethod: StepAddMethod): void {
-    if (this.workflow.isLocked()) return;
-    this.change(`Added ${step.block.name}`, () => {
-      this.store.addStep(step, index);
-      this.workflow.selectedIndex.set(index);
-    });
-    const stepCountAfter = this.workflow.steps().length;
-    const workflowId = this.workflow.id();
-    const added = stepAddedPayload({ workflowId, step, insertIndex: index, stepCountAfter, addMethod, source: 'user' });
-    this.analytics.track(AnalyticsEventName.WorkflowStepAdded, added);
-    if (stepCountAfter === 1) {
-      this.analytics.track(AnalyticsEventName.WorkflowFirstStepAdded, { ...added, entry: 'gallery' });
-    }
   }
 
   /** A step that only finds what the next one blacks out goes together with it, after a question. */
@@ -106,6 +104,18 @@ export class StepEditing {
     this.change(`Moved ${count > 1 ? 'Find and redact' : stepName(step)}`, () => {
       this.store.moveStep(from, to, count);
       this.workflow.selectedIndex.set(to);
+    });
+  }
+
+  /** However many steps it touches, one Undo takes it back. */
+  change(label: string, change: () => void): void {
+    const before = this.workflow.steps();
+    change();
+    const entry = this.lastChange.record(label, before, this.workflow.steps());
+    if (!entry) return;
+    this.settle();
+    const toast = this.notifications.notify('info', label, {
+      action: { label: 'Undo', run: () => this.undo(entry.id, toast) },
     });
   }
 
@@ -132,17 +142,6 @@ export class StepEditing {
       message: `${redact} blacks out what ${find} finds, so on its own it has nothing to work on and the workflow will not run. Both steps will be removed.`,
       confirmLabel: 'Remove both',
       destructive: true,
-    });
-  }
-
-  private change(label: string, change: () => void): void {
-    const before = this.workflow.steps();
-    change();
-    const entry = this.lastChange.record(label, before, this.workflow.steps());
-    if (!entry) return;
-    this.settle();
-    const toast = this.notifications.notify('info', label, {
-      action: { label: 'Undo', run: () => this.undo(entry.id, toast) },
     });
   }
 

@@ -5,6 +5,7 @@ import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import * as fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { OpenWorkflow } from './open-workflow';
+import { StepAdding } from './step-adding';
 import { StepEditing } from './step-editing';
 import { BuilderDesk, documentOf, entryOf, marksOf, newStep, settle, storedStep } from './testing/builder-desk';
 import { WorkflowPersistence } from './workflow-persistence';
@@ -46,7 +47,7 @@ beforeEach(async () => {
 describe('a workflow', () => {
   it('is stored with every change, and keeps the rest of its row', () => {
     desk.open('a');
-    desk.get(StepEditing).add(newStep('more'), 1, 'click');
+    desk.get(StepAdding).add(newStep('more'), 1);
     expect(desk.stored('a')).toMatchObject({
       stepCount: 2,
       lastSavedAt: '2020-01-01T00:00:00.000Z',
@@ -58,7 +59,7 @@ describe('a workflow', () => {
   });
 
   it.each<[string, () => void]>([
-    ['step', () => desk.get(StepEditing).add(newStep('x'), 0, 'click')],
+    ['step', () => desk.get(StepAdding).add(newStep('x'), 0)],
     ['name', () => desk.get(WorkflowPersistence).rename('x')],
     ['folder', () => desk.get(OpenWorkflow).setDestFolder('/x')],
   ])('is listed from its first %s on', (_, change) => {
@@ -74,7 +75,7 @@ describe('a workflow', () => {
     const future = { blockMethod: 'teleport', blockName: 'Teleport PDF', parameterValues: { to: 'Mars' } };
     desk.manager.savedWorkflows.set([entryOf('a', { document: documentOf('a', future) })]);
     desk.open('a');
-    desk.get(StepEditing).add(newStep('x'), 1, 'click');
+    desk.get(StepAdding).add(newStep('x'), 1);
     expect(desk.stored('a')?.document?.steps).toEqual([future, storedStep('x')]);
   });
 
@@ -102,7 +103,7 @@ describe('an entry that has only a file', () => {
     expect(TestBed.inject(NotificationStore).notifications()).toMatchObject([
       { kind: 'error', message: '"old" couldn\'t be opened. Its steps are missing or damaged.' },
     ]);
-    desk.get(StepEditing).add(newStep('x'), 0, 'click');
+    desk.get(StepAdding).add(newStep('x'), 0);
     expect([desk.get(OpenWorkflow).isLocked(), desk.stored('old')]).toEqual([true, before]);
   });
 
@@ -180,7 +181,7 @@ describe('whatever happens in whatever order', () => {
       add: () => {
         if (!this.canEdit()) return undefined;
         this.current().marks.push(this.next());
-        desk.get(StepEditing).add(newStep(this.last()), desk.store.builder.steps().length, 'click');
+        desk.get(StepAdding).add(newStep(this.last()), desk.store.builder.steps().length);
         return desk.manager.id();
       },
       remove: () => {
@@ -202,7 +203,7 @@ describe('whatever happens in whatever order', () => {
     private canEdit(): boolean {
       if (!desk.isOnPage) return false;
       if (!desk.get(OpenWorkflow).isLocked()) return true;
-      desk.get(StepEditing).add(newStep('refused'), 0, 'click');
+      desk.get(StepAdding).add(newStep('refused'), 0);
       return false;
     }
 

@@ -28,7 +28,9 @@ describe('WorkflowCanvasComponent', () => {
       'Run this workflow',
     ]);
     expect(all('ol > li').map((item) => item.querySelectorAll('orvend-workflow-step-card').length)).toEqual([1, 2, 1]);
-    expect(texts('ol > li')[1]).toMatch(/^Find and redact2. Find personal information.*Blacks out what step 2 finds$/);
+    expect(texts('ol > li')[1]).toMatch(
+      /^Find and redact2. Find personal information.*Blacks out what step 2 findsAdd step here$/,
+    );
   });
 
   it.each([
@@ -65,6 +67,46 @@ describe('WorkflowCanvasComponent', () => {
     await set({ steps: PAIR.slice(0, 3) });
     expect(events).toEqual([['stepRemoved', 3]]);
     expect(document.activeElement).toBe(cards[2]);
+  });
+
+  it('offers a place for a step between any two items, and at the end', async () => {
+    const { all, button, events, set } = await canvas();
+    const places = () => all('.connector button').map((place) => place.getAttribute('aria-label'));
+    expect(places()).toEqual(['Add step here, after step 1', 'Add step here, after step 3']);
+    button('Add step here, after step 3').click();
+    button('Add step').click();
+    button('describe it to the assistant').click();
+    await set({ steps: PAIR.slice(0, 1) });
+    expect(places()).toEqual([]);
+    await set({ steps: [] });
+    button('Add step').click();
+    await set({ steps: PAIR, readonly: true });
+    for (const name of ['Add step', 'Add step here, after step 1']) button(name).click();
+    expect(events).toEqual([['insertAt', 3], ['insertAt', 4], 'describeToAssistant', 'addFirstStep']);
+  });
+
+  it('takes nothing but steps of the library, and only at its places', async () => {
+    const { all, events, set, settled } = await canvas();
+    const drag = async (type: string, target: Element | undefined, data: Record<string, string>) => {
+      const dataTransfer = { types: Object.keys(data), getData: (format: string) => data[format], dropEffect: 'none' };
+      const event = Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer });
+      target!.dispatchEvent(event);
+      await settled();
+      return [event.defaultPrevented, dataTransfer.dropEffect, all('.lit').map((gap) => gap.dataset['gap'])];
+    };
+    const rotate = { 'application/x-ostrel-block': 'rotate-pdf', 'text/plain': 'Rotate pages' };
+    const gap = all('[data-gap="3"]')[0];
+    const refused = [false, 'none', []];
+    expect(await drag('dragover', gap, { 'text/plain': 'Rotate pages' })).toEqual(refused);
+    expect(await drag('dragover', all('.inner.connector')[0], rotate)).toEqual(refused);
+    expect(await drag('dragover', gap, rotate)).toEqual([true, 'copy', ['3']]);
+    expect(await drag('drop', gap, rotate)).toEqual([true, 'none', []]);
+    expect(events).toEqual([['blockDropped', { blockId: 'rotate-pdf', index: 3 }]]);
+    // The line after the last step and the button below it are the same place.
+    expect(await drag('dragover', all('.add-step')[0], rotate)).toEqual([true, 'copy', ['4', '4']]);
+    await set({ readonly: true });
+    expect(await drag('drop', gap, rotate)).toEqual(refused);
+    expect(events).toHaveLength(1);
   });
 
   it('puts a fix under its step alone', async () => {

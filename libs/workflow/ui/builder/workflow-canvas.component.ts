@@ -12,15 +12,18 @@ import {
 import type { FileRunState, RunFixAction, RunSummary, StepRunState, WorkflowIssue } from '@orvend/core-utils';
 import { AppBannerComponent, IconComponent, PageComponent, SectionComponent } from '@orvend/shared-ui';
 import type { WorkflowMode } from '@orvend/shared-utils';
-import { FaToSvgIconPipe, faPuzzlePieceOutline } from '@orvend/shared-utils';
+import { FaToSvgIconPipe, faPlus } from '@orvend/shared-utils';
 import type { OpenedStep, PagedList, RunBannerView, RunCheckWorkflow, StepFixCallout } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, describeDocumentsFolder, describeResultsFolder } from '@orvend/workflow-utils';
 import { bannerView } from './banner-view';
 import { FolderCardComponent } from './folder-card.component';
 import type { LaneItem, StepsReordered } from './lane-items';
 import { fanOutLabels, laneItems, moveItem } from './lane-items';
+import type { BlockDropped } from './library-drop.directive';
+import { LibraryDropDirective } from './library-drop.directive';
 import { LiveRunComponent } from './live-run.component';
 import { RunModeCardComponent } from './run-mode-card.component';
+import { SortableLaneDirective } from './sortable-lane.directive';
 import { StepFixComponent } from './step-fix.component';
 import type { StepDirection } from './workflow-step-card.component';
 import { WorkflowStepCardComponent } from './workflow-step-card.component';
@@ -40,10 +43,12 @@ const ITEMS_AT_ONCE = 8;
     FaToSvgIconPipe,
     FolderCardComponent,
     IconComponent,
+    LibraryDropDirective,
     LiveRunComponent,
     PageComponent,
     RunModeCardComponent,
     SectionComponent,
+    SortableLaneDirective,
     StepFixComponent,
     WorkflowStepCardComponent,
   ],
@@ -66,6 +71,8 @@ export class WorkflowCanvasComponent {
   readonly runSummary = input<RunSummary | null>();
   readonly runProgress = input<RunProgress | null>();
   readonly fileStates = input<PagedList<FileRunState>>(INITIAL_RUN_STATE.fileStates);
+  /** The library is open. */
+  readonly toolPanelOpen = input(false);
   /** How many steps to leave room for while the assistant builds. */
   readonly pendingStepCount = input(0);
   /** The step that was just added without its settings window. */
@@ -86,6 +93,11 @@ export class WorkflowCanvasComponent {
   readonly stepFix = output<RunFixAction>();
   readonly stepRemoved = output<number>();
   readonly stepsReordered = output<StepsReordered>();
+  readonly blockDropped = output<BlockDropped>();
+  /** A step is to be added at this place. */
+  readonly insertAt = output<number>();
+  readonly addFirstStep = output();
+  readonly describeToAssistant = output();
   readonly sourceFolderBrowse = output();
   readonly destFolderBrowse = output();
   readonly openSourceFolder = output();
@@ -98,7 +110,7 @@ export class WorkflowCanvasComponent {
   readonly orvendAccepted = output();
   readonly orvendDismissed = output();
 
-  protected readonly noStepsIcon = faPuzzlePieceOutline;
+  protected readonly plusIcon = faPlus;
   protected readonly noIssues = NO_ISSUES;
 
   protected readonly banner = computed(() => {
@@ -112,7 +124,7 @@ export class WorkflowCanvasComponent {
     describeResultsFolder(this.destFolder(), this.destExists() ?? undefined, this.destReadable() ?? undefined),
   );
 
-  private readonly items = computed(() => laneItems(this.steps()));
+  protected readonly items = computed(() => laneItems(this.steps()));
   /** How much of a long workflow is drawn: the first screenful at once, the rest by and by. */
   private readonly drawnCount = linkedSignal<readonly LaneItem[], number>({
     source: this.items,
@@ -174,16 +186,33 @@ export class WorkflowCanvasComponent {
     if (this.readonly()) return;
     const items = this.items();
     const from = items.findIndex((item) => index >= item.index && index < item.index + item.size);
-    const moved = moveItem(items, from, direction === 'up' ? from - 1 : from + 1);
+    this.commitMove(from, direction === 'up' ? from - 1 : from + 1);
+  }
+
+  /** Places count in lane items. */
+  protected commitMove(from: number, to: number): void {
+    const items = this.items();
+    const moved = moveItem(items, from, to);
     if (!moved) return;
     this.focus(moved.move.toIndex, items[from]?.step);
     this.announcement.set(moved.announcement);
     this.stepsReordered.emit(moved.move);
   }
 
+  protected onAddStep(): void {
+    const { length } = this.steps();
+    if (length > 0) this.insertAt.emit(length);
+    else this.addFirstStep.emit();
+  }
+
   protected onNavigate(index: number, direction: StepDirection): void {
     const next = direction === 'up' ? index - 1 : index + 1;
-    this.focus(next, this.steps()[next]);
+    const step = this.steps()[next];
+    this.focus(next, step);
+    // At once where it can be: the next key press may come before anything is drawn.
+    this.cards()
+      .find((card) => card.step() === step)
+      ?.focus();
   }
 
   protected onBannerAction(id: string): void {

@@ -8,6 +8,7 @@ import {
   faCircleCheckOutline,
   faCircleExclamationOutline,
   faCirclePauseOutline,
+  faGripVertical,
   faPen,
   faTrashCan,
   faTriangleExclamationOutline,
@@ -74,6 +75,7 @@ export class WorkflowStepCardComponent {
   protected readonly icons = {
     delete: faTrashCan,
     edit: faPen,
+    grip: faGripVertical,
     pause: faCirclePauseOutline,
     success: faCircleCheckOutline,
     warning: faTriangleExclamationOutline,

@@ -1,6 +1,14 @@
 import { NgComponentOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { StepSettingsDialogComponent, WorkflowCanvasComponent, WorkflowToolbarComponent } from '../index';
+import {
+  MergeOrderReviewComponent,
+  ReviewModalComponent,
+  StepLibraryDialogComponent,
+  StepSettingsDialogComponent,
+  WorkflowCanvasComponent,
+  WorkflowToolbarComponent,
+} from '../index';
+import { ORDER_SCENE, REVIEW_SCENE } from './review-scenes';
 import { SCENES } from './scenes';
 import { SETTINGS_SCENES } from './settings-scenes';
 
@@ -18,6 +26,14 @@ import { SETTINGS_SCENES } from './settings-scenes';
     }
     @if (settingsScene) {
       <ng-container *ngComponentOutlet="settings; inputs: settingsScene" />
+    }
+    @if (place === '#review') {
+      <ng-container *ngComponentOutlet="review; inputs: reviewScene" />
+    } @else if (place === '#review-order') {
+      <ng-container *ngComponentOutlet="order; inputs: orderScene" />
+    }
+    @if (scene.canvas?.toolPanelOpen) {
+      <orvend-step-library-dialog />
     }
   `,
   styles: `
@@ -43,13 +59,18 @@ import { SETTINGS_SCENES } from './settings-scenes';
       border-left: 1px solid var(--color-border);
     }
   `,
-  imports: [NgComponentOutlet],
+  imports: [NgComponentOutlet, StepLibraryDialogComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BuilderKitComponent {
   protected readonly toolbar = WorkflowToolbarComponent;
   protected readonly canvas = WorkflowCanvasComponent;
   protected readonly settings = StepSettingsDialogComponent;
+  protected readonly review = ReviewModalComponent;
+  protected readonly reviewScene = REVIEW_SCENE;
+  protected readonly order = MergeOrderReviewComponent;
+  protected readonly orderScene = ORDER_SCENE;
+  protected readonly place = location.hash;
   protected readonly settingsScene = SETTINGS_SCENES[location.hash.slice('#settings-'.length)];
-  protected readonly scene = SCENES[this.settingsScene ? 'ready' : location.hash.slice(1)] ?? {};
+  protected readonly scene = SCENES[this.settingsScene ? 'ready' : location.hash.slice(1)] ?? SCENES['running'] ?? {};
 }

@@ -149,6 +149,7 @@ const PAIR = [step('ocr-pdf'), step('extract-pii', { piiTypes: 'EMAIL,PHONE' }),
 
 export const SCENES: Readonly<Record<string, Scene>> = {
   ready: atRest(),
+  library: atRest({ toolPanelOpen: true }),
   new: atRest({ steps: [], sourceFolder: '', sourceScan: null, destFolder: '', destExists: null }),
   pair: atRest({ steps: PAIR, selectedIndex: 1 }),
   problems: PROBLEMS,

@@ -64,6 +64,20 @@ describe('StepSettingsDialogComponent', () => {
     ]);
   });
 
+  it('knows nothing of the columns of a file that was just picked', async () => {
+    const { errors, events, press, set, settled, texts, type, window } = await openSettings({
+      step: step('import-data', { dataSourcePath: '/d/clients.csv', namingTemplate: '{{client}}' }),
+    });
+    await set({ dataPreview: { columns: ['client'], rows: [], totalRowCount: 42, fileName: 'clients.csv' } });
+    expect(texts('.file p')).toEqual(['clients.csv', '42 rows · 1 column']);
+    window.setValue('dataSourcePath', '/d/orders.csv');
+    await settled();
+    await type('Name each file', '{{order}}');
+    expect([texts('.file p'), errors()]).toEqual([['orders.csv'], []]);
+    await press('Save');
+    expect(events).toHaveLength(1);
+  });
+
   it('shows what is missing only once Save was pressed, until it is there', async () => {
     const { events, errors, press, type } = await openSettings({ step: step('protect-pdf') });
     expect(errors()).toEqual([]);

@@ -32,10 +32,12 @@ export interface StepSettingsResult {
 /** Any window that shall be called something else than its step is renamed here. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
-/** The first field that can be filled in, or else Cancel. Nobody comes to take something away first. */
+/** The first field that can be filled in, at what is chosen there, or else Cancel. Nobody comes to take something away. */
 const FIRST_FOCUS =
-  "mat-dialog-content :is(input:enabled, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
+  "mat-dialog-content :is(input:enabled:not([type=radio]), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
   'mat-dialog-actions button';
+
+const DATA_FILE = 'dataSourcePath';
 
 /** Edits a draft of one step's settings. Whoever shows it closes it, and takes the draft over. */
 @Component({
@@ -84,7 +86,11 @@ export class StepSettingsDialogComponent {
       untracked(() => this.state.start(block, parameterValues));
     });
     // Apart from the step: both arrive late, when something may have been typed.
-    effect(() => this.state.dataPreview.set(this.dataPreview()));
+    effect(() => {
+      const dataFile = this.step().parameterValues[DATA_FILE] ?? '';
+      // Another file is only read once it is saved. Until then nothing is known of its columns.
+      this.state.dataPreview.set(this.state.value(DATA_FILE) === dataFile ? this.dataPreview() : undefined);
+    });
     effect(() => this.state.imagePreview.set(this.imagePreview()));
 
     const dialog = openOwnedDialog(this.content, { autoFocus: FIRST_FOCUS }, () => this.cancelled.emit());

@@ -11,6 +11,7 @@ import { MainProcess } from '../../../../bridge/data-access/testing/main-process
 import { DataFile } from '../data-file';
 import { OpenWorkflow } from '../open-workflow';
 import { RunBanner } from '../run-banner';
+import { StepAdding } from '../step-adding';
 import { StepEditing } from '../step-editing';
 import { WorkflowFacts } from '../workflow-facts';
 import { WorkflowPersistence } from '../workflow-persistence';
@@ -63,6 +64,7 @@ export class BuilderDesk {
     OpenWorkflow,
     WorkflowFacts,
     StepEditing,
+    StepAdding,
     DataFile,
     RunBanner,
   ];

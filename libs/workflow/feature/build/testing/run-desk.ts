@@ -10,12 +10,14 @@ import type { RunRequest } from '@orvend/workflow-utils';
 import { Subject } from 'rxjs';
 import type { Answers } from '../../../../bridge/data-access/testing/main-process';
 import { SIGNED_IN } from '../../../../bridge/data-access/testing/main-process';
+import { AssistantAtWork } from '../assistant-at-work';
 import { FixActions } from '../fix-actions';
 import { RunAnswers } from '../run-answers';
 import { RunControl } from '../run-control';
 import { RunMode } from '../run-mode';
 import { RunPreflight } from '../run-preflight';
 import { RunReadiness } from '../run-readiness';
+import { RunReviews } from '../run-reviews';
 import { WorkflowFolders } from '../workflow-folders';
 import { WorkflowMenu } from '../workflow-menu';
 import { BuilderDesk, entryOf, settle } from './builder-desk';
@@ -47,7 +49,9 @@ export class RunDesk extends BuilderDesk {
     RunControl,
     FixActions,
     RunMode,
+    RunReviews,
     WorkflowMenu,
+    AssistantAtWork,
   ];
 
   /** In the order of their start. */

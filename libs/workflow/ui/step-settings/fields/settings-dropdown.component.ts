@@ -15,6 +15,12 @@ import type { SettingsOption } from '../parameter-values';
       }
     </mat-select>
   `,
+  styles: `
+    /* The list takes it away, and must be found by keyboard like any other box. */
+    .box:focus-visible {
+      outline: 2px solid var(--color-accent);
+    }
+  `,
   imports: [MatOption, MatSelect],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -15,10 +15,12 @@ let nextId = 0;
     @if (error()) {
       <span class="help" role="alert" [id]="errorId" [attr.data-help]="help()">
         <orvend-icon class="small" [icon]="errorIcon | faToSvgIcon" />
-        <span>{{ error() }}</span>
+        <span class="lines">{{ error() }}</span>
       </span>
     } @else if (help() || error() !== undefined) {
-      <span class="help">{{ help() }}</span>
+      <span class="help"
+        ><span class="lines">{{ help() }}</span></span
+      >
     }
   `,
   styles: `
@@ -27,12 +29,22 @@ let nextId = 0;
       margin-bottom: var(--space-2);
     }
     .help {
+      overflow-wrap: anywhere;
       text-wrap: balance;
+    }
+    /* Whatever was typed, or however many columns a data file has, the window stays as it is. */
+    .lines {
+      display: -webkit-box;
+      overflow: hidden;
+      -webkit-box-orient: vertical;
+      -webkit-line-clamp: 4;
     }
     /* Help of two lines keeps them under an error of one, or the window would jump while a person types. */
     [data-help]::after {
       flex: none;
       width: 100%;
+      max-height: 4lh;
+      overflow: hidden;
       margin-left: -100%;
       visibility: hidden;
       content: attr(data-help);

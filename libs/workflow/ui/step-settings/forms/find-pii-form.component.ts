@@ -11,7 +11,7 @@ const OPEN_BY_DEFAULT: readonly string[] = ['Contact Details', 'Financial'];
 @Component({
   selector: 'orvend-find-pii-form',
   templateUrl: './find-pii-form.component.html',
-  styleUrls: ['./settings-form.scss', './find-pii-form.component.scss'],
+  styleUrls: ['./settings-form.scss', '../fields/type-groups.scss', './find-pii-form.component.scss'],
   imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -13,7 +13,12 @@ import { StepFormState } from '../step-form-state';
   templateUrl: './find-words-form.component.html',
   styleUrls: ['./settings-form.scss', './find-words-form.component.scss'],
   imports: [FaToSvgIconPipe, IconComponent, SettingsFieldComponent, SettingsNoteComponent],
-  host: { '(document:pointerdown)': 'onPointer(true)', '(document:pointerup)': 'onPointer(false)' },
+  host: {
+    '(document:pointerdown)': 'onPointer(true)',
+    '(document:pointerup)': 'onPointer(false)',
+    // Text that is dragged away ends the press like this.
+    '(document:pointercancel)': 'onPointer(false)',
+  },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FindWordsFormComponent {

@@ -24,7 +24,6 @@ it('asks for a file and a name, and shows what both lead to', async () => {
   expect(texts('.file p, .help, .result')).toEqual([
     'clients.csv',
     '42 rows · 1 column',
-    '',
     'Use {{column}} for values and / for folders. Columns: client.',
     'Acme / Invoice',
     'B / Invoice',

@@ -31,7 +31,7 @@ export class ImportDataFormComponent {
   protected readonly fileIcon = faFileLinesOutline;
   protected readonly example = 'e.g. {{client_name}} / Invoice {{invoice_number}}';
 
-  protected readonly path = computed(() => this.state.value('dataSourcePath'));
+  protected readonly path = computed(() => this.state.value('dataSourcePath').trim());
   protected readonly shape = computed(() => {
     const preview = this.state.dataPreview();
     return preview ? `${count(preview.totalRowCount, 'row')} · ${count(preview.columns.length, 'column')}` : '';

@@ -12,8 +12,19 @@ async function openWatermark(values: ParameterValues = {}, inputs = {}) {
     ...window,
     spot: () => dialog.querySelector('[role=radio][aria-checked=true]')?.ariaLabel,
     stamp: () => {
-      const stamp = dialog.querySelector<HTMLElement>('.stamp');
+      const stamp = dialog.querySelector<HTMLElement>('.stamp:not([hidden])');
       return stamp instanceof HTMLImageElement ? stamp : undefined;
+    },
+    /** The test's document loads no pictures. */
+    load: async (side: number) => {
+      const picture = dialog.querySelector('img');
+      if (!picture) throw new Error('No picture');
+      Object.defineProperties(picture, {
+        naturalWidth: { value: side, configurable: true },
+        naturalHeight: { value: side, configurable: true },
+      });
+      picture.dispatchEvent(new Event('load'));
+      await settled();
     },
     key: async (key: string) => {
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
@@ -118,10 +129,11 @@ it('keeps the spot with another size, and the size with another spot', async () 
 });
 
 it('shows the image itself on the page, where that can be drawn', async () => {
-  const { chosen, press, set, settled, stamp } = await openWatermark();
+  const { chosen, load, press, set, settled, stamp } = await openWatermark();
   expect(stamp()).toBeUndefined();
   await press('75%');
   await set({ imagePreview: PICTURE });
+  await load(100);
   expect(chosen()).toContain('75%');
   await press('Top left');
   expect([stamp()?.src, stamp()?.style.top, stamp()?.style.left]).toEqual([PICTURE, '8px', '8px']);
@@ -129,5 +141,9 @@ it('shows the image itself on the page, where that can be drawn', async () => {
   await settled();
   expect(stamp()).toBeUndefined();
   await set({ imagePreview: `${PICTURE}#` });
+  await load(5_000);
   expect(stamp()?.src).toBe(`${PICTURE}#`);
+  // A few kilobytes can hold a picture that takes gigabytes to draw.
+  await load(20_000);
+  expect(stamp()).toBeUndefined();
 });

@@ -8,15 +8,29 @@ const STAMPS: Readonly<Record<WatermarkSize, { readonly width: number; readonly 
   large: { width: 46, height: 15 },
 };
 
+/** 200 MB as it is drawn. A far larger picture can come in a file of a few kilobytes. */
+const MOST_PIXELS = 50_000_000;
+
 /** A page with the watermark where it will be: the image itself or, where it can't be drawn, a plain mark. */
 @Component({
   selector: 'orvend-watermark-page',
   template: `
     <i></i><i></i><i></i><i></i><i></i>
     <!-- Only as an image: a drawing can carry a script, which runs nowhere else than in a document. -->
-    @if (image() && !hasFailed()) {
-      <img class="stamp" alt="" [src]="image()" [style]="place()" (error)="hasFailed.set(true)" />
-    } @else {
+    @if (image()) {
+      <!-- Out of sight until its size is known: one that is shown takes its memory at once. -->
+      <img
+        #picture
+        class="stamp"
+        alt=""
+        [hidden]="!isDrawn()"
+        [src]="image()"
+        [style]="place()"
+        (load)="isDrawn.set(picture.naturalWidth * picture.naturalHeight <= mostPixels)"
+        (error)="isDrawn.set(false)"
+      />
+    }
+    @if (!isDrawn()) {
       <span class="stamp mark" [style]="place()"></span>
     }
   `,
@@ -64,8 +78,9 @@ export class WatermarkPageComponent {
   /** As a data URL. */
   readonly image = input<string>();
 
+  protected readonly mostPixels = MOST_PIXELS;
   /** The next image is tried anew. */
-  protected readonly hasFailed = linkedSignal({ source: this.image, computation: () => false });
+  protected readonly isDrawn = linkedSignal({ source: this.image, computation: () => false });
 
   protected readonly place = computed(() => {
     const { width, height } = STAMPS[this.size()];

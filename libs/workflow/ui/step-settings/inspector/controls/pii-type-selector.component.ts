@@ -9,7 +9,7 @@ import { ParameterLabelComponent } from './parameter-label.component';
 @Component({
   selector: 'orvend-pii-type-selector',
   templateUrl: './pii-type-selector.component.html',
-  styleUrl: './pii-type-selector.component.scss',
+  styleUrls: ['../../fields/type-groups.scss', './pii-type-selector.component.scss'],
   imports: [FaToSvgIconPipe, IconComponent, ParameterLabelComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

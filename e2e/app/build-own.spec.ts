@@ -1,0 +1,145 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { expect, it, vi } from 'vitest';
+import { useTempFolder } from '../../host/testing/temp-folder';
+import { version } from '../../package.json';
+import { Application } from './application';
+import type { Hands } from './hands';
+import { keyboard, mouse, reach } from './hands';
+
+// Each way takes a quarter of a minute, and several times that on a busy machine.
+vi.setConfig({ testTimeout: 300_000 });
+
+const inHome = useTempFolder();
+const STEPS = 5;
+
+/** One way to put steps where they belong. Places count from 1. */
+interface Way extends Hands {
+  /** Opens the library where the step shall go, unless the row is carried there; 0 stands for the end. */
+  add: (page: Page, row: string, place?: number) => Promise<void>;
+  move: (page: Page, from: number, to: number) => Promise<void>;
+  /** To a step's card, which then shows its buttons. */
+  goTo: (page: Page, place: number) => Promise<void>;
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const card = (page: Page, place: number) => page.locator('orvend-workflow-step-card').nth(place - 1);
+
+async function middleOf(target: Locator): Promise<{ x: number; y: number }> {
+  await target.scrollIntoViewIfNeeded();
+  const box = await target.boundingBox();
+  if (!box) throw new Error(`${target.toString()} isn't on the page`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+async function carry(page: Page, from: Locator, to: () => Promise<{ x: number; y: number }>): Promise<void> {
+  const start = await middleOf(from);
+  await page.mouse.move(start.x, start.y);
+  await page.mouse.down();
+  await page.mouse.move(start.x, start.y + 10, { steps: 3 });
+  // The library steps aside.
+  await page.waitForTimeout(100);
+  const end = await to();
+  await page.mouse.move(end.x, end.y, { steps: 10 });
+  await page.waitForTimeout(50);
+  await page.mouse.up();
+}
+
+async function pick({ press }: Hands, page: Page, row: string, place = 0): Promise<void> {
+  await press(button(page, place > 0 ? `Add step here, after step ${place - 1}` : 'Add step'));
+  await press(button(page, `Add ${row}`));
+}
+
+const drag: Way['move'] = (page, from, to) =>
+  // Past the middle of the step that is there.
+  carry(page, card(page, from), async () => {
+    const { x, y } = await middleOf(card(page, to));
+    return { x, y: y + (to > from ? 20 : -20) };
+  });
+
+const byMouse: Way = {
+  ...mouse,
+  add: (...step) => pick(mouse, ...step),
+  move: drag,
+  goTo: (page, place) => card(page, place).hover(),
+};
+const byDragging: Way = {
+  ...byMouse,
+  add: async (page, row, place) => {
+    await mouse.press(button(page, 'Add step'));
+    const gap = place === undefined ? '.add-step' : `.connector[data-gap="${place - 1}"]`;
+    await carry(page, button(page, `Add ${row}`), () => middleOf(page.locator(gap)));
+  },
+};
+const byKeyboard: Way = {
+  ...keyboard,
+  add: (...step) => pick(keyboard, ...step),
+  move: async (page, from, to) => {
+    await byKeyboard.goTo(page, from);
+    await page.keyboard.press(to > from ? 'Alt+ArrowDown' : 'Alt+ArrowUp');
+  },
+  goTo: async (page, place) => {
+    // One card takes Tab; the arrows lead to the others, and stop at the ends.
+    await reach(page.locator('orvend-workflow-step-card[tabindex="0"]'));
+    for (let i = 0; i < STEPS; i++) await page.keyboard.press('ArrowUp');
+    for (let i = 1; i < place; i++) await page.keyboard.press('ArrowDown');
+  },
+};
+
+it.each([
+  ['mouse', byMouse],
+  ['dragging', byDragging],
+  ['keyboard', byKeyboard],
+])('builds a workflow of one’s own by %s: five steps, reordered, one removed and brought back', async (_, way) => {
+  const { press, type, add, move, goTo } = way;
+  const application = new Application(inHome());
+  mkdirSync(application.dataFolder, { recursive: true });
+  const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
+  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
+  try {
+    let page = await application.open();
+    const steps = () =>
+      page.locator('orvend-workflow-step-card .name').evaluateAll((names) => names.map((name) => name.textContent));
+    const expectSteps = (...names: string[]) =>
+      expect.poll(steps, { timeout: 20_000 }).toEqual(names.map((name, i) => `${i + 1}. ${name}`));
+    const [FLATTEN, ARCHIVE, OPTIMIZE] = ['Flatten PDF', 'PDF to PDF/A', 'Optimize PDF'];
+    const PAIR = ['Find words to redact', 'Redact PDF'];
+
+    await press(button(page, 'Blank workflow Add steps yourself'));
+    await add(page, FLATTEN);
+    await expectSteps(FLATTEN);
+    await add(page, ARCHIVE);
+    await press(button(page, 'Save'));
+    await expectSteps(FLATTEN, ARCHIVE);
+    // Where the next one would be added.
+    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent.trim())).toBe('Add step');
+    await add(page, 'Redact specific words', 2);
+    await type(page.getByRole('textbox', { name: 'Words and phrases' }), 'secret');
+    await press(button(page, 'Save'));
+    await expectSteps(FLATTEN, ...PAIR, ARCHIVE);
+    await add(page, OPTIMIZE);
+    await press(button(page, 'Save'));
+    await expectSteps(FLATTEN, ...PAIR, ARCHIVE, OPTIMIZE);
+
+    await move(page, 5, 4);
+    await expectSteps(FLATTEN, ...PAIR, OPTIMIZE, ARCHIVE);
+    // By either half, as a whole.
+    await move(page, 3, 1);
+    await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
+    expect(await page.getByRole('dialog').count()).toBe(0);
+
+    await goTo(page, 4);
+    await press(card(page, 4).getByRole('button', { name: 'Delete step' }));
+    await expectSteps(...PAIR, FLATTEN, ARCHIVE);
+    await press(page.locator('.toast', { hasText: `Removed ${OPTIMIZE}` }).getByRole('button', { name: 'Undo' }));
+    await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
+
+    await application.quit();
+    page = await application.open();
+    await press(button(page, 'Untitled workflow'));
+    await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
+  } finally {
+    await application.quit();
+  }
+});

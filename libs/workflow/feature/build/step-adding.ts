@@ -1,0 +1,133 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { AnalyticsService } from '@orvend/bridge-data-access';
+import type { ApiBlock, WorkflowStep } from '@orvend/core-utils';
+import { AnalyticsEventName, getBlockById } from '@orvend/core-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
+import type { StepAddMethod, StepPair } from '@orvend/workflow-utils';
+import {
+  buildDefaultParams,
+  mustBeLastStep,
+  pairFromDragId,
+  stepAddedPayload,
+  stepHasSettings,
+} from '@orvend/workflow-utils';
+import { OpenWorkflow } from './open-workflow';
+import { StepEditing } from './step-editing';
+
+/** How long a step stands out that was added without its settings window. */
+const JUST_ADDED_MS = 1600;
+
+/** With the settings that such a step starts with. */
+export const newStep = (block: ApiBlock): WorkflowStep => ({
+  id: crypto.randomUUID(),
+  block,
+  parameterValues: buildDefaultParams(block),
+});
+
+/** From the library to the new step in its place. */
+@Injectable()
+export class StepAdding {
+  private readonly workflow = inject(OpenWorkflow);
+  private readonly editing = inject(StepEditing);
+  private readonly store = inject(WorkflowStore);
+  private readonly analytics = inject(AnalyticsService);
+
+  readonly isLibraryOpen = this.workflow.whileOpen(false);
+  readonly highlightedStepId = this.workflow.whileOpen<string | null>(null);
+  private highlightTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Where a step goes that is picked now; at the end when nobody said. */
+  private readonly insertIndex = this.workflow.whileOpen<number | undefined>(undefined);
+  /** How the library was last opened. */
+  private entry: 'gallery' | 'empty_state_cta' = 'gallery';
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.highlightTimer));
+  }
+
+  openLibrary(insertIndex: number): void {
+    if (this.workflow.isLocked()) return;
+    this.entry = 'gallery';
+    this.insertIndex.set(insertIndex);
+    this.isLibraryOpen.set(true);
+  }
+
+  openLibraryForFirstStep(): void {
+    if (this.workflow.isLocked()) return;
+    this.entry = 'empty_state_cta';
+    this.insertIndex.set(undefined);
+    this.isLibraryOpen.set(true);
+    const properties = { workflow_id: this.workflow.id(), cta: 'add_first_step' };
+    this.analytics.track(AnalyticsEventName.BuilderEmptyCtaClicked, properties);
+  }
+
+  closeLibrary(): void {
+    this.isLibraryOpen.set(false);
+  }
+
+  pick(block: ApiBlock): void {
+    this.request(block.name, [block], this.insertIndex(), 'click');
+  }
+
+  pickPair({ name, find, then }: StepPair): void {
+    this.request(name, [find, then], this.insertIndex(), 'click');
+  }
+
+  /** What it carries is a block's id, or a pair's after its prefix; anything else is ignored. */
+  drop(payload: string, index: number): void {
+    const pair = pairFromDragId(payload);
+    const block = getBlockById(payload);
+    if (pair) this.request(pair.name, [pair.find, pair.then], index, 'drag');
+    else if (block) this.request(block.name, [block], index, 'drag');
+  }
+
+  /** Just as it is. */
+  add(step: WorkflowStep, index: number): void {
+    this.insert(step.block.name, [step], index, 'click');
+  }
+
+  /** Where the first block has settings, it takes their window's Save to add anything. */
+  private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
+    const [first, ...others] = blocks;
+    if (!first || this.workflow.isLocked()) return;
+    this.closeLibrary();
+    // Steps may come and go while the window is open: the new one goes before the one that it was meant to.
+    const next = index === undefined || mustBeLastStep(first) ? undefined : this.workflow.steps()[index]?.id;
+    const add = (step: WorkflowStep) => {
+      const steps = this.workflow.steps();
+      const place = steps.findIndex(({ id }) => id === next);
+      this.insert(name, [step, ...others.map(newStep)], place < 0 ? steps.length : place, method);
+    };
+    const step = newStep(first);
+    if (stepHasSettings(first)) {
+      this.editing.openNew(step, add);
+    } else {
+      add(step);
+      this.highlight(step);
+    }
+  }
+
+  private insert(name: string, added: readonly WorkflowStep[], index: number, addMethod: StepAddMethod): void {
+    if (this.workflow.isLocked()) return;
+    this.editing.change(`Added ${name}`, () => {
+      added.forEach((step, i) => this.store.addStep(step, index + i));
+      this.workflow.selectedIndex.set(index);
+    });
+    const workflowId = this.workflow.id();
+    const stepCountAfter = this.workflow.steps().length;
+    added.forEach((step, i) => {
+      const insertIndex = index + i;
+      const event = stepAddedPayload({ workflowId, step, insertIndex, stepCountAfter, addMethod, source: 'user' });
+      this.analytics.track(AnalyticsEventName.WorkflowStepAdded, event);
+      if (stepCountAfter === 1) {
+        this.analytics.track(AnalyticsEventName.WorkflowFirstStepAdded, { ...event, entry: this.entry });
+      }
+    });
+  }
+
+  private highlight({ id }: WorkflowStep): void {
+    clearTimeout(this.highlightTimer);
+    this.highlightedStepId.set(id);
+    this.highlightTimer = setTimeout(() => this.highlightedStepId.set(null), JUST_ADDED_MS);
+  }
+}

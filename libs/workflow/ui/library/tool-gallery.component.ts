@@ -1,0 +1,89 @@
+import { ChangeDetectionStrategy, Component, afterNextRender, computed, output, signal } from '@angular/core';
+import { MatDialogContent } from '@angular/material/dialog';
+import type { ApiBlock, ToolCategory } from '@orvend/core-utils';
+import { IconComponent } from '@orvend/shared-ui';
+import { FaToSvgIconPipe, faMagnifyingGlassOutline, faXmark } from '@orvend/shared-utils';
+import type { StepPair } from '@orvend/workflow-utils';
+import { SettingsNoteComponent } from '../step-settings/fields/settings-note.component';
+import type { LibraryOffer } from './library-offers';
+import { CATEGORY_NOTES, allOffers, matches } from './library-offers';
+import { ToolGalleryItemComponent } from './tool-gallery-item.component';
+
+export const ALL_FILTER = 'all';
+export type LibraryFilter = typeof ALL_FILTER | ToolCategory;
+
+/** One list of headings and offers; each keeps its key whatever else is shown. */
+export type LibraryRow = { readonly key: string } & (
+  { readonly kind: 'heading'; readonly label: string } | { readonly kind: 'offer'; readonly offer: LibraryOffer }
+);
+
+/** Everything that can be added to a workflow, to be searched and narrowed down. */
+@Component({
+  selector: 'orvend-tool-gallery',
+  templateUrl: './tool-gallery.component.html',
+  styleUrl: './tool-gallery.component.scss',
+  imports: [FaToSvgIconPipe, IconComponent, MatDialogContent, SettingsNoteComponent, ToolGalleryItemComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ToolGalleryComponent {
+  readonly blockSelected = output<ApiBlock>();
+  readonly pairSelected = output<StepPair>();
+  readonly dragStarted = output();
+  readonly dragEnded = output();
+
+  protected readonly icons = { search: faMagnifyingGlassOutline, clear: faXmark };
+
+  private readonly groups = allOffers();
+  protected readonly totalSteps = this.groups.reduce((sum, { offers }) => sum + offers.length, 0);
+  protected readonly filters: readonly { readonly key: LibraryFilter; readonly label: string }[] = [
+    { key: ALL_FILTER, label: 'All' },
+    ...this.groups.map(({ category, label }) => ({ key: category, label })),
+  ];
+
+  /** The window comes first, and what fills it right after: both at once would hold up the page. */
+  protected readonly isFilled = signal(false);
+  protected readonly searchTerm = signal('');
+  protected readonly activeFilter = signal<LibraryFilter>(ALL_FILTER);
+
+  protected readonly rows = computed<readonly LibraryRow[]>(() => {
+    const term = this.searchTerm().trim().toLowerCase();
+    const filter = this.activeFilter();
+    return this.groups.flatMap(({ category, label, offers }): readonly LibraryRow[] => {
+      if (filter !== ALL_FILTER && filter !== category) return [];
+      const found = offers.filter((offer) => matches(offer, term));
+      if (found.length === 0) return [];
+      const heading = { kind: 'heading', key: `category ${category}`, label } as const;
+      return [
+        ...(filter === ALL_FILTER ? [heading] : []),
+        ...found.map((offer) => ({ kind: 'offer', key: keyOf(offer), offer }) as const),
+      ];
+    });
+  });
+  protected readonly categoryNote = computed(() => {
+    const filter = this.activeFilter();
+    return filter === ALL_FILTER ? undefined : CATEGORY_NOTES[filter];
+  });
+
+  constructor() {
+    afterNextRender(() => setTimeout(() => this.isFilled.set(true)));
+  }
+
+  /** A search looks everywhere, whatever was shown before. */
+  protected setSearch(term: string): void {
+    this.searchTerm.set(term);
+    if (term.trim()) this.activeFilter.set(ALL_FILTER);
+  }
+
+  protected selectFilter(filter: LibraryFilter): void {
+    this.activeFilter.set(filter);
+  }
+
+  protected onSelected(offer: LibraryOffer): void {
+    if (offer.kind === 'pair') this.pairSelected.emit(offer.pair);
+    else this.blockSelected.emit(offer.block);
+  }
+}
+
+function keyOf(offer: LibraryOffer): string {
+  return offer.kind === 'pair' ? `pair ${offer.pair.id}` : `step ${offer.block.id}`;
+}
