@@ -1,77 +1,108 @@
-import { recordsIn, toolResultsOf, toolUsesOf } from './assistant-request';
-import type { AssistantMessage, AssistantRequest, ToolUse } from './assistant-request';
-import { planFor, planForBlocks, questionFor } from './plan';
-import type { Call } from './plan';
+import { randomUUID } from 'node:crypto';
+import { toolResultsOf, toolUsesOf } from './assistant-request';
+import type { AssistantRequest, ToolUse } from './assistant-request';
+import { lastWish, parseRecord, textOf } from './conversation';
+import type { Call } from './draft';
+import { planFor } from './plan';
+import { RESULTS_WHERE, meaningOfAnswer } from './questions';
+import type { QuestionRow } from './questions';
+import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import type { Outcome } from './summary';
 
 export interface Answer {
-  stopReason: 'end_turn' | 'tool_use';
-  content: ({ type: 'text'; text: string } | ToolUse)[];
+  readonly stopReason: 'end_turn' | 'tool_use';
+  readonly content: readonly ({ type: 'text'; text: string } | ToolUse)[];
 }
 
-const GREETING = /^\W*(hi|hello|hey|good (morning|evening|afternoon)|thanks|thank you)\b.{0,20}$/i;
-const INTRODUCTION =
-  'Tell me what should happen to your documents, for example “rotate everything and merge it” or “make scans searchable”, and I build the workflow.';
+/** Far more than anybody types; a longer text is a document, and no request stands out in it. */
+const MAX_WISH_LENGTH = 3_000;
 
-/** The next answer in a conversation: tool calls for a wish, a summary for their results. */
+/** How the application asks about a run from its history; the problems it lists are no wishes. */
+const HANDED_OVER = /^My workflow ".*" had files that didn't go through:\n/;
+
+const TOO_LONG = 'That is too long for me: say in a few sentences what should happen to your documents.';
+const NOT_UNDERSTOOD =
+  'I didn’t understand that: tell me what should happen to your documents, for example “make my scans searchable and merge them”.';
+
+/** The next answer in a conversation: tool calls for a wish, then what came of them. */
 export function thinkOf(request: AssistantRequest): Answer {
-  const last = request.messages.at(-1);
-  const results = toolResultsOf(last);
-  if (results.length === 0) return answerWish(textOf(last), request);
+  const { messages } = request;
+  const results = toolResultsOf(messages.at(-1));
+  if (results.length === 0) return answerWish(textOf(messages.at(-1)), request);
 
-  const calls = toolUsesOf(request.messages.at(-2));
+  const calls = toolUsesOf(messages.at(-2));
   const outcomes = results.map((result): Outcome => {
     const call = calls.find(({ id }) => id === result.toolUseId);
     return { tool: call?.name ?? '', input: call?.input ?? {}, value: parseRecord(result.content) };
   });
-  const question = outcomes.find(({ tool, value }) => tool === 'ask_question' && Array.isArray(value.chosen));
-  return question ? answerChoice(question, request) : say(summaryOf(outcomes));
+  const answered = outcomes.find(({ tool, value }) => tool === 'ask_question' && Array.isArray(value.chosen));
+  if (answered) return answerChoice(answered, request);
+  const log = outcomes.find(({ tool, value }) => tool === 'get_run_log' && value.error === undefined);
+  return log ? answerLog(log, request) : (answerRun(outcomes, request) ?? say(summaryOf(outcomes)));
 }
 
-function answerWish(wish: string, request: AssistantRequest): Answer {
-  if (GREETING.test(wish)) return say(INTRODUCTION);
-  const calls = planFor(wish, request);
-  const question = calls.length === 0 ? questionFor(wish, request) : undefined;
-  if (question) calls.push(question);
-  return calls.length > 0 ? use(calls, request) : say(INTRODUCTION);
+function answerWish(wish: string, request: AssistantRequest, mayAsk = true): Answer {
+  if (HANDED_OVER.test(wish)) return use([{ name: 'get_run_log', input: {} }], '');
+  if (wish.length > MAX_WISH_LENGTH) return say(TOO_LONG);
+  const { open, calls, notes } = planFor(wish, request, mayAsk);
+  if (open) return ask(open.question, request);
+  const text = notes.join('\n\n');
+  return calls.length > 0 ? use(calls, text) : say(text || NOT_UNDERSTOOD);
 }
 
-/** The options carry the names of their steps; words that the person typed instead are a wish like any other. */
+/** What was picked or typed takes the place of the words that left the question open. */
 function answerChoice({ input, value }: Outcome, request: AssistantRequest): Answer {
   const chosen = Array.isArray(value.chosen) ? value.chosen.map(String) : [];
-  const names = recordsIn(input.options)
-    .filter(({ label }) => chosen.includes(String(label)))
-    .map(({ detail }) => String(detail));
-  const calls = planForBlocks(names, request);
-  return calls.length > 0 ? use(calls, request) : answerWish(chosen.join('\n'), request);
+  const meant = chosen.map((answer) => meaningOfAnswer(input.question, answer)).join(', ');
+  const wish = lastWish(request);
+  const { open } = planFor(wish, request);
+  const isAnswered = open !== undefined && open.question.question === input.question;
+  const whole = isAnswered ? `${wish.slice(0, open.start)} ${meant}, ${wish.slice(open.end)}` : meant;
+  return answerWish(whole, request, false);
 }
 
-function use(calls: Call[], { messages }: AssistantRequest): Answer {
-  const content = calls.map((call, index) => ({
+/** A run that lacks a folder, or that left documents out, isn't the end of the matter. */
+function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Answer | undefined {
+  const run = outcomes.find(({ tool }) => tool === 'run_workflow')?.value;
+  if (String(run?.error).startsWith('No destination folder')) return ask(RESULTS_WHERE, request);
+  const hasProblems = ['completed_with_errors', 'completed_with_skipped_files', 'no_output_produced'].includes(
+    String(run?.status),
+  );
+  return hasProblems ? use([{ name: 'get_run_log', input: { maxEvents: 200 } }], summaryOf(outcomes)) : undefined;
+}
+
+function answerLog({ value }: Outcome, request: AssistantRequest): Answer {
+  const asked = lastWish(request);
+  const { text, fix } = explainRun(asked, value);
+  // Beside a run in its history, the application offers the fix itself.
+  const mayFix = request.currentWorkflow.steps.length > 0 && !HANDED_OVER.test(asked);
+  return fix && mayFix ? ask(fix, request, text) : say(text);
+}
+
+function ask({ question, multiple, options }: QuestionRow, { blocks }: AssistantRequest, reason = ''): Answer {
+  const input = {
+    question,
+    ...(multiple && { multiple }),
+    options: options.map(({ label, steps = [] }) => {
+      const detail = steps.flatMap((id) => blocks.find((block) => block.id === id)?.name ?? []).join(', ');
+      return { label, ...(detail && { detail }) };
+    }),
+  };
+  // The application shows the answers alone, below this text.
+  return use([{ name: 'ask_question', input }], [reason, question].filter(Boolean).join('\n\n'));
+}
+
+function use(calls: readonly Call[], text: string): Answer {
+  const uses = calls.map(({ name, input }) => ({
     type: 'tool_use' as const,
-    id: `call-${messages.length}-${index}`,
-    ...call,
+    id: `call-${randomUUID()}`,
+    name,
+    input: { ...input },
   }));
-  return { stopReason: 'tool_use', content };
+  return { stopReason: 'tool_use', content: [...(text ? [{ type: 'text' as const, text }] : []), ...uses] };
 }
 
 function say(text: string): Answer {
   return { stopReason: 'end_turn', content: [{ type: 'text', text }] };
-}
-
-function textOf(message: AssistantMessage | undefined): string {
-  const content = message?.content ?? '';
-  return typeof content === 'string'
-    ? content
-    : content.map((block) => (block.type === 'text' ? block.text : '')).join('\n');
-}
-
-function parseRecord(text: string): Record<string, unknown> {
-  try {
-    const value = JSON.parse(text) as unknown;
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,59 +1,38 @@
+import { ASSISTANT_TOOLS, buildAssistantBlocks } from '@orvend/assistant-utils';
 import { TOOL_CATALOG } from '@orvend/core-utils';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { useCloud } from '../testing/use-cloud';
+import { talk } from './testing/talk';
+import type { Reply } from './testing/talk';
 
-const HIDDEN = ['import-data', 'extract-invoice', 'extract-tables', 'extract-form-fields', 'extract-pdf-properties'];
-const TYPES: Record<string, string> = {
-  dropdown: 'choice',
-  checkboxList: 'comma-separated list',
-  integer: 'integer',
-  password: 'password',
-};
+const BLOCKS = buildAssistantBlocks(TOOL_CATALOG);
 
-/** The catalogue as the application declares it. */
-const BLOCKS = TOOL_CATALOG.filter(({ id }) => !HIDDEN.includes(id)).map((block) => {
-  const finds = block.outputType === 'boundingBoxes';
-  const boxes = ['PII Bounding Boxes', 'Text Bounding Boxes'];
-  const params = block.parameters
-    .filter((parameter) => !parameter.isHidden)
-    .map(({ name, label, type, options, optionLabels }) => ({
-      name,
-      label,
-      type: TYPES[type] ?? 'text',
-      ...(options && { allowed: options.map((value, index) => ({ value, label: optionLabels?.[index] ?? value })) }),
-    }));
-  return {
-    id: block.id,
-    name: block.name,
-    category: block.category,
-    description: block.description,
-    inputs: block.id === 'redact-pdf' ? ['PDF', ...boxes] : block.inputTypes.split(', '),
-    outputs: finds ? ['PDF', block.outputLabel] : ['PDF'],
-    ...(['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'].includes(block.id) && { placement: 'first' }),
-    ...(['split-pdf', 'pdf-to-office', 'pdf-to-image'].includes(block.id) && { placement: 'last' }),
-    ...(block.id === 'merge-pdfs' && { maxOccurrences: 1 }),
-    ...(params.length > 0 && { params }),
-  };
+const workflow = (...ids: string[]) => ({
+  name: ids.length > 0 ? 'Scans' : '',
+  description: '',
+  steps: ids.map((blockId, index) => ({
+    index,
+    blockId,
+    blockName: BLOCKS.find(({ id }) => id === blockId)?.name ?? '',
+    parameters: {},
+    pauseForReview: false,
+    reviewMergeOrder: false,
+  })),
+  validationIssues: [] as object[],
 });
 
-const step = (blockId: string, index: number) => ({
-  index,
-  blockId,
-  blockName: BLOCKS.find(({ id }) => id === blockId)?.name ?? '',
-  parameters: {},
-  pauseForReview: false,
-  reviewMergeOrder: false,
-});
-
-const workflow = (...ids: string[]) => ({ name: 'Scans', description: '', steps: ids.map(step), validationIssues: [] });
-
-const ask = (content: unknown, ...ids: string[]) => ({
-  messages: [{ role: 'user', content }] as object[],
-  tools: [{ name: 'add_step', description: '', inputSchema: { type: 'object' } }],
+const bodyOf = (messages: object[], ...ids: string[]) => ({
+  messages,
+  tools: ASSISTANT_TOOLS.map(({ name, description, input_schema }) => ({
+    name,
+    description,
+    inputSchema: input_schema,
+  })),
   blocks: BLOCKS,
   currentWorkflow: workflow(...ids),
   executionMode: 'hybrid',
 });
+const ask = (content: unknown, ...ids: string[]) => bodyOf([{ role: 'user', content }], ...ids);
 
 describe('assistant', () => {
   const services = useCloud();
@@ -61,110 +40,190 @@ describe('assistant', () => {
   beforeAll(async () => {
     session = await services.signIn();
   });
+  const send = (body: object): Promise<Reply> => talk(services, body, session);
 
-  async function send(body: object) {
-    const answer = await services.send('/ostrel-orvend-wizard/messages', {
-      method: 'POST',
-      headers: { ...session, 'content-type': 'application/json', accept: 'application/x-ndjson' },
-      body: JSON.stringify(body),
-    });
-    const lines = (await answer.body.text()).trim().split('\n');
-    return { status: answer.statusCode, lines: lines.map((line) => JSON.parse(line)) };
+  /** One turn of a person: each result is given to the next call; what is left unsaid ends the turn. */
+  async function turn(
+    wish: string,
+    results: object[],
+    ...ids: string[]
+  ): Promise<{ said: string[]; called: string[] }> {
+    const messages: object[] = [{ role: 'user', content: [{ type: 'text', text: wish }] }];
+    const said: string[] = [];
+    const called: string[] = [];
+    for (;;) {
+      const { stopReason, lines, text, calls } = await send(bodyOf(messages, ...ids));
+      said.push(text);
+      if (stopReason !== 'tool_use') return { said, called };
+      called.push(
+        ...calls.map(({ name, input }) =>
+          [name, ...Object.values(input).filter((value) => typeof value === 'string')].join(' '),
+        ),
+      );
+      const answers = calls.map(({ id }) => ({ toolUseId: id, result: results.shift() ?? {} }));
+      messages.push(
+        { role: 'assistant', content: lines.at(-1)?.content },
+        {
+          role: 'user',
+          content: answers.map(({ toolUseId, result }) => ({
+            type: 'tool_result',
+            toolUseId,
+            content: JSON.stringify(result),
+            ...('error' in result && { isError: true }),
+          })),
+        },
+      );
+    }
   }
+  const picked = (...chosen: string[]) => ({ answered: true, chosen });
 
-  /** The tool calls that a wish leads to, as "name argument argument". */
-  async function callsFor(wish: string, ...ids: string[]): Promise<string[]> {
-    const { lines } = await send(ask(wish, ...ids));
-    const show = (value: unknown): string =>
-      typeof value === 'object' && value !== null ? Object.values(value).map(show).join(' ') : String(value);
-    const calls = lines.at(-1).content.filter((block: { type: string }) => block.type === 'tool_use');
-    return calls.map(({ name, input }: { name: string; input: object }) => `${name} ${show(input)}`.trim());
-  }
-
-  it.each([
-    [
-      'rotate everything and merge it',
-      ['start_new_workflow New workflow', 'add_step rotate-pdf', 'add_step merge-pdfs'],
-    ],
-    ['Please make my scans searchable in Spanish', ['start_new_workflow New workflow', 'add_step ocr-pdf spanish']],
-    ['convert them to Word', ['start_new_workflow New workflow', 'add_step pdf-to-office docx']],
-    ['turn the images into PDF', ['start_new_workflow New workflow', 'add_step image-to-pdf']],
-    ['delete pages 1 and 3', ['start_new_workflow New workflow', 'add_step delete-pages 0,2']],
-    ['redact personal information', ['start_new_workflow New workflow', 'add_step extract-pii', 'add_step redact-pdf']],
-    [
-      'make the files smaller, then add a password',
-      ['start_new_workflow New workflow', 'add_step optimize-pdf minimal-file-size', 'add_step protect-pdf'],
-    ],
-  ])('builds a workflow for “%s”', async (wish, calls) => {
-    expect(await callsFor(wish)).toEqual(calls);
+  it.each<[wish: string, answer: object, steps: string[]]>([
+    ['tidy up my scans', picked('Make text searchable', 'Make files smaller'), ['ocr-pdf', 'optimize-pdf']],
+    ['convert everything to pdf and merge it', picked('Photos and other images'), ['image-to-pdf', 'merge-pdfs']],
+    ['convert everything to pdf and merge it', picked('excel files'), ['office-to-pdf', 'merge-pdfs']],
+    ['clean these up', picked('just make them smaller'), ['optimize-pdf']],
+    ['redact them and add a password', picked('Personal information'), ['extract-pii', 'redact-pdf', 'protect-pdf']],
+  ])('asks what “%s” means, and builds what %j says', async (wish, answer, steps) => {
+    const { said, called } = await turn(wish, [answer]);
+    expect(said[0]).toMatch(/\?/);
+    expect(called[0]).toMatch(/^ask_question/);
+    expect(called.filter((call) => call.startsWith('add_step'))).toEqual(steps.map((id) => `add_step ${id}`));
   });
 
-  it.each([
-    ['add a watermark', ['add_step watermark-pdf 1']],
-    ['rotate by 180 instead: set the rotation to 180', ['update_step_parameters 0 180']],
-    ['remove the rotate step', ['remove_step 0']],
-    ['move step 1 to the end', ['move_step 0 1']],
-    ['rename it to "Invoices, 2026" and save', ['set_workflow_meta Invoices, 2026', 'save_workflow']],
-    ['run it', ['run_workflow']],
-    ['which files are there?', ['list_source_files']],
-    ['explain this workflow', ['explain_workflow']],
-    ['show me the workflow', ['get_workflow_state']],
-    ['what went wrong?', ['get_run_log']],
-    ['create a results folder "Done"', ['create_results_folder Done']],
-    ['start a new workflow "Letters"', ['start_new_workflow Letters']],
-  ])('works on the open workflow for “%s”', async (wish, calls) => {
-    expect(await callsFor(wish, 'rotate-pdf', 'split-pdf')).toEqual(calls);
-  });
-
-  it('asks about a vague wish, and builds what was picked', async () => {
-    const question = await send(ask('tidy up'));
-    const { content, stopReason } = question.lines.at(-1);
-    expect(stopReason).toBe('tool_use');
-    expect(content).toMatchObject([{ name: 'ask_question', input: { multiple: true } }]);
-    const { options } = content[0].input;
-
-    const answered = ask('tidy up');
-    const result = JSON.stringify({ answered: true, chosen: [options[0].label, options[1].label] });
-    answered.messages.push(
-      { role: 'assistant', content },
-      { role: 'user', content: [{ type: 'tool_result', toolUseId: content[0].id, content: result }] },
-    );
-    const calls = (await send(answered)).lines.at(-1).content;
-    const names = calls
-      .slice(1)
-      .map((call: { input: { blockId: string } }) => BLOCKS.find(({ id }) => id === call.input.blockId)?.name);
-    expect(names.sort()).toEqual([options[0].detail, options[1].detail].sort());
-  });
-
-  it('streams its text, and says what the tools did', async () => {
-    const done = ask('add a step');
-    const use = (id: string, name: string) => ({ type: 'tool_use', id, name, input: {} });
-    const result = (id: string, content: object, isError?: true) => ({
-      type: 'tool_result',
-      toolUseId: id,
-      content: JSON.stringify(content),
-      ...(isError && { isError }),
-    });
-    const issues = [{ level: 'error', stepIndex: 0, message: 'A password is missing.' }];
-    done.messages.push(
-      { role: 'assistant', content: [use('a', 'add_step'), use('b', 'run_workflow'), use('c', 'run_workflow')] },
+  it('takes back what it added last, unless the steps have changed since', async () => {
+    const history = [
+      { role: 'user', content: 'add a logo and compress' },
+      {
+        role: 'assistant',
+        content: [
+          { type: 'tool_use', id: 'a', name: 'add_step', input: { blockId: 'watermark-pdf', index: 0 } },
+          { type: 'tool_use', id: 'b', name: 'add_step', input: { blockId: 'optimize-pdf' } },
+        ],
+      },
       {
         role: 'user',
         content: [
-          result('a', { ...workflow('protect-pdf'), validationIssues: issues }),
-          result('b', { error: 'No source folder configured.' }, true),
-          result('c', { status: 'no_output_produced', succeeded: 0, failed: 0, skipped: 2, outputFolder: '/out' }),
+          { type: 'tool_result', toolUseId: 'a', content: JSON.stringify(workflow('watermark-pdf', 'ocr-pdf')) },
+          {
+            type: 'tool_result',
+            toolUseId: 'b',
+            content: JSON.stringify(workflow('watermark-pdf', 'ocr-pdf', 'optimize-pdf')),
+          },
         ],
       },
+      { role: 'assistant', content: 'Done.' },
+      { role: 'user', content: 'undo that' },
+    ];
+    const { calls } = await send(bodyOf(history, 'watermark-pdf', 'ocr-pdf', 'optimize-pdf'));
+    expect(calls.map(({ input }) => input)).toEqual([{ stepIndex: 2 }, { stepIndex: 0 }]);
+    expect((await send(bodyOf(history, 'ocr-pdf', 'optimize-pdf'))).calls).toEqual([]);
+  });
+
+  it('leaves everything as it is when nobody answers', async () => {
+    const { called } = await turn('tidy up', [{ error: 'The user did not answer. Do not guess.' }]);
+    expect(called).toHaveLength(1);
+  });
+
+  const failed = (stepName: string, error: string) => ({
+    events: [{ type: 'stepFailed', stepIndex: 0, stepName, error }],
+  });
+  const halfDone = { status: 'completed_with_errors', succeeded: 1, failed: 2, skipped: 0, outputFolder: '/out' };
+  it.each<[what: string, wish: string, results: object[], called: RegExp[], said: RegExp]>([
+    [
+      'makes a folder for the results that have none',
+      'run it',
+      [
+        { error: 'No destination folder configured. The user needs to select an output folder.' },
+        picked('A new folder called “Processed”'),
+        { created: true, destFolder: '/in/Processed' },
+        { status: 'completed', succeeded: 3, failed: 0, skipped: 0, outputFolder: '/in/Processed' },
+      ],
+      [/^run_workflow/, /^ask_question/, /^create_results_folder/, /^run_workflow/],
+      /3 succeeded.*\/in\/Processed/s,
+    ],
+    [
+      'explains locked documents and unlocks them',
+      'run it',
+      [
+        halfDone,
+        failed('OCR', 'The document is encrypted.'),
+        picked('Add Unprotect PDF'),
+        workflow('unprotect-pdf', 'ocr-pdf'),
+      ],
+      [/^run_workflow/, /^get_run_log/, /^ask_question/, /^add_step unprotect-pdf$/],
+      /Unprotect PDF/,
+    ],
+    [
+      'runs once more after a passing fault',
+      'why did it fail?',
+      [
+        failed('OCR', "Ostrel didn't respond in time"),
+        picked('Run it again'),
+        { ...halfDone, status: 'completed', failed: 0 },
+      ],
+      [/^get_run_log/, /^ask_question/, /^run_workflow/],
+      /1 succeeded/,
+    ],
+    [
+      'shows a message that it doesn’t know',
+      'what went wrong?',
+      [failed('OCR', 'Flux capacitor empty')],
+      [/^get_run_log/],
+      /Flux capacitor empty/,
+    ],
+  ])('%s', async (_, wish, results, called, said) => {
+    const result = await turn(wish, results, 'ocr-pdf');
+    expect(result.called).toEqual(called.map((call) => expect.stringMatching(call)));
+    expect(result.said.at(-1)).toMatch(said);
+  });
+
+  it('explains a run from the history, and edits nothing there', async () => {
+    const question = `My workflow "Monthly invoices" had files that didn't go through:
+- 3 files failed at step 1 (OCR): Files are password protected. The recorded message was: "The document is encrypted."
+- 1 file failed at step 1 (OCR): Damaged or not a real PDF. The recorded message was: "No page found."
+Can you explain why, and tell me how to fix it?`;
+    const { called, said } = await turn(
+      question,
+      [{ runId: 'r', message: 'No log file was kept for this run.' }],
+      'ocr-pdf',
     );
-    const { lines } = await send(done);
-    const { stopReason, content } = lines.at(-1);
-    expect(stopReason).toBe('end_turn');
-    expect(content[0].text).toMatch(/1\. Protect PDF[^]*A password is missing\.[^]*No source folder configured\./);
-    expect(content[0].text).toContain('0 succeeded, 0 failed, 2 skipped. Nothing was saved.');
+    expect(called).toEqual(['get_run_log']);
+    expect(said.at(-1)).toMatch(/Unprotect PDF.*damaged/s);
+  });
+
+  it('streams its text, and says what is still missing', async () => {
+    const issues = [{ level: 'error', stepIndex: 0, message: 'Needs a password.' }];
+    const snapshot = { ...workflow('protect-pdf'), validationIssues: issues };
+    const { said } = await turn('add a password', [workflow(), snapshot]);
+    expect(said.at(-1)).toMatch(/1\. \*\*Protect PDF\*\* locks[^]*Protect PDF: Needs a password\./);
+
+    const { lines, text } = await send(ask('hello there, who are you?'));
     const streamed = lines.filter(({ type }) => type === 'text-delta').map(({ delta }) => delta);
     expect(streamed.length).toBeGreaterThan(3);
-    expect(streamed.join('')).toBe(content[0].text);
+    expect(streamed.join('')).toBe(text);
+  });
+
+  it.each([
+    ['a', 100_000],
+    ['make page into one document and ', 100_000],
+    ['"“\'', 3000],
+    [' ', 3000],
+    ['make take remove not ', 3000],
+    ['photos to pdf ', 3000],
+    ['1-2 ', 3000],
+    ['the word A, ', 3000],
+    ['password is ', 3000],
+    ['asdfghjk lqwertyu ', 3000],
+  ])('answers “%s”, repeated up to %i characters, at once', async (pattern, length) => {
+    const text = pattern.repeat(length).slice(0, length);
+    const times: number[] = [];
+    // The best of three, since a busy machine is no fault.
+    for (let attempt = 0; attempt < 3; attempt += 1) {
+      const start = performance.now();
+      expect((await send(ask(text))).status).toBe(200);
+      times.push(performance.now() - start);
+    }
+    expect(Math.min(...times)).toBeLessThan(100);
   });
 
   it('follows a script, error answers included', async () => {
@@ -175,8 +234,25 @@ describe('assistant', () => {
       { status: 429, body: { status: 429, type: 'RateLimitError', title } },
     ]);
     expect((await send(ask('hi'))).lines).toEqual([{ type: 'message-start' }, stop]);
-    expect(await send(ask('hi'))).toEqual({ status: 429, lines: [{ status: 429, type: 'RateLimitError', title }] });
-    expect((await send(ask('hi'))).lines.at(-1).stopReason).toBe('end_turn');
+    expect(await send(ask('hi'))).toMatchObject({
+      status: 429,
+      lines: [{ status: 429, type: 'RateLimitError', title }],
+    });
+    expect((await send(ask('hi'))).stopReason).toBe('end_turn');
+  });
+
+  it.each(['cut', 'silence'] as const)('can break off in the middle of an answer: %s', async (ending) => {
+    const { control } = services.cloud;
+    await control.scriptAssistant([{ lines: [{ type: 'message-start' }], ending }]);
+    const signal = AbortSignal.timeout(1000);
+    const answer = await services.send('/ostrel-orvend-wizard/messages', {
+      method: 'POST',
+      headers: { ...session, 'content-type': 'application/json' },
+      body: JSON.stringify(ask('hi')),
+      signal,
+    });
+    await expect(answer.body.text()).rejects.toThrow();
+    expect(signal.aborted).toBe(ending === 'silence');
   });
 
   const call = { role: 'assistant', content: [{ type: 'tool_use', id: 'a', name: 'add_step', input: {} }] };

@@ -48,7 +48,8 @@ export class AssistantService {
       response.write(`${typeof line === 'string' ? line : JSON.stringify(line)}\n`);
       if (scripted?.pauseMs) await wait(scripted.pauseMs);
     }
-    response.end();
+    if (scripted?.ending === 'cut') response.socket?.destroySoon();
+    else if (scripted?.ending !== 'silence') response.end();
   }
 }
 

@@ -1,167 +1,117 @@
-import type { AssistantBlock, AssistantRequest } from './assistant-request';
-import { parametersIn, rankBlocks } from './block-words';
+import type { AssistantRequest } from './assistant-request';
+import { callFor, isCourtesy, replyTo } from './commands';
+import type { Command } from './commands';
+import { Draft } from './draft';
+import type { Call } from './draft';
+import { planSettings, planStep } from './plan-steps';
+import { REDACT_WHAT } from './questions';
+import type { QuestionRow } from './questions';
+import { termsIn } from './reading/terms';
+import { personalDataIn } from './reading/personal-data';
+import { nameAfter } from './reading/names';
+import { ALL, editSteps } from './step-edits';
+import { arrange } from './step-order';
+import { stepsAddedLast } from './undo';
+import { readWish } from './wish';
+import type { Intent, StepIntent, Wish } from './wish';
 
-export interface Call {
-  name: string;
-  input: Record<string, unknown>;
+export interface Plan {
+  readonly calls: readonly Call[];
+  /** What the person has to know beside what is done. */
+  readonly notes: readonly string[];
+  /** Two readings are possible; the answer takes the place of this part of the request. */
+  readonly open?: { readonly question: QuestionRow; readonly start: number; readonly end: number };
 }
 
-/** Below this a block was hardly meant: one common word of its description is not enough. */
-const CLEARLY_MEANT = 2;
+/** Turns what a person wrote into tool calls. */
+export function planFor(text: string, request: AssistantRequest, mayAsk = true): Plan {
+  const wish = readWish(text);
+  const open = mayAsk ? questionAmong(wish.intents) : undefined;
+  if (open) return { calls: [], notes: [], open };
 
-const QUOTE = /["“]([^"“”]*)["”]/g;
-
-/** Turns what a person wrote into tool calls; none when nothing in it says what to do. */
-export function planFor(ask: string, request: AssistantRequest): Call[] {
   const draft = new Draft(request);
-  for (const clause of clausesOf(ask)) draft.follow(clause);
-  return draft.calls;
+  const fresh = wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'start-new');
+  const wishes = wish.intents.filter(({ kind, denied }) => kind === 'step' && !denied);
+  if (fresh && wishes.length === 0 && draft.length === 0) return { calls: [], notes: ['What should it do?'] };
+  const needsStart = fresh !== undefined || (wishes.length > 0 && draft.isBlank);
+  if (needsStart) draft.clear();
+
+  const notes = [...planSteps(text, wish, draft), ...planCommands(wish.intents, request, draft)];
+  if (draft.calls.length === 0 && notes.length === 0 && !planSettings(text, draft)) {
+    if (wish.intents.some(({ denied }) => denied)) notes.push('All right, I leave that out.');
+  }
+  // Nothing is left of a wish that was taken back in the same breath.
+  if (needsStart && !fresh && draft.length === 0) return { calls: [], notes };
+  const name = nameAfter(fresh?.text ?? '', /\b(?:called|named)\b/i) ?? draft.title;
+  const start = needsStart ? [{ name: 'start_new_workflow', input: { name } }] : [];
+  return { calls: [...start, ...draft.calls], notes: [...new Set(notes)] };
 }
 
-/** Adds the blocks of these names, as an answered question gives them. */
-export function planForBlocks(names: string[], request: AssistantRequest): Call[] {
-  const draft = new Draft(request);
-  for (const block of request.blocks) if (names.includes(block.name)) draft.add(block);
-  return draft.calls;
+/** What should happen to the documents, and to the steps that stand. */
+function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): string[] {
+  const settled = editSteps(clauses, draft);
+  const left = intents.filter(({ clause }) => settled.get(clause) !== ALL);
+  const notes = left.flatMap((intent) => {
+    if (intent.kind === 'definition') return [`“${draft.nameOf(intent.row.id)}” ${intent.row.does}.`];
+    return intent.kind === 'impossible' ? [`There is no step that ${intent.deed}.`] : [];
+  });
+  const steps = left
+    .filter((intent) => intent.kind === 'step')
+    .filter(({ clause, row }) => settled.get(clause) !== row.id)
+    // "Only on page 3" belongs to the step that stands.
+    .filter(({ row, isName }) => !isName || !row.topic || !planSettings(text, draft, row.topic));
+  const placed = arrange(joined(steps, text), (id) => draft.indexOf(id) !== -1);
+  return [...notes, ...placed.flatMap((step) => planStep(step, draft))];
 }
 
-/** One instruction each; what stands in quotation marks is never taken apart. */
-function clausesOf(ask: string): { text: string; quotes: string[] }[] {
-  const quotes: string[] = [];
-  const masked = ask.replace(QUOTE, (_, quote: string) => `‹${quotes.push(quote) - 1}›`);
-  return masked
-    .split(/(?:[,;.!?\n]|\b(?:and|then|also)\b)+(?!\s*\d)/i)
-    .map((text) => ({
-      text: text.replace(/‹\d+›/g, ' ').trim(),
-      quotes: [...text.matchAll(/‹(\d+)›/g)].map((match) => quotes[Number(match[1])] ?? ''),
-    }))
-    .filter(({ text, quotes: own }) => text !== '' || own.length > 0);
+/** What should happen to the workflow. Nothing runs because somebody asks what happens "when I run it". */
+function planCommands(intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
+  const commands = new Map<Command, string>();
+  for (const intent of intents) {
+    const isMeant = !intent.denied && ['next', 'and'].includes(intent.clause.joint);
+    if (intent.kind === 'command' && isMeant) commands.set(intent.command, intent.text);
+  }
+  // A run tells by itself what became of it.
+  if (commands.has('run')) commands.delete('explain-failure');
+  return [...commands].flatMap(([command, text]) => {
+    const before = draft.calls.length;
+    if (command === 'clear') draft.removeAll();
+    if (command === 'undo') for (const index of stepsAddedLast(request)) draft.remove(index);
+    const call = callFor(command, text);
+    if (call) draft.call(call.name, call.input);
+    const needsReply = draft.calls.length === before && (!isCourtesy(command) || intents.length === 1);
+    return needsReply ? replyTo(command) : [];
+  });
 }
 
-/** The workflow as it will be when the calls so far have run, since later calls count its steps. */
-class Draft {
-  readonly calls: Call[] = [];
-  readonly #steps: string[];
-  readonly #blocks: AssistantBlock[];
-
-  constructor({ currentWorkflow, blocks }: AssistantRequest) {
-    this.#steps = currentWorkflow.steps.map((step) => step.blockId);
-    this.#blocks = blocks;
+function questionAmong(intents: readonly Intent[]): Plan['open'] {
+  const isCertain = intents.some(({ kind, denied }) => kind !== 'question' && !denied);
+  const pressing = intents.find((intent) => intent.kind === 'question' && intent.question.isPressing);
+  if (pressing?.kind === 'question') return { question: pressing.question, start: pressing.start, end: pressing.end };
+  for (const intent of intents) {
+    const { start, end, text, denied } = intent;
+    if (denied) continue;
+    if (intent.kind === 'question' && !isCertain) return { question: intent.question, start, end };
+    const isVague = intent.kind === 'step' && intent.row.id === 'redact-pdf' && !personalDataIn(text) && !termsIn(text);
+    if (isVague) return { question: REDACT_WHAT, start, end };
   }
-
-  /** The first kind of instruction that fits counts, so the special ones stand before the general ones. */
-  follow({ text, quotes }: { text: string; quotes: string[] }): void {
-    const says = (pattern: RegExp): boolean => pattern.test(text.toLowerCase());
-    const step = this.#stepMeantBy(text);
-
-    if (says(/\bnew workflow\b|\bstart over\b|\bfrom scratch\b/)) this.#startNew(quotes[0]);
-    else if (says(/\bsave\b/)) this.#call('save_workflow');
-    else if (says(/\b(results?|output) folder\b/))
-      this.#call('create_results_folder', quotes[0] ? { name: quotes[0] } : {});
-    else if (says(/\b(rename|name|call)\b/) && quotes[0]) this.#call('set_workflow_meta', { name: quotes[0] });
-    else if (says(/\b(log|wrong|failed|failures?)\b/)) this.#call('get_run_log');
-    else if (says(/\b(which|what|list|show|how many)\b.*\b(files|documents)\b/)) this.#call('list_source_files');
-    else if (says(/\b(explain|describe|summari[sz]e)\b|\bwhat does\b/)) this.#call('explain_workflow');
-    else if (says(/\b(show|read|check|look at)\b.*\b(workflow|steps)\b/)) this.#call('get_workflow_state');
-    else if (says(/\b(remove|delete|drop)\b.*\bstep\b/) && step !== undefined) this.#remove(step);
-    else if (says(/\bmove\b/) && step !== undefined) this.#move(step, text);
-    else if (says(/^(please )?(run|start|execute|go)\b/)) this.#call('run_workflow');
-    else if (says(/\b(set|change|use|switch|make)\b/) && step !== undefined && this.#update(step, text, quotes)) return;
-    else this.#addMeant(text, quotes);
-  }
-
-  #addMeant(text: string, quotes: string[]): void {
-    const meant = rankBlocks(text, this.#blocks).filter(({ score }) => score >= CLEARLY_MEANT);
-    const best = meant[0]?.block;
-    if (!best) return;
-    // "Redact personal information" names both the finding and what uses it.
-    const user = meant.find(({ block }) => feeds(best, block))?.block;
-    const parameters = (block: AssistantBlock) => parametersIn(text, block, [...quotes]);
-    if (user) this.add(best, parameters(best));
-    this.add(user ?? best, parameters(user ?? best));
-  }
-
-  add(block: AssistantBlock, parameters: Record<string, string> = {}): void {
-    const present = this.#steps.filter((id) => id === block.id).length;
-    if (present >= (block.maxOccurrences ?? Infinity)) return;
-
-    if (this.#steps.length === 0 && !this.calls.some((call) => call.name === 'start_new_workflow')) this.#startNew();
-    const feeders = this.#blocks.filter((other) => feeds(other, block));
-    if (feeders[0] && !feeders.some(({ id }) => this.#steps.includes(id))) this.#insert(feeders[0], {});
-    this.#insert(block, parameters);
-  }
-
-  #insert(block: AssistantBlock, parameters: Record<string, string>): void {
-    const isLast = (id: string): boolean => this.#blocks.some((known) => known.id === id && known.placement === 'last');
-    const end = this.#steps.findIndex(isLast);
-    let index = end === -1 || block.placement === 'last' ? this.#steps.length : end;
-    if (block.placement === 'first') index = 0;
-    const place = index === this.#steps.length ? {} : { index };
-    this.#steps.splice(index, 0, block.id);
-    const values = Object.keys(parameters).length > 0 ? { parameters } : {};
-    this.#call('add_step', { blockId: block.id, ...values, ...place });
-  }
-
-  #startNew(name?: string): void {
-    this.#steps.length = 0;
-    this.#call('start_new_workflow', { name: name ?? 'New workflow' });
-  }
-
-  #remove(step: number): void {
-    this.#steps.splice(step, 1);
-    this.#call('remove_step', { stepIndex: step });
-  }
-
-  #move(step: number, text: string): void {
-    const last = this.#steps.length - 1;
-    let target = /\b(end|last|bottom)\b/i.test(text) ? last : 0;
-    if (/\bup\b/i.test(text)) target = Math.max(0, step - 1);
-    if (/\bdown\b/i.test(text)) target = Math.min(last, step + 1);
-    this.#steps.splice(target, 0, ...this.#steps.splice(step, 1));
-    this.#call('move_step', { fromIndex: step, toIndex: target });
-  }
-
-  #update(step: number, text: string, quotes: string[]): boolean {
-    const block = this.#blocks.find(({ id }) => id === this.#steps[step]);
-    const parameters = block ? parametersIn(text, block, [...quotes]) : {};
-    if (Object.keys(parameters).length === 0) return false;
-    this.#call('update_step_parameters', { stepIndex: step, parameters });
-    return true;
-  }
-
-  /** "step 2", or the step whose block the text speaks of. */
-  #stepMeantBy(text: string): number | undefined {
-    const number = Number(/\bstep (\d+)/i.exec(text)?.[1]) - 1;
-    if (number >= 0 && number < this.#steps.length) return number;
-    const present = this.#blocks.filter(({ id }) => this.#steps.includes(id));
-    const best = rankBlocks(text, this.#blocks).find(
-      ({ block, score }) => score >= CLEARLY_MEANT && present.includes(block),
-    );
-    return best && this.#steps.indexOf(best.block.id);
-  }
-
-  #call(name: string, input: Record<string, unknown> = {}): void {
-    this.calls.push({ name, input });
-  }
+  return undefined;
 }
 
-/** One finds what the other takes in besides documents; both say so with the same words. */
-function feeds(finder: AssistantBlock, user: AssistantBlock): boolean {
-  return finder.outputs.length > 1 && finder.outputs.some((output) => output !== 'PDF' && user.inputs.includes(output));
+/** One wish may be said twice: "put a password on them, the password is …". */
+function joined(steps: readonly StepIntent[], text: string): StepIntent[] {
+  const all: StepIntent[] = [];
+  for (const step of steps) {
+    const last = all.at(-1);
+    const isSame = last?.row === step.row && last.denied === step.denied && !areApart(last, step);
+    if (last && isSame) all.splice(-1, 1, { ...last, end: step.end, text: text.slice(last.start, step.end) });
+    else all.push(step);
+  }
+  return all;
 }
 
-/** A question with the steps that come nearest to a vague request. */
-export function questionFor(ask: string, { blocks }: AssistantRequest): Call | undefined {
-  const near = rankBlocks(ask, blocks).map(({ block }) => block);
-  const usual = blocks.filter(({ placement, inputs }) => !placement && inputs.length === 1);
-  const options = [...new Set([...near, ...usual])].slice(0, 4);
-  if (options.length < 2) return undefined;
-  return {
-    name: 'ask_question',
-    input: {
-      question: 'What should happen to your documents?',
-      multiple: true,
-      options: options.map((block) => ({ label: block.description.replace(/\.$/, ''), detail: block.name })),
-    },
-  };
+/** "Page 1 to the left and page 2 to the right" takes two steps. */
+function areApart({ row, text }: StepIntent, other: StepIntent): boolean {
+  const [one, two] = [text, other.text].map((each) => (row.key ? row.read?.(each)[row.key] : undefined));
+  return one !== undefined && two !== undefined && one !== two;
 }

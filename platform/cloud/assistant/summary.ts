@@ -1,26 +1,25 @@
 import { readSnapshot, recordsIn } from './assistant-request';
+import type { WorkflowSnapshot } from './assistant-request';
+import { rowOf } from './steps';
 
 /** A tool call with what the application answered. */
 export interface Outcome {
-  tool: string;
-  input: Record<string, unknown>;
-  value: Record<string, unknown>;
+  readonly tool: string;
+  readonly input: Readonly<Record<string, unknown>>;
+  readonly value: Readonly<Record<string, unknown>>;
 }
 
 /** What the calls of one answer led to, in Markdown. */
-export function summaryOf(outcomes: Outcome[]): string {
-  const failures = outcomes.flatMap(({ value }) =>
-    typeof value.error === 'string' ? [`That did not work: ${value.error}`] : [],
-  );
+export function summaryOf(outcomes: readonly Outcome[]): string {
   const workflow = outcomes.map(({ value }) => readSnapshot(value)).findLast((snapshot) => snapshot !== undefined);
-  const others = outcomes.flatMap(({ tool, value }) => {
-    const line = value.error === undefined && LINES[tool]?.(value);
-    return line ? [line] : [];
-  });
-  return [...(workflow ? [describeWorkflow(workflow)] : []), ...others, ...failures].join('\n\n') || 'Done.';
+  const hasNewSteps = outcomes.some(({ tool, value }) => tool === 'add_step' && value.error === undefined);
+  const lines = outcomes.flatMap(({ tool, value }) =>
+    typeof value.error === 'string' ? refusalOf(value.error) : (LINES[tool]?.(value) ?? []),
+  );
+  return [...(workflow ? describeWorkflow(workflow, hasNewSteps) : []), ...new Set(lines)].join('\n\n') || 'Done.';
 }
 
-const LINES: Record<string, (value: Record<string, unknown>) => string> = {
+const LINES: Readonly<Record<string, (value: Outcome['value']) => string>> = {
   save_workflow: ({ name }) => `“${show(name)}” is saved.`,
   run_workflow: ({ status, succeeded, failed, skipped, outputFolder }) => {
     if (status === 'cancelled') return 'The run was cancelled.';
@@ -34,7 +33,8 @@ const LINES: Record<string, (value: Record<string, unknown>) => string> = {
   },
   list_source_files: ({ fileCount, sourceFolder, files }) => {
     const names = Array.isArray(files) ? files.slice(0, 10).map((name) => `- ${show(name)}`) : [];
-    return [`There are ${show(fileCount)} files in ${show(sourceFolder)}.`, names.join('\n')].join('\n\n').trim();
+    const count = fileCount === 1 ? 'There is 1 document' : `There are ${show(fileCount)} documents`;
+    return [`${count} in ${show(sourceFolder)}.`, names.join('\n')].join('\n\n').trim();
   },
   explain_workflow: ({ name, summary, steps }) => {
     if (typeof summary === 'string') return summary;
@@ -43,29 +43,40 @@ const LINES: Record<string, (value: Record<string, unknown>) => string> = {
     );
     return `“${show(name)}” does this:\n\n${lines.join('\n')}`;
   },
-  get_run_log: ({ message, events, log }) => {
-    if (typeof message === 'string') return message;
-    const errors = Array.isArray(events)
-      ? recordsIn(events)
-          .filter(({ error }) => error)
-          .map((event) => `- ${show(event.stepName)}: ${show(event.error)}`)
-      : show(log)
-          .split('\n')
-          .filter((line) => /error|fail/i.test(line))
-          .slice(-5)
-          .map((line) => `- ${line.trim()}`);
-    return errors.length > 0
-      ? `The last run had these problems:\n\n${errors.join('\n')}`
-      : 'The log of the last run shows no problem.';
-  },
   create_results_folder: ({ destFolder }) => `Results now go to ${show(destFolder)}.`,
 };
 
-function describeWorkflow({ name, steps, validationIssues }: NonNullable<ReturnType<typeof readSnapshot>>): string {
-  if (steps.length === 0) return `“${name}” has no steps yet.`;
-  const list = steps.map((step) => `${step.index + 1}. ${step.blockName}`).join('\n');
-  const issues = validationIssues.map((issue) => `- ${issue.message}`).join('\n');
-  return `“${name}” now has these steps:\n\n${list}${issues && `\n\nStill to look at:\n\n${issues}`}`;
+/** The application words its refusals for a language model. */
+const REFUSALS: readonly (readonly [RegExp, string])[] = [
+  [
+    /^Cannot (?:run|save) an empty workflow/,
+    'The workflow has no steps yet: tell me what should happen to your documents.',
+  ],
+  [/^Not signed in/, 'Sign in first, under Settings.'],
+  [/^No source folder|^There is no documents folder/, 'Choose the folder with your documents above the steps first.'],
+  [/^No destination folder/, 'Choose a folder for the results below the steps first.'],
+  [/^No supported files/, 'There are no documents in the folder that this can work on.'],
+  [/^The user did not answer/, 'All right, nothing has changed.'],
+];
+
+const refusalOf = (error: string): string =>
+  REFUSALS.find(([says]) => says.test(error))?.[1] ?? `That did not work: ${error}`;
+
+function describeWorkflow({ name, steps, validationIssues }: WorkflowSnapshot, inWords: boolean): string[] {
+  if (steps.length === 0) return [`“${name}” has no steps yet.`];
+  const list = steps.map(({ index, blockId, blockName }) => {
+    const does = inWords ? rowOf(blockId)?.does : undefined;
+    return `${index + 1}. **${blockName}**${does ? ` ${does}` : ''}`;
+  });
+  const issues = validationIssues.map(({ stepIndex, message }) => {
+    const step = steps[stepIndex]?.blockName;
+    return step === undefined ? `- ${message}` : `- ${step}: ${message}`;
+  });
+  return [
+    `The workflow now ${inWords ? 'does this' : 'has these steps'}:`,
+    list.join('\n'),
+    ...(issues.length > 0 ? [`Before it can run:\n\n${[...new Set(issues)].join('\n')}`] : []),
+  ];
 }
 
 function show(value: unknown): string {

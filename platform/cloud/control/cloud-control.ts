@@ -72,9 +72,12 @@ export interface Strikes {
   after?: number;
 }
 
-/** One answer of the assistant: its lines as they go over the wire, or an error answer. */
+/**
+ * One answer of the assistant: its lines as they go over the wire, or an error answer. After its lines it may fall
+ * silent with the connection open, or lose the connection.
+ */
 export type ScriptedAnswer =
-  | { lines: (object | string)[]; pauseMs?: number }
+  | { lines: (object | string)[]; pauseMs?: number; ending?: 'silence' | 'cut' }
   | { status: number; body?: string | { status: number; type: string; title: string } };
 
 export interface Person {

@@ -1,0 +1,190 @@
+import type { Call } from './draft';
+import { nameAfter } from './reading/names';
+
+/** What people want of the workflow rather than of their documents. */
+export type Command =
+  | 'run'
+  | 'save'
+  | 'name'
+  | 'describe'
+  | 'explain'
+  | 'explain-failure'
+  | 'list-files'
+  | 'results-folder'
+  | 'start-new'
+  | 'clear'
+  | 'automatic'
+  | 'documents-folder'
+  | 'choose-results-folder'
+  | 'undo'
+  | 'help'
+  | 'greet'
+  | 'thank'
+  | 'never-mind';
+
+export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
+  [
+    'run',
+    [
+      '^run|start$',
+      'run|start workflow',
+      'run|start now',
+      '^do it$',
+      '^lets|ok go$',
+      '^go ahead|now$',
+      'go for it',
+      '^try|test$',
+      '^continue$',
+      'kick off',
+    ],
+  ],
+  ['save', ['^save$', 'save workflow|changes', 'save it$', 'keep workflow']],
+  [
+    'name',
+    [
+      'name it|this|workflow',
+      '^name to',
+      '^name :|be',
+      '^name ""',
+      'workflow name|title',
+      'workflow * name',
+      'add name',
+      'change name',
+    ],
+  ],
+  ['describe', ['description is|be|to|:', 'change|add|describe * description']],
+  [
+    'explain',
+    [
+      'explain',
+      'what does|do do$',
+      'what does|do workflow|it|this do',
+      'what is this$',
+      'what will|would happen',
+      'what happens',
+      'walk me through',
+      'how * work',
+      'what|how * steps',
+      'read * steps|workflow',
+      'list * steps',
+      'so far',
+    ],
+  ],
+  [
+    'explain-failure',
+    [
+      'why',
+      'what * wrong',
+      'go|went|going wrong',
+      'fail',
+      'not work',
+      'not go through',
+      'what happened',
+      'log',
+      'missing results',
+    ],
+  ],
+  [
+    'list-files',
+    [
+      'how many document',
+      'is there document',
+      'which|what document',
+      'list|count document',
+      'what|whats * folder',
+      'read * document * folder',
+      'read my document',
+    ],
+  ],
+  [
+    'results-folder',
+    [
+      'result * folder',
+      'keep|save * in|to|into @',
+      'save|add|keep|move|make|want * folder',
+      'folder * result',
+      'create * folder',
+      'new folder',
+      'folder name',
+    ],
+  ],
+  ['start-new', ['new workflow', 'create|want * workflow', '^make workflow', 'start over|fresh|anew', 'from scratch']],
+  ['clear', ['remove all|every|both step', '^remove document$', 'clear|empty workflow|steps']],
+  [
+    'automatic',
+    [
+      'automatic|automatically|schedule',
+      'every day|night|morning|week|month|hour|monday|tuesday|wednesday|thursday|friday',
+      'new document arrive|come',
+      'run * every',
+    ],
+  ],
+  ['choose-results-folder', ['change * result * folder']],
+  [
+    'documents-folder',
+    ['use|take|open|read|change * folder', 'source|input|other|different folder', 'document are|is|lie in folder'],
+  ],
+  ['undo', ['undo', 'revert', 'take back', 'go back', 'back to before']],
+  [
+    'help',
+    ['^help$', 'what can you do', 'how do you work', 'how does this work', 'who are you', 'what are you', 'help me$'],
+  ],
+  ['greet', ['^hi$', '^hello$', '^hey$', '^good morning|afternoon|evening|day$']],
+  ['thank', ['^thanks|thank|thx|cheers', '^great|perfect|cool|ok|okay$']],
+  ['never-mind', ['never mind', '^nothing$', '^cancel|stop$', '^forget it$', '^no$', 'not now']],
+];
+
+/** The tool that carries a command out, with what the request says for it. */
+export function callFor(command: Command, text: string): Call | undefined {
+  switch (command) {
+    case 'run':
+      return { name: 'run_workflow', input: {} };
+    case 'save':
+      return { name: 'save_workflow', input: {} };
+    case 'explain':
+      return { name: 'explain_workflow', input: {} };
+    case 'explain-failure':
+      return { name: 'get_run_log', input: {} };
+    case 'list-files':
+      return { name: 'list_source_files', input: {} };
+    case 'results-folder': {
+      const name =
+        nameAfter(text, /\b(?:called|named)\b/i) ??
+        nameAfter(text, /\bfolder\b/i) ??
+        (/\bfolder\b/i.test(text) ? undefined : nameAfter(text, /\bin(?:to)?\b/i));
+      return { name: 'create_results_folder', input: name === undefined ? {} : { name } };
+    }
+    case 'name': {
+      const name = nameAfter(
+        text,
+        /\b(?:re)?name(?: (?:it|this|the workflow))?\b|\bcall (?:it|this|the workflow)\b|\b(?:called|named)\b/i,
+      );
+      return name === undefined ? undefined : { name: 'set_workflow_meta', input: { name } };
+    }
+    case 'describe': {
+      const description = nameAfter(text, /\bdescri(?:be|ption)(?: (?:it|this|the workflow))?\b/i);
+      return description === undefined ? undefined : { name: 'set_workflow_meta', input: { description } };
+    }
+    default:
+      return undefined;
+  }
+}
+
+const REPLIES: Readonly<Partial<Record<Command, string>>> = {
+  undo: 'Press “Undo” under the steps that I added, or tell me which step to take out.',
+  help: 'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.',
+  greet: 'What should happen to your documents?',
+  thank: 'You’re welcome.',
+  automatic: 'Switch “Run this workflow” below the steps to “Automatic”: then it runs whenever new documents arrive.',
+  'choose-results-folder': 'Choose it below the steps, then say “run it”.',
+  'documents-folder': 'Choose the folder with your documents above the steps.',
+  'never-mind': 'All right, nothing has changed.',
+  name: 'What should the workflow be called?',
+};
+
+/** Said beside a wish, these need no answer. */
+export const isCourtesy = (command: Command): boolean =>
+  ['greet', 'thank', 'help', 'documents-folder'].includes(command);
+
+/** The answer to what no tool does. */
+export const replyTo = (command: Command): string[] => [REPLIES[command] ?? []].flat();

@@ -1,0 +1,108 @@
+import type { Draft } from './draft';
+import { quotesIn } from './reading/quotes';
+import { namesUnknownPages } from './reading/pages';
+import { placeIn } from './step-edits';
+import type { Placed } from './step-order';
+import { FINDERS, rowOf } from './steps';
+import type { StepRow, Values } from './steps';
+
+/** Somebody who has one of these wants a second. */
+const ANOTHER = /\b(?:another|a second|once more|one more|additional)\b/i;
+
+/** Adds, moves or changes the step that a wish speaks of, or takes it out. Answers what the person has to know. */
+export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
+  const { row, text, denied, isName } = intent;
+  if (denied) {
+    const unwanted = draft.indexOf(row.id);
+    if (unwanted !== -1) draft.remove(unwanted);
+    return [];
+  }
+  if (!draft.offers(row.id)) return [`This version has no step that ${row.does}.`];
+  const anchor = beside ? draft.indexOf(beside.id) + (beside.side === 'after' ? 1 : 0) : undefined;
+  // After the merging there is one document, and one first page.
+  const merging = /\b(?:of|from|in) (?:each|every|all)\b/i.test(text) ? draft.indexOf('merge-pdfs') : -1;
+  const place = anchor ?? placeIn(text, draft.length, draft.length + 1) ?? (merging === -1 ? undefined : merging);
+  if (row.id === 'redact-pdf') return planRedaction(row, text, place, draft);
+
+  const values = { ...(!isName && row.usual), ...row.read?.(text), ...intent.values };
+  const keys = row.key ? values[row.key]?.split(',') : undefined;
+  const all = row.key && keys ? keys.map((key) => ({ ...values, [row.key ?? '']: key })) : [values];
+  return all.flatMap((each) => {
+    const standing = ANOTHER.test(text) ? -1 : draft.indexOf(row.id, row.key, row.key && each[row.key]);
+    return standing === -1 ? addStep(row, text, each, place, draft) : changeStep(standing, text, each, anchor, draft);
+  });
+}
+
+function addStep(row: StepRow, text: string, values: Values, place: number | undefined, draft: Draft): string[] {
+  const blocker = draft.blockerOf(row.id);
+  if (blocker) {
+    return [
+      `“${draft.nameOf(row.id)}” and “${draft.nameOf(blocker)}” can’t stand in one workflow, so I left the first one out.`,
+    ];
+  }
+  draft.add(row.id, values, place);
+  return notesOn(row, text, values);
+}
+
+function changeStep(step: number, text: string, values: Values, anchor: number | undefined, draft: Draft): string[] {
+  const before = draft.calls.length;
+  const row = rowOf(draft.idAt(step) ?? '');
+  draft.update(step, withMore(row, draft.valuesAt(step), values, text));
+  const target = anchor ?? placeIn(text, step, draft.length);
+  if (target !== undefined) draft.move(step, anchor !== undefined && target > step ? target - 1 : target);
+  return draft.calls.length > before ? [] : [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
+}
+
+/** Redact blacks out what the step in front of it has found, so the two come together. */
+function planRedaction(row: StepRow, text: string, place: number | undefined, draft: Draft): string[] {
+  const found = FINDERS.map((id) => ({ id, values: rowOf(id)?.read?.(text) ?? {} }));
+  const named = found.filter(({ values }) => Object.keys(values).length > 0);
+  const finders = named.length > 0 ? named : found.slice(1);
+  const redact = draft.indexOf(row.id);
+  let next = redact === -1 ? place : redact;
+  for (const { id, values } of finders) {
+    const standing = draft.indexOf(id);
+    if (standing === -1) {
+      next = draft.add(id, values, next) + 1;
+    } else draft.update(standing, withMore(rowOf(id), draft.valuesAt(standing), values, text));
+  }
+  if (redact === -1) draft.add(row.id, {}, next);
+  return [];
+}
+
+/** "Also hide the addresses" adds to what the step looks for; "only the addresses" doesn't. */
+function withMore(row: StepRow | undefined, old: Values, values: Values, text: string): Values {
+  const more = row?.list === undefined ? undefined : values[row.list];
+  if (row?.list === undefined || more === undefined || /\b(?:only|instead|change|just)\b/i.test(text)) return values;
+  const all = [...(old[row.list] ?? '').split(','), ...more.split(',')].map((part) => part.trim()).filter(Boolean);
+  return { ...values, [row.list]: [...new Set(all)].join(',') };
+}
+
+/** Where a setting is named that the step can't have. */
+function notesOn({ id }: StepRow, text: string, values: Values): string[] {
+  const wording =
+    id === 'watermark-pdf'
+      ? (quotesIn(text)[0] ?? /\b(?:draft|confidential|sample|paid|copy)\b/i.exec(text)?.[0])
+      : undefined;
+  if (wording) return [`A watermark is an image here, so choose one that shows “${wording}”.`];
+  const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;
+  if (angle !== undefined && Number(angle) % 90 !== 0)
+    return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];
+  const needsPages = id === 'delete-pages' || id === 'split-pdf' || (id === 'rotate-pdf' && namesUnknownPages(text));
+  const lacksPages = needsPages && !values['pageIndices'] && !values['page_index'];
+  return lacksPages ? ['Pages go by their numbers here: type them in the step’s settings.'] : [];
+}
+
+/**
+ * "Make it French", "180 instead": only a setting is named, and the latest step that has it is meant. A topic leaves only
+ * the steps that are about it. Answers whether there was one.
+ */
+export function planSettings(text: string, draft: Draft, topic?: string): boolean {
+  for (let index = draft.length - 1; index >= 0; index -= 1) {
+    const row = rowOf(draft.idAt(index) ?? '');
+    if (topic !== undefined && row?.topic !== topic) continue;
+    const said = Object.entries(row?.read?.(text) ?? {}).filter(([, value]) => value !== '');
+    if (said.length > 0 && draft.update(index, Object.fromEntries(said))) return true;
+  }
+  return false;
+}

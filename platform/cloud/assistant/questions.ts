@@ -1,0 +1,161 @@
+/** A request with more than one reading, and what the person may pick. */
+export interface QuestionRow {
+  readonly says: readonly string[];
+  readonly question: string;
+  /** Several answers can be right at once. */
+  readonly multiple?: true;
+  /** Has to be asked even when the rest of the request is clear. */
+  readonly isPressing?: true;
+  readonly options: readonly QuestionOption[];
+}
+
+interface QuestionOption {
+  readonly label: string;
+  /** The blocks that it would add. */
+  readonly steps?: readonly string[];
+  /** The same wish in words that leave no doubt; they take the place of the vague ones. */
+  readonly means: string;
+}
+
+const SEARCHABLE = { label: 'Make text searchable', steps: ['ocr-pdf'], means: 'make them searchable' };
+const SMALLER = { label: 'Make files smaller', steps: ['optimize-pdf'], means: 'make them smaller' };
+const ONE_FILE = { label: 'Put everything into one file', steps: ['merge-pdfs'], means: 'merge them' };
+const PASSWORD = { label: 'Add a password', steps: ['protect-pdf'], means: 'add a password' };
+const NO_PERSONAL_DATA = {
+  label: 'Remove personal information',
+  steps: ['extract-pii', 'redact-pdf'],
+  means: 'redact personal information',
+};
+const UPRIGHT = { label: 'Turn pages the right way up', steps: ['rotate-pdf'], means: 'rotate them' };
+
+const TO_SHARE: QuestionRow = {
+  says: [
+    'send|share|publish|mail|submit|deliver document',
+    'want send|share|mail|publish',
+    'run send|share',
+    'convert for sharing',
+  ],
+  question: 'What should happen before they go out? Pick any.',
+  multiple: true,
+  options: [SMALLER, ONE_FILE, NO_PERSONAL_DATA, PASSWORD],
+};
+
+const TO_TIDY: QuestionRow = {
+  says: ['tidy', 'do something', 'sort out', 'good look', 'look good|better', 'ready'],
+  question: 'What should happen to your documents? Pick any.',
+  multiple: true,
+  options: [SEARCHABLE, SMALLER, NO_PERSONAL_DATA, UPRIGHT],
+};
+
+export const FROM_WHAT: QuestionRow = {
+  says: [],
+  question: 'What kind of files do you want as PDF?',
+  isPressing: true,
+  options: [
+    { label: 'Word, Excel or PowerPoint', steps: ['office-to-pdf'], means: 'convert office files to pdf' },
+    { label: 'Photos and other images', steps: ['image-to-pdf'], means: 'convert images to pdf' },
+    { label: 'Web pages, CSV or RTF', steps: ['misc-to-pdf'], means: 'convert html files to pdf' },
+  ],
+};
+
+const TO_WHAT: QuestionRow = {
+  says: ['convert', 'change * format', 'another|different format'],
+  question: 'What should they become?',
+  options: [
+    { label: 'Word files', steps: ['pdf-to-office'], means: 'convert them to word' },
+    { label: 'Excel files', steps: ['pdf-to-office'], means: 'convert them to excel' },
+    { label: 'Images', steps: ['pdf-to-image'], means: 'convert them to images' },
+    { label: 'PDF/A for archiving', steps: ['pdf-to-pdfa'], means: 'convert them to PDF/A' },
+  ],
+};
+
+export const REDACT_WHAT: QuestionRow = {
+  says: [],
+  question: 'What should be blacked out?',
+  options: [
+    { label: 'Personal information', steps: ['extract-pii', 'redact-pdf'], means: 'redact personal information' },
+    { label: 'Certain words', steps: ['extract-text-bounding-boxes', 'redact-pdf'], means: 'redact certain words' },
+  ],
+};
+
+const TO_EDIT: QuestionRow = {
+  says: ['i|we cannot change', '^want change$', 'want * change * text'],
+  question: 'How do you want to change them?',
+  options: [
+    { label: 'In Word', steps: ['pdf-to-office'], means: 'convert them to word' },
+    { label: 'As PDF: they are locked', steps: ['unprotect-pdf'], means: 'unlock them' },
+  ],
+};
+
+const PASSWORD_HOW: QuestionRow = {
+  says: ['password'],
+  question: 'What should happen with the password?',
+  options: [PASSWORD, { label: 'Take the password off', steps: ['unprotect-pdf'], means: 'unlock them' }],
+};
+
+const HIDE_HOW: QuestionRow = {
+  says: ['nobody|people not|cannot read', 'nobody * read', 'forbid * read', 'keep * secret', 'secret'],
+  question: 'How should it be kept from others?',
+  options: [
+    { ...PASSWORD, label: 'Lock the documents with a password' },
+    { ...NO_PERSONAL_DATA, label: 'Black out personal information' },
+    {
+      label: 'Black out certain words',
+      steps: ['extract-text-bounding-boxes', 'redact-pdf'],
+      means: 'redact certain words',
+    },
+  ],
+};
+
+const NOT_NOW = { label: 'Not now', means: 'never mind' };
+
+export const FIX_LOCKED: QuestionRow = {
+  says: [],
+  question: 'Shall I add it?',
+  options: [{ label: 'Add Unprotect PDF', steps: ['unprotect-pdf'], means: 'unlock them' }, NOT_NOW],
+};
+
+const convertFirst = (step: string, files: string): QuestionRow => ({
+  says: [],
+  question: `Shall I convert the ${files} first, and run it again?`,
+  options: [{ label: 'Convert and run again', steps: [step], means: `convert ${files} to pdf and run it` }, NOT_NOW],
+});
+export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
+export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
+export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
+
+export const RUN_AGAIN: QuestionRow = {
+  says: [],
+  question: 'Shall I run it again?',
+  options: [{ label: 'Run it again', means: 'run it' }, NOT_NOW],
+};
+
+export const RESULTS_WHERE: QuestionRow = {
+  says: [],
+  question: 'Where should the results go?',
+  options: [
+    { label: 'A new folder called “Processed”', means: 'save the results in a new folder and run it' },
+    { label: 'A folder that I choose', means: 'change the results folder' },
+  ],
+};
+
+/** Those that a request can leave open. */
+export const QUESTIONS: readonly QuestionRow[] = [HIDE_HOW, PASSWORD_HOW, TO_SHARE, TO_TIDY, TO_WHAT, TO_EDIT];
+
+const ALL = [
+  ...QUESTIONS,
+  FROM_WHAT,
+  REDACT_WHAT,
+  FIX_LOCKED,
+  FIX_OFFICE,
+  FIX_IMAGES,
+  FIX_MISC,
+  RUN_AGAIN,
+  RESULTS_WHERE,
+];
+
+/** The wish behind an answer; one that the person typed speaks for itself. */
+export function meaningOfAnswer(question: unknown, answer: string): string {
+  const row = ALL.find((each) => each.question === question);
+  return row?.options.find(({ label }) => label === answer)?.means ?? answer;
+}

@@ -1,0 +1,147 @@
+import { PAUSE, STOP, wordsOf } from './words';
+import type { Word } from './words';
+
+/** How a clause hangs on what was said before it. */
+export type Joint = 'next' | 'and' | 'or' | 'so' | 'when' | 'before' | 'after' | 'instead';
+
+/** The part of a request that can hold one wish. */
+export interface Clause {
+  readonly joint: Joint;
+  /** Whether a new sentence begins with it. */
+  readonly opensSentence: boolean;
+  /** Its words, after those that it leaves out because the clause before it had them: "make them small and (make) …". */
+  readonly words: readonly Word[];
+  readonly carried: number;
+  /** Where its own text stands. */
+  readonly start: number;
+  readonly end: number;
+}
+
+const JOINTS: Readonly<Record<string, Joint>> = {
+  and: 'and',
+  plus: 'and',
+  then: 'next',
+  but: 'next',
+  afterwards: 'next',
+  or: 'or',
+  nor: 'or',
+  because: 'so',
+  since: 'so',
+  if: 'when',
+  when: 'when',
+  whenever: 'when',
+  while: 'when',
+  before: 'before',
+  after: 'after',
+  once: 'after',
+};
+
+/** "So that …", "so I can …" gives a reason; "so big" doesn't. */
+const REASON_STARTS = 'that i we nobody noone no people they it you everyone customers clients'.split(' ');
+
+/** Verbs that one may say once for several things. */
+const SHARED_VERBS =
+  'add change convert extract forbid keep make not redact remove replace rotate skip take want'.split(' ');
+const OTHER_VERBS = `archive create explain flatten lock merge move name optimize print run save search shrink
+  split tidy unlock sort use do`.split(/\s+/);
+
+export function clausesOf(text: string): Clause[] {
+  const clauses: Clause[] = [];
+  let words: Word[] = [];
+  let joint: Joint = 'next';
+  let opensSentence = true;
+  const close = (next: Joint, isStop = false, isPause = false): void => {
+    const [first, last] = [words[0], words.at(-1)];
+    if (first && last) {
+      const before = clauses.at(-1);
+      const carried = carriedInto(words, joint, before);
+      const meant = isAboutLast(words) ? (before?.words ?? []) : [];
+      const place = { start: first.start, end: last.end };
+      clauses.push({
+        joint,
+        opensSentence,
+        words: [...carried, ...words, ...meant],
+        carried: carried.length,
+        ...place,
+      });
+      opensSentence = false;
+    }
+    // "And then, after that": the last joint says most, and a comma nothing.
+    if (first || !isPause) joint = next;
+    opensSentence ||= isStop;
+    words = [];
+  };
+
+  const all = wordsOf(text);
+  all.forEach((word, index) => {
+    const next = all[index + 1]?.meaning ?? '';
+    const plain = word.text.toLowerCase();
+    const isList = isNumber(all[index - 1]) && isNumber(all[index + 1]);
+    if (isList && word.meaning !== STOP) words.push(word);
+    else if (word.meaning === STOP) close('next', true);
+    else if (word.text === ':' && KEYS.includes(words.at(-1)?.meaning ?? '')) words.push({ ...word, meaning: ':' });
+    else if (word.meaning === PAUSE) close('and', false, true);
+    else if (plain === 'so' && REASON_STARTS.includes(next)) close('so');
+    else if ((plain === 'instead' && next === 'of') || (plain === 'rather' && next === 'than')) close('instead');
+    else if (plain === 'after' && ['that', 'this'].includes(next)) close('next');
+    else if (plain === 'but' && next === 'page') words.push(word);
+    else if (Object.hasOwn(JOINTS, plain)) close(JOINTS[plain] ?? 'next');
+    else words.push(word);
+  });
+  close('next', true);
+  return clauses;
+}
+
+/** "Name: Letters" is one thing, and so are "pages 3, 4 and 6". */
+const KEYS = ['name', 'title', 'author', 'subject', 'description', 'keyword'];
+const isNumber = (word: Word | undefined): boolean => /^\d+$/.test(word?.text ?? '');
+
+/** "The first page is an advert. Throw it away": only the words before tell what goes. */
+function isAboutLast(words: readonly Word[]): boolean {
+  const said = words
+    .filter(({ light }) => !light)
+    .map(({ meaning, text }) => (GOING.includes(text.toLowerCase()) ? 'go' : meaning));
+  const isGone =
+    said.length > 0 &&
+    said.every((meaning) => ['remove', 'skip', 'redact', 'take', 'want', 'go', 'cover', 'mark'].includes(meaning));
+  return isGone && words.some(({ text }) => /^(?:it|them|they|that|those|these|this)$/i.test(text));
+}
+const GOING = ['throw', 'gone', 'go', 'leave', 'kick', 'cut', 'away', 'out'];
+
+function carriedInto(words: readonly Word[], joint: Joint, before: Clause | undefined): readonly Word[] {
+  if (!before || (joint !== 'and' && joint !== 'or')) return [];
+  // "No password, just compress" begins anew.
+  if (/^(?:only|just|instead|what|why|how|which)$/i.test(words[0]?.text ?? '')) return [];
+  const opening = words.find(({ light }) => !light);
+  // "Merging" and "the merging" are things.
+  const isVerb = [...SHARED_VERBS, ...OTHER_VERBS].includes(opening?.meaning ?? '');
+  const hasVerb = isVerb && !opening?.text.endsWith('ing');
+  // "Don't merge or split": the verb is new, the "don't" isn't.
+  const isShared = ({ light, meaning }: Word): boolean =>
+    light || (hasVerb ? joint === 'or' && meaning === 'not' : SHARED_VERBS.includes(meaning));
+  const end = before.words.findIndex((word) => !isShared(word));
+  const shared = before.words.slice(0, end === -1 ? before.words.length : end);
+  return shared.some(({ light }) => !light) ? shared : [];
+}
+
+/** "The second step isn't needed." */
+export const isUnneeded = ({ words }: Clause): boolean =>
+  /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bchanged my mind\b/i.test(
+    words.map(({ text }) => text).join(' '),
+  );
+
+/** Who removes the watermark wants none. */
+const DENIALS = ['not', 'remove', 'skip', 'forbid'];
+
+/** Whether a clause says that it does not want what it names from `position` on. */
+export function isDenied(clause: Clause, position: number, named: readonly number[] = []): boolean {
+  const { words, joint } = clause;
+  if (joint === 'instead' || isUnneeded(clause)) return true;
+  const denial = words.findLastIndex((word, index) => index < position && DENIALS.includes(word.meaning));
+  if (denial === -1 || named.includes(denial)) return false;
+  // "They are not searchable" complains, "don't forget to merge" and "not only merge" insist.
+  const before = words[denial - 1]?.meaning ?? '';
+  const after = words[denial + 1]?.meaning ?? '';
+  if (['is', 'are', 'why'].includes(before) || ['only', 'skip'].includes(after)) return false;
+  return words.slice(denial + 1, position).filter(({ light }) => !light).length <= 3;
+}

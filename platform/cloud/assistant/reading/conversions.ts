@@ -1,0 +1,57 @@
+import type { Clause } from './clauses';
+import { formatsIn } from './formats';
+import type { Format, FormatKind } from './formats';
+
+export interface Conversion {
+  /** Of the step that converts; none when files of an unknown kind are to become PDFs. */
+  readonly id: string | undefined;
+  readonly clause: Clause;
+  readonly position: number;
+  /** The step's word for what the documents are to become. */
+  readonly to?: string | undefined;
+  /** Nobody asked for it, but no other step takes such files. */
+  readonly implied?: true;
+}
+
+const INTO_PDF: Readonly<Record<Exclude<FormatKind, 'pdf'>, string>> = {
+  office: 'office-to-pdf',
+  picture: 'image-to-pdf',
+  misc: 'misc-to-pdf',
+};
+const OUT_OF_PDF = { office: 'pdf-to-office', picture: 'pdf-to-image' };
+
+/**
+ * The conversions that a request needs, told by what the files are and what they are to become. The one can stand in
+ * another sentence than the other: "I have photos of receipts. I need them as one PDF."
+ */
+export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
+  const conversions: Conversion[] = [];
+  let given: { format: Format; clause: Clause }[] = [];
+  for (const clause of clauses) {
+    const named = formatsIn(clause, clauses.length === 1).filter(({ position }) => position >= clause.carried);
+    // Who wants PDFs and not Word has Word files; who wants Word and not Excel has neither.
+    const formats = named.filter(
+      ({ rejected }) => !rejected || named.some(({ kind, wanted }) => wanted && kind === 'pdf'),
+    );
+    given.push(...formats.filter(({ wanted }) => !wanted).map((format) => ({ format, clause })));
+    for (const { kind, value, position } of formats.filter(({ wanted }) => wanted)) {
+      if (kind === 'misc') continue;
+      // Word files that become Excel files go through PDF.
+      const others = given.filter(({ format }) => format.kind !== kind || format.value !== value);
+      const sources = new Set(others.map(({ format }) => format.kind));
+      given = [];
+      for (const source of sources) {
+        if (source !== 'pdf') conversions.push({ id: INTO_PDF[source], clause, position });
+      }
+      const isKnown = [...sources].some((source) => source !== 'pdf') || conversions.length > 0;
+      if (kind !== 'pdf') conversions.push({ id: OUT_OF_PDF[kind], clause, position, to: value });
+      else if (!isKnown) conversions.push({ id: undefined, clause, position });
+    }
+  }
+  // Files that no step can take as they are.
+  for (const { format, clause } of given) {
+    if (format.kind === 'pdf') continue;
+    conversions.push({ id: INTO_PDF[format.kind], clause, position: format.position, implied: true });
+  }
+  return conversions;
+}

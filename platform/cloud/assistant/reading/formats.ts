@@ -1,0 +1,112 @@
+import type { Clause } from './clauses';
+import type { Word } from './words';
+
+export type FormatKind = 'pdf' | 'office' | 'picture' | 'misc';
+
+export interface Format {
+  readonly kind: FormatKind;
+  /** The word for it that the steps' settings have, where it names one. */
+  readonly value?: string;
+  /** Whether documents are to become this, rather than being it. */
+  readonly wanted: boolean;
+  readonly position: number;
+  /** "PDF, not Word." */
+  readonly rejected: boolean;
+}
+
+const NAMES: readonly (readonly [kind: FormatKind, value: string | undefined, words: string])[] = [
+  ['pdf', undefined, 'pdf pdfs'],
+  ['office', 'docx', 'word docx doc docs'],
+  ['office', 'xlsx', 'excel xls xlsx spreadsheet spreadsheets workbook workbooks'],
+  ['office', 'pptx', 'powerpoint powerpoints ppt pptx slides slideshow presentation presentations'],
+  ['office', undefined, 'office'],
+  ['picture', 'jpeg', 'jpg jpgs jpeg jpegs photo photos photograph photographs'],
+  ['picture', 'png', 'png pngs'],
+  [
+    'picture',
+    undefined,
+    'image images picture pictures pic pics screenshot screenshots snapshot snapshots tiff tiffs tif gif gifs svg svgs photographed',
+  ],
+  ['misc', undefined, 'html htm webpage webpages website websites web csv csvs xml rtf eps'],
+];
+const FORMATS = new Map(
+  NAMES.flatMap(([kind, value, words]) => words.split(' ').map((word) => [word, { kind, value }] as const)),
+);
+
+const OWNED = 'the my our your their these those all his her'.split(' ');
+const MAKING = 'make create convert want change'.split(' ');
+/** "To print the slides" wants no slides. */
+const VERBS = 'print add remove read save merge split search shrink redact lock'.split(' ');
+/** "I get them as Word files" tells what they are. */
+const RECEIVED = /\b(?:(?:i|we) (?:get|got|receive)|come|arrive|sent)\b/;
+const FILES = 'file files doc docs document documents format version versions copy copies page pages'.split(' ');
+
+/** The formats that a clause speaks of, which may be the whole request. */
+export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
+  const plain = words.map(({ text }) => text.toLowerCase().replace(/^.*\./, ''));
+  return plain.flatMap((name, position): Format[] => {
+    const format = FORMATS.get(name);
+    if (!format || !isFormat(words, plain, position)) return [];
+    const { kind, value } = format;
+    const rejected = plain[position - 1] === 'not';
+    return [
+      {
+        kind,
+        ...(value && { value }),
+        wanted: !rejected && (isWanted(words, plain, position) || (isWhole && isAlone(words, position))),
+        rejected,
+        position,
+      },
+    ];
+  });
+}
+
+/** "The word Falcon" and "on the web" name no format. */
+function isFormat(words: readonly Word[], plain: readonly string[], position: number): boolean {
+  const [before = '', after = ''] = [plain[position - 1], plain[position + 1]];
+  if (plain[position] === 'web') return after.startsWith('page');
+  // "On our website" is a place.
+  if (plain[position] === 'website')
+    return !plain.slice(Math.max(0, position - 2), position).some((word) => ['on', 'for'].includes(word));
+  if (plain[position]?.startsWith('doc') && plain[position] !== 'docx') return ['to', 'into'].includes(after);
+  if (plain[position] === 'office') return FILES.includes(after) || ['to', 'into', 'in'].includes(before);
+  if (plain[position] !== 'word') return true;
+  const isNamed = words[position]?.text === 'Word' && before !== 'the';
+  return isNamed || FILES.includes(after) || ['to', 'into', 'as', 'in', 'from', 'convert', 'editable'].includes(before);
+}
+
+function isWanted(words: readonly Word[], plain: readonly string[], position: number): boolean {
+  if (/^(?:version|cop(?:y|ies))/.test(plain[position + 1] ?? '')) return true;
+  // "Pictures of page 1 to 3."
+  if (
+    ['of', 'from'].includes(plain[position + 1] ?? '') &&
+    /^(?:page|pdf|each|every|all)/.test(plain[position + 2] ?? '')
+  )
+    return true;
+  let isOwned = false;
+  // Looks back over "one big searchable …" to the word that decides.
+  for (let at = position - 1; at >= Math.max(0, position - 5); at -= 1) {
+    const word = plain[at] ?? '';
+    const meaning = words[at]?.meaning ?? '';
+    if (word === 'as') return !RECEIVED.test(plain.slice(0, at).join(' '));
+    if (word === 'into') return true;
+    // "Add a logo to the photos."
+    if (word === 'to') return !words.slice(0, at).some((each) => each.meaning === 'add');
+    if (word === 'in') return !isOwned && !FILES.includes(plain[position + 1] ?? '');
+    if (['from', 'of', 'on', 'with'].includes(word)) return false;
+    if (VERBS.includes(meaning)) return false;
+    if (MAKING.includes(meaning) || ['give', 'send'].includes(word))
+      return !isOwned && meaning !== 'convert' && !becomesOther(plain, position);
+    isOwned ||= OWNED.includes(word);
+  }
+  return false;
+}
+
+/** "Excel, please." */
+const isAlone = (words: readonly Word[], position: number): boolean =>
+  !words.some(({ light, meaning }, at) => at !== position && (!light || meaning === 'document'));
+
+/** "Make photos into a PDF": what follows decides what the photos are. */
+function becomesOther(plain: readonly string[], position: number): boolean {
+  return plain.slice(position + 1, position + 6).some((word) => ['to', 'into', 'as'].includes(word));
+}

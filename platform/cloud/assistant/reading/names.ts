@@ -1,0 +1,84 @@
+import { quotesIn } from './quotes';
+
+/** Words that lead from a key to its value: "password is …", "title: …". */
+const LINKS = "is are be to as of should the it its it's them called named with protection = : -".split(' ');
+/** After these whatever follows is the value; after the others it must look like one. */
+const SURE_LINKS = "is be as called named it's its = :".split(' ');
+/** What can stand behind a key without being its value. */
+const NO_VALUE = `a an the on in to for from and or so that them it this these those please needed required necessary
+  last same usual before always wrong different missing known secret not also too step workflow everywhere`.split(
+  /\s+/,
+);
+
+/** The one word behind a key: "the password is hunter2". It is taken as typed, but for the end of the sentence. */
+export function secretIn(text: string, keys: readonly string[]): string | undefined {
+  const parts = text.split(/\s+/);
+  for (const [index, part] of parts.entries()) {
+    if (!keys.includes(plain(part))) continue;
+    let at = index + 1;
+    let isSure = /[:=]$/.test(part);
+    for (; LINKS.includes(linkOf(parts[at])); at += 1) {
+      isSure ||= SURE_LINKS.includes(linkOf(parts[at])) || /.[:=]$/.test(parts[at] ?? '');
+    }
+    const value = (parts[at] ?? '').replace(/[.,;?)]+$/, '');
+    if (/^["“„«'‘]/.test(value)) return quotesIn(parts.slice(at).join(' '))[0];
+    const looksSecret = /[\d_!@#$%&*]/.test(value) || (/\p{Ll}\p{Lu}/u.test(value) && value.length > 3);
+    if (value !== '' && !NO_VALUE.includes(value.toLowerCase()) && (isSure || looksSecret)) return value;
+    // "Use Sesam4 as the password."
+    const before = parts.slice(0, index).filter((word) => !LINKS.includes(word.toLowerCase()));
+    const given = before.at(-1)?.replace(/^["“'‘]|["”'’]$/g, '') ?? '';
+    if (parts.slice(0, index).includes('as') && !NO_VALUE.includes(given.toLowerCase())) return given;
+  }
+  return undefined;
+}
+
+/** The words behind a key, up to the next comma, stop or "and". */
+export function nameAfter(text: string, keys: RegExp): string | undefined {
+  const found = keys.exec(text);
+  if (!found) return undefined;
+  const rest = text.slice(found.index + found[0].length);
+  const words = rest.replace(/^[\s,]+/, '').split(/\s+/);
+  const first = words.findIndex((word) => !LINKS.includes(word.toLowerCase().replace(/[:=]$/, '') || ':'));
+  if (first === -1) return undefined;
+  const value = words.slice(first).join(' ');
+  if (/^["“„«'‘]/.test(value)) return quotesIn(value)[0];
+  const name = (
+    /^[^,;:\n]{1,200}?(?=$|[,;:\n]|(?<!\b\p{Lu}\p{Ll}{0,2})[.!?](?:\s|$)|\s(?:and|then|for|on|in|which|that|please|before|after|so|with)\s|\s(?:please|instead)\b)/u.exec(
+      value,
+    )?.[0] ?? ''
+  ).trim();
+  return name === '' || NO_VALUE.includes(name.toLowerCase()) ? undefined : name;
+}
+
+/** Everything behind a key, up to the end of the sentence, as one list. */
+export function listAfter(text: string, keys: RegExp): string | undefined {
+  const found = keys.exec(text);
+  if (!found) return undefined;
+  const [rest = ''] = text
+    .slice(found.index + found[0].length)
+    .split(/[.!?](?:\s|$)|\n|\band (?:the |its )?(?:title|author|subject)\b/i, 1);
+  const quotes = quotesIn(rest);
+  const parts = quotes.length > 0 ? quotes : rest.replace(/^[\s:=]*(?:(?:to|are|with|as|is) )?/i, '').split(/,| and /);
+  return (
+    parts
+      .map((part) => part.trim())
+      .filter(Boolean)
+      .join(', ') || undefined
+  );
+}
+
+/** The name in front of a key: "Jane Miller as the author". Only capitals tell where it begins. */
+export function nameBefore(text: string, key: string): string | undefined {
+  const end = text.search(new RegExp(`\\s(?:as|is)(?: the| its| their)? ${key}\\b`, 'i'));
+  if (end === -1) return undefined;
+  const quoted = quotesIn(text.slice(0, end)).at(-1);
+  if (quoted !== undefined) return quoted;
+  const words = text.slice(0, end).split(/\s+/);
+  const start = words.findLastIndex((word) => !/^[\p{Lu}\d]/u.test(word)) + 1;
+  return words.slice(start).join(' ') || undefined;
+}
+
+/** "Protection:" links like "protection". */
+const linkOf = (word = ''): string => word.toLowerCase().replace(/(?<=.)[:=]$/, '');
+
+const plain = (word: string): string => word.toLowerCase().replace(/[^\p{L}\d]/gu, '');

@@ -1,0 +1,106 @@
+import { meaningOf } from './words';
+import type { Word } from './words';
+
+/**
+ * A phrase as the tables write it: words in their order, "a|b" for either, "*" for up to four words between, "^" and "$"
+ * where a clause begins and ends, and brackets around what another phrase may claim as well. Each word stands for all
+ * that mean the same, and light words may come in anywhere.
+ */
+interface Phrase {
+  readonly elements: readonly Element[];
+  readonly opens: boolean;
+  readonly closes: boolean;
+}
+
+interface Element {
+  readonly meanings: ReadonlySet<string>;
+  /** How many words that say something may stand before it. */
+  readonly reach: number;
+  readonly isShared: boolean;
+}
+
+export interface Match<T> {
+  readonly owner: T;
+  /** Positions of the words that the phrase named. */
+  readonly at: readonly number[];
+  readonly score: number;
+}
+
+const REACH = 4;
+/** Also light words come to an end, or a long text would be read again from each of its words. */
+const MAX_STEPS = 16;
+
+/** The phrases of one table, found by their first word. */
+export class PhraseBook<T> {
+  readonly #byFirstWord = new Map<string, { owner: T; phrase: Phrase }[]>();
+
+  constructor(entries: Iterable<readonly [owner: T, phrases: readonly string[]]>) {
+    for (const [owner, phrases] of entries) {
+      for (const phrase of phrases.map(compile)) {
+        for (const meaning of phrase.elements[0]?.meanings ?? []) {
+          const known = this.#byFirstWord.get(meaning) ?? [];
+          this.#byFirstWord.set(meaning, [...known, { owner, phrase }]);
+        }
+      }
+    }
+  }
+
+  /** What a clause says, in its order. Of phrases that share a word, the one that explains more of the clause counts. */
+  find(clause: readonly Word[]): Match<T>[] {
+    const found = clause.flatMap(({ meaning }, start) =>
+      (this.#byFirstWord.get(meaning) ?? []).flatMap(({ owner, phrase }) => {
+        const match = follow(phrase, clause, start);
+        return match ? [{ owner, ...match }] : [];
+      }),
+    );
+    const taken = new Set<number>();
+    return found
+      .sort((a, b) => b.score - a.score)
+      .filter(({ at }) => {
+        const isFree = !at.some((position) => taken.has(position));
+        if (isFree) for (const position of at) taken.add(position);
+        return isFree;
+      })
+      .sort((a, b) => (a.at[0] ?? 0) - (b.at[0] ?? 0));
+  }
+}
+
+function compile(text: string): Phrase {
+  const elements: Element[] = [];
+  let reach = 0;
+  for (const part of text.replace(/[$^]/g, '').trim().split(/\s+/)) {
+    if (part === '*') reach = REACH;
+    else {
+      const words = part.replace(/[()]/g, '').split('|');
+      elements.push({ meanings: new Set(words.map(meaningOf)), reach, isShared: part.startsWith('(') });
+      reach = 0;
+    }
+  }
+  return { elements, opens: text.startsWith('^'), closes: text.endsWith('$') };
+}
+
+function follow(phrase: Phrase, clause: readonly Word[], start: number): Omit<Match<unknown>, 'owner'> | undefined {
+  const says = (word: Word): boolean => !word.light;
+  if (phrase.opens && clause.slice(0, start).some(says)) return undefined;
+  const at = [start];
+  let last = start;
+  let skipped = 0;
+  for (const { meanings, reach, isShared } of phrase.elements.slice(1)) {
+    let next = last + 1;
+    const end = Math.min(clause.length, next + MAX_STEPS);
+    let left = reach;
+    for (; next < end; next += 1) {
+      const word = clause[next];
+      if (!word || meanings.has(word.meaning)) break;
+      if (says(word)) left -= 1;
+      if (left < 0) return undefined;
+    }
+    if (next >= end) return undefined;
+    skipped += reach - left;
+    last = next;
+    if (!isShared) at.push(next);
+  }
+  if (phrase.closes && clause.slice(last + 1).some(says)) return undefined;
+  const anchors = (phrase.opens ? 0.2 : 0) + (phrase.closes ? 0.2 : 0);
+  return { at, score: at.length + anchors - skipped / 10 };
+}

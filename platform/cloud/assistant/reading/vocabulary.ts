@@ -1,0 +1,82 @@
+/**
+ * What people say, by what it means here. Only plain forms are listed: "merge" finds "merged" and "merging". A word has
+ * one meaning; where two are possible, the phrases around it decide.
+ */
+export const MEANINGS: Readonly<Record<string, string>> = {
+  add: 'add put insert include apply place stick attach slap give',
+  archive: 'pdfa pdf/a pdf-a archive archival archivable preserve preservation',
+  author: 'author writer creator',
+  big: 'big bigger large larger huge heavy heavier enormous massive bulky giant gigantic',
+  cannot: 'cannot cant couldnt unable isnt arent wasnt impossible wont',
+  change: 'change edit editable modify alter amend adjust overwrite tamper update set',
+  convert: 'convert transform export conversion',
+  create: 'create build generate produce design',
+  explain: 'explain describe summarise summarize explanation summary',
+  fail: 'fail failure error problem crash',
+  first: 'first beginning top initially 1st',
+  folder: 'folder directory subfolder',
+  forbid: 'forbid prevent disable block stop disallow ban prohibit restrict restriction avoid',
+  happen: 'happen',
+  happened: 'happened',
+  keep: 'keep retain store hold stay remain',
+  keyword: 'keyword tag',
+  last: 'last end finally lastly bottom final',
+  left: 'left anticlockwise counterclockwise counter',
+  lock: 'lock protect encrypt secure safeguard protection encryption',
+  locked: 'locked protected encrypted secured',
+  mail: 'mail email e-mail e-mails',
+  make: 'make turn get render become',
+  merge: `merge combine join unite bundle collate consolidate concatenate fuse assemble unify merger compile stitch append
+    combination`,
+  move: 'move shift bring reorder',
+  name: 'name call rename',
+  names: 'names',
+  nobody: 'nobody noone no-one none',
+  not: 'not dont doesnt never without nor shouldnt mustnt no didnt neednt hate dislike',
+  optimize: 'optimize optimise optimization optimisation',
+  page: 'page sheet pg',
+  password: 'password passcode passphrase passwort pwd pw',
+  people: `people other others anyone anybody everyone everybody recipient customer client reader somebody someone they
+    them`,
+  personal: 'personal private sensitive pii identifying',
+  picture: 'picture image photo photograph screenshot',
+  print: 'print printable',
+  read: 'read see view show visible learn',
+  redact: `redact censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
+    redaction anonymous anonymisation unreadable invisible`,
+  remove:
+    'remove delete drop cut discard erase strip exclude scrap eliminate ditch bin trash rid chuck lose removal deletion',
+  replace: 'replace swap exchange substitute switch',
+  result: 'result output',
+  right: 'right clockwise',
+  rotate: 'rotate rotation spin flip',
+  run: 'run execute launch rerun retry process',
+  search: 'search searchable find findable lookup',
+  separate: 'separate separately individual individually',
+  shrink:
+    'shrink compress squeeze squash reduce minimise minimize downsize slim condense lighten compression reduction minify',
+  skip: 'skip omit forget cancel',
+  small: 'small smaller smallest tiny lighter lightweight lean leaner compact',
+  start: 'start begin restart',
+  split: 'split divide chop tear',
+  text: 'text word term phrase',
+  tidy: `tidy clean cleanup improve polish prepare organise organize beautify handle fix repair enhance better nicer nice
+    neat professional`,
+  unlock: 'unlock unprotect decrypt unencrypted unlocked',
+  upright: 'upright straight straighten',
+  want: 'want need like wish require prefer',
+  watermark: 'watermark logo stamp letterhead seal emblem brand branding',
+  workflow: 'workflow automation pipeline',
+};
+
+/** What lies in the folder. These words say nothing about what should happen to it. */
+export const DOCUMENTS = `document doc file pdf letter paper paperwork contract invoice receipt statement report bill
+  application certificate attachment agreement lease offer quote booklet brochure manual thesis essay resume stuff thing
+  everything material scan`;
+
+/** Words that may stand anywhere in a phrase without changing it. */
+export const LIGHT = `a an the my our your their his her its this that these those all of please just really very quite
+  some any it him i we you us me they them every each both whole entire is are was were be been being am do does did so
+  now too also already would could can will should must may might shall to in on at for from with into as by out off over
+  there here still ok okay hey hi well actually later today quickly kindly maybe perhaps only simply id im ive theyre were
+  lets thats theres lot bit able let help sure have has had which who what new again`;

@@ -1,0 +1,94 @@
+import { QUOTED } from './quotes';
+import { isSlip, stemOf } from './stem';
+import { DOCUMENTS, LIGHT, MEANINGS } from './vocabulary';
+
+export interface Word {
+  /** As it was typed; for something in quotation marks, what stands between them. */
+  readonly text: string;
+  /** The same for all words that mean the same here. */
+  readonly meaning: string;
+  /** Says nothing by itself, so a phrase passes over it. */
+  readonly light: boolean;
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Stands for whatever was typed in quotation marks. */
+const QUOTE = '""';
+/** Stands for an unknown word with a capital, such as "Falcon". */
+const NAME = '@';
+/** Stands for a number that no phrase names. */
+const NUMBER = '#';
+/** Between two clauses. */
+export const PAUSE = ',';
+/** Between two sentences. */
+export const STOP = '.';
+
+/** Written apart or with signs, and yet one word. */
+const COMPOUND = /\d+(?=[kmg]b\b)|(?:pdf[/-]?a|no[ -]one|e-mails?|black and white|ctrl[ +-]f)\b/;
+const PLAIN = /[\p{L}\p{N}]+(?:['’.@_][\p{L}\p{N}]+)*/u;
+// Every alternative begins with another character, so nothing is read twice.
+const TOKENS = new RegExp(
+  [
+    QUOTED.source,
+    `(?<word>${COMPOUND.source}|${PLAIN.source})`,
+    /(?<stop>[.!?\n](?=\s|$))/.source,
+    /(?<pause>[,;:()–—&+>→])/.source,
+  ].join('|'),
+  'giu',
+);
+
+export function wordsOf(text: string): Word[] {
+  // Both are two signs long, so every place stays.
+  return [...text.replace(/[-=]>/g, 'to').matchAll(TOKENS)].map((match): Word => {
+    const { double, single, word, stop } = match.groups ?? {};
+    const place = { start: match.index, end: match.index + match[0].length };
+    const quoted = double ?? single;
+    if (quoted !== undefined) return { text: quoted, meaning: QUOTE, light: false, ...place };
+    if (word !== undefined) return { text: word, ...readWord(word, match.index === 0), ...place };
+    return { text: match[0], meaning: stop === undefined ? PAUSE : STOP, light: false, ...place };
+  });
+}
+
+type Sense = Pick<Word, 'meaning' | 'light'>;
+
+/** By the word itself and by its stem. */
+const senses = new Map<string, Sense>();
+const learn = (words: string, senseOfWord: (word: string) => Sense): void => {
+  for (const word of words.split(/\s+/)) {
+    for (const form of [word, stemOf(word)]) if (!senses.has(form)) senses.set(form, senseOfWord(word));
+  }
+};
+learn(LIGHT, (word) => ({ meaning: word, light: true }));
+for (const [meaning, words] of Object.entries(MEANINGS)) learn(words, () => ({ meaning, light: false }));
+learn(DOCUMENTS, () => ({ meaning: 'document', light: true }));
+
+const senseOf = (word: string): Sense | undefined => senses.get(word) ?? senses.get(stemOf(word));
+
+/** The sense of a word that somebody typed, whatever its ending. An unknown one means itself. */
+function readWord(word: string, isFirst: boolean): Sense {
+  const plain = word.toLowerCase().replace(/['’]/g, '').replace(/ /g, '-');
+  const sense = senseOf(plain) ?? slipOf(stemOf(plain));
+  if (sense) return sense;
+  if (/^\d+$/.test(plain)) return { meaning: NUMBER, light: false };
+  const isName = !isFirst && /^\p{Lu}\p{Ll}/u.test(word);
+  return { meaning: isName ? NAME : stemOf(plain), light: false };
+}
+
+/** The meaning of a word in a table's phrase. From then on it is known, and never taken for a slip. */
+export function meaningOf(word: string): string {
+  const sense = senseOf(word) ?? { meaning: stemOf(word), light: false };
+  learn(word, () => sense);
+  return sense.meaning;
+}
+
+/** Shorter words have too many neighbours that are words as well. */
+const SHORTEST_SLIP = 6;
+
+function slipOf(stem: string): Sense | undefined {
+  if (stem.length < SHORTEST_SLIP) return undefined;
+  for (const [known, sense] of senses) {
+    if (known.length >= SHORTEST_SLIP && known[0] === stem[0] && isSlip(stem, known)) return sense;
+  }
+  return undefined;
+}

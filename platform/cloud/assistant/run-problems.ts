@@ -1,0 +1,113 @@
+import { recordsIn } from './assistant-request';
+import { FIX_IMAGES, FIX_LOCKED, FIX_MISC, FIX_OFFICE, RUN_AGAIN } from './questions';
+import type { QuestionRow } from './questions';
+
+/** Why documents didn't go through, told by the words of a run's messages and titles. */
+interface ProblemRow {
+  readonly says: RegExp;
+  readonly means: string;
+  /** What the tools can do about it. */
+  readonly fix?: QuestionRow;
+}
+
+const OFFICE_FILES = /cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i;
+const IMAGE_FILES = /cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i;
+
+// The first that fits counts, so those that name more stand first.
+const PROBLEMS: readonly ProblemRow[] = [
+  {
+    says: /wrong password|incorrect password|password.{0,40}didn't open/i,
+    means: 'The password in “Unprotect PDF” doesn’t open them. Type the right one in its settings.',
+  },
+  {
+    says: /password|encrypted|protected/i,
+    means:
+      'They are locked, and no step can change a locked document. Unlock them first: add “Unprotect PDF” with their password.',
+    fix: FIX_LOCKED,
+  },
+  {
+    says: OFFICE_FILES,
+    means: 'They are Office files, and the step takes only PDFs. Convert them first.',
+    fix: FIX_OFFICE,
+  },
+  { says: IMAGE_FILES, means: 'They are images, and the step takes only PDFs. Convert them first.', fix: FIX_IMAGES },
+  {
+    says: /cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i,
+    means: 'They are no PDFs, and the step takes nothing else. Convert them first.',
+    fix: FIX_MISC,
+  },
+  { says: /cannot process|can't open/i, means: 'The step can’t work with files of this kind.' },
+  {
+    says: /there is no page|out of range|every page/i,
+    means: 'They have other pages than the step expects. Change the page numbers in its settings.',
+  },
+  { says: /nothing to redact/i, means: 'Nothing in them had to be blacked out, so they were saved as they are.' },
+  {
+    says: /damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i,
+    means: 'They are damaged. Save or scan them again.',
+  },
+  { says: /larger than|too (?:large|big)|100 mb/i, means: 'They are too big. Split them into smaller files.' },
+  { says: /space on the disk|enospc/i, means: 'The disk is full. Make room, then run it again.', fix: RUN_AGAIN },
+  {
+    says: /not allowed to save|eacces|eperm/i,
+    means: 'The results folder can’t be written to. Choose another one below the steps.',
+  },
+  {
+    says: /in use|another app|ebusy/i,
+    means: 'Another program has them open. Close it, then run it again.',
+    fix: RUN_AGAIN,
+  },
+  { says: /moved or deleted|enoent|no longer/i, means: 'They were moved or deleted during the run.' },
+  { says: /credits/i, means: 'There are no credits left.' },
+  {
+    says: /signed out|sign in|not authori[sz]ed/i,
+    means: 'You were signed out. Sign in under Settings, then run it again.',
+  },
+  {
+    says: /in time|time(?:d )?out|unavailable|went wrong|couldn't process|connection|too many requests|busy/i,
+    means: 'Ostrel had trouble with them. That is usually over soon: run it again.',
+    fix: RUN_AGAIN,
+  },
+];
+
+interface Explanation {
+  readonly text: string;
+  readonly fix?: QuestionRow | undefined;
+}
+
+/** Explains a run from what the person was told about it and from what the application has of its log. */
+export function explainRun(asked: string, log: Readonly<Record<string, unknown>>): Explanation {
+  const messages = [...toldProblems(asked), ...loggedProblems(log)];
+  if (messages.length === 0) {
+    return {
+      text:
+        typeof log.message === 'string' && log.events !== undefined
+          ? 'This workflow hasn’t run yet.'
+          : 'The log of the last run shows no problem.',
+    };
+  }
+  const found = new Map<ProblemRow | undefined, string[]>();
+  for (const message of messages) {
+    const problem = PROBLEMS.find(({ says }) => says.test(message));
+    found.set(problem, [...(found.get(problem) ?? []), message]);
+  }
+  const known = [...found.keys()].flatMap((problem) => problem ?? []);
+  // Messages that nothing is known about are shown as they are.
+  const unknown = (found.get(undefined) ?? []).slice(0, 3).map((message) => `- ${message}`);
+  const lines = known.map(({ means }) => (known.length > 1 ? `- ${means}` : means));
+  return {
+    text: [...lines, ...(known.length === 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
+    fix: known.find(({ fix }) => fix)?.fix,
+  };
+}
+
+/** The lines of a question that names a run's problems: "- 2 files failed at step 2 (OCR): …". */
+const toldProblems = (asked: string): string[] =>
+  asked.split('\n').flatMap((line) => /^- \d+ files? .*?: (.*)$/.exec(line)?.[1] ?? []);
+
+function loggedProblems({ events, log }: Readonly<Record<string, unknown>>): string[] {
+  if (typeof log === 'string') {
+    return log.split('\n').flatMap((line) => /Step \d+: .*? (?:failed|skipped) - (.*)$/.exec(line)?.[1] ?? []);
+  }
+  return recordsIn(events).flatMap(({ error, reason }) => [error, reason].filter((text) => typeof text === 'string'));
+}

@@ -1,0 +1,104 @@
+import { choose, only, withoutRejected } from './step-row';
+import type { StepRow } from './step-row';
+
+const LANGUAGES =
+  /\b(english|german|french|spanish|italian|portuguese|brazilian|dutch|finnish|swedish|danish|norwegian)\b/gi;
+
+export const OPTIMIZE_ROWS: readonly StepRow[] = [
+  {
+    id: 'flatten-pdf',
+    title: 'Flatten',
+    does: 'fixes form fields and comments in the page',
+    called: ['flatten', 'flattening'],
+    says: [
+      'fields|answers|annotations|comments|forms * permanent|fixed|frozen|final',
+      'fields|answers|annotations|comments into page',
+      'freeze|fix|bake|burn * fields|answers|annotations|comments|forms',
+      'not|nobody|cannot|forbid * change * answers|fields|forms',
+      'people|they not|cannot * change * answers|fields|forms',
+      'not|nobody|cannot|forbid * fill',
+      'forms|fields * not|cannot * change|fill',
+      'lock * fields|answers|forms',
+      'fields|answers|annotations|comments|forms part * page',
+      'forms|fields|answers * uneditable',
+    ],
+  },
+  {
+    id: 'optimize-pdf',
+    title: 'Compress',
+    does: 'makes the files smaller',
+    called: ['optimize', 'compression'],
+    usual: { profile: 'minimal-file-size' },
+    says: [
+      'shrink',
+      'small',
+      'file size',
+      'make light',
+      'make more light',
+      'remove * size',
+      'less|save space|storage|room|disk',
+      'optimize for web|print',
+      'print ready|shop',
+      'tidy * for * print',
+      'fit * mail',
+      'load|open faster|quicker|quick|fast',
+      'faster|quicker|quick|fast load|open',
+      'best|high|full|good quality|resolution',
+    ],
+    complaints: [
+      'too|to|so|as big',
+      'forever|long|ages|slow * send|load|open|upload',
+      'eat|fill|fills|full * disk|storage|space',
+      'too small',
+      'lose * quality',
+      'not so small',
+      'look bad|terrible|awful',
+      'kb|mb|megabytes|gb|gigabytes',
+      'big * mail|send|upload',
+      'too much space|storage|room',
+      'size limit',
+    ],
+    read: (text) =>
+      choose('profile', text, [
+        ['mixed-raster-content', /\bmixed raster|\bmrc\b/i],
+        [
+          'print',
+          /\btoo small|\bnot so small|\blooks? (?:bad|awful|terrible)|\b(?:for|to) (?:the )?(?:print|printing|printer|print shop)\b|\bprint[- ](?:profile|quality|ready)|\b(?:full|good|best|high|los(?:e|ing)(?: any)?|keep\w* (?:the )?) ?(?:resolution|quality)/i,
+        ],
+        ['web', /\bweb\b|\bwebsite|\bhomepage|\bonline|\bbrowser|\bfaste?r?\b/i],
+        ['archive', /\barchive (?:profile|quality)/i],
+        [
+          'minimal-file-size',
+          /\bsmall|\btiny|\blight|\bshr[iu]nk|\bcompress|\bsque|\breduc|\bminimi|\bslim|\bbig\b|\blarge|\bhuge|\bheavy|\bsize|\bspace|\bstorage|\d ?[mk]b\b|\bmail/i,
+        ],
+      ]),
+  },
+  {
+    id: 'ocr-pdf',
+    title: 'Make searchable',
+    does: 'makes the text searchable',
+    called: ['ocr', 'text|character recognition'],
+    says: [
+      'search',
+      'recognise|recognize text|characters|writing',
+      'select text',
+      'text out|from|off',
+      'cannot mark * text',
+      'selectable',
+      'recognise|recognize',
+      'copy text',
+      'machine|computer|screen read',
+      'screen reader',
+      'accessible',
+      'digitise|digitize',
+      'text layer',
+      'ctrl f',
+      'real|actual|selectable text',
+    ],
+    complaints: ['i|we|you cannot search|select|copy', 'cannot search|select', 'not search', 'just|only|are picture'],
+    read: (text) => {
+      const named = [...withoutRejected(text).matchAll(LANGUAGES)].at(-1)?.[0].toLowerCase();
+      return only('language', /\bbrazil/i.test(text) ? 'brazilian' : named);
+    },
+  },
+];

@@ -1,0 +1,41 @@
+/** A step's settings, as its block names them. All values are text. */
+export type Values = Readonly<Record<string, string>>;
+
+/** One step of the catalogue: what people call it, how they ask for it, and how they say its settings. */
+export interface StepRow {
+  /** Of the block that the application declares. */
+  readonly id: string;
+  /** For the name of a new workflow, "Compress and merge"; empty for a step that only helps another. */
+  readonly title: string;
+  /** What it does, after the step's name: "makes the text searchable". */
+  readonly does: string;
+  /** What people call the step itself: "the compression". */
+  readonly called: readonly string[];
+  /** What several steps are about, and how it is mentioned without a wish: that belongs to the one that was asked for. */
+  readonly topic?: string;
+  readonly mentions?: readonly string[];
+  /** What they say when they want what it does. */
+  readonly says: readonly string[];
+  /** What they complain of when it would help; a "not" in front of these changes nothing. */
+  readonly complaints?: readonly string[];
+  /** The settings that a text gives, and no others. */
+  readonly read?: (text: string) => Values;
+  /** What a wish means that names no setting; the bare name of the step leaves the block's own. */
+  readonly usual?: Values;
+  /** A list that grows when somebody names more, unless they want only that. */
+  readonly list?: string;
+  /** Steps that differ in this setting stand side by side, and several values of it make several steps. */
+  readonly key?: string;
+}
+
+/** The first value whose pattern fits, as the setting `name`. */
+export function choose(name: string, text: string, table: readonly (readonly [value: string, says: RegExp])[]): Values {
+  const wanted = withoutRejected(text);
+  return only(name, table.find(([, says]) => says.test(wanted))?.[0]);
+}
+
+/** "Excel, not Word" and "French instead of English" want the first. */
+export const withoutRejected = (text: string): string =>
+  text.replace(/\b(?:not|instead of|rather than|from) (?!so |too |\w )(?:an? |the |in )?[\w°]+/gi, '');
+
+export const only = (name: string, value: string | undefined): Values => (value ? { [name]: value } : {});
