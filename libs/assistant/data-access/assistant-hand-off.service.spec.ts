@@ -50,20 +50,26 @@ describe('what is said to the assistant on another page', () => {
     const id = await beginOnHome('Merge my invoices');
     expect(handOffs.waitingHere()).toEqual(['Merge my invoices']);
     const question = 'Why did b fail?';
+    desk.assistant.setRunContext({ runId: 'run', workflowId: 'b', workflowName: 'b', logPath: '/run.log' });
     await Promise.all([handOffs.say('b', question), handOffs.say('b', question), handOffs.say('gone', 'Why?')]);
     expect(handOffs.waitingHere()).toEqual(['Merge my invoices']);
     expect(desk.service.requests).toHaveLength(1);
 
+    // The person leaves the run and goes on.
+    desk.assistant.setRunContext(null);
     desk.open('a');
+    desk.main.answer('file:read-text', 'b.pdf is locked');
+    desk.service.will(says('Done.'), calls(['get_run_log']));
     finish(says('Done.'));
     await turn;
     for (let i = 0; i < 5; i++) await desk.settle();
+    expect(desk.main.sent('file:read-text')).toEqual(['/run.log']);
+    expect(JSON.stringify(desk.service.requests.at(-1)?.messages)).toContain('b.pdf is locked');
     expect(askedAbout()).toEqual([
       ['b', question],
       [id, 'Merge my invoices'],
       ['a', 'First'],
     ]);
-    // The person has gone on meanwhile, and stays there.
     expect([desk.chat.workflowId, handOffs.waitingHere()]).toEqual(['a', []]);
   });
 });

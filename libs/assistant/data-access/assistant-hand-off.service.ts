@@ -1,5 +1,5 @@
 import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
-import type { AssistantConversation } from '@orvend/assistant-utils';
+import type { AssistantConversation, AssistantRunContext } from '@orvend/assistant-utils';
 import { AssistantAgentService } from './agent/assistant-agent.service';
 import { AssistantWorkflows } from './agent/assistant-workflows';
 import { AssistantHistoryService } from './assistant-history.service';
@@ -8,6 +8,8 @@ import { AssistantStore } from './assistant-store';
 interface HandedText {
   readonly workflowId: string;
   readonly text: string;
+  /** The run that it is about; by its turn the person may have left that. */
+  readonly run: AssistantRunContext | null;
 }
 
 /**
@@ -44,15 +46,16 @@ export class AssistantHandOffService {
   async say(workflowId: string, text: string): Promise<void> {
     const isKnown = this.waiting().some((other) => other.workflowId === workflowId && other.text === text);
     if (isKnown || this.isAnswering(workflowId, text)) return;
-    this.waiting.update((texts) => [...texts, { workflowId, text }]);
+    const run = this.store.runContext();
+    this.waiting.update((texts) => [...texts, { workflowId, text, run }]);
     await this.history.ensureLoaded();
     this.isHistoryRead.set(true);
   }
 
-  private begin({ workflowId, text }: HandedText): void {
+  private begin({ workflowId, text, run }: HandedText): void {
     this.waiting.update(([, ...others]) => others);
     // Unless the workflow was deleted meanwhile.
-    if (this.workflows.exists(workflowId)) void this.agent.send(text, this.chatAbout(workflowId));
+    if (this.workflows.exists(workflowId)) void this.agent.send(text, this.chatAbout(workflowId), run);
   }
 
   private chatAbout(workflowId: string): AssistantConversation {

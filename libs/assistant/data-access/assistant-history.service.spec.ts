@@ -85,11 +85,12 @@ describe('AssistantHistoryService', () => {
     storedIs(null);
     await history.ensureLoaded();
     const { savedWorkflows } = TestBed.inject(WorkflowManagerService);
+    const chat = chatOf('a', 'w', 'It was hunter2, now it is Sommer2026!');
     for (const userPassword of ['hunter2', 'Sommer2026!']) {
       const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues: { userPassword } }];
       const document = { id: 'w', name: 'w', description: '', steps, schemaVersion: 3, createdAt: '', updatedAt: '' };
       savedWorkflows.set([{ id: 'w', name: 'w', stepCount: 1, lastSavedAt: '', document }]);
-      await history.save([chatOf('a', 'w', 'It was hunter2, now it is Sommer2026!')]);
+      await history.save([chat]);
     }
     expect(JSON.stringify(main.sent('settings:set')[1])).toContain('It was , now it is ');
   });

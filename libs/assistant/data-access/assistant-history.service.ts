@@ -22,6 +22,8 @@ export class AssistantHistoryService {
   private readonly deletedWorkflows = new Set<string>();
   /** Also earlier ones: the text in which somebody typed one stays in memory. */
   private readonly passwords = new Set<string>();
+  /** The chats as they may be stored. One that changes is another object: only that one is looked through again. */
+  private storable = new WeakMap<AssistantConversation, object>();
 
   /** Never fails. Chats that couldn't be read are asked for again by the next call. */
   async ensureLoaded(): Promise<void> {
@@ -62,11 +64,22 @@ export class AssistantHistoryService {
       complete = this.store.conversations();
     }
     const kept = complete.filter(({ messages }) => messages.length > 0).slice(0, MAX_CONVERSATIONS);
+    this.learnPasswords(kept);
+    await this.bridge.invoke('settings:set', { assistantConversations: kept.map((chat) => this.storableOf(chat)) });
+  }
+
+  private learnPasswords(conversations: readonly AssistantConversation[]): void {
+    const known = this.passwords.size;
     const steps = this.workflows.savedWorkflows().map(({ document }) => document?.steps);
-    findPasswords([steps, kept]).forEach((password) => this.passwords.add(password));
-    await this.bridge.invoke('settings:set', {
-      assistantConversations: kept.map((conversation) => withoutPasswords(conversation, this.passwords)),
-    });
+    const changed = conversations.filter((chat) => !this.storable.has(chat));
+    findPasswords([steps, changed]).forEach((password) => this.passwords.add(password));
+    if (this.passwords.size > known) this.storable = new WeakMap();
+  }
+
+  private storableOf(conversation: AssistantConversation): object {
+    const storable = this.storable.get(conversation) ?? withoutPasswords(conversation, this.passwords);
+    this.storable.set(conversation, storable);
+    return storable;
   }
 
   private read(): Promise<void> {

@@ -85,10 +85,15 @@ describe('a turn', () => {
 it('Stop ends an answer that is arriving, once, and keeps what could be read of it out of the history', async () => {
   desk.agent.cancel();
   desk.service.will(calls(ADD_OCR), desk.service.hangs);
+  // The main process may be busy with something that it can't leave.
+  desk.main.answer('llm:cancel', () => new Promise(() => {}));
   const turn = desk.say('Make them searchable');
   await desk.settle();
   desk.agent.cancel();
   desk.agent.cancel();
+  const [, requestId = ''] = desk.service.requests.map((request) => request.requestId);
+  expect(desk.main.sent('llm:cancel')).toEqual([requestId]);
+  desk.main.push('llm:stream-event', { requestId, type: 'text_delta', text: ' then' });
   expect(desk.reported('AssistantStopped')).toMatchObject([{ had_partial_output: true, tool_call_count: 1 }]);
   await turn;
   expect(shown().at(-1)).toEqual(['assistant', 'tool', 'Well', 'steps']);
@@ -124,11 +129,11 @@ describe('a failure of the service', () => {
     expect([shown().at(-1), desk.chat.messages.at(-1)?.error]).toEqual([['assistant', 'Hello.'], undefined]);
   });
 
-  it('is tried again from where it happened', async () => {
-    desk.service.will(calls(ADD_OCR), fails('ServiceUnavailableError'));
-    await desk.say('Make them searchable');
-    await desk.say('Make them searchable');
-    expect(desk.service.requests[2]?.messages).toEqual(desk.service.requests[1]?.messages);
+  it('is tried again from where it happened, however often', async () => {
+    desk.service.will(calls(ADD_OCR), fails('ServiceUnavailableError'), fails('timeout'));
+    for (let attempt = 0; attempt < 3; attempt++) await desk.say('Make them searchable');
+    const [, ...retried] = desk.service.requests.map(({ messages }) => messages);
+    expect(retried).toEqual([retried[0], retried[0], retried[0]]);
     expect(desk.stepsOnCanvas).toEqual(['ocr-pdf']);
   });
 });

@@ -56,13 +56,16 @@ export class AssistantAgentService {
     });
   }
 
-  /** Into the chat on screen unless told otherwise. Ends with the turn and never fails. While another runs, it does nothing. */
-  async send(text: string, chat = this.store.activeConversation()): Promise<void> {
+  /**
+   * Into the chat on screen, and about the run on screen, unless told otherwise. Ends with the turn and never fails. While
+   * another runs, it does nothing.
+   */
+  async send(text: string, chat = this.store.activeConversation(), run = this.store.runContext()): Promise<void> {
     if (this.store.isWorking()) return;
     const conversation = chat ?? this.store.newConversation();
     const { id } = conversation;
     const messages = historyFor(conversation, text);
-    const turn = new Turn(id);
+    const turn = new Turn(id, run);
     this.turn = turn;
     this.store.appendUserMessage(id, text);
     this.store.beginAssistantMessage(id);
@@ -95,7 +98,7 @@ export class AssistantAgentService {
     this.questions.withdraw();
     if (turn.requestId) {
       this.llm.cancel(turn.requestId).catch(() => {
-        // The answer, or the end of its time, comes all the same.
+        // Nobody waits for the answer any more.
       });
     }
     this.reports.trackStop(turn);
@@ -126,7 +129,7 @@ export class AssistantAgentService {
     return stopReason === 'refusal' ? DECLINED : undefined;
   }
 
-  /** Nothing when the main process has refused the request, or failed. */
+  /** Nothing when the main process has refused the request, or failed, or the person didn't wait for its answer. */
   private async streamOnce(turn: Turn, messages: readonly LlmMessage[]): Promise<LlmStreamResult | undefined> {
     const requestId = crypto.randomUUID();
     turn.requestId = requestId;
@@ -139,7 +142,8 @@ export class AssistantAgentService {
         executionMode: 'hybrid' as const,
         messages: [...messages],
       };
-      return await this.llm.stream(request, (event) => this.takeNotice(turn, event));
+      // A sign-in that is being renewed, for one, can take a minute to notice that the request was cancelled.
+      return await Promise.race([this.llm.stream(request, (event) => this.takeNotice(turn, event)), turn.whenStopped]);
     } catch {
       return undefined;
     } finally {
@@ -148,6 +152,7 @@ export class AssistantAgentService {
   }
 
   private takeNotice(turn: Turn, event: LlmStreamEventPayload): void {
+    if (turn.isStopped()) return;
     if (event.type === 'text_delta') {
       turn.hadOutput = true;
       this.store.appendStreamText(turn.conversationId, event.text);

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { OffscreenWorkflowApi } from '@orvend/assistant-utils';
+import { OffscreenWorkflowApi, UNTITLED } from '@orvend/assistant-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
@@ -7,8 +7,6 @@ import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access'
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { buildWorkflowDocument } from '@orvend/workflow-utils';
 import { AssistantStore } from '../assistant-store';
-
-const UNTITLED = 'Untitled workflow';
 
 interface Content {
   readonly name: string;

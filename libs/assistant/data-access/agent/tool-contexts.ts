@@ -4,7 +4,6 @@ import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
 import { AuthStore, SettingsStore, readableError } from '@orvend/settings-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
-import { AssistantStore } from '../assistant-store';
 import { AssistantQuestions } from './assistant-questions';
 import { AssistantWorkflows } from './assistant-workflows';
 import type { Turn } from './turn';
@@ -18,7 +17,6 @@ const FOLDER_NOT_CREATED = 'The folder could not be created.';
 export class ToolContexts {
   private readonly workflows = inject(AssistantWorkflows);
   private readonly questions = inject(AssistantQuestions);
-  private readonly assistant = inject(AssistantStore);
   private readonly builder = inject(WorkflowStore);
   private readonly runs = inject(WorkflowRunService);
   private readonly settings = inject(SettingsStore);
@@ -46,11 +44,8 @@ export class ToolContexts {
       ensureSidebarEntry: (stepCount) => workflows.ensureListed(id, stepCount),
       askQuestion: (question) => this.questions.ask(question),
       createResultsFolder: (name) => this.createResultsFolder(id, name),
-      // By now the person may look at a run of another workflow.
-      runContext: () => {
-        const context = this.assistant.runContext();
-        return context?.workflowId === id ? context : null;
-      },
+      // The assistant may have begun another workflow since.
+      runContext: () => (turn.runContext?.workflowId === id ? turn.runContext : null),
       readRunLog: (path) => this.readRunLog(path),
     };
   }

@@ -1,3 +1,4 @@
+import type { AssistantRunContext } from '@orvend/assistant-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { isKnownStep } from '@orvend/workflow-utils';
 
@@ -12,18 +13,25 @@ export class Turn {
   hadOutput = false;
   canvasChanges = new CanvasChanges();
 
-  /** Everything that the turn writes goes there, whichever conversation is on screen. */
-  constructor(readonly conversationId: string) {}
+  private readonly stopping = new AbortController();
+  readonly whenStopped = new Promise<undefined>((resolve) =>
+    this.stopping.signal.addEventListener('abort', () => resolve(undefined)),
+  );
 
-  private stopped = false;
+  constructor(
+    /** Everything that the turn writes goes there, whichever conversation is on screen. */
+    readonly conversationId: string,
+    /** The run in History that the person asks about. */
+    readonly runContext: AssistantRunContext | null,
+  ) {}
 
   /** The person has pressed Stop, or deleted the conversation. */
   isStopped(): boolean {
-    return this.stopped;
+    return this.stopping.signal.aborted;
   }
 
   stop(): void {
-    this.stopped = true;
+    this.stopping.abort();
   }
 }
 

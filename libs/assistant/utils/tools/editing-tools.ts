@@ -14,7 +14,6 @@ export function startNewWorkflow(input: AssistantToolInput, workflow: WorkflowSt
   const description = textInput(input, 'description') ?? '';
   workflow.clearWorkflow();
   workflow.setWorkflowMeta({ name: name ?? UNTITLED, description });
-  workflow.setValidationResults([]);
   return answerWithWorkflow(`New workflow: ${name ?? 'Untitled'}`, workflow);
 }
 

@@ -1,11 +1,10 @@
 import { DATA_STEP_IDS } from '@orvend/core-utils';
-import { diffBuilderSteps, isKnownStep } from '@orvend/workflow-utils';
-import { describe, expect, it, vi } from 'vitest';
+import { diffBuilderSteps, isKnownStep, toPersistedSteps, validateWorkflow } from '@orvend/workflow-utils';
+import { describe, expect, it } from 'vitest';
 import { executeAssistantTool } from './execute-tool';
 import { OffscreenWorkflowApi } from './offscreen-workflow';
 import { step, teleport, workflowOf } from './testing/workflow';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';
-import type { WorkflowStoreApi } from './workflow-store-api';
 
 const contentOf = ({ content }: AssistantToolResult) => JSON.parse(content);
 const idsOf = (workflow: OffscreenWorkflowApi) => workflow.builder.steps().map(({ block }) => block?.id);
@@ -171,14 +170,12 @@ it('changes a step so that the list from before shows what has changed', () => {
   expect(workflow.builder.steps()).toBe(changed);
 });
 
-it('tells the service what is wrong, and the canvas also what is merely worth a thought', () => {
-  const workflow: WorkflowStoreApi = workflowOf('extract-pii', 'merge-pdfs', 'merge-pdfs', teleport);
-  const shown = vi.spyOn(workflow, 'setValidationResults');
+it('tells the service what is wrong, and not what is merely worth a thought', () => {
+  const workflow = workflowOf('extract-pii', 'merge-pdfs', 'merge-pdfs', teleport);
   const { steps, validationIssues } = contentOf(executeAssistantTool('get_workflow_state', {}, workflow));
-  const levels = (issues: readonly { level: string }[] = []) => [...new Set(issues.map(({ level }) => level))].sort();
+  const levels = (issues: readonly { level: string }[]) => [...new Set(issues.map(({ level }) => level))].sort();
+  expect(levels(validateWorkflow(workflow.builder.steps()))).toEqual(['error', 'info']);
   expect(levels(validationIssues)).toEqual(['error']);
-  const [published] = shown.mock.lastCall ?? [];
-  expect(levels(published)).toEqual(['error', 'info']);
   expect(steps[3]).toEqual({
     index: 3,
     blockId: 'unknown',
@@ -261,25 +258,14 @@ describe('where a build has them', () => {
   });
 });
 
-it('edits a stored workflow and gives it back as it is stored', () => {
-  const stored = {
-    id: 'w',
-    name: 'Scans',
-    description: '',
-    schemaVersion: 3,
-    createdAt: '',
-    updatedAt: '',
-    steps: [
-      { blockMethod: 'optimize', blockName: 'Optimize PDF', parameterValues: {} },
-      { blockMethod: 'teleport', blockName: 'Teleport PDF', parameterValues: { to: 'Mars' } },
-    ],
-  };
-  const workflow = OffscreenWorkflowApi.fromDocument(stored);
-  executeAssistantTool('set_workflow_meta', { name: 'Letters' }, workflow);
-  expect(workflow.toDocumentPatch()).toEqual({
-    name: 'Letters',
-    description: '',
-    updatedAt: expect.stringMatching(/^\d{4}-.*Z$/),
-    steps: [{ ...stored.steps[0], parameterValues: { profile: 'web' } }, stored.steps[1]],
-  });
+it('opens a stored workflow with the defaults of its steps, and keeps what it does not know', () => {
+  const steps = [
+    { blockMethod: 'optimize', blockName: 'Optimize PDF', parameterValues: {} },
+    { blockMethod: 'teleport', blockName: 'Teleport PDF', parameterValues: { to: 'Mars' } },
+  ];
+  const document = { id: 'w', name: 'Scans', description: '', steps, schemaVersion: 3, createdAt: '', updatedAt: '' };
+  expect(toPersistedSteps(OffscreenWorkflowApi.fromDocument(document).builder.steps())).toEqual([
+    { ...steps[0], parameterValues: { profile: 'web' } },
+    steps[1],
+  ]);
 });

@@ -1,14 +1,13 @@
 export { describeAddedStep } from './added-step';
 export { buildAssistantBlocks } from './assistant-blocks';
 export type * from './assistant-blocks';
-export { ASSISTANT_TOOLS, assistantToolsFor } from './assistant-tools';
+export { ASSISTANT_TOOLS } from './assistant-tools';
 export { executeAssistantTool } from './execute-tool';
 export { executeAsyncAssistantTool } from './execute-async-tool';
 export { OffscreenWorkflowApi } from './offscreen-workflow';
-export type { WorkflowDocumentPatch } from './offscreen-workflow';
 export type * from './tool-context';
 export { isAsyncTool, WORKFLOW_EDITING_TOOLS } from './tool-names';
-export type { AssistantToolInput, AssistantToolResult } from './tool-result';
-export { describeWorkflow, emptyWorkflowSnapshot, workflowSnapshot } from './workflow-snapshot';
+export type { AssistantToolResult } from './tool-result';
+export { emptyWorkflowSnapshot, workflowSnapshot } from './workflow-snapshot';
 export type { WorkflowSnapshot } from './workflow-snapshot';
-export type { WorkflowStoreApi } from './workflow-store-api';
+export { UNTITLED } from './workflow-store-api';

@@ -1,13 +1,10 @@
 import type { WorkflowDocument, WorkflowStep } from '@orvend/core-utils';
 import { getBlockByMethod } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
-import { fromPersistedSteps, isKnownStep, toPersistedSteps } from '@orvend/workflow-utils';
+import { fromPersistedSteps, isKnownStep } from '@orvend/workflow-utils';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** What the tools have made of a stored workflow, to be put over its document. */
-export type WorkflowDocumentPatch = Pick<WorkflowDocument, 'name' | 'description' | 'steps' | 'updatedAt'>;
-
-/** A stored workflow that is edited while another one, or none, is in the builder. */
+/** A copy of a workflow, wherever that is. Whoever made it decides what becomes of the changes. */
 export class OffscreenWorkflowApi implements WorkflowStoreApi {
   readonly builder = {
     steps: () => this.steps,
@@ -23,15 +20,6 @@ export class OffscreenWorkflowApi implements WorkflowStoreApi {
 
   static fromDocument({ steps, name, description }: WorkflowDocument): OffscreenWorkflowApi {
     return new OffscreenWorkflowApi(fromPersistedSteps(steps, getBlockByMethod), name, description);
-  }
-
-  toDocumentPatch(): WorkflowDocumentPatch {
-    return {
-      name: this.name,
-      description: this.description,
-      steps: toPersistedSteps(this.steps),
-      updatedAt: new Date().toISOString(),
-    };
   }
 
   addStep(step: OpenedStep, index = -1): void {
@@ -73,11 +61,6 @@ export class OffscreenWorkflowApi implements WorkflowStoreApi {
 
   clearWorkflow(): void {
     this.edit([]);
-  }
-
-  /** Only the builder shows them. */
-  setValidationResults(): void {
-    // Nobody looks at this workflow now.
   }
 
   private editStep(index: number, changed: (step: WorkflowStep) => WorkflowStep): void {

@@ -3,6 +3,7 @@ import { ParameterType, pausesForReview, reviewsMergeOrder } from '@orvend/core-
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { isKnownStep, stepName, validateWorkflow } from '@orvend/workflow-utils';
 import type { AssistantToolResult } from './tool-result';
+import { succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
 /** A workflow as the service is told about it. The service refuses members and levels that it doesn't know. */
@@ -39,16 +40,13 @@ const WIRE_ISSUE_LEVEL: Readonly<Record<IssueLevel, WorkflowSnapshotIssue['level
   info: undefined,
 };
 
-/** Judges the workflow on the way, and shows the findings on the canvas. */
-export function workflowSnapshot(workflow: WorkflowStoreApi): WorkflowSnapshot {
-  const steps = workflow.builder.steps();
-  const issues = validateWorkflow(steps);
-  workflow.setValidationResults(issues);
+export function workflowSnapshot({ builder }: WorkflowStoreApi): WorkflowSnapshot {
+  const steps = builder.steps();
   return {
-    name: workflow.builder.name(),
-    description: workflow.builder.description(),
+    name: builder.name(),
+    description: builder.description(),
     steps: steps.map(snapshotStep),
-    validationIssues: issues.flatMap(({ level, stepIndex, message }) => {
+    validationIssues: validateWorkflow(steps).flatMap(({ level, stepIndex, message }) => {
       const wireLevel = WIRE_ISSUE_LEVEL[level];
       return wireLevel ? { level: wireLevel, stepIndex, message } : [];
     }),
@@ -60,13 +58,9 @@ export function emptyWorkflowSnapshot(): WorkflowSnapshot {
   return { name: '', description: '', steps: [], validationIssues: [] };
 }
 
-export function describeWorkflow(workflow: WorkflowStoreApi): string {
-  return JSON.stringify(workflowSnapshot(workflow));
-}
-
 /** Most tools answer with what the workflow is now. */
 export function answerWithWorkflow(label: string, workflow: WorkflowStoreApi): AssistantToolResult {
-  return { content: describeWorkflow(workflow), isError: false, label };
+  return succeeded(label, workflowSnapshot(workflow));
 }
 
 /** The settings of a step that may leave this computer; of an unknown step nobody can tell which those are. */

@@ -1,12 +1,11 @@
-import type { WorkflowIssue } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 
 /** The name of a workflow that was given none. */
 export const UNTITLED = 'Untitled workflow';
 
 /**
- * The workflow that a tool works on: the one in the builder, or the copy of a stored one. A change installs another
- * list, and another record for each step that it changes; whoever kept the list from before can compare them.
+ * The workflow that a tool works on. A change installs another list, and another record for each step that it changes;
+ * whoever kept the list from before can compare them.
  */
 export interface WorkflowStoreApi {
   readonly builder: {
@@ -25,5 +24,4 @@ export interface WorkflowStoreApi {
   /** Leaves what isn't given as it is. */
   setWorkflowMeta(meta: { readonly name?: string | undefined; readonly description?: string | undefined }): void;
   clearWorkflow(): void;
-  setValidationResults(issues: readonly WorkflowIssue[]): void;
 }
