@@ -223,6 +223,10 @@ describe('AssistantPanelComponent', () => {
       expect(await fail('unavailable')).toEqual(["The assistant isn't available right now.", 'Try again']);
       await press('Try again');
       expect(agent.send.mock.calls).toEqual([['Merge them']]);
+      // A second press later on would send, and add, something else twice.
+      store.appendUserMessage(store.activeConversation()!.id, 'Merge them');
+      await settle();
+      expect(buttons()).not.toContain('Try again');
     });
 
     it('leaves the sign-in to the window, and shows an old sentence as it is', async () => {

@@ -16,9 +16,10 @@ import { problemCard, showsSomething } from './message-view';
 })
 export class ChatMessageComponent {
   readonly message = input.required<AssistantChatMessage>();
+  readonly isLast = input(false);
   readonly problemAction = output<AssistantProblemAction>();
 
   protected readonly isPersons = computed(() => this.message().role === 'user');
   protected readonly hasLabel = computed(() => !this.isPersons() && showsSomething(this.message()));
-  protected readonly problem = computed(() => problemCard(this.message()));
+  protected readonly problem = computed(() => problemCard(this.message(), this.isLast()));
 }

@@ -12,9 +12,12 @@ export interface ProblemCard {
   readonly action: AssistantProblemAction | undefined;
 }
 
-export function problemCard({ error, errorKind }: AssistantChatMessage): ProblemCard | undefined {
+/** "Try again" sends what was said last, so only the last message may offer it. */
+export function problemCard({ error, errorKind }: AssistantChatMessage, isLast: boolean): ProblemCard | undefined {
   if (!error) return undefined;
   const { tone, title, body, action, actionLabel } = problemFromStoredError(error, errorKind);
-  const actions = action && actionLabel ? [{ id: action, label: actionLabel, emphasis: 'primary' as const }] : [];
+  const isOffered = action !== 'retry' || isLast;
+  const actions =
+    action && actionLabel && isOffered ? [{ id: action, label: actionLabel, emphasis: 'primary' as const }] : [];
   return { view: { tone, title, actions, ...(body !== undefined && { body }) }, action };
 }
