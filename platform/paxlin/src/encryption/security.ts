@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import type { Cipher, Decipher } from 'node:crypto';
-import { Dict, Name, PdfError, PdfString, ProtectedError, dictOf, storedBytes } from '../objects/types';
+import { Dict, Name, PdfError, PdfString, ProtectedError, dictOf, isName, storedBytes } from '../objects/types';
 import type { PdfValue, StreamData } from '../objects/types';
 import { MAX_PASSWORD_BYTES, passwordBytes, passwordHash, unlock } from './passwords';
 import type { PasswordRecord, Unlocked } from './passwords';
@@ -43,7 +43,7 @@ export class Security {
     };
     const version = number('V', 0);
     const revision = number('R', 0);
-    if (dict.get('Filter') !== Name.of('Standard') || ![1, 2, 4, 5].includes(version) || revision < 2 || revision > 6) {
+    if (!isName(dict.get('Filter'), 'Standard') || ![1, 2, 4, 5].includes(version) || revision < 2 || revision > 6) {
       throw new ProtectedError('The PDF is protected in a way that is not supported');
     }
     const record: PasswordRecord = {
@@ -140,11 +140,11 @@ export class Security {
 
   /** Takes a stream's own filter out of its dictionary, since the data no longer needs it. */
   decryptStream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
-    if (dict.get('Type') === Name.of('XRef')) return data;
+    if (isName(dict.get('Type'), 'XRef')) return data;
     let method = this.#methodFor(dict);
     const filter = dict.get('Filter');
     const filters = Array.isArray(filter) ? filter : [filter];
-    if (filters[0] === Name.of('Crypt')) {
+    if (isName(filters[0], 'Crypt')) {
       const parameters = dict.get('DecodeParms');
       const list = Array.isArray(parameters) ? parameters : [parameters];
       method = filterMethod(this.dict, list[0] instanceof Dict ? list[0].get('Name') : undefined);
@@ -162,7 +162,7 @@ export class Security {
 
   /** Some documents leave their description readable for search programs. */
   #methodFor(stream: Dict): Method {
-    const isReadable = stream.get('Type') === Name.of('Metadata') && !this.record.encryptsMetadata;
+    const isReadable = isName(stream.get('Type'), 'Metadata') && !this.record.encryptsMetadata;
     return isReadable ? 'none' : this.streamMethod;
   }
 

@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Name } from '../objects/types';
+import { isName } from '../objects/types';
 import type { Dict, PdfValue } from '../objects/types';
 import type { Box } from '../pages/page-tree';
 
@@ -15,7 +15,7 @@ export function statedBox(file: PdfFile, annotation: Dict): Box {
 /** Where the shape of an annotation lies: some programs state a box that leaves it out, and it would be cut off. */
 export function shapeBox(file: PdfFile, annotation: Dict): Box {
   const stated = statedBox(file, annotation);
-  const isNote = ['Text', 'FileAttachment'].some((subtype) => annotation.get('Subtype') === Name.of(subtype));
+  const isNote = ['Text', 'FileAttachment'].some((subtype) => isName(annotation.get('Subtype'), subtype));
   if (isNote) return [stated[0], stated[3] - NOTE_SIZE, stated[0] + NOTE_SIZE, stated[3]];
   const marked = numbersIn(file, annotation.get('QuadPoints'));
   if (marked.length >= 8) return around(marked, 0);

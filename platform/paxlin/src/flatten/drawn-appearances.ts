@@ -1,7 +1,7 @@
 import { Importer } from '../merge/importer';
 import { PdfFile } from '../objects/pdf-file';
 import { StoredObjects } from '../objects/stored-objects';
-import { Dict, Name, PdfString, Ref, Stream, dictOf } from '../objects/types';
+import { Dict, Name, PdfString, Ref, Stream, dictOf, isName } from '../objects/types';
 import { writePdf } from '../objects/writer';
 import { readPages } from '../pages/page-tree';
 import { runningPdfium } from '../pdfium';
@@ -31,7 +31,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
         Type: Name.of('Catalog'),
         Pages: root,
         AcroForm: dictOf({
-          Fields: boxes.filter((box) => small.dict(box)?.get('Subtype') === Name.of('Widget')),
+          Fields: boxes.filter((box) => isName(small.dict(box)?.get('Subtype'), 'Widget')),
           DR: importer.copy(form?.get('DR') ?? dictOf({})),
           DA: importer.copy(form?.get('DA') ?? PdfString.ofText('/Helv 0 Tf 0 g')),
         }),

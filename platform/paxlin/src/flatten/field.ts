@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString } from '../objects/types';
+import { Dict, PdfString, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 
 export const MULTILINE = 1 << 12;
@@ -15,7 +15,7 @@ export function hasFlag(file: PdfFile, field: Dict, flag: number): boolean {
 
 /** Whether it is a field for text, or one that offers texts to choose from. */
 export function showsText(field: Dict): boolean {
-  return field.get('FT') === Name.of('Tx') || field.get('FT') === Name.of('Ch');
+  return isName(field.get('FT'), 'Tx') || isName(field.get('FT'), 'Ch');
 }
 
 /** A form box with all that it takes from the fields above it. */
@@ -30,7 +30,7 @@ export function completeWidget(file: PdfFile, widget: Dict): Dict {
 
 /** The places of a list's chosen options; many programs store only their values. */
 export function chosenOptions(file: PdfFile, field: Dict): number[] {
-  if (field.get('FT') !== Name.of('Ch')) return [];
+  if (!isName(field.get('FT'), 'Ch')) return [];
   const value = file.get(field.get('V'));
   const chosen = new Set((Array.isArray(value) ? value : [value]).map((each) => textOf(file, each)));
   const options = file.array(field.get('Opt')) ?? [];
@@ -40,7 +40,7 @@ export function chosenOptions(file: PdfFile, field: Dict): number[] {
 /** What a text or choice field shows. */
 export function shownText(file: PdfFile, field: Dict): string {
   const value = file.get(field.get('V'));
-  if (field.get('FT') === Name.of('Ch')) {
+  if (isName(field.get('FT'), 'Ch')) {
     const options = (file.array(field.get('Opt')) ?? []).map((option) => readOption(file, option));
     if (!hasFlag(file, field, COMBO) && options.length > 0) return options.map(({ shown }) => shown).join('\n');
     const chosen = textOf(file, Array.isArray(value) ? value[0] : value);

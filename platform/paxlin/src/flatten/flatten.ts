@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString } from '../objects/types';
+import { Dict, Name, PdfString, isName } from '../objects/types';
 import type { Ref } from '../objects/types';
 import { apply, clockwise, combineAll, operands, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
@@ -56,12 +56,12 @@ export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void 
 function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined {
   const subtype = annotation.get('Subtype');
   const flags = file.number(annotation.get('F')) ?? 0;
-  if (subtype === Name.of('Link') || subtype === Name.of('Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) {
+  if (isName(subtype, 'Link') || isName(subtype, 'Popup') || (flags & (HIDDEN | NOT_ON_SCREEN)) !== 0) {
     return undefined;
   }
   const box = hasPictures(file, annotation) ? statedBox(file, annotation) : shapeBox(file, annotation);
   if (!(box[2] > box[0] && box[3] > box[1])) return undefined;
-  const complete = subtype === Name.of('Widget') ? completeWidget(file, annotation) : new Dict(annotation);
+  const complete = isName(subtype, 'Widget') ? completeWidget(file, annotation) : new Dict(annotation);
   return { page, annotation: complete.set('Rect', [...box]), box, pictures: [] };
 }
 
@@ -96,10 +96,10 @@ function drawPictures(file: PdfFile, missing: readonly Shown[]): void {
     const text = own.get(each) ?? (picture ? undefined : textOf(file, annotation));
     if (text) pictures.push(texts.text(annotation, text, width, height));
     if (picture) return;
-    if (annotation.get('Subtype') === Name.of('Stamp')) {
+    if (isName(annotation.get('Subtype'), 'Stamp')) {
       const name = annotation.get('Name');
       pictures.push(texts.stamp(name instanceof Name ? name.text : 'Draft', width, height));
-    } else if (annotation.get('FT') === Name.of('Btn') && hasFlag(file, annotation, PUSH_BUTTON)) {
+    } else if (isName(annotation.get('FT'), 'Btn') && hasFlag(file, annotation, PUSH_BUTTON)) {
       pictures.push(texts.button(annotation, width, height));
     }
   });
@@ -122,7 +122,7 @@ function foreignText(file: PdfFile, annotation: Dict): string | undefined {
 }
 
 function textOf(file: PdfFile, annotation: Dict): string | undefined {
-  if (annotation.get('Subtype') === Name.of('FreeText')) return file.text(annotation.get('Contents'));
+  if (isName(annotation.get('Subtype'), 'FreeText')) return file.text(annotation.get('Contents'));
   const isReadable = showsText(annotation) && !hasFlag(file, annotation, PASSWORD);
   return isReadable ? shownText(file, annotation) : undefined;
 }

@@ -1,6 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { formatNumber } from '../objects/serialize';
-import { Dict, Name, PdfString, Stream, dictOf, storedBytes } from '../objects/types';
+import { Dict, Name, PdfString, Stream, dictOf, isName, storedBytes } from '../objects/types';
 import type { PdfValue, Ref } from '../objects/types';
 import { IDENTITY, clockwise, combineAll, shift } from '../pages/matrix';
 import type { Matrix } from '../pages/matrix';
@@ -38,9 +38,8 @@ export class TextAppearances {
     const turn = this.file.number(this.file.dict(annotation.get('MK'))?.get('R')) ?? 0;
     const isSideways = turn % 180 !== 0;
     const [across, up] = isSideways ? [height, width] : [width, height];
-    const isList = annotation.get('FT') === Name.of('Ch') && !hasFlag(this.file, annotation, COMBO);
-    const isBlock =
-      isList || annotation.get('Subtype') !== Name.of('Widget') || hasFlag(this.file, annotation, MULTILINE);
+    const isList = isName(annotation.get('FT'), 'Ch') && !hasFlag(this.file, annotation, COMBO);
+    const isBlock = isList || !isName(annotation.get('Subtype'), 'Widget') || hasFlag(this.file, annotation, MULTILINE);
 
     const room = across - 2 * MARGIN;
     const stated = Number(/([\d.]+)\s+Tf/.exec(look)?.[1] ?? 0);

@@ -1,6 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { serialize } from '../objects/serialize';
-import { Dict, Name, PdfString, Ref, Stream } from '../objects/types';
+import { Dict, PdfString, Ref, Stream, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { mergeFormResources } from './form-resources';
 import type { Importer } from './importer';
@@ -137,7 +137,7 @@ class FieldJoin {
   #areEqual(a: Dict, b: Dict): boolean {
     const facts = (dict: Dict): string =>
       ['FT', 'Ff', 'V', 'Opt', 'MaxLen'].map((key) => this.#fact(this.file.get(dict.get(key)))).join();
-    return a.get('FT') !== Name.of('Sig') && facts(a) === facts(b);
+    return !isName(a.get('FT'), 'Sig') && facts(a) === facts(b);
   }
 
   #fact(value: PdfValue): string {

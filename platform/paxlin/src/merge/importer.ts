@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString, Ref, Stream, deepCopy } from '../objects/types';
+import { Dict, Name, PdfString, Ref, Stream, deepCopy, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { TextCopier } from './text-copier';
 import { Destinations } from '../pages/destinations';
@@ -55,7 +55,7 @@ export class Importer {
 
   #entry(dict: Dict, key: string, value: PdfValue): PdfValue {
     // Names of places may mean another place in the joined document.
-    const isDestination = key === 'Dest' || (key === 'D' && dict.get('S') === Name.of('GoTo'));
+    const isDestination = key === 'Dest' || (key === 'D' && isName(dict.get('S'), 'GoTo'));
     if (isDestination) {
       const place = this.#destinations.explicit(value);
       if (place) return this.#adopt(deepCopy(place));

@@ -1,4 +1,4 @@
-import { Dict, Name, Ref } from '../objects/types';
+import { Dict, Ref, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import type { Importer } from './importer';
 
@@ -26,7 +26,7 @@ export function mergeLayers(importer: Importer): void {
 
   function hiddenLayers(): PdfValue[] {
     const hidden = source.array(settings.get('OFF')) ?? [];
-    if (settings.get('BaseState') !== Name.of('OFF')) return hidden;
+    if (!isName(settings.get('BaseState'), 'OFF')) return hidden;
     const shown = new Set((source.array(settings.get('ON')) ?? []).map((each) => (each instanceof Ref ? each.num : 0)));
     return layers.filter((each) => each instanceof Ref && !shown.has(each.num));
   }

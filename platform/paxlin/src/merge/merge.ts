@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, Ref } from '../objects/types';
+import { Dict, Name, Ref, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { nameTree, readNameTree } from '../pages/name-tree';
 import { childrenOf, linkChildren, recount } from '../pages/outline';
@@ -55,14 +55,9 @@ function assignFrame(importer: Importer, value: PdfValue | undefined): void {
 }
 
 function isWanted(source: PdfFile, annotation: PdfValue, options: SdkInsertPdfOptions): boolean {
-  switch (source.dict(annotation)?.get('Subtype')) {
-    case Name.of('Link'):
-      return options.copyLinks;
-    case Name.of('Widget'):
-      return options.copyWidgets;
-    default:
-      return options.copyAnnotations;
-  }
+  const subtype = source.dict(annotation)?.get('Subtype');
+  if (isName(subtype, 'Link')) return options.copyLinks;
+  return isName(subtype, 'Widget') ? options.copyWidgets : options.copyAnnotations;
 }
 
 function mergeOutlines(importer: Importer): void {

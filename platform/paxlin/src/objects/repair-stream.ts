@@ -1,7 +1,7 @@
 import { inflateSync } from 'node:zlib';
 import type { Allowance } from './filters';
 import { withoutLineEnd } from './stream-extent';
-import { DamagedError, Name } from './types';
+import { DamagedError, isName } from './types';
 import type { Dict } from './types';
 
 /** Enough for a page of text; a photograph with this damage is beyond help. */
@@ -27,7 +27,7 @@ export function repairStream(data: Buffer, dict: Dict, allowance: Allowance): { 
 
 export function isDeflated(dict: Dict): boolean {
   const filter = dict.get('Filter');
-  return filter === Name.of('FlateDecode') || (Array.isArray(filter) && filter[0] === Name.of('FlateDecode'));
+  return isName(filter, 'FlateDecode') || (Array.isArray(filter) && isName(filter[0], 'FlateDecode'));
 }
 
 /** The checksum at the end tells whether every byte is as it was. */

@@ -6,7 +6,7 @@ import { Parser } from './parser';
 import { PdfFile } from './pdf-file';
 import { StoredObjects } from './stored-objects';
 import { streamStart } from './stream-extent';
-import { DamagedError, Dict, Name, Ref, Stream } from './types';
+import { DamagedError, Dict, Ref, Stream, isName } from './types';
 import type { PdfValue } from './types';
 
 /**
@@ -87,12 +87,12 @@ function findObjects(bytes: Buffer): CrossReference {
     if (next.lock(at) < end) {
       // Without its trailer a protected file lacks the way to its key, and read without one it would be noise.
       const dict = readSafely(bytes, at, Math.min(end, bytes.length));
-      if (dict instanceof Dict && dict.get('Filter') === Name.of('Standard')) lock = new Ref(header.num, header.gen);
+      if (dict instanceof Dict && isName(dict.get('Filter'), 'Standard')) lock = new Ref(header.num, header.gen);
     }
     const keyword = next.stream(at);
     if (keyword === Infinity || keyword > end) continue;
     const dict = readSafely(bytes, at, keyword);
-    if (dict instanceof Dict && dict.get('Type') === Name.of('XRef')) adopt(dict);
+    if (dict instanceof Dict && isName(dict.get('Type'), 'XRef')) adopt(dict);
     const length = dict instanceof Dict ? dict.get('Length') : undefined;
     at = behindData(bytes, streamStart(bytes, keyword + 6), length, endOfStream) ?? at;
   }
@@ -172,7 +172,7 @@ function readSafely(bytes: Buffer, position: number, end: number): PdfValue {
 }
 
 function ofType(file: PdfFile, numbers: readonly number[], type: string): number[] {
-  return numbers.filter((num) => dictOrNothing(file, num)?.get('Type') === Name.of(type));
+  return numbers.filter((num) => isName(dictOrNothing(file, num)?.get('Type'), type));
 }
 
 /** One object that cannot be read must not hide the others. */

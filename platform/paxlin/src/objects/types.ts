@@ -10,7 +10,7 @@ export class Name {
 
   private constructor(readonly text: string) {}
 
-  /** Equal names are one object, so that they compare with `===`. */
+  /** Common names share one object, which saves memory. To compare two, ask `isName`. */
   static of(text: string): Name {
     let name = Name.#known.get(text);
     if (!name) {
@@ -21,6 +21,9 @@ export class Name {
     return name;
   }
 }
+
+export const isName = (value: PdfValue | undefined, text: string): boolean =>
+  value instanceof Name && value.text === text;
 
 export class PdfString {
   constructor(readonly bytes: Buffer) {}

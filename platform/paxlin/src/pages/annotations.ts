@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Name, Ref } from '../objects/types';
+import { Ref, isName } from '../objects/types';
 import type { Dict } from '../objects/types';
 import type { Page } from './page-tree';
 
@@ -12,5 +12,5 @@ export function annotationsOf(file: PdfFile, page: Page): Ref[] {
 
 /** Pages of damaged files also list other pages or fonts. */
 export function isAnnotation(dict: Dict | undefined): boolean {
-  return dict?.has('Rect') === true || dict?.get('Type') === Name.of('Annot');
+  return dict?.has('Rect') === true || isName(dict?.get('Type'), 'Annot');
 }

@@ -1,5 +1,5 @@
 import { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, Ref } from '../objects/types';
+import { Dict, Ref, isName } from '../objects/types';
 import type { PdfString, PdfValue } from '../objects/types';
 import { isAnnotation } from './annotations';
 import { Destinations } from './destinations';
@@ -98,7 +98,7 @@ export class Belongings {
 
   #isDeadLink(value: PdfValue, pages: ReadonlySet<number>): boolean {
     const annotation = this.file.dict(value);
-    if (annotation?.get('Subtype') !== Name.of('Link')) return false;
+    if (!annotation || !isName(annotation.get('Subtype'), 'Link')) return false;
     const page = this.#pageOf(this.#destinations.of(annotation));
     return page !== undefined && !pages.has(page);
   }

@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, PdfString } from '../objects/types';
+import { Dict, Name, PdfString, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { readNameTree } from './name-tree';
 
@@ -23,7 +23,7 @@ export class Destinations {
     const direct = dict.get('Dest');
     if (direct !== undefined) return this.explicit(direct);
     const action = this.file.dict(dict.get('A'));
-    return action?.get('S') === Name.of('GoTo') ? this.explicit(action.get('D')) : undefined;
+    return action && isName(action.get('S'), 'GoTo') ? this.explicit(action.get('D')) : undefined;
   }
 
   get #names(): Map<string, PdfValue> {

@@ -1,5 +1,5 @@
 import type { PdfFile } from '../objects/pdf-file';
-import { Dict, Name, Ref, dictOf } from '../objects/types';
+import { Dict, Name, Ref, dictOf, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 
 export interface Page {
@@ -39,7 +39,7 @@ export function readPages(file: PdfFile): PageList {
     }
     let ref = node.value instanceof Ref ? node.value : undefined;
     const type = dict.get('Type');
-    const isLeaf = type === Name.of('Page') || (type !== Name.of('Pages') && dict.has('Contents'));
+    const isLeaf = isName(type, 'Page') || (!isName(type, 'Pages') && dict.has('Contents'));
     const kids = isLeaf ? undefined : file.array(dict.get('Kids'));
     if (ref && seen.has(ref.num)) {
       isSound = false;
@@ -52,7 +52,7 @@ export function readPages(file: PdfFile): PageList {
       const inherited = inherit(file, node.inherited, dict);
       for (let i = kids.length - 1; i >= 0; i--) pending.push({ value: kids[i] ?? null, inherited });
     } else if (isPage(dict)) {
-      isSound &&= ref !== undefined && type === Name.of('Page');
+      isSound &&= ref !== undefined && isName(type, 'Page');
       const own = ref ? dict : new Dict(dict);
       pages.push({ ref: ref ?? file.add(own), dict: own, inherited: node.inherited });
     } else hasGaps = true;
@@ -68,7 +68,7 @@ export function readPages(file: PdfFile): PageList {
 
 function isPage(dict: Dict): boolean {
   const type = dict.get('Type');
-  return type === Name.of('Page') || (type !== Name.of('Pages') && (dict.has('Contents') || dict.has('MediaBox')));
+  return isName(type, 'Page') || (!isName(type, 'Pages') && (dict.has('Contents') || dict.has('MediaBox')));
 }
 
 function inherit(file: PdfFile, above: Dict, node: Dict): Dict {

@@ -1,6 +1,6 @@
 import type { PdfFile } from '../objects/pdf-file';
 import { CHARACTER_CLASS, REGULAR, readName } from '../objects/parser';
-import { DamagedError, Dict, Name, Ref, Stream } from '../objects/types';
+import { DamagedError, Dict, Ref, Stream, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import { annotationsOf } from './annotations';
 import { attribute } from './page-tree';
@@ -163,9 +163,9 @@ export class UsedResources {
     if (found instanceof Dict) {
       // The mask of a graphics state is drawn by a form.
       this.#follow(file.dict(found.get('SMask'))?.get('G') ?? null, list);
-      if (found.get('Subtype') === Name.of('Type3') && !found.has('Resources')) this.#keepFor(list, undefined);
+      if (isName(found.get('Subtype'), 'Type3') && !found.has('Resources')) this.#keepFor(list, undefined);
     }
-    if (!(found instanceof Stream) || found.dict.get('Subtype') === Name.of('Image')) return;
+    if (!(found instanceof Stream) || isName(found.dict.get('Subtype'), 'Image')) return;
     const own = file.dict(found.dict.get('Resources'));
     this.#keepFor(own ?? list, found);
     if (own) {
