@@ -58,5 +58,9 @@ export const DOCUMENT_STATES: Readonly<Record<string, State>> = {
         .click(),
   },
   'settings-window-data-file': { builder: 'settings-data-file' },
+  'settings-window-wide-data-file': {
+    builder: 'settings-wide-data-file',
+    then: type('Name each file', '{{umsatz_17_vorjahr}}'),
+  },
   'settings-window-no-data-file': { builder: 'settings-import-data', then: press('Save') },
 };

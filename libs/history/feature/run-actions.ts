@@ -22,11 +22,11 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */
 export function retryActionOf({ attempt, unfinishedFiles, failed }: RunHistoryEntry): RetryAction | undefined {
-  const unfinished = attempt ? null : readUnfinishedFiles(unfinishedFiles);
+  const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count } = unfinished;
   // The names that were kept are all that can run, however many there were.
-  return { label: runAgainLabel(fileNames.length, count === failed), fileNames };
+  return { label: runAgainLabel(fileNames.length, attempt !== undefined || count === failed), fileNames };
 }
 
 /**

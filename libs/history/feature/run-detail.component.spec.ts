@@ -1,14 +1,25 @@
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
+import { AssistantStore } from '@orvend/assistant-data-access';
+import type { LlmStreamRequest } from '@orvend/bridge-contract';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
+import type { RunFileResult, RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
+import { groupRunFailures } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
+import { failedRunQuestion, fixOfferFor } from './failed-run-question';
 import { RunDetailComponent } from './run-detail.component';
 import { attemptOf, failedFile, run } from './testing/runs';
 
+const skippedFile = (fileName: string, reason = ''): RunFileResult => ({
+  fileIndex: 0,
+  fileName,
+  outcome: 'skipped',
+  outputPaths: [],
+  skip: { reason },
+});
 const step = (blockName: string) => ({ blockMethod: '', blockName, parameterValues: {} });
 const workflowWith = (...blockNames: string[]): SavedWorkflowEntry => ({
   id: 'w',
@@ -183,6 +194,57 @@ describe('RunDetailComponent', () => {
     expect(texts('.note')).toEqual(['This workflow no longer exists.']);
     await press('Add Unprotect PDF');
     expect(toasts()).toEqual(['This workflow no longer exists.']);
+  });
+
+  describe('asked about by the assistant', () => {
+    const locked = ['a.pdf', 'b.pdf'].map((name) => failedFile(name, 'password-protected', 'Make searchable (OCR)'));
+    const late = failedFile('c.pdf', 'ostrel-timeout');
+    const sent = () => (main.sent('llm:stream') as LlmStreamRequest[]).map(({ messages }) => messages.at(-1)?.content);
+    const ask = () => press('Ask Ostrel Assistant to help fix this');
+
+    it('tells it all reasons, and offers the step that mends most of them, until the page is left', async () => {
+      const workflow = workflowWith('Flatten PDF', 'OCR');
+      await open(run('Monthly', { failed: 3, logPath: '/1.log', fileResults: [late, ...locked] }), [workflow]);
+      const assistant = TestBed.inject(AssistantStore);
+      main.answer('llm:stream', () => new Promise(() => {}));
+      await ask();
+      await ask();
+      expect([address(), assistant.isOpen()]).toEqual(['/history/Monthly', true]);
+      const lines = [
+        'My workflow "Monthly" had files that didn\'t go through:',
+        '- 2 files failed at step 2 (OCR): Files are password protected.',
+        "- 1 file failed at step 2 (Optimize PDF): Ostrel didn't respond in time.",
+        'Can you explain why, and tell me how to fix it?',
+      ];
+      await expect.poll(sent).toEqual([[{ type: 'text', text: lines.join('\n') }]]);
+      expect(assistant.runContext()).toMatchObject({ runId: 'Monthly', workflowId: 'w', logPath: '/1.log' });
+      const offer = { title: 'Add Unprotect PDF before step 2', detail: "You'll need their password" };
+      expect(assistant.pendingFix()).toMatchObject(offer);
+      expect(assistant.activeConversation()?.workflowId).toBe('w');
+
+      await harness.navigateByUrl('/history');
+      expect([assistant.runContext(), assistant.pendingFix()]).toEqual([null, null]);
+    });
+
+    it('is asked also when the page is left before the chats are read', async () => {
+      await open(run('a', { failed: 2, fileResults: locked }), [workflowWith('Flatten PDF', 'OCR')]);
+      let read: (chats: unknown) => void = () => undefined;
+      main.answer('settings:get', () => new Promise((resolve) => (read = resolve)));
+      await ask();
+      await harness.navigateByUrl('/history');
+      read([]);
+      await expect.poll(sent).toHaveLength(1);
+      expect(TestBed.inject(AssistantStore).activeConversation()?.workflowId).toBe('w');
+    });
+  });
+
+  it.each<[string, readonly RunFileResult[], string]>([
+    ['one skipped', [skippedFile('a.png', 'No PDF')], '- 1 file was skipped: X. The recorded message was: "No PDF"'],
+    ['several skipped', [skippedFile('a.png'), skippedFile('b.png')], '- 2 files were skipped: X.'],
+  ])('words the question for %s', (_, files, line) => {
+    const groups = groupRunFailures(files).map((group) => ({ ...group, title: 'X' }));
+    expect(failedRunQuestion(run('a'), groups).split('\n')[1]).toBe(line);
+    expect(groups.map((group) => fixOfferFor(group, 'w', []))).toEqual([null]);
   });
 
   it('says why a run never started, also in the words of a later version', async () => {

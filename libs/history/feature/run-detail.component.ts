@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
+import { AssistantHandOffService, AssistantStore } from '@orvend/assistant-data-access';
 import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
@@ -14,6 +15,7 @@ import {
 import { HistoryStore } from '@orvend/history-data-access';
 import { IconComponent, PageComponent, PageHeaderComponent, SectionComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, WorkflowManagerService, faFolder, faPlay, formatRunDate } from '@orvend/shared-utils';
+import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-question';
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
 import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
@@ -43,6 +45,8 @@ const WORKFLOW_GONE_MESSAGE = 'This workflow no longer exists.';
 export class RunDetailComponent {
   private readonly history = inject(HistoryStore);
   private readonly workflows = inject(WorkflowManagerService);
+  private readonly assistant = inject(AssistantStore);
+  private readonly handOffs = inject(AssistantHandOffService);
   private readonly shell = inject(ShellService);
   private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
@@ -77,6 +81,14 @@ export class RunDetailComponent {
     void this.history.loadHistory().then(() => this.historyReady.set(true));
     effect(() => {
       if (this.historyReady() && !this.entry()) untracked(() => this.onMissing());
+    });
+    // Beside another run, or none, nobody would know what they mean.
+    effect((onCleanup) => {
+      this.params();
+      onCleanup(() => {
+        this.assistant.setRunContext(null);
+        this.assistant.offerFix(null);
+      });
     });
   }
 
@@ -116,6 +128,21 @@ export class RunDetailComponent {
       const name = currentBlockName(file?.stepName ?? '');
       this.notifications.notify('warning', `"${name}" is no longer a step of this workflow.`);
     }
+  }
+
+  /** The panel opens beside the failures that are asked about. */
+  protected onAskAssistant(): void {
+    const run = this.entry();
+    const workflow = this.workflow();
+    const groups = this.view()?.groups ?? [];
+    const [largest] = groups;
+    if (!run || !workflow || !largest) return;
+    const { id, document } = workflow;
+    this.assistant.setRunContext(runContextOf(run, id));
+    this.assistant.open();
+    this.assistant.setActiveWorkflow(id);
+    this.assistant.offerFix(fixOfferFor(largest, id, document?.steps ?? []));
+    void this.handOffs.say(id, failedRunQuestion(run, groups));
   }
 
   private async showInFolder(fileNames: readonly string[]): Promise<void> {

@@ -12,9 +12,11 @@ import { Router, RouterLink } from '@angular/router';
 import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import { IconComponent, PageComponent, SectionComponent } from '@orvend/shared-ui';
-import { FaToSvgIconPipe, WorkflowManagerService, faWandMagicSparklesOutline } from '@orvend/shared-utils';
+import { FaToSvgIconPipe, WorkflowManagerService, faPlus, faWandMagicSparklesOutline } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
+import { HomePromptComponent } from './home-prompt.component';
+import { BlankStartService } from './workflows/blank-start.service';
 import { TemplateStartService } from './workflows/template-start.service';
 import { WorkflowListService } from './workflows/workflow-list.service';
 
@@ -28,6 +30,7 @@ const HOME_TEMPLATE_COUNT = 3;
   styleUrl: './home-page.component.scss',
   imports: [
     FaToSvgIconPipe,
+    HomePromptComponent,
     IconComponent,
     PageComponent,
     RouterLink,
@@ -42,6 +45,7 @@ export class HomePageComponent {
   private readonly injector = inject(Injector);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly templates = inject(TemplateStartService);
+  private readonly blank = inject(BlankStartService);
   protected readonly list = inject(WorkflowListService);
 
   protected readonly hasWorkflows = computed(() => this.workflows.savedWorkflows().length > 0);
@@ -49,7 +53,12 @@ export class HomePageComponent {
   protected readonly popularTemplates = CURATED_WORKFLOW_TEMPLATES.slice(0, HOME_TEMPLATE_COUNT);
 
   private readonly wayOn = viewChild<unknown, ElementRef<HTMLElement>>('wayOn', { read: ElementRef });
+  protected readonly blankIcon = faPlus;
   protected readonly templateIcon = faWandMagicSparklesOutline;
+
+  protected onBlankWorkflow(): void {
+    this.blank.start();
+  }
 
   protected onTemplate(template: WorkflowDocument): void {
     this.templates.start(template);

@@ -11,6 +11,7 @@ import { settle } from '../../../workflow/feature/build/testing/builder-desk';
 import { readyEntry } from '../../../workflow/feature/build/testing/run-desk';
 import { WorkflowDeletion } from '../../../workflow/feature/build/workflow-deletion';
 import { WorkflowPersistence } from '../../../workflow/feature/build/workflow-persistence';
+import { AssistantHandOffService } from '../assistant-hand-off.service';
 import { AssistantDesk } from '../testing/assistant-desk';
 import type { Call } from '../testing/scripted-service';
 import { calls, fails, looseEndOf, says } from '../testing/scripted-service';
@@ -78,11 +79,19 @@ class Restless {
       this.desk.manager.createBlank();
       this.desk.enter();
     },
+    describeOnHome: () => {
+      this.desk.leave();
+      this.desk.manager.createBlank();
+      this.desk.manager.pendingAssistantPrompt.set('Go on');
+      this.desk.enter();
+    },
     leave: () => this.desk.leave(),
     askInHistory: (which) => {
       this.desk.leave();
       const entry = this.entryAt(which);
-      if (entry) this.desk.assistant.setActiveWorkflow(entry.id);
+      if (!entry) return;
+      this.desk.assistant.setActiveWorkflow(entry.id);
+      void TestBed.inject(AssistantHandOffService).say(entry.id, `Why? ${++this.count}`);
     },
     newChat: () => this.desk.assistant.isWorking() || this.desk.assistant.newConversation(),
     addByHand: () => {
@@ -139,7 +148,7 @@ class Restless {
 
   async comeToRest(): Promise<void> {
     this.desk.agent.cancel();
-    for (let round = 0; round < 5; round++) {
+    for (let round = 0; round < 30; round++) {
       this.waiting.splice(0).forEach((answer) => answer(says('Done.')));
       await this.actions['endRuns']?.(0);
       await this.desk.settle();
