@@ -27,8 +27,10 @@ export function withWorkflowRuns() {
       const withLogLine = (run: RunnerState, message: string) =>
         reduceRunEvent(run, { type: RunEventType.RUN_LOG, timestampUtc: new Date().toISOString(), message });
 
-      const remove = (workflowId: string) =>
+      const remove = (workflowId: string) => {
+        if (!store.runs().has(workflowId)) return;
         patchState(store, ({ runs }) => ({ runs: new Map([...runs].filter(([id]) => id !== workflowId)) }));
+      };
 
       const isLive = (workflowId: string) => isLiveStatus((store.runs().get(workflowId) ?? INITIAL_RUN_STATE).status);
 

@@ -2,7 +2,7 @@ import type { ApiCallRequest, ApiCallResponse, FormDataEntry } from '@orvend/bri
 import type { WorkflowVariables } from '@orvend/core-utils';
 import { MAX_UPLOAD_BYTES, StepFailureKind } from '@orvend/core-utils';
 import { z } from 'zod';
-import { apiFailureMessage, cloudFailure, StepFailureError } from './failures';
+import { apiFailureMessage, cloudFailure, isRateLimited, StepFailureError } from './failures';
 import type { InputFile } from './file-access';
 import { buildEndpointUrl, buildMethodName, getFileMimeType } from './request';
 import type { Run, RunStep } from './run';
@@ -39,7 +39,7 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
   const document: unknown = JSON.parse(answer.body);
   const result = RESULT.safeParse(document).data?.result;
   // Would be saved as the data that was asked for.
-  if (!result && PROBLEM.safeParse(document).success) throw failureOf(answer);
+  if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) throw failureOf(answer);
   return result ?? document;
 }
 

@@ -158,6 +158,13 @@ describe('a failure', () => {
       'API call failed: Out of order.',
     ],
     [
+      'a usage limit behind a success',
+      ['extract-pdf-properties'],
+      { status: 200, body: '{"type":"RateLimitExceeded","title":"Slow down"}' },
+      'cloud_rate_limited ostrel-failed',
+      "You've reached the Ostrel usage limit. Try again later.",
+    ],
+    [
       'an answer without data',
       ['extract-pdf-properties'],
       { status: 200, body: 'null' },
