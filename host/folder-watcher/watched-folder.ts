@@ -67,6 +67,7 @@ export class WatchedFolder {
 
   end(): void {
     this.#ended = true;
+    if (!this.isActive) return;
     this.#unsubscribe();
     logger.info('Watch folder stopped', this.#data());
   }

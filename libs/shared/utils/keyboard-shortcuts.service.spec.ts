@@ -45,15 +45,24 @@ describe('KeyboardShortcutsService', () => {
     expect(raised).toEqual([]);
   });
 
-  it('stands down while a dialog is on screen', () => {
-    const dialog = add('<div class="cdk-overlay-container"><div role="dialog" data-target></div></div>');
-    const rects = vi.spyOn(dialog, 'getClientRects').mockReturnValue([new DOMRect()] as unknown as DOMRectList);
+  it.each([
+    ['a dialog', '<div class="cdk-overlay-container"><div role="dialog" data-target></div></div>'],
+    ['a popover', '<div class="popover" data-target></div>'],
+  ])('stands down while %s is on screen', (_, markup) => {
+    const overlay = add(markup);
+    const rects = vi.spyOn(overlay, 'getClientRects').mockReturnValue([new DOMRect()] as unknown as DOMRectList);
     press('Escape');
     expect(raised).toEqual([]);
 
     rects.mockReturnValue([] as unknown as DOMRectList);
     press('Escape');
     expect(raised).toEqual(['deselect']);
+  });
+
+  it('leaves a key alone that has closed a dialog', () => {
+    document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
+    press('Escape');
+    expect(raised).toEqual([]);
   });
 
   it('ends with the window', () => {

@@ -15,10 +15,11 @@ const SHORTCUT_BINDINGS: readonly ShortcutBinding[] = [
   { key: 'Escape', ctrlOrMeta: false, shift: false, action: 'deselect' },
 ];
 
-/** Dialogs, menus and drop-downs handle their own Enter and Escape; tooltips and toasts don't count. */
-const KIT_OVERLAYS = ['dialog', 'alertdialog', 'menu', 'listbox']
-  .map((role) => `.cdk-overlay-container [role="${role}"]`)
-  .join();
+/** Dialogs, menus, drop-downs and popovers handle their own Enter and Escape; tooltips and toasts don't count. */
+const OVERLAYS = [
+  ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `.cdk-overlay-container [role="${role}"]`),
+  '.popover',
+].join();
 
 /** The shortcuts of the whole window. They stand down while the user types or an overlay is open. */
 @Injectable({ providedIn: 'root' })
@@ -38,6 +39,8 @@ export class KeyboardShortcutsService {
   }
 
   private handle(event: KeyboardEvent): void {
+    // It may have closed an overlay, which is gone already for people who want no motion.
+    if (event.defaultPrevented) return;
     const ctrlOrMeta = event.ctrlKey || event.metaKey;
     const binding = SHORTCUT_BINDINGS.find(
       ({ key, ctrlOrMeta: wanted, shift }) => key === event.key && wanted === ctrlOrMeta && shift === event.shiftKey,
@@ -48,7 +51,7 @@ export class KeyboardShortcutsService {
   }
 
   private isOverlayOpen(): boolean {
-    return [...this.document.querySelectorAll<HTMLElement>(KIT_OVERLAYS)].some(
+    return [...this.document.querySelectorAll<HTMLElement>(OVERLAYS)].some(
       (overlay) => overlay.getClientRects().length > 0 || overlay.offsetParent !== null,
     );
   }

@@ -179,6 +179,18 @@ describe('new files in a watched folder', () => {
       { mode: 'auto', watchEnabled: false, watchStopped: reason },
     ]);
   });
+
+  it('leave the watch of another folder alone that was picked meanwhile', async () => {
+    const window = await TestWindow.open(oneWorkflow(), {
+      'folder:check-run': () => {
+        workflows().set([workflow('a', { sourceFolder: '/in-new' })]);
+        return { ...FOLDERS_ARE_THERE, source: { exists: false, supported: 0, unsupported: 0 } };
+      },
+    });
+    await window.arrive('a', '/in-a/1.pdf');
+    expect(window.attempts).toEqual([['didnt-run', 'documents-folder-missing', ['/in-a/1.pdf']]]);
+    expect([window.main.sent('watch:remove'), workflows()()[0]?.watchEnabled]).toEqual([[], true]);
+  });
 });
 
 describe('waiting files', () => {
@@ -429,6 +441,8 @@ describe('a run that was cut off', () => {
       window = await TestWindow.open(stored);
     }
     expect([window.ran, window.attempts]).toEqual([ran, attempts]);
+    // By which History offers to run them again.
+    expect(window.rows.map(({ unfinishedFiles }) => unfinishedFiles?.fileNames)).toEqual(attempts.map(() => ['1.pdf']));
   });
 });
 

@@ -85,7 +85,8 @@ export class WatchFolderTriggerService {
     const arrived = { ...arrivedFiles(event), workflowName: workflow.name };
     const result = await this.attempts.take(arrived, (row) => this.starter.start(row, workflow));
     const stop = !result.started && result.reason && STOPS[result.reason];
-    if (stop) await this.stopWatching(event, stop);
+    // Folders picked during a long look at these ones have a watch of their own, under the same id.
+    if (stop && hasSameFolders(workflow, this.findWorkflow(workflow.id))) await this.stopWatching(event, stop);
   }
 
   private takeForMissing(event: WatchTriggeredEvent): void {
@@ -160,6 +161,9 @@ const arrivedFiles = (event: WatchTriggeredEvent): ArrivedFiles => ({
   destFolder: event.destPath,
   configId: event.configId,
 });
+
+const hasSameFolders = (workflow: SavedWorkflowEntry, now: SavedWorkflowEntry | undefined): boolean =>
+  workflow.sourceFolder === now?.sourceFolder && workflow.destFolder === now?.destFolder;
 
 /** Every result would start the next run. */
 const isEndless = ({ watchPath, destPath }: WatchFolderConfig): boolean =>
