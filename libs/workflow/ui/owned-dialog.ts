@@ -24,10 +24,9 @@ export function openOwnedDialog(
       if (!isClosing) onCloseAsked();
       return isClosing;
     };
-    const dialog = dialogs.open(
-      content(),
-      Object.assign(new MatDialogConfig(), config, { disableClose: true, closePredicate }),
-    );
+    // The focus comes at once: after the window has faded in, it would leave a field in which somebody types already.
+    const fixed = { disableClose: true, delayFocusTrap: false, closePredicate };
+    const dialog = dialogs.open(content(), Object.assign(new MatDialogConfig(), config, fixed));
     dialog.keydownEvents().subscribe((event) => {
       if (event.key === 'Escape' && !hasModifierKey(event)) dialog.close();
     });

@@ -50,6 +50,7 @@ describe('StepSettingsDialogComponent', () => {
 
   it('starts over with another step, and not with a preview that comes late', async () => {
     const { errors, events, set, press, type } = await openSettings({ step: rotate({ page_index: '1' }) });
+    expect(document.activeElement?.closest('.option')?.textContent).toContain('One page');
     await type('Page number', '5');
     await set({ dataPreview: { columns: ['a'], rows: [], totalRowCount: 0 }, imagePreview: 'data:,' });
     await press('Save');

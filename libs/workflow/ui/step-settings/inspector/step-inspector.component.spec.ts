@@ -120,7 +120,7 @@ describe('StepInspectorComponent', () => {
         dataPreview: preview(Array.from({ length: 12 }, () => ROW)),
       });
       expect(all('tbody tr')).toHaveLength(5);
-      button('Expand data preview').click();
+      button('Expand data preview, 12 rows').click();
       await settled();
       const window = document.querySelector('mat-dialog-container');
       expect(window?.querySelector('h2')?.textContent).toBe('Data Preview — clients.csv (12 rows)');
