@@ -1,18 +1,22 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { z } from 'zod';
+import { isEndSigns, packSafely } from '../thread-end';
+import type { EndSigns } from '../thread-end';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
 import type { SdkContext } from './paxlin';
 import type { LocalOpError, LocalOpRequest } from './protocol';
-import type { EngineToWorkerMessage, LocalWorkerBootData, WorkerToEngineMessage } from './worker-messages';
+import type { EngineToWorkerMessage, LocalWorkerData, WorkerToEngineMessage } from './worker-messages';
 
 const post = (message: WorkerToEngineMessage): void => parentPort?.postMessage(message);
 
-async function main(bootData: unknown): Promise<void> {
+async function main(given: unknown): Promise<void> {
   let context: SdkContext;
   try {
-    context = await bootSdk(bootDataForm.parse(bootData));
+    const { endSigns, ...bootData } = workerDataForm.parse(given);
+    packSafely(endSigns);
+    context = await bootSdk(bootData);
   } catch (error) {
     post({ type: 'boot-error', message: extractErrorMessage(error) });
     return;
@@ -23,7 +27,11 @@ async function main(bootData: unknown): Promise<void> {
   });
 }
 
-const bootDataForm: z.ZodType<LocalWorkerBootData> = z.object({ wasmPath: z.string(), sdkModulePath: z.string() });
+const workerDataForm: z.ZodType<LocalWorkerData> = z.object({
+  wasmPath: z.string(),
+  sdkModulePath: z.string(),
+  endSigns: z.custom<EndSigns>(isEndSigns),
+});
 
 function readVersion({ sdk }: SdkContext): string {
   try {

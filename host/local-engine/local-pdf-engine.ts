@@ -9,6 +9,8 @@ import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
+import { endThread, newEndSigns } from '../thread-end';
+import type { EndSigns } from '../thread-end';
 import { THREAD_MEMORY } from '../thread-memory';
 import { LocalEngineError } from './failures';
 import type { LocalEngineDiagnostics, LocalEngineFailure, LocalEngineStatus } from './health';
@@ -16,7 +18,7 @@ import { isLocalOpName } from './protocol';
 import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
 import type { SdkPathContext } from './runtime-files';
-import type { EngineToWorkerMessage, LocalWorkerBootData, WorkerToEngineMessage } from './worker-messages';
+import type { EngineToWorkerMessage, LocalWorkerData, WorkerToEngineMessage } from './worker-messages';
 
 const MIB = 1024 * 1024;
 
@@ -51,6 +53,7 @@ interface ExecutingRequest extends QueuedRequest {
 /** One thread and the work that it has done. */
 interface EngineWorker {
   readonly thread: Worker;
+  readonly endSigns: EndSigns;
   readonly bootTimer: NodeJS.Timeout;
   ready: boolean;
   ops: number;
@@ -214,10 +217,12 @@ export class LocalPdfEngine {
 
   #startWorker(): void {
     let thread: Worker;
+    const endSigns = newEndSigns();
     try {
-      const workerData: LocalWorkerBootData = {
+      const workerData: LocalWorkerData = {
         wasmPath: resolveWasmPath(this.files),
         sdkModulePath: resolveSdkModulePath(this.files),
+        endSigns,
       };
       thread = new Worker(join(this.files.appPath, 'local-engine.worker.js'), {
         workerData,
@@ -228,7 +233,7 @@ export class LocalPdfEngine {
       return;
     }
     const bootTimer = setTimeout(() => this.#failBoot('Local engine boot timed out'), this.#options.bootTimeoutMs);
-    const worker: EngineWorker = { thread, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
+    const worker: EngineWorker = { thread, endSigns, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
     this.#worker = worker;
     thread.on('message', (message: WorkerToEngineMessage) => {
       if (worker === this.#worker) this.#onWorkerMessage(worker, message);
@@ -332,11 +337,11 @@ export class LocalPdfEngine {
 
   #discardWorker(): void {
     if (!this.#worker) return;
-    const { thread, bootTimer } = this.#worker;
+    const { thread, endSigns, bootTimer } = this.#worker;
     this.#worker = null;
     clearTimeout(bootTimer);
     // A thread that can't be ended has ended already.
-    thread.terminate().catch(() => undefined);
+    endThread(thread, endSigns).catch(() => undefined);
   }
 
   #failAll(message: string): void {

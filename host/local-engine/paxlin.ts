@@ -4,7 +4,7 @@ export interface SdkEnumValue {
   readonly value: number;
 }
 
-/** The library refuses a record that lacks a field or has one too many. */
+/** This record and the next three hold every field that the library reads, and no other. */
 export interface SdkWatermarkPlacement {
   readonly center: { readonly x: number; readonly y: number };
   readonly width: number;

@@ -1,9 +1,14 @@
+import type { EndSigns } from '../thread-end';
 import type { LocalOpError, LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 
 /** What a worker is started with: where the library's two runtime files lie. */
 export interface LocalWorkerBootData {
   readonly wasmPath: string;
   readonly sdkModulePath: string;
+}
+
+export interface LocalWorkerData extends LocalWorkerBootData {
+  readonly endSigns: EndSigns;
 }
 
 export interface EngineToWorkerMessage {
