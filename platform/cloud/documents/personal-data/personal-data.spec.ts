@@ -25,6 +25,12 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     expect(found(text)).toEqual([]);
   });
 
+  it('is found right behind something that looks like its beginning', () => {
+    const accounts = ['DE89 3704 0044 0532 0130 00', 'GB29NWBK60161331926819', 'DE89370400440532013000'];
+    const text = `VAT DE123456789 IBAN ${accounts.join('\n')}`;
+    expect(found(text).filter((entry) => entry.startsWith('IBAN'))).toEqual(accounts.map((entry) => `IBAN ${entry}`));
+  });
+
   it('makes a family name known that later stands alone', () => {
     expect(found('We met Sophie Laurent. Then Laurent left.')).toEqual(['NAME Sophie Laurent', 'NAME Laurent']);
   });

@@ -78,12 +78,17 @@ function isNameField(value: string, [nearest = '', ...others]: readonly string[]
   return NAME_LABEL.test(nearest) || (value.includes(' ') && others.some((head) => NAME_LABEL.test(head)));
 }
 
-function matchesOf(kind: Kind, text: string, isLabelled: IsLabelled): Found[] {
-  const { type, form, label, check } = kind;
-  return Array.from(text.matchAll(form)).flatMap(({ 0: hit, index }) => {
-    if (label && !isLabelled(label, index)) return [];
+function matchesOf({ type, form, label, check }: Kind, text: string, isLabelled: IsLabelled): Found[] {
+  const found: Found[] = [];
+  const pattern = new RegExp(form);
+  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+    const { 0: hit, index } = match;
+    if (label && !isLabelled(label, index)) continue;
     const counts = check?.(hit) ?? true;
     const value = (typeof counts === 'string' ? counts : hit).trimEnd();
-    return counts === false ? [] : [{ type, from: index, to: index + value.length }];
-  });
+    // The next one may begin in the part that doesn't count.
+    if (typeof counts === 'string') pattern.lastIndex = index + Math.max(value.length, 1);
+    if (counts) found.push({ type, from: index, to: index + value.length });
+  }
+  return found;
 }

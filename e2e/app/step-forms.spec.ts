@@ -1,0 +1,154 @@
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import type { PersistedStep } from '@orvend/core-utils';
+import { TOOL_CATALOG, isStepOffered } from '@orvend/core-utils';
+import { version } from '../../package.json';
+import type { SettingsWindow } from '../steps/forms/choices';
+import type { FormCase } from '../steps/forms/form-case';
+import { FORM_CASES } from '../steps/forms/form-cases';
+import { writeStamps } from '../steps/forms/watermark-cases';
+import { Application, startServices } from './application';
+import { Screen } from './screen';
+
+// On a machine that has nothing else to do, a few seconds.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+/** For the page to answer. */
+const PATIENCE_MS = 15_000;
+/** `e2e/steps/forms` tries them all, which takes some minutes. */
+const all = process.env['ORVEND_ALL_CASES'] !== undefined;
+const cases = FORM_CASES.filter(({ isQuick }) => all || isQuick);
+const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
+
+const home = mkdtempSync(join(tmpdir(), 'step-forms-'));
+const foldersOf = ({ name }: FormCase) => {
+  const place = String(FORM_CASES.findIndex((entry) => entry.name === name));
+  return { sourceFolder: join(home, place, 'Documents'), destFolder: join(home, place, 'Results') };
+};
+
+let services: Awaited<ReturnType<typeof startServices>>;
+let screen: Screen;
+let application: Application;
+let page: Page;
+beforeAll(async () => {
+  await writeStamps();
+  services = await startServices();
+  screen = await Screen.open();
+  application = new Application(home, { env: { ...screen.env, ORVEND_HEADLESS: '' } });
+  const savedWorkflows = cases.map((entry) => {
+    const folders = foldersOf(entry);
+    for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true });
+    return { id: entry.name, name: entry.name, stepCount: 0, lastSavedAt: '', mode: 'manual', ...folders };
+  });
+  mkdirSync(application.dataFolder, { recursive: true });
+  const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true, savedWorkflows };
+  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
+  await openApplication();
+  await button('Sign in').click();
+  await application.signInWithBrowser(ana);
+  await button('Sign in').waitFor({ state: 'detached' });
+});
+afterAll(async () => {
+  await application.quit();
+  screen.close();
+  await services.stop();
+  rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+});
+
+async function openApplication(): Promise<void> {
+  page = await application.open();
+  page.setDefaultTimeout(PATIENCE_MS);
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function openWorkflow({ name }: FormCase): Promise<void> {
+  // A case that failed may have left its window open.
+  while (await page.getByRole('dialog').isVisible()) await page.keyboard.press('Escape');
+  await page.getByRole('link', { name: 'Workflows', exact: true }).click();
+  // Of a long list only the beginning is there at first.
+  await page.getByRole('textbox', { name: 'Search your workflows' }).fill(name);
+  await button(name).click();
+}
+
+const settingsWindow = (): SettingsWindow => ({
+  window: page.getByRole('dialog'),
+  pickFile: (path) => screen.pick('Open', path),
+});
+
+async function saveSettings(): Promise<void> {
+  await button('Save').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+}
+
+/** What is stored of the workflow's steps, by their names. */
+async function storedSteps({ name }: FormCase): Promise<unknown> {
+  const steps = await page.evaluate(async (id) => {
+    type Stored = { id: string; document?: { steps: PersistedStep[] } }[];
+    const { orvendAPI } = window as unknown as { orvendAPI: { invoke(kind: string, key: string): Promise<Stored> } };
+    return (await orvendAPI.invoke('settings:get', 'savedWorkflows')).find((entry) => entry.id === id)?.document?.steps;
+  }, name);
+  return Object.fromEntries((steps ?? []).map(({ blockName, parameterValues }) => [blockName, parameterValues]));
+}
+
+it('the cases leave out no step on offer, nor a choice that it has', () => {
+  const missing = TOOL_CATALOG.filter(({ id }) => isStepOffered(id)).flatMap(({ name, parameters }) => {
+    const stored = FORM_CASES.map((entry) => entry.stored[name]).filter((values) => values !== undefined);
+    if (stored.length === 0) return [name];
+    return parameters.flatMap(({ name: parameter, options, piiGroups }) => {
+      const chosen = stored.flatMap((values) => values[parameter]?.split(',') ?? []);
+      const choices = options ?? piiGroups?.flatMap(({ types }) => types) ?? [];
+      if (chosen.length === 0) return [`${name}: ${parameter}`];
+      return choices.filter((choice) => !chosen.includes(choice)).map((choice) => `${name}: ${choice}`);
+    });
+  });
+  expect(missing).toEqual([]);
+});
+
+describe('a step is found, set and stored', () => {
+  it.for(cases)('$name', async (entry) => {
+    await openWorkflow(entry);
+    await button('Add step').click();
+    await page.getByRole('textbox', { name: 'Search steps' }).pressSequentially(entry.search);
+    await button(`Add ${entry.offer}`).click();
+    for (const choice of entry.choices) await choice.make(settingsWindow());
+    if (entry.choices.length > 0) await saveSettings();
+    await expect.poll(() => storedSteps(entry)).toEqual(entry.stored);
+  });
+});
+
+describe('the next day it shows how it was set, and does that', () => {
+  beforeAll(async () => {
+    await application.quit();
+    await openApplication();
+  });
+
+  it.for(cases)('$name', async (entry) => {
+    const { sourceFolder, destFolder } = foldersOf(entry);
+    const sources = new Map<string, Buffer>();
+    for (const [name, document] of Object.entries(entry.documents)) sources.set(name, await document());
+    for (const [name, content] of sources) writeFileSync(join(sourceFolder, name), content);
+
+    await openWorkflow(entry);
+    await button(`Edit step 1: ${Object.keys(entry.stored)[0]}`).click();
+    const form = settingsWindow();
+    for (const { name, shown, read } of entry.choices)
+      await expect.poll(() => read(form), { message: name }).toBe(shown);
+    if (entry.choices.length === 0) await form.window.getByText('This step has no settings.').waitFor();
+    await saveSettings();
+
+    await button('Run workflow').click();
+    const outcome = page.getByText(/^(?:Nothing was saved|\d+ (?:of \d+ )?documents? )/).first();
+    expect(await outcome.innerText({ timeout: 100_000 })).toMatch(/ · Saved to Results$/);
+    const names = readdirSync(destFolder).sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
+    const results = names.map((name) => {
+      const path = join(destFolder, name);
+      return { name, path, bytes: readFileSync(path) };
+    });
+    await entry.judge(results, sources);
+    expect(await storedSteps(entry), 'nothing was changed').toEqual(entry.stored);
+  });
+});

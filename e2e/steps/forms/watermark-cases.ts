@@ -1,0 +1,107 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { drawnDocument } from '../../../platform/cloud/documents/testing/drawn-document';
+import { pictures } from '../../../platform/paxlin/fixtures/judges';
+import type { Picture } from '../../../platform/paxlin/fixtures/judges';
+import { localFolder } from '../../../scripts/setup.mjs';
+import { attach, choose, press, type } from './choices';
+import type { FormCase } from './form-case';
+
+const folder = localFolder('stamps');
+const STAMP =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="90"><rect width="300" height="90" fill="#f00"/></svg>';
+
+/** Red from edge to edge, in each format that the form takes. */
+export async function writeStamps(): Promise<void> {
+  for (const format of ['png', 'jpg', 'gif', 'tiff']) {
+    await sharp(Buffer.from(STAMP)).toFile(join(folder, `Stamp.${format}`));
+  }
+  writeFileSync(join(folder, 'Stamp.svg'), STAMP);
+}
+
+type Colour = readonly [red: number, green: number, blue: number];
+const WHITE: Colour = [255, 255, 255];
+const BLACK: Colour = [0, 0, 0];
+
+function assertColour({ at }: Picture, x: number, y: number, wanted: Colour = WHITE): void {
+  const seen = at(x, y);
+  const isLike = wanted.every((part, index) => Math.abs(part - (seen[index] ?? 0)) < 12);
+  assert(isLike, `${x}, ${y} is ${seen.join(' ')} instead of ${wanted.join(' ')}`);
+}
+
+type Look = readonly [
+  position: string,
+  size: string,
+  opacity: string,
+  layer: string,
+  format: string,
+  /** As stored, from the upper left corner. */
+  box: readonly [left: number, top: number, right: number, bottom: number],
+  pages?: string,
+];
+
+/** A case on pages whose black bar runs through the middle of where the stamp belongs. */
+function stamps([position, size, opacity, layer, format, box, pages]: Look): FormCase {
+  const path = join(folder, `Stamp.${format}`);
+  const [left, top, right, bottom] = box;
+  const [middle, height] = [Math.round((left + right) / 2), Math.round((top + bottom) / 2)];
+  const share = Number.parseInt(opacity) / 100;
+  const isBehind = layer === 'Behind content';
+  const bar = [-3, -2, -1, 0, 1, 2, 3].map((x) => [middle + x, top - 20, middle + x, bottom + 20] as const);
+  const page = { texts: [], lines: bar };
+  return {
+    name: `Stamp ${position}, ${size}, ${opacity}, ${layer}`,
+    offer: 'Watermark PDF',
+    search: 'stamp',
+    choices: [
+      attach('Choose image…', path),
+      choose(position),
+      press(size),
+      press(opacity),
+      press(layer),
+      ...(pages ? [choose('Specific pages'), type('Pages', pages)] : []),
+    ],
+    stored: {
+      'Watermark PDF': {
+        secondFilePath: path,
+        boundingBox: box.join(','),
+        opacity: share === 1 ? '1.0' : `${share}`,
+        contentDepth: isBehind ? 'below_existing' : 'above_existing',
+        ...(pages && { pageIndices: '0,2' }),
+      },
+    },
+    documents: { 'letter.pdf': () => drawnDocument([page, page, page]) },
+    judge: ([file]) => {
+      const [first, second, third] = pictures(file?.bytes ?? Buffer.alloc(0));
+      assert(first && second && third);
+      for (const shown of pages ? [first, third] : [first, second, third]) {
+        for (const x of [left + 3, right - 3]) {
+          for (const y of [top + 3, bottom - 3]) assertColour(shown, x, y, [255, 255 * (1 - share), 255 * (1 - share)]);
+        }
+        assertColour(shown, middle, height, isBehind ? BLACK : [255 * share, 0, 0]);
+        for (const x of [left - 3, right + 3]) assertColour(shown, x, height);
+      }
+      if (pages) assertColour(second, left + 3, height);
+    },
+  };
+}
+
+const ON_TOP = 'On top of content';
+const BEHIND = 'Behind content';
+
+/** Each position, each size in each row and column, and each of the other choices. */
+const LOOKS: readonly Look[] = [
+  ['Top left', 'Small', '100%', ON_TOP, 'png', [24, 24, 104, 48]],
+  ['Top center', 'Medium', '75%', ON_TOP, 'jpg', [238, 24, 358, 60]],
+  ['Top right', 'Large', '50%', BEHIND, 'gif', [391, 24, 571, 78]],
+  ['Middle left', 'Medium', '25%', BEHIND, 'tiff', [24, 378, 144, 414]],
+  ['Center', 'Large', '100%', ON_TOP, 'svg', [208, 369, 388, 423]],
+  ['Middle right', 'Small', '75%', BEHIND, 'png', [491, 384, 571, 408]],
+  ['Bottom left', 'Large', '50%', ON_TOP, 'jpg', [24, 714, 204, 768], '1, 3'],
+  ['Bottom center', 'Small', '25%', ON_TOP, 'gif', [258, 744, 338, 768]],
+  ['Bottom right', 'Medium', '100%', BEHIND, 'tiff', [451, 732, 571, 768]],
+];
+
+export const WATERMARK_CASES = LOOKS.map((look) => ({ ...stamps(look), isQuick: look.length > 6 }));
