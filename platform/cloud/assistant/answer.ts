@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantRequest, ToolUse } from './assistant-request';
-import { lastWish, parseRecord, textOf } from './conversation';
+import { lastWish, leftQuestionOpen, parseRecord, textOf, wishBefore } from './conversation';
 import type { Call } from './draft';
 import { planFor } from './plan';
+import type { Plan } from './plan';
 import { RESULTS_WHERE, meaningOfAnswer } from './questions';
 import type { QuestionRow } from './questions';
+import { QUOTED } from './reading/quotes';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import type { Outcome } from './summary';
@@ -47,8 +49,25 @@ function answerWish(wish: string, request: AssistantRequest, mayAsk = true): Ans
   if (wish.length > MAX_WISH_LENGTH) return say(TOO_LONG);
   const { open, calls, notes } = planFor(wish, request, mayAsk);
   if (open) return ask(open.question, request);
+  if (calls.length === 0 && notes.length === 0) {
+    const whole = planWithLast(wish, request);
+    if (whole && whole.calls.length > 0) return use(whole.calls, whole.notes.join('\n\n'));
+  }
   const text = notes.join('\n\n');
   return calls.length > 0 ? use(calls, text) : say(text || NOT_UNDERSTOOD);
+}
+
+/** "2 and 4" and "Heather-3" go on with the wish before, and so does an answer to a question that was left open. */
+function planWithLast(wish: string, request: AssistantRequest): Plan | undefined {
+  const earlier = wishBefore(request);
+  const isValue = (word: string): boolean => /^$|\d|^\p{Lu}|^(?:and|or|to|please)\b/u.test(word);
+  const namesValues = wish
+    .replace(QUOTED, ' 1 ')
+    .split(/[\s,]+/)
+    .every(isValue);
+  return earlier !== undefined && (namesValues || leftQuestionOpen(request))
+    ? planFor(`${earlier}${namesValues ? ' ' : '. '}${wish}`, request)
+    : undefined;
 }
 
 /** What was picked or typed takes the place of the words that left the question open. */

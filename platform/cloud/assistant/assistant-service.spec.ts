@@ -115,7 +115,8 @@ describe('assistant', () => {
       { role: 'user', content: 'undo that' },
     ];
     const { calls } = await send(bodyOf(history, 'watermark-pdf', 'ocr-pdf', 'optimize-pdf'));
-    expect(calls.map(({ input }) => input)).toEqual([{ stepIndex: 2 }, { stepIndex: 0 }]);
+    const removals = calls.filter(({ name }) => name === 'remove_step');
+    expect(removals.map(({ input }) => input)).toEqual([{ stepIndex: 2 }, { stepIndex: 0 }]);
     expect((await send(bodyOf(history, 'ocr-pdf', 'optimize-pdf'))).calls).toEqual([]);
   });
 

@@ -17,6 +17,7 @@ export type Command =
   | 'documents-folder'
   | 'choose-results-folder'
   | 'undo'
+  | 'put-back'
   | 'help'
   | 'greet'
   | 'thank'
@@ -101,7 +102,8 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
     [
       'result * folder',
       'keep|save * in|to|into @',
-      'save|add|keep|move|make|want * folder',
+      'save|add|keep|move * folder',
+      'make|want folder',
       'folder * result',
       'create * folder',
       'new folder',
@@ -124,10 +126,20 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
     'documents-folder',
     ['use|take|open|read|change * folder', 'source|input|other|different folder', 'document are|is|lie in folder'],
   ],
-  ['undo', ['undo', 'revert', 'take back', 'go back', 'back to before']],
+  ['undo', ['undo', 'revert', 'take back', 'go back', '^remove$', '^take out$', 'back to before', 'change mind$']],
+  ['put-back', ['add|bring|want|make|take back$', 'add|bring|want|make|take back in', 'restore']],
   [
     'help',
-    ['^help$', 'what can you do', 'how do you work', 'how does this work', 'who are you', 'what are you', 'help me$'],
+    [
+      '^help$',
+      'what can you do',
+      'how do you work',
+      'how does this work',
+      'who are you',
+      'what are you',
+      'help me$',
+      '^want help',
+    ],
   ],
   ['greet', ['^hi$', '^hello$', '^hey$', '^good morning|afternoon|evening|day$']],
   ['thank', ['^thanks|thank|thx|cheers', '^great|perfect|cool|ok|okay$']],
@@ -172,6 +184,7 @@ export function callFor(command: Command, text: string): Call | undefined {
 
 const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   undo: 'Press “Undo” under the steps that I added, or tell me which step to take out.',
+  'put-back': 'Tell me which step you want back.',
   help: 'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.',
   greet: 'What should happen to your documents?',
   thank: 'You’re welcome.',

@@ -1,4 +1,4 @@
-import { recordsIn } from './assistant-request';
+import { recordsIn, toolUsesOf } from './assistant-request';
 import type { AssistantMessage, AssistantRequest } from './assistant-request';
 
 export function textOf(message: AssistantMessage | undefined): string {
@@ -12,6 +12,22 @@ export function textOf(message: AssistantMessage | undefined): string {
 export function lastWish({ messages }: AssistantRequest): string {
   return textOf(messages.findLast((message) => message.role === 'user' && textOf(message) !== ''));
 }
+
+/** What they typed before that. */
+export function wishBefore({ messages }: AssistantRequest): string | undefined {
+  const wishes = messages.filter((message) => message.role === 'user' && textOf(message) !== '');
+  return wishes.length > 1 ? textOf(wishes.at(-2)) : undefined;
+}
+
+/** The messages between the last two things that they typed. */
+export function lastTurnOf({ messages }: AssistantRequest): AssistantMessage[] {
+  const before = messages.slice(0, -1);
+  return before.slice(before.findLastIndex((message) => message.role === 'user' && textOf(message) !== '') + 1);
+}
+
+/** Whether the last turn ended with a question, which is over when somebody writes instead of picking. */
+export const leftQuestionOpen = (request: AssistantRequest): boolean =>
+  lastTurnOf(request).flatMap(toolUsesOf).at(-1)?.name === 'ask_question';
 
 /** A tool's result; an empty record when it is none. */
 export function parseRecord(text: string): Record<string, unknown> {

@@ -10,6 +10,8 @@ export interface Call {
 interface DraftStep {
   readonly id: string;
   readonly values: Values;
+  /** Where it stood when the person wrote. */
+  readonly was?: number;
 }
 
 /** What a new workflow is called until somebody names it. */
@@ -21,12 +23,19 @@ export class Draft {
   readonly #blocks: readonly AssistantBlock[];
   #steps: readonly DraftStep[];
   readonly #isNamed: boolean;
+  /** How many steps stood when the person wrote. */
+  readonly lengthBefore: number;
   /** Where a step was taken out for another one. */
   #gap: number | undefined;
 
   constructor({ currentWorkflow, blocks }: AssistantRequest) {
     this.#blocks = blocks;
-    this.#steps = currentWorkflow.steps.map(({ blockId, parameters }) => ({ id: blockId, values: parameters }));
+    this.#steps = currentWorkflow.steps.map(({ blockId, parameters }, was) => ({
+      id: blockId,
+      values: parameters,
+      was,
+    }));
+    this.lengthBefore = this.length;
     this.#isNamed = !UNNAMED.test(currentWorkflow.name.trim());
   }
 
@@ -43,6 +52,16 @@ export class Draft {
     const isMeant = ({ values }: DraftStep): boolean =>
       name === undefined || value === undefined || values[name] === value;
     return this.#steps.findLastIndex((step) => step.id === id && isMeant(step));
+  }
+
+  /** Where the steps of a kind stand. */
+  placesOf(id: string): number[] {
+    return this.#steps.flatMap((step, index) => (step.id === id ? index : []));
+  }
+
+  /** Where a step stands by now that the person knows by its place. */
+  placeNow(was: number): number {
+    return this.#steps.findIndex((step) => step.was === was);
   }
 
   valuesAt(index: number): Values {
@@ -102,6 +121,7 @@ export class Draft {
   }
 
   remove(index: number, forAnother = false): void {
+    if (!this.#steps[index]) return;
     this.#steps = this.#steps.toSpliced(index, 1);
     this.#gap = forAnother ? index : undefined;
     this.call('remove_step', { stepIndex: index });
@@ -144,6 +164,8 @@ export class Draft {
     const placement = this.#blocks.find((block) => block.id === id)?.placement;
     if (placement) return placement === 'first' ? 0 : 4;
     if (id === 'unprotect-pdf') return 1;
+    // Any later change would undo it.
+    if (id === 'pdf-to-pdfa') return 2.5;
     return id === 'protect-pdf' ? 3 : 2;
   }
 }

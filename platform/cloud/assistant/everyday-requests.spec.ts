@@ -11,7 +11,7 @@ import { isKnownStep, validateForRun } from '@orvend/workflow-utils';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { useCloud } from '../testing/use-cloud';
 import { talk } from './testing/talk';
-import { EVERYDAY_REQUESTS, OPEN_WORKFLOW_REQUESTS } from './testing/everyday-requests';
+import { EVERYDAY_REQUESTS, FOLLOW_UPS, OPEN_WORKFLOW_REQUESTS } from './testing/everyday-requests';
 
 /** What only the person can give. */
 const LEFT_TO_THE_PERSON = /password|image|Type at least one page|Type a range|has no steps/i;
@@ -24,11 +24,15 @@ describe('everyday requests', () => {
   });
 
   /** Sends a request as the application does, and lets the application's own tools carry out what comes back. */
-  async function ask(text: string, standing: string): Promise<string> {
-    const workflow = new OffscreenWorkflowApi([], standing && 'Scans', '');
-    for (const step of standing.split(', ').filter(Boolean)) addStep(workflow, step);
+  async function ask(
+    text: string,
+    standing: string,
+    workflow = open(standing),
+    earlier: object[] = [],
+  ): Promise<string> {
+    const messages = [...earlier, { role: 'user', content: [{ type: 'text', text }] }];
     const body = {
-      messages: [{ role: 'user', content: [{ type: 'text', text }] }],
+      messages,
       tools: ASSISTANT_TOOLS.map(({ name, description, input_schema }) => ({
         name,
         description,
@@ -39,11 +43,21 @@ describe('everyday requests', () => {
       executionMode: 'hybrid',
     };
     const { calls } = await talk(services, body, session);
-    const others = calls.flatMap(({ name, input }) => {
-      if (isAsyncTool(name) || name === 'explain_workflow') return [show(name, name === 'ask_question' ? {} : input)];
-      expect(executeAssistantTool(name, input, workflow)).toMatchObject({ isError: false });
+    const results: object[] = [];
+    const others = calls.flatMap(({ id, name, input }) => {
+      const isLeft = isAsyncTool(name) || name === 'explain_workflow';
+      const result = isLeft ? { content: '{}', isError: false } : executeAssistantTool(name, input, workflow);
+      expect(result).toMatchObject({ isError: false });
+      results.push({ type: 'tool_result', toolUseId: id, content: result.content });
+      if (isLeft) return [show(name, name === 'ask_question' ? {} : input)];
       return name === 'set_workflow_meta' ? [show(name, input)] : [];
     });
+    const done = { role: 'assistant', content: 'Done.' };
+    const turn = [
+      { role: 'assistant', content: calls },
+      { role: 'user', content: results },
+    ];
+    earlier.splice(0, earlier.length, ...messages, ...(calls.length > 0 ? turn : []), done);
     const issues = validateForRun(workflow.builder.steps(), { sourceFileNames: [] }, false);
     const isEdited = calls.length > others.length;
     if (isEdited) {
@@ -59,7 +73,20 @@ describe('everyday requests', () => {
   it.each(OPEN_WORKFLOW_REQUESTS)('with %s open: %s → %s', async (standing, request, expected) => {
     expect(await ask(request, standing)).toBe(expected);
   });
+
+  it.each(FOLLOW_UPS)('with %s open: %s … %s → %s', async (standing, first, second, expected) => {
+    const workflow = open(standing);
+    const conversation: object[] = [];
+    await ask(first, standing, workflow, conversation);
+    expect(await ask(second, standing, workflow, conversation)).toBe(expected);
+  });
 });
+
+function open(standing: string): OffscreenWorkflowApi {
+  const workflow = new OffscreenWorkflowApi([], standing && 'Scans', '');
+  for (const step of standing.split(', ').filter(Boolean)) addStep(workflow, step);
+  return workflow;
+}
 
 function addStep(workflow: OffscreenWorkflowApi, step: string): void {
   const [blockId, ...settings] = step.split(' ');

@@ -1,9 +1,12 @@
 import type { Draft } from './draft';
+import { sparedNameIn } from './reading/exceptions';
 import { quotesIn } from './reading/quotes';
 import { namesUnknownPages } from './reading/pages';
 import { placeIn } from './step-edits';
 import type { Placed } from './step-order';
+import { valuesOf } from './step-values';
 import { FINDERS, rowOf } from './steps';
+import { only } from './steps/step-row';
 import type { StepRow, Values } from './steps';
 
 /** Somebody who has one of these wants a second. */
@@ -11,7 +14,7 @@ const ANOTHER = /\b(?:another|a second|once more|one more|additional)\b/i;
 
 /** Adds, moves or changes the step that a wish speaks of, or takes it out. Answers what the person has to know. */
 export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
-  const { row, text, denied, isName } = intent;
+  const { row, text, denied } = intent;
   if (denied) {
     const unwanted = draft.indexOf(row.id);
     if (unwanted !== -1) draft.remove(unwanted);
@@ -24,7 +27,10 @@ export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
   const place = anchor ?? placeIn(text, draft.length, draft.length + 1) ?? (merging === -1 ? undefined : merging);
   if (row.id === 'redact-pdf') return planRedaction(row, text, place, draft);
 
-  const values = { ...(!isName && row.usual), ...row.read?.(text), ...intent.values };
+  const values = valuesOf(intent);
+  if (!values) return ['I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.'];
+  const sameAs = /\bsame (?:password|one|code)\b/i.test(text) ? draft.valuesAt(draft.indexOf('unprotect-pdf')) : {};
+  if (row.id === 'protect-pdf' && sameAs['password']) Object.assign(values, { userPassword: sameAs['password'] });
   const keys = row.key ? values[row.key]?.split(',') : undefined;
   const all = row.key && keys ? keys.map((key) => ({ ...values, [row.key ?? '']: key })) : [values];
   return all.flatMap((each) => {
@@ -40,6 +46,9 @@ function addStep(row: StepRow, text: string, values: Values, place: number | und
       `“${draft.nameOf(row.id)}” and “${draft.nameOf(blocker)}” can’t stand in one workflow, so I left the first one out.`,
     ];
   }
+  if (row.id === 'merge-pdfs' && place === undefined && draft.indexOf('split-pdf') !== -1) {
+    return [`“${draft.nameOf('split-pdf')}” can only come last, so its parts can’t be merged.`];
+  }
   draft.add(row.id, values, place);
   return notesOn(row, text, values);
 }
@@ -47,7 +56,9 @@ function addStep(row: StepRow, text: string, values: Values, place: number | und
 function changeStep(step: number, text: string, values: Values, anchor: number | undefined, draft: Draft): string[] {
   const before = draft.calls.length;
   const row = rowOf(draft.idAt(step) ?? '');
-  draft.update(step, withMore(row, draft.valuesAt(step), values, text));
+  // A new password leaves the rights as they are.
+  const { permissions, ...others } = values;
+  draft.update(step, withMore(row, draft.valuesAt(step), { ...others, ...only('permissions', permissions) }, text));
   const target = anchor ?? placeIn(text, step, draft.length);
   if (target !== undefined) draft.move(step, anchor !== undefined && target > step ? target - 1 : target);
   return draft.calls.length > before ? [] : [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
@@ -57,6 +68,10 @@ function changeStep(step: number, text: string, values: Values, anchor: number |
 function planRedaction(row: StepRow, text: string, place: number | undefined, draft: Draft): string[] {
   const found = FINDERS.map((id) => ({ id, values: rowOf(id)?.read?.(text) ?? {} }));
   const named = found.filter(({ values }) => Object.keys(values).length > 0);
+  const spared = sparedNameIn(text);
+  if (spared !== undefined && named.some(({ id }) => id === 'extract-pii')) {
+    return [`No step can spare “${spared}”: tell me which words should be blacked out instead.`];
+  }
   const finders = named.length > 0 ? named : found.slice(1);
   const redact = draft.indexOf(row.id);
   let next = redact === -1 ? place : redact;
@@ -70,10 +85,15 @@ function planRedaction(row: StepRow, text: string, place: number | undefined, dr
   return [];
 }
 
+/** "And the dates", "page 4 too". */
+const ALSO = /\b(?:also|too|as well)\b|^\W*(?:oh )?(?:and|plus)\b/i;
+/** "Only the addresses", "no, page 3": what was named before counts no more. */
+const INSTEAD = /, not\b|\b(?:only|instead|change|just|i meant?|rather)\b|^\W*(?:no|not|sorry|oops|wait)\b/i;
+
 /** "Also hide the addresses" adds to what the step looks for; "only the addresses" doesn't. */
 function withMore(row: StepRow | undefined, old: Values, values: Values, text: string): Values {
   const more = row?.list === undefined ? undefined : values[row.list];
-  if (row?.list === undefined || more === undefined || /\b(?:only|instead|change|just)\b/i.test(text)) return values;
+  if (row?.list === undefined || more === undefined || (INSTEAD.test(text) && !ALSO.test(text))) return values;
   const all = [...(old[row.list] ?? '').split(','), ...more.split(',')].map((part) => part.trim()).filter(Boolean);
   return { ...values, [row.list]: [...new Set(all)].join(',') };
 }
@@ -93,6 +113,9 @@ function notesOn({ id }: StepRow, text: string, values: Values): string[] {
   return lacksPages ? ['Pages go by their numbers here: type them in the step’s settings.'] : [];
 }
 
+/** What a text says that speaks of locks or rights. */
+const ABOUT_LOCKS = /pass|\bpw\b|code|\bpin\b|\bkey\b|lock|protect|encrypt|print|cop[iy]|chang|edit/i;
+
 /**
  * "Make it French", "180 instead": only a setting is named, and the latest step that has it is meant. A topic leaves only
  * the steps that are about it. Answers whether there was one.
@@ -101,8 +124,19 @@ export function planSettings(text: string, draft: Draft, topic?: string): boolea
   for (let index = draft.length - 1; index >= 0; index -= 1) {
     const row = rowOf(draft.idAt(index) ?? '');
     if (topic !== undefined && row?.topic !== topic) continue;
-    const said = Object.entries(row?.read?.(text) ?? {}).filter(([, value]) => value !== '');
-    if (said.length > 0 && draft.update(index, Object.fromEntries(said))) return true;
+    // A word like "Invoice2024" is no password unless the text speaks of one.
+    if (row?.topic === 'password' && !ABOUT_LOCKS.test(text)) continue;
+    const said = Object.fromEntries(Object.entries(row?.read?.(text) ?? {}).filter(([, value]) => value !== ''));
+    const [first, ...others] = row?.key ? (said[row.key]?.split(',') ?? []) : [];
+    if (row?.key && first !== undefined) {
+      // Each page takes a step of its own, and "also turn page 5" leaves the first one as it is.
+      const more = ALSO.test(text) ? [first, ...others] : others;
+      if (!ALSO.test(text)) draft.update(index, { ...said, [row.key]: first });
+      for (const value of more) draft.add(row.id, { ...draft.valuesAt(index), ...said, [row.key]: value }, index + 1);
+      return true;
+    }
+    const values = ALSO.test(text) ? withMore(row, draft.valuesAt(index), said, text) : said;
+    if (draft.update(index, values)) return true;
   }
   return false;
 }

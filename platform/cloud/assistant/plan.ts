@@ -1,17 +1,18 @@
 import type { AssistantRequest } from './assistant-request';
+import { alikeIn } from './called-steps';
 import { callFor, isCourtesy, replyTo } from './commands';
 import type { Command } from './commands';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import { planSettings, planStep } from './plan-steps';
-import { REDACT_WHAT } from './questions';
+import { PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
 import type { QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
 import { personalDataIn } from './reading/personal-data';
 import { nameAfter } from './reading/names';
 import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
-import { stepsAddedLast } from './undo';
+import { stepsAddedLast, stepsTakenOutLast, withMemory } from './undo';
 import { readWish } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
 
@@ -23,29 +24,60 @@ export interface Plan {
   readonly open?: { readonly question: QuestionRow; readonly start: number; readonly end: number };
 }
 
+/** "Compress them. No wait, just merge": what stands before was no wish. */
+const TAKEN_BACK =
+  /^.*\b(?:no,? wait|wait,? no|no|scratch that|forget (?:that|it)|never ?mind)[\s,.!–-]+(?=(?:just|only)\b)/is;
+
 /** Turns what a person wrote into tool calls. */
-export function planFor(text: string, request: AssistantRequest, mayAsk = true): Plan {
+export function planFor(written: string, request: AssistantRequest, mayAsk = true): Plan {
+  // Places in the text stay as they are.
+  const text = written.replace(TAKEN_BACK, (words) => ' '.repeat(words.length));
   const wish = readWish(text);
-  const open = mayAsk ? questionAmong(wish.intents) : undefined;
+  const draft = new Draft(request);
+  // "PNG would be better" is clear where a step makes images.
+  const isSetting = wish.intents.every(({ kind }) => kind === 'question') && planSettings(text, new Draft(request));
+  const open =
+    mayAsk && !isSetting ? (questionOnSteps(wish, draft) ?? questionAmong(unsettled(wish, request))) : undefined;
   if (open) return { calls: [], notes: [], open };
 
-  const draft = new Draft(request);
   const fresh = wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'start-new');
   const wishes = wish.intents.filter(({ kind, denied }) => kind === 'step' && !denied);
   if (fresh && wishes.length === 0 && draft.length === 0) return { calls: [], notes: ['What should it do?'] };
   const needsStart = fresh !== undefined || (wishes.length > 0 && draft.isBlank);
   if (needsStart) draft.clear();
 
-  const notes = [...planSteps(text, wish, draft), ...planCommands(wish.intents, request, draft)];
-  if (draft.calls.length === 0 && notes.length === 0 && !planSettings(text, draft)) {
+  makeRoom(text, wish, request, draft);
+  const notes = [...planSteps(text, wish, draft), ...planCommands(unsettled(wish, request), request, draft)];
+  if (draft.calls.length === 0 && notes.length === 0 && !planCorrection(text, draft)) {
     if (wish.intents.some(({ denied }) => denied)) notes.push('All right, I leave that out.');
   }
   // Nothing is left of a wish that was taken back in the same breath.
   if (needsStart && !fresh && draft.length === 0) return { calls: [], notes };
   const name = nameAfter(fresh?.text ?? '', /\b(?:called|named)\b/i) ?? draft.title;
   const start = needsStart ? [{ name: 'start_new_workflow', input: { name } }] : [];
-  return { calls: [...start, ...draft.calls], notes: [...new Set(notes)] };
+  return { calls: [...start, ...withMemory(draft.calls)], notes: [...new Set(notes)] };
 }
+
+/** What goes or changes before anything is added. */
+function makeRoom(text: string, { intents }: Wish, request: AssistantRequest, draft: Draft): void {
+  const isCommand = (intent: Intent, command: Command): boolean =>
+    intent.kind === 'command' && intent.command === command && !intent.denied;
+  if (intents.some((intent) => isCommand(intent, 'clear'))) draft.removeAll();
+  // "Run it again, but in French."
+  if (intents.length > 0 && intents.every((intent) => isCommand(intent, 'run'))) planSettings(text, draft);
+
+  // "No, I meant smaller": what was built on the misunderstanding goes, unless it is only meant otherwise.
+  const wished = intents.flatMap((intent) => (intent.kind === 'step' && !intent.denied ? intent.row.id : []));
+  const added = /^\W*(?:no|wrong|sorry|oops)\b.*\b(?:meant?|wanted)\b/i.test(text) ? stepsAddedLast(request) : [];
+  const isOther = wished.length > 0 && !added.some((index) => wished.includes(draft.idAt(index) ?? ''));
+  if (isOther) for (const index of added) draft.remove(index);
+}
+
+/** "Make it French", and "no, make that Pear-2", which names a password without calling it one. */
+const planCorrection = (text: string, draft: Draft): boolean =>
+  planSettings(text, draft) ||
+  (/^\W*(?:no|sorry|oops|actually|i mean)\b|\bmake (?:it|that)\b/i.test(text) &&
+    planSettings(`password, ${text}`, draft, 'password'));
 
 /** What should happen to the documents, and to the steps that stand. */
 function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): string[] {
@@ -60,7 +92,7 @@ function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): stri
     .filter(({ clause, row }) => settled.get(clause) !== row.id)
     // "Only on page 3" belongs to the step that stands.
     .filter(({ row, isName }) => !isName || !row.topic || !planSettings(text, draft, row.topic));
-  const placed = arrange(joined(steps, text), (id) => draft.indexOf(id) !== -1);
+  const placed = arrange(joined(steps), (id) => draft.indexOf(id) !== -1);
   return [...notes, ...placed.flatMap((step) => planStep(step, draft))];
 }
 
@@ -74,9 +106,11 @@ function planCommands(intents: readonly Intent[], request: AssistantRequest, dra
   // A run tells by itself what became of it.
   if (commands.has('run')) commands.delete('explain-failure');
   return [...commands].flatMap(([command, text]) => {
-    const before = draft.calls.length;
-    if (command === 'clear') draft.removeAll();
-    if (command === 'undo') for (const index of stepsAddedLast(request)) draft.remove(index);
+    const before = command === 'clear' ? -1 : draft.calls.length;
+    if (command === 'undo') for (const index of stepsAddedLast(request)) draft.remove(draft.placeNow(index));
+    if (command === 'undo' || command === 'put-back') {
+      for (const { id, values, index } of stepsTakenOutLast(request)) draft.add(id, values, index);
+    }
     const call = callFor(command, text);
     if (call) draft.call(call.name, call.input);
     const needsReply = draft.calls.length === before && (!isCourtesy(command) || intents.length === 1);
@@ -84,27 +118,54 @@ function planCommands(intents: readonly Intent[], request: AssistantRequest, dra
   });
 }
 
+/** What a request asks for beside changes to the steps that stand; those leave nothing open. */
+function unsettled({ clauses, intents }: Wish, request: AssistantRequest): Intent[] {
+  const settled = editSteps(clauses, new Draft(request));
+  return intents.filter(({ clause }) => settled.get(clause) !== ALL);
+}
+
+/** Which of the steps that stand is meant. */
+function questionOnSteps({ clauses, intents }: Wish, draft: Draft): Plan['open'] {
+  const alike = alikeIn(clauses, draft);
+  if (alike) return { question: whichStep(alike.id, alike.places), start: alike.start, end: alike.end };
+  const password = intents.find((intent) => intent.kind === 'step' && intent.row.topic === 'password');
+  const isOpen =
+    password !== undefined &&
+    !password.denied &&
+    [...draft.placesOf('unprotect-pdf'), ...draft.placesOf('protect-pdf')].length > 1 &&
+    !/\b(?:un)?lock|protect|encrypt|\bnew\b|\bopen/i.test(password.text);
+  return isOpen ? { question: PASSWORD_OF_WHICH, start: password.start, end: password.start } : undefined;
+}
+
+const namesAny = (text: string): boolean => (personalDataIn(text) ?? termsIn(text)) !== undefined;
+
 function questionAmong(intents: readonly Intent[]): Plan['open'] {
   const isCertain = intents.some(({ kind, denied }) => kind !== 'question' && !denied);
   const pressing = intents.find((intent) => intent.kind === 'question' && intent.question.isPressing);
-  if (pressing?.kind === 'question') return { question: pressing.question, start: pressing.start, end: pressing.end };
+  if (pressing?.kind === 'question') {
+    const { question, start, end } = pressing;
+    return { question, start, end: question.goesBefore ? start : end };
+  }
+  const redacted = intents.flatMap((intent) =>
+    intent.kind === 'step' && intent.row.id === 'redact-pdf' ? intent.text : [],
+  );
   for (const intent of intents) {
-    const { start, end, text, denied } = intent;
+    const { start, end, denied } = intent;
     if (denied) continue;
     if (intent.kind === 'question' && !isCertain) return { question: intent.question, start, end };
-    const isVague = intent.kind === 'step' && intent.row.id === 'redact-pdf' && !personalDataIn(text) && !termsIn(text);
+    const isVague = intent.kind === 'step' && intent.row.id === 'redact-pdf' && !namesAny(redacted.join(' '));
     if (isVague) return { question: REDACT_WHAT, start, end };
   }
   return undefined;
 }
 
 /** One wish may be said twice: "put a password on them, the password is …". */
-function joined(steps: readonly StepIntent[], text: string): StepIntent[] {
+function joined(steps: readonly StepIntent[]): StepIntent[] {
   const all: StepIntent[] = [];
   for (const step of steps) {
     const last = all.at(-1);
     const isSame = last?.row === step.row && last.denied === step.denied && !areApart(last, step);
-    if (last && isSame) all.splice(-1, 1, { ...last, end: step.end, text: text.slice(last.start, step.end) });
+    if (last && isSame) all.splice(-1, 1, { ...last, end: step.end, text: `${last.text} ${step.text}` });
     else all.push(step);
   }
   return all;

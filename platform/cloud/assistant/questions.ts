@@ -6,6 +6,8 @@ export interface QuestionRow {
   readonly multiple?: true;
   /** Has to be asked even when the rest of the request is clear. */
   readonly isPressing?: true;
+  /** The answer goes before the words that left it open, since they say more. */
+  readonly goesBefore?: true;
   readonly options: readonly QuestionOption[];
 }
 
@@ -41,7 +43,7 @@ const TO_SHARE: QuestionRow = {
 };
 
 const TO_TIDY: QuestionRow = {
-  says: ['tidy', 'do something', 'sort out', 'good look', 'look good|better', 'ready'],
+  says: ['^change$', 'tidy', 'do something', 'mess', 'sort out', 'good look', 'look good|better', 'ready'],
   question: 'What should happen to your documents? Pick any.',
   multiple: true,
   options: [SEARCHABLE, SMALLER, NO_PERSONAL_DATA, UPRIGHT],
@@ -87,6 +89,17 @@ const TO_EDIT: QuestionRow = {
   ],
 };
 
+const CUT_HOW: QuestionRow = {
+  says: ['cut * page|cover'],
+  question: 'What should happen to these pages?',
+  isPressing: true,
+  goesBefore: true,
+  options: [
+    { label: 'Delete them', steps: ['delete-pages'], means: 'delete' },
+    { label: 'Save them as a file of their own', steps: ['split-pdf'], means: 'extract' },
+  ],
+};
+
 const PASSWORD_HOW: QuestionRow = {
   says: ['password'],
   question: 'What should happen with the password?',
@@ -94,7 +107,18 @@ const PASSWORD_HOW: QuestionRow = {
 };
 
 const HIDE_HOW: QuestionRow = {
-  says: ['nobody|people not|cannot read', 'nobody * read', 'forbid * read', 'keep * secret', 'secret'],
+  says: [
+    'nobody|people not|cannot read',
+    'nobody * read',
+    'forbid * read',
+    'keep * secret',
+    'secret',
+    'safe',
+    'be secure',
+    'make secure',
+    'security',
+    'lock privacy|clients|customers|people|identity',
+  ],
   question: 'How should it be kept from others?',
   options: [
     { ...PASSWORD, label: 'Lock the documents with a password' },
@@ -106,6 +130,24 @@ const HIDE_HOW: QuestionRow = {
     },
   ],
 };
+
+/** For a password where one step opens the documents and another locks them. */
+export const PASSWORD_OF_WHICH: QuestionRow = {
+  says: [],
+  question: 'Which password is that?',
+  options: [
+    { label: 'The one that opens them now', steps: ['unprotect-pdf'], means: 'unlock them' },
+    { label: 'The new one', steps: ['protect-pdf'], means: 'lock them' },
+  ],
+};
+
+/** Where several steps have the name that somebody calls one by. An answer speaks for itself. */
+export const whichStep = (id: string, places: readonly number[]): QuestionRow => ({
+  says: [],
+  question: 'Which of these steps do you mean?',
+  multiple: true,
+  options: places.map((place) => ({ label: `Step ${place + 1}`, steps: [id], means: `step ${place + 1}` })),
+});
 
 const NOT_NOW = { label: 'Not now', means: 'never mind' };
 
@@ -140,12 +182,13 @@ export const RESULTS_WHERE: QuestionRow = {
 };
 
 /** Those that a request can leave open. */
-export const QUESTIONS: readonly QuestionRow[] = [HIDE_HOW, PASSWORD_HOW, TO_SHARE, TO_TIDY, TO_WHAT, TO_EDIT];
+export const QUESTIONS: readonly QuestionRow[] = [CUT_HOW, HIDE_HOW, PASSWORD_HOW, TO_SHARE, TO_TIDY, TO_WHAT, TO_EDIT];
 
 const ALL = [
   ...QUESTIONS,
   FROM_WHAT,
   REDACT_WHAT,
+  PASSWORD_OF_WHICH,
   FIX_LOCKED,
   FIX_OFFICE,
   FIX_IMAGES,

@@ -1,15 +1,10 @@
 import type { Draft } from './draft';
-import { isUnneeded } from './reading/clauses';
+import { FINDERS } from './steps';
+import { isTakenOut, stepsCalledIn } from './called-steps';
 import type { Clause } from './reading/clauses';
-import { PhraseBook } from './reading/phrases';
-import { STEP_ROWS } from './steps';
-
-/** Steps by what people call them: "the compression", "the password step". */
-const CALLED = new PhraseBook(STEP_ROWS.map(({ id, called }) => [id, called] as const));
 
 const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
 const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
-const UNWANTED = ['remove', 'skip', 'not'];
 
 /** Every step wish of a clause, where another value names one step. */
 export const ALL = 'all';
@@ -24,13 +19,23 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
     if (draft.length === 0 || settled.has(clause)) continue;
     // "Swap the merging and the compression" are two clauses.
     const both = clauses.slice(index, index + 2).filter((each) => each === clause || each.joint === 'and');
-    if (SWAP.test(textOf(clause)) && swapSteps(both, draft)) {
+    if (SWAP.test(clause.text) && swapSteps(both, draft)) {
       for (const each of both) settled.set(each, ALL);
+      continue;
+    }
+    const kept = isSparing(clause, clauses[index + 1]) ? keepOnly(clauses.slice(index), draft) : [];
+    if (kept.length > 0) {
+      for (const each of kept) settled.set(each, ALL);
+      continue;
+    }
+    if (/\bother way (?:a)?round\b/.test(clause.text) && draft.length === 2 && draft.indexOf('rotate-pdf') === -1) {
+      draft.swap(0, 1);
+      settled.set(clause, ALL);
       continue;
     }
     // "Put step 3 before step 1" are two as well.
     const next = clauses[index + 1];
-    const place = next?.joint === 'before' || next?.joint === 'after' ? `${next.joint} ${textOf(next)}` : '';
+    const place = next?.joint === 'before' || next?.joint === 'after' ? `${next.joint} ${next.text}` : '';
     const edited = editOne(clause, place, draft);
     if (edited !== undefined) settled.set(clause, edited);
   }
@@ -39,10 +44,8 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
 
 const SWAP = /\b(?:swap|exchange|switch|flip|trade|reverse)\b/;
 
-const textOf = ({ words }: Clause): string => words.map(({ text }) => text.toLowerCase()).join(' ');
-
 function swapSteps(clauses: readonly Clause[], draft: Draft): boolean {
-  const numbers = numbersIn(clauses.map(textOf).join(' and '), /\b\d+\b/g, draft.length);
+  const numbers = numbersIn(clauses.map(({ text }) => text).join(' and '), /\b\d+\b/g, draft.length);
   const named = clauses.flatMap((clause) => stepsCalledIn(clause, draft).map(({ index }) => index));
   const [one, other] = [...new Set(numbers.length > 1 ? numbers : named)];
   if (one === undefined || other === undefined) return false;
@@ -50,13 +53,47 @@ function swapSteps(clauses: readonly Clause[], draft: Draft): boolean {
   return true;
 }
 
+/** "Keep only the merging", "drop everything except the merging", "the merging can stay, the rest has to go". */
+function isSparing(clause: Clause, next?: Clause): boolean {
+  const { text } = clause;
+  if (/\b(?:everything|anything|all)\b.* (?:except|but|apart from|besides)\b/.test(text)) {
+    return isTakenOut(clause) || /\bgo\b/.test(text);
+  }
+  return (
+    /\b(?:keep|leave)\b.*\b(?:only|just)\b|\b(?:only|just) (?:keep|leave|wanted)\b|\b(?:only|just)\b.* (?:left|stays?|remains?)$/.test(
+      text,
+    ) ||
+    (/\b(?:stays?|remain)\b/.test(text) && /\b(?:rest|others|everything else)\b/.test(next?.text ?? ''))
+  );
+}
+
+/** Takes out all but the steps that the first clause names, with those that go on with it. Answers which clauses did. */
+function keepOnly([first, ...others]: readonly Clause[], draft: Draft): Clause[] {
+  const end = others.findIndex(({ carried }) => carried === 0);
+  const naming = [...(first ? [first] : []), ...others.slice(0, end === -1 ? others.length : end)];
+  const kept = naming.map((clause) => [
+    ...stepsCalledIn(clause, draft).map(({ index }) => index),
+    ...stepNumbersIn(clause.text, draft),
+  ]);
+  if (!kept[0]?.length) return [];
+  for (let index = draft.length - 1; index >= 0; index -= 1) if (!kept.flat().includes(index)) draft.remove(index);
+  return naming;
+}
+
+/** Where the steps stand that a text names by number. */
+const stepNumbersIn = (text: string, draft: Draft): number[] =>
+  numbersIn(text, /(?<=\bsteps? (?:\d+ (?:and |with )?)*)\d+|\b\d+(?= (?:step|one)\b)/g, draft.lengthBefore).map(
+    (was) => draft.placeNow(was),
+  );
+
 function editOne(clause: Clause, place: string, draft: Draft): string | undefined {
-  const text = textOf(clause);
-  const numbered = numbersIn(text, /(?<=\bsteps? (?:\d+ (?:and |with )?)*)\d+|\b\d+(?= step\b)/g, draft.length);
+  const text = clause.text;
+  const numbered = stepNumbersIn(text, draft);
   const named = stepsCalledIn(clause, draft);
   const meant = numbered.length > 0 ? numbered : named.map(({ index }) => index);
   const [first] = meant;
-  if (first === undefined) return undefined;
+  // "Insert the merge between step 1 and step 2" changes neither.
+  if (first === undefined || (named.length === 0 && /^(?:insert|add)\b/.test(text))) return undefined;
 
   const verbs = clause.words.slice(0, named[0]?.position ?? clause.words.length).map(({ meaning }) => meaning);
   if (verbs.includes('replace') && /\b(?:with|by|for|to)\b/.test(text)) {
@@ -64,22 +101,19 @@ function editOne(clause: Clause, place: string, draft: Draft): string | undefine
     draft.remove(first, true);
     return replaced;
   }
-  const isTakenOut = /\b(?:take|leave|throw|kick|turn|switch)\b[^.]{0,60}\b(?:out|off|away)\b/.test(text);
-  if (isTakenOut || isUnneeded(clause) || verbs.some((verb) => UNWANTED.includes(verb))) {
-    for (const index of [...new Set(meant)].sort((a, b) => b - a)) draft.remove(index);
+  if (isTakenOut(clause, named[0]?.position)) {
+    // What finds the places to black out goes with the blacking out.
+    const finders = meant.some((index) => draft.idAt(index) === 'redact-pdf')
+      ? FINDERS.flatMap((id) => draft.placesOf(id))
+      : [];
+    for (const index of [...new Set([...meant, ...finders])].sort((a, b) => b - a)) draft.remove(index);
     return ALL;
   }
-  const target = numbered.length > 0 ? placeIn(`${text} ${place}`, first, draft.length) : undefined;
+  const target =
+    numbered.length > 0 || /\bmove\b/.test(text) ? placeIn(`${text} ${place}`, first, draft.length) : undefined;
   if (target === undefined) return undefined;
   draft.move(first, target);
   return ALL;
-}
-
-function stepsCalledIn({ words }: Clause, draft: Draft): { readonly index: number; readonly position: number }[] {
-  return CALLED.find(words).flatMap(({ owner, at }) => {
-    const index = draft.indexOf(owner);
-    return index === -1 ? [] : [{ index, position: at[0] ?? 0 }];
-  });
 }
 
 /** The numbers of steps that a pattern finds, also in words: positions from 0. */
@@ -102,8 +136,11 @@ export function placeIn(text: string, from: number, length: number): number | un
     const place = Number(neighbour) - (side === 'before' ? 1 : 0);
     return from < place ? place - 1 : place;
   }
-  if (/\b(?:up|earlier|higher|sooner)\b/i.test(text)) return from - 1;
-  if (/\b(?:down|later|lower)\b/i.test(text)) return from + 1;
+  const between = /\bbetween (?:the )?(?:steps? )?(\d+)/i.exec(text)?.[1];
+  if (between !== undefined) return Number(between);
+  if (/\bmove\b.*\bup\b|\b(?:earlier|higher|sooner)\b|\bbefore (?:that|this|it|you do)\b|\bbefore\W*$/i.test(text))
+    return from - 1;
+  if (/\bmove\b.*\bdown\b|\b(?:later|lower)\b/i.test(text)) return from + 1;
   if (isFirst(text)) return 0;
   return isLast(text) ? length - 1 : undefined;
 }

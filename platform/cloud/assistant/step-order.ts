@@ -24,6 +24,11 @@ export function arrange(intents: readonly StepIntent[], stands: (id: string) => 
     const { joint, opensSentence } = intent.clause;
     const { id } = intent.row;
     const last = placed.at(-1);
+    // "Compress, but before that merge."
+    if (joint === 'before' && last && /^(?:that|this)$/i.test(intent.clause.words[0]?.text ?? '')) {
+      placed.splice(-1, 0, { intent });
+      continue;
+    }
     if (joint === 'before' || joint === 'after') {
       const neighbour = { id, side: joint };
       if (opensSentence && intents[index + 1]) {

@@ -3,9 +3,10 @@ import type { Command } from './commands';
 import { IMPOSSIBLE } from './impossible';
 import { FROM_WHAT, QUESTIONS } from './questions';
 import type { QuestionRow } from './questions';
-import { clausesOf, isDenied } from './reading/clauses';
+import { clausesOf, isDenied, isLeftAlone, isTold } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { conversionsIn } from './reading/conversions';
+import { formatsIn } from './reading/formats';
 import { PhraseBook } from './reading/phrases';
 import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
@@ -27,6 +28,8 @@ interface Place {
   readonly clause: Clause;
   /** Of its first word in the clause. */
   readonly position: number;
+  /** Where all the words stand that named it. */
+  readonly at: readonly number[];
   /** It is named as something that shall not be. */
   readonly denied: boolean;
   /** Only the step's name stands there, without a wish. */
@@ -73,22 +76,38 @@ const BOOK = new PhraseBook([
 const NAMING: readonly Command[] = ['name', 'describe', 'results-folder'];
 
 export function readWish(text: string): Wish {
-  const clauses = clausesOf(text);
-  const said = withoutDoubts(withoutAdjectives(withoutReasons(clauses.map(mentionsIn)).flat()));
-  const mentions = withoutEchoes([...said, ...conversionMentions(clauses, said)]);
-  mentions.sort((a, b) => a.clause.start - b.clause.start || a.position - b.position);
-  return { clauses, intents: shareOut(mentions, text) };
+  const clauses = clausesOf(text).filter((clause) => !isLeftAlone(clause));
+  const said = withoutDoubts(withoutAdjectives(withoutReasons(clauses.map(mentionsIn)).flat()), clauses.length === 1);
+  const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said)]);
+  return { clauses, intents: joinEchoes(shareOut(inOrder(mentions), text)) };
 }
 
+const namesFormat = (clause: Clause, at: number): boolean =>
+  formatsIn(clause, false).some(({ position }) => position === at);
+
+/** "I'm sending them to a customer" and "they may fill in the form" tell something, and ask for nothing. */
+const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
+  at >= carried &&
+  !/ing$/i.test(words[at]?.text ?? '') &&
+  !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
+
 function mentionsIn(clause: Clause): Mention[] {
-  const mentions = BOOK.find(clause.words)
+  const found = BOOK.find(clause.words)
+    // "Word files from these" wants no text from them.
+    .filter(
+      ({ at }) => !at.some((position) => clause.words[position]?.meaning === 'text' && namesFormat(clause, position)),
+    )
     .filter(({ at }) => at.some((position) => position >= clause.carried))
-    // "I'm sending them to a customer" tells something, and asks for nothing.
-    .filter(({ owner, at }) => owner.kind !== 'impossible' || !/ing$/i.test(clause.words[at[0] ?? 0]?.text ?? ''))
-    .map(({ owner: { isComplaint, ...meaning }, at }) => {
-      const position = at[0] ?? 0;
-      return { ...meaning, clause, position, denied: !isComplaint && isDenied(clause, position, at) };
-    });
+    .filter(({ owner }) => !['step', 'command'].includes(owner.kind) || owner.isComplaint || !isTold(clause))
+    // "Is the password strong?" only asks.
+    .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|do|was|did) /.test(clause.text))
+    .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0));
+  // The "no" of "no copying" forbids nothing else.
+  const named = found.flatMap(({ at }) => at);
+  const mentions = found.map(({ owner: { isComplaint, ...meaning }, at }) => {
+    const position = at[0] ?? 0;
+    return { ...meaning, clause, position, at, denied: !isComplaint && isDenied(clause, position, named) };
+  });
   // "Why did the compression fail?" asks about a step instead of for it.
   const isQuestion = /^(?:why|what|whats|which|how)$/i.test(clause.words[0]?.text ?? '');
   const isAnswerable = mentions.some(({ kind }) => kind === 'command');
@@ -113,14 +132,44 @@ function withoutReasons(mentions: readonly Mention[][]): Mention[][] {
   });
 }
 
-/** "Unlock them, the password is …" names the password of that wish, not another step. */
-function withoutEchoes(mentions: readonly Mention[]): Mention[] {
-  const topicOf = (mention: Mention): string | undefined => (mention.kind === 'step' ? mention.row.topic : undefined);
-  return mentions.filter((mention) => {
-    const topic = topicOf(mention);
-    if (!mention.isName || !topic) return true;
-    return mention.clause.joint !== 'so' && !mentions.some((other) => !other.isName && topicOf(other) === topic);
+const inOrder = (mentions: readonly Mention[]): Mention[] =>
+  mentions.toSorted((a, b) => a.clause.start - b.clause.start || a.position - b.position);
+
+/** What "it" and "them" mean after one step, so that no other one is wanted: "the logo is too strong, make it lighter". */
+const SAME_THING: readonly (readonly [before: string, echo: string, says: RegExp])[] = [
+  ['watermark-pdf', 'optimize-pdf', /\bmake it\b/],
+  ['flatten-pdf', 'protect-pdf', /\b(?:chang|edit|alter|touch)\w*\b.* (?:it|them|that)\b/],
+];
+
+const withoutPronouns = (mentions: readonly Mention[]): Mention[] =>
+  mentions.filter((mention, index) => {
+    const last = mentions[index - 1];
+    const { clause } = mention;
+    if (mention.kind !== 'step' || last?.kind !== 'step' || clause.opensSentence || clause.joint !== 'and') return true;
+    return !SAME_THING.some(
+      ([before, echo, says]) => last.row.id === before && mention.row.id === echo && says.test(clause.text),
+    );
   });
+
+/** "Unlock them, the password is …" names the password of that wish, not another step. */
+function joinEchoes(intents: readonly Intent[]): Intent[] {
+  const topicOf = (intent: Intent): string | undefined => (intent.kind === 'step' ? intent.row.topic : undefined);
+  const topics = new Set(intents.filter(({ isName }) => !isName).map(topicOf));
+  const own: Intent[] = [];
+  const echoes: Intent[] = [];
+  for (const intent of intents) {
+    const topic = intent.isName ? topicOf(intent) : undefined;
+    if (topic === undefined || (!topics.has(topic) && intent.clause.joint !== 'so')) own.push(intent);
+    else echoes.push(intent);
+  }
+  for (const echo of echoes) {
+    const isOwner = (intent: Intent): boolean => topicOf(intent) === topicOf(echo);
+    const before = own.findLastIndex((intent) => isOwner(intent) && intent.start < echo.start);
+    const owner = before === -1 ? own.findIndex(isOwner) : before;
+    const intent = own[owner];
+    if (intent) own.splice(owner, 1, { ...intent, text: `${intent.text} ${echo.text}` });
+  }
+  return own;
 }
 
 /** "Lock the merged document" tells which one, and wants no merging beside the locking. */
@@ -133,22 +182,32 @@ function withoutAdjectives(mentions: readonly Mention[]): readonly Mention[] {
   return others.some(({ kind }) => kind === 'step') ? others : mentions;
 }
 
-/** Words that could mean much mean nothing more beside a clear wish. */
-function withoutDoubts(mentions: readonly Mention[]): readonly Mention[] {
+/** Words that could mean much mean nothing more beside a clear wish, and the "no" of "no, page 3" says nothing at all. */
+function withoutDoubts(mentions: readonly Mention[], isWhole: boolean): readonly Mention[] {
   const isClear = mentions.some(({ kind, denied }) => kind === 'step' && !denied);
-  return mentions.filter(({ kind, clause }) => {
+  return mentions.filter((mention) => {
+    const { kind, clause } = mention;
+    if (kind === 'command' && mention.command === 'never-mind') return isWhole || clause.words.length > 1;
     // "Before sending them" asks for no sending.
     if (kind === 'impossible') return clause.joint === 'next' || clause.joint === 'and';
-    return kind !== 'question' || !isClear;
+    return kind !== 'question' || !isClear || mention.question.isPressing === true;
   });
 }
 
 function conversionMentions(clauses: readonly Clause[], said: readonly Mention[]): Mention[] {
   const wishes = said.filter(({ kind }) => kind === 'step');
   return conversionsIn(clauses).flatMap(({ id, clause, position, to, implied }): Mention[] => {
-    const place = { clause, position, denied: isDenied(clause, position), ...(to && { values: { to } }) };
+    const place = {
+      clause,
+      position,
+      at: [position],
+      denied: isDenied(clause, position),
+      ...(to && { values: { to } }),
+    };
     const isConverted = clause.words.some(({ meaning }) => meaning === 'convert');
     const row = id === undefined ? undefined : rowOf(id);
+    // "Put my signature picture on the last page" and "they are only pictures" speak of something else.
+    if (implied && said.some((other) => other.clause === clause && other.at.includes(position))) return [];
     if (row) return !implied || isConverted || wishes.length > 0 ? [{ kind: 'step', row, ...place }] : [];
     // "Merge them into one PDF" is no conversion.
     return isConverted || wishes.length === 0 ? [{ kind: 'question', question: FROM_WHAT, ...place }] : [];
@@ -164,6 +223,8 @@ function shareOut(mentions: readonly Mention[], text: string): Intent[] {
   });
   return mentions.map((mention, index) => {
     const [start, end] = [starts[index] ?? 0, starts[index + 1] ?? text.length];
-    return { ...mention, text: text.slice(start, end), start, end };
+    const own = text.slice(start, end);
+    // The last word may join the next wish.
+    return { ...mention, text: mentions[index + 1] ? own.replace(/\b(?:before|after)\s*$/i, '') : own, start, end };
   });
 }

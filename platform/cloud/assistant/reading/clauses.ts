@@ -1,4 +1,4 @@
-import { PAUSE, STOP, wordsOf } from './words';
+import { PAUSE, STOP, meaningOf, wordsOf } from './words';
 import type { Word } from './words';
 
 /** How a clause hangs on what was said before it. */
@@ -12,6 +12,10 @@ export interface Clause {
   /** Its words, after those that it leaves out because the clause before it had them: "make them small and (make) …". */
   readonly words: readonly Word[];
   readonly carried: number;
+  /** The same in small letters. */
+  readonly text: string;
+  /** What it names is not wanted. */
+  readonly isUnneeded: boolean;
   /** Where its own text stands. */
   readonly start: number;
   readonly end: number;
@@ -40,10 +44,18 @@ const JOINTS: Readonly<Record<string, Joint>> = {
 const REASON_STARTS = 'that i we nobody noone no people they it you everyone customers clients'.split(' ');
 
 /** Verbs that one may say once for several things. */
-const SHARED_VERBS =
-  'add change convert extract forbid keep make not redact remove replace rotate skip take want'.split(' ');
-const OTHER_VERBS = `archive create explain flatten lock merge move name optimize print run save search shrink
-  split tidy unlock sort use do`.split(/\s+/);
+const SHARED_VERBS = 'add change convert extract forbid keep make not redact remove replace rotate skip take turn want'
+  .split(' ')
+  .map(meaningOf);
+const OTHER_VERBS =
+  `archive black cover create explain flatten lock merge move name optimize print run save search shrink
+  split tidy unlock sort use do`
+    .split(/\s+/)
+    .map(meaningOf);
+
+/** "The second step isn't needed", "it was the merging I didn't want". */
+const UNNEEDED =
+  /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bneither$|\bwas a mistake$|\bwanted gone$|\bchanged my mind about\b|\b(?:did|do)(?:n['’]?t| not) (?:want|need|mean)$/;
 
 export function clausesOf(text: string): Clause[] {
   const clauses: Clause[] = [];
@@ -51,17 +63,29 @@ export function clausesOf(text: string): Clause[] {
   let joint: Joint = 'next';
   let opensSentence = true;
   const close = (next: Joint, isStop = false, isPause = false): void => {
+    // "Shouldn't the merging come first?" denies nothing.
+    if (
+      /^(?:should|would)n['’]?t$/i.test(words[0]?.text ?? '') &&
+      /^(?:the|it|this|that|we|they)$/i.test(words[1]?.text ?? '')
+    ) {
+      words = words.slice(1);
+    }
     const [first, last] = [words[0], words.at(-1)];
     if (first && last) {
       const before = clauses.at(-1);
       const carried = carriedInto(words, joint, before);
-      const meant = isAboutLast(words) ? (before?.words ?? []) : [];
+      const sentence = clauses.slice(clauses.findLastIndex((clause) => clause.opensSentence)).slice(-3);
+      const meant = isAboutLast(words) ? sentence.filter(saysMuch).flatMap(ownWordsOf) : [];
       const place = { start: first.start, end: last.end };
+      const all = [...carried, ...words, ...meant];
+      const text = all.map((word) => word.text.toLowerCase()).join(' ');
       clauses.push({
         joint,
         opensSentence,
-        words: [...carried, ...words, ...meant],
+        words: all,
         carried: carried.length,
+        text,
+        isUnneeded: UNNEEDED.test(text),
         ...place,
       });
       opensSentence = false;
@@ -77,20 +101,36 @@ export function clausesOf(text: string): Clause[] {
     const next = all[index + 1]?.meaning ?? '';
     const plain = word.text.toLowerCase();
     const isList = isNumber(all[index - 1]) && isNumber(all[index + 1]);
-    if (isList && word.meaning !== STOP) words.push(word);
+    if (isList && word.meaning !== STOP) words.push({ ...word, light: true });
     else if (word.meaning === STOP) close('next', true);
     else if (word.text === ':' && KEYS.includes(words.at(-1)?.meaning ?? '')) words.push({ ...word, meaning: ':' });
     else if (word.meaning === PAUSE) close('and', false, true);
     else if (plain === 'so' && REASON_STARTS.includes(next)) close('so');
     else if ((plain === 'instead' && next === 'of') || (plain === 'rather' && next === 'than')) close('instead');
-    else if (plain === 'after' && ['that', 'this'].includes(next)) close('next');
-    else if (plain === 'but' && next === 'page') words.push(word);
+    else if (plain === 'after' && ['that', 'this', 'make'].includes(next)) close('next');
+    else if (plain === 'but' && (next === 'page' || sparesSome(words, next))) words.push(word);
     else if (Object.hasOwn(JOINTS, plain)) close(JOINTS[plain] ?? 'next');
     else words.push(word);
   });
   close('next', true);
   return clauses;
 }
+
+/** "Everything but …", "take everything out but the logo". */
+function sparesSome(words: readonly Word[], next: string): boolean {
+  const isAll = ({ text }: Word): boolean => /^(?:everything|anything|all)$/i.test(text);
+  const isGone = words.some(({ meaning }) => ['remove', 'take', 'throw', 'go'].includes(meaning));
+  return (
+    words.slice(-1).some((word) => isAll(word) || word.meaning === 'nobody') ||
+    (next === 'the' && isGone && words.some(isAll))
+  );
+}
+
+const ownWordsOf = ({ words, start, end }: Clause): Word[] =>
+  words.filter((word) => word.start >= start && word.end <= end);
+
+/** More than "no, wait". */
+const saysMuch = ({ words }: Clause): boolean => words.some(({ light, meaning }) => !light && meaning !== 'not');
 
 /** "Name: Letters" is one thing, and so are "pages 3, 4 and 6". */
 const KEYS = ['name', 'title', 'author', 'subject', 'description', 'keyword'];
@@ -102,14 +142,23 @@ function isAboutLast(words: readonly Word[]): boolean {
     .filter(({ light }) => !light)
     .map(({ meaning, text }) => (GOING.includes(text.toLowerCase()) ? 'go' : meaning));
   const isGone =
-    said.length > 0 &&
-    said.every((meaning) => ['remove', 'skip', 'redact', 'take', 'want', 'go', 'cover', 'mark'].includes(meaning));
+    said.some((meaning) => !['want', 'make'].includes(meaning)) &&
+    said.every((meaning) =>
+      ['remove', 'skip', 'redact', 'take', 'want', 'make', 'go', 'cover', 'mark'].includes(meaning),
+    );
   return isGone && words.some(({ text }) => /^(?:it|them|they|that|those|these|this)$/i.test(text));
 }
 const GOING = ['throw', 'gone', 'go', 'leave', 'kick', 'cut', 'away', 'out'];
 
 function carriedInto(words: readonly Word[], joint: Joint, before: Clause | undefined): readonly Word[] {
   if (!before || (joint !== 'and' && joint !== 'or')) return [];
+  // "No, page 3" is an answer.
+  if (before.words.length === 1 && before.words[0]?.meaning === 'not') return [];
+  // "I need PDFs, they are in Word" tells something new.
+  const start = words.slice(0, 2).map(({ text }) => text);
+  if (/^(?:(?:it|they|these|those|that) (?:is|are|was|were)|(?:it|they|that)['’](?:s|re))\b/i.test(start.join(' '))) {
+    return [];
+  }
   // "No password, just compress" begins anew.
   if (/^(?:only|just|instead|what|why|how|which)$/i.test(words[0]?.text ?? '')) return [];
   const opening = words.find(({ light }) => !light);
@@ -124,19 +173,25 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
   return shared.some(({ light }) => !light) ? shared : [];
 }
 
-/** "The second step isn't needed." */
-export const isUnneeded = ({ words }: Clause): boolean =>
-  /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bchanged my mind\b/i.test(
-    words.map(({ text }) => text).join(' '),
+/** "I have them as separate files": what there is, and not what shall be. */
+export const isTold = (clause: Clause): boolean =>
+  /^(?:(?:hi|hello|hey|so|well) )*(?:(?:i|we|there|they|these|those) (?:have|got|get|receive|are)|i['’]ve|we['’]ve)\b(?! to\b)/.test(
+    clause.text,
+  ) && !clause.words.some(({ meaning }) => meaning === 'want');
+
+/** "Leave the dates alone", "don't change the pictures": nothing shall be done there, nor undone. */
+export const isLeftAlone = (clause: Clause): boolean =>
+  /\b(?:leave|keep)\b.*\b(?:alone|untouched|unchanged|as is|as (?:it|they) (?:is|are))\b|^(?:please )?(?:do not|don['’]?t|never) (?:touch|change|alter|edit|modify)\b/.test(
+    clause.text,
   );
 
 /** Who removes the watermark wants none. */
-const DENIALS = ['not', 'remove', 'skip', 'forbid'];
+const DENIALS = ['not', 'without', 'except', 'remove', 'skip', 'forbid'];
 
 /** Whether a clause says that it does not want what it names from `position` on. */
 export function isDenied(clause: Clause, position: number, named: readonly number[] = []): boolean {
   const { words, joint } = clause;
-  if (joint === 'instead' || isUnneeded(clause)) return true;
+  if (joint === 'instead' || clause.isUnneeded) return true;
   const denial = words.findLastIndex((word, index) => index < position && DENIALS.includes(word.meaning));
   if (denial === -1 || named.includes(denial)) return false;
   // "They are not searchable" complains, "don't forget to merge" and "not only merge" insist.

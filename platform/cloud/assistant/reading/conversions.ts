@@ -48,10 +48,14 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
       else if (!isKnown) conversions.push({ id: undefined, clause, position });
     }
   }
-  // Files that no step can take as they are.
+  // Files that no step can take as they are. "Before it makes the pictures" names none.
   for (const { format, clause } of given) {
-    if (format.kind === 'pdf') continue;
-    conversions.push({ id: INTO_PDF[format.kind], clause, position: format.position, implied: true });
+    if (format.kind === 'pdf' || !['next', 'and'].includes(clause.joint)) continue;
+    // "I need PDFs, they are in Word" tells it afterwards.
+    const open = conversions.findIndex(({ id }) => id === undefined);
+    const place = { id: INTO_PDF[format.kind], clause, position: format.position };
+    if (open === -1) conversions.push({ ...place, implied: true });
+    else conversions.splice(open, 1, place);
   }
   return conversions;
 }

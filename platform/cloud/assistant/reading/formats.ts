@@ -18,7 +18,7 @@ const NAMES: readonly (readonly [kind: FormatKind, value: string | undefined, wo
   ['pdf', undefined, 'pdf pdfs'],
   ['office', 'docx', 'word docx doc docs'],
   ['office', 'xlsx', 'excel xls xlsx spreadsheet spreadsheets workbook workbooks'],
-  ['office', 'pptx', 'powerpoint powerpoints ppt pptx slides slideshow presentation presentations'],
+  ['office', 'pptx', 'powerpoint powerpoints ppt pptx slides presentation presentations'],
   ['office', undefined, 'office'],
   ['picture', 'jpeg', 'jpg jpgs jpeg jpegs photo photos photograph photographs'],
   ['picture', 'png', 'png pngs'],
@@ -33,13 +33,20 @@ const FORMATS = new Map(
   NAMES.flatMap(([kind, value, words]) => words.split(' ').map((word) => [word, { kind, value }] as const)),
 );
 
-const OWNED = 'the my our your their these those all his her'.split(' ');
-const MAKING = 'make create convert want change'.split(' ');
+const OWNED = 'the this that my our your their these those all his her'.split(' ');
+const MAKING = 'make turn create convert want change'.split(' ');
 /** "To print the slides" wants no slides. */
 const VERBS = 'print add remove read save merge split search shrink redact lock'.split(' ');
-/** "I get them as Word files" tells what they are. */
-const RECEIVED = /\b(?:(?:i|we) (?:get|got|receive)|come|arrive|sent)\b/;
+/** "I get them as Word files" and "the letters are in Word" tell what they are; "can I have them in Word" doesn't. */
+const TOLD =
+  /\b(?:(?:i|we)(?:['’]ve)? (?:get|got|receive)|['’](?:ve|re)|comes?|came|arrives?|sent|(?:we|they|people) (?:\w+ )?(?:keep|write|save|store|send)|(?:keep|write|save|store|send|deliver)s|is|are|were|(?<!\b(?:to|rather|can i|could i|can we|could we) )(?:have|has))\b(?! to\b)/;
 const FILES = 'file files doc docs document documents format version versions copy copies page pages'.split(' ');
+/** "Pictures of page 1 to 3", "a Word file from this scan". */
+const MADE_OF =
+  /^(?:(?:files?|documents?) )?(?:out )?(?:of|from) (?:(?:the|my|this) )?(?:(?:first|last) )?(?:\w+ )?(?:pages?|pdfs?|each|every|all|scans?|rest|these|this|it|them)\b/;
+
+/** "In Word files" is a place, "in Word format" isn't. */
+const HELD_IN = FILES.filter((word) => word !== 'format' && word !== 'version');
 
 /** The formats that a clause speaks of, which may be the whole request. */
 export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
@@ -48,12 +55,15 @@ export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
     const format = FORMATS.get(name);
     if (!format || !isFormat(words, plain, position)) return [];
     const { kind, value } = format;
-    const rejected = plain[position - 1] === 'not';
+    const rejected = /\bnot(?: as| in| to)?$/.test(plain.slice(Math.max(0, position - 2), position).join(' '));
     return [
       {
         kind,
         ...(value && { value }),
-        wanted: !rejected && (isWanted(words, plain, position) || (isWhole && isAlone(words, position))),
+        wanted:
+          !rejected &&
+          (isWanted(words, plain, position) ||
+            (isWhole && isAlone(words, position) && !isTold(words, plain, position))),
         rejected,
         position,
       },
@@ -64,35 +74,34 @@ export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
 /** "The word Falcon" and "on the web" name no format. */
 function isFormat(words: readonly Word[], plain: readonly string[], position: number): boolean {
   const [before = '', after = ''] = [plain[position - 1], plain[position + 1]];
+  if (['book', 'album'].includes(after)) return false;
   if (plain[position] === 'web') return after.startsWith('page');
-  // "On our website" is a place.
+  // "Our website" is a place.
   if (plain[position] === 'website')
-    return !plain.slice(Math.max(0, position - 2), position).some((word) => ['on', 'for'].includes(word));
+    return !plain.slice(Math.max(0, position - 2), position).some((word) => ['on', 'for', 'our', 'my'].includes(word));
   if (plain[position]?.startsWith('doc') && plain[position] !== 'docx') return ['to', 'into'].includes(after);
   if (plain[position] === 'office') return FILES.includes(after) || ['to', 'into', 'in'].includes(before);
   if (plain[position] !== 'word') return true;
-  const isNamed = words[position]?.text === 'Word' && before !== 'the';
+  const isNamed =
+    words[position]?.text === 'Word' && (before !== 'the' || /^\p{Ll}/u.test(words[position + 1]?.text ?? ''));
   return isNamed || FILES.includes(after) || ['to', 'into', 'as', 'in', 'from', 'convert', 'editable'].includes(before);
 }
 
 function isWanted(words: readonly Word[], plain: readonly string[], position: number): boolean {
+  // "Please PDF them."
+  if (plain[position] === 'pdf' && ['it', 'them', 'these'].includes(plain[position + 1] ?? '')) return true;
   if (/^(?:version|cop(?:y|ies))/.test(plain[position + 1] ?? '')) return true;
-  // "Pictures of page 1 to 3."
-  if (
-    ['of', 'from'].includes(plain[position + 1] ?? '') &&
-    /^(?:page|pdf|each|every|all)/.test(plain[position + 2] ?? '')
-  )
-    return true;
+  if (MADE_OF.test(plain.slice(position + 1, position + 8).join(' '))) return true;
   let isOwned = false;
   // Looks back over "one big searchable …" to the word that decides.
   for (let at = position - 1; at >= Math.max(0, position - 5); at -= 1) {
     const word = plain[at] ?? '';
     const meaning = words[at]?.meaning ?? '';
-    if (word === 'as') return !RECEIVED.test(plain.slice(0, at).join(' '));
-    if (word === 'into') return true;
+    if (word === 'as') return !isTold(words, plain, at);
+    if (word === 'into' || word === 'be') return true;
     // "Add a logo to the photos."
     if (word === 'to') return !words.slice(0, at).some((each) => each.meaning === 'add');
-    if (word === 'in') return !isOwned && !FILES.includes(plain[position + 1] ?? '');
+    if (word === 'in') return !isOwned && !isTold(words, plain, at) && !HELD_IN.includes(plain[position + 1] ?? '');
     if (['from', 'of', 'on', 'with'].includes(word)) return false;
     if (VERBS.includes(meaning)) return false;
     if (MAKING.includes(meaning) || ['give', 'send'].includes(word))
@@ -101,6 +110,11 @@ function isWanted(words: readonly Word[], plain: readonly string[], position: nu
   }
   return false;
 }
+
+/** Whether the words up to a place tell what there is, and wish for nothing. */
+const isTold = (words: readonly Word[], plain: readonly string[], end: number): boolean =>
+  TOLD.test(plain.slice(Math.max(0, end - 8), end).join(' ')) &&
+  !words.slice(Math.max(0, end - 8), end).some(({ meaning }) => MAKING.includes(meaning));
 
 /** "Excel, please." */
 const isAlone = (words: readonly Word[], position: number): boolean =>

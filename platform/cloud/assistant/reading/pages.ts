@@ -7,9 +7,12 @@ const OF_PAGES = new RegExp(
   'g',
 );
 
+/** "All pages except the first." */
+const BUT_ONE = new RegExp(`\\b(except|but) the (${ORDINALS.join('|')})\\b(?! (?:\\w+ )?(?:pages?|sheets?)\\b)`, 'g');
+
 /** "Page two", "pages two to four" and "three pages". */
 const BY_PAGES = new RegExp(
-  `(?<=\\b(?:pages?|sheets?) (?:\\w{1,7} (?:and|to|or) )?)(?:${NUMBERS.join('|')})\\b|\\b(?:${NUMBERS.join('|')})(?= (?:pages|sheets)\\b)`,
+  `(?<=\\b(?:pages?|sheets?) (?:\\w{1,7} (?:and|to|or|through|till) )?)(?:${NUMBERS.join('|')})\\b|\\b(?:${NUMBERS.join('|')})(?= (?:pages|sheets)\\b)`,
   'g',
 );
 
@@ -40,7 +43,11 @@ function inDigits(text: string): string {
       .toLowerCase()
       .replace(/\bsteps? \d+/g, '')
       .replace(/\bpg(?=s?\b)/g, 'page')
-      .replace(/\b(?:cover|title|front)(?: (?:page|sheet))?\b/g, 'page 1')
+      .replace(/\b(and|or|to) the (?=\w+ (?:page|sheet))/g, '$1 ')
+      // "Page 5, not page 2."
+      .replace(/\bnot (?:the (?:\w+ )?)?pages?\b[^,.;]*/g, '')
+      .replace(/\b(?:cover|title|front)(?: (?:page|sheet)s?)?\b/g, 'page 1')
+      .replace(BUT_ONE, (_, but: string, word: string) => `${but} page ${ORDINALS.indexOf(word) + 1}`)
       .replace(OF_PAGES, (word) => String(ORDINALS.indexOf(word) + 1))
       .replace(BY_PAGES, (word) => String(NUMBERS.indexOf(word) + 1))
       // "The first 3 pages" and "3 pages at the start" are 1 to 3; other "3 pages" may be any.

@@ -1,7 +1,12 @@
+import { splitExceptions } from './exceptions';
+
 /** What the search for personal information can find, with the words that people have for it. */
 const KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
-  // "The name John Smith" is one, not all.
-  ['NAME', /(?:\b|[Ss]ur)[Nn]ames?\b(?! (?:of (?:the )?(?:company|file)|["“\p{Lu}]))/u],
+  // "The name John Smith" and "a name" are one, not all.
+  [
+    'NAME',
+    /(?<!\b(?:a|one|my|his|her|someone['’]s|somebody['’]s) |\p{Lu}\p{Ll}+['’]s )(?:\b|[Ss]ur)[Nn]ames?\b(?!(?<=name) of (?:my|an?|one)\b)(?! (?:of (?:(?:the )?(?:company|file)|\p{Lu})|["“\p{Lu}]))/u,
+  ],
   ['DATE_OF_BIRTH', /\bbirth|\bborn\b/i],
   ['AGE', /\bages?\b/i],
   ['GENDER', /\bgenders?\b/i],
@@ -36,9 +41,13 @@ const USUAL =
   'NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY,BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID';
 
 export function personalDataIn(text: string): string | undefined {
-  const codes = KINDS.flatMap(([names, says]) => (says.test(text) ? names.split(',') : []));
-  if (codes.length > 0) return [...new Set(codes)].join(',');
+  const { wanted, kept } = splitExceptions(text);
   const isMeant =
     /\bpersonal|\bprivate|\bsensitive|\bpii\b|\bgdpr\b|\bdata protection|\banonym|\bidentif|\bdepersonal/i;
-  return isMeant.test(text) ? USUAL : undefined;
+  const named = codesIn(wanted);
+  const codes = named.length === 0 && isMeant.test(wanted) ? USUAL.split(',') : named;
+  const spared = codesIn(kept);
+  return [...new Set(codes)].filter((code) => !spared.includes(code)).join(',') || undefined;
 }
+
+const codesIn = (text: string): string[] => KINDS.flatMap(([names, says]) => (says.test(text) ? names.split(',') : []));

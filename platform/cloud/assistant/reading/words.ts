@@ -25,7 +25,8 @@ export const PAUSE = ',';
 export const STOP = '.';
 
 /** Written apart or with signs, and yet one word. */
-const COMPOUND = /\d+(?=[kmg]b\b)|(?:pdf[/-]?a|no[ -]one|e-mails?|black and white|ctrl[ +-]f)\b/;
+const COMPOUND =
+  /\d+(?=[kmg]b\b)|(?:pdf[/-]?a|no[ -]one|e-mails?|black and white|ctrl[ +-]f|(?:mrs?|ms|dr|prof)\.|what(?:['’]?s| is) left)\b/;
 const PLAIN = /[\p{L}\p{N}]+(?:['’.@_][\p{L}\p{N}]+)*/u;
 // Every alternative begins with another character, so nothing is read twice.
 const TOKENS = new RegExp(

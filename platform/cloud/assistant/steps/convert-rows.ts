@@ -1,4 +1,4 @@
-import { pageGroupsIn } from '../reading/pages';
+import { pageGroupsIn, pagesIn } from '../reading/pages';
 import { choose, only } from './step-row';
 import type { StepRow } from './step-row';
 
@@ -30,6 +30,7 @@ export const CONVERT_ROWS: readonly StepRow[] = [
     title: 'Convert to Office',
     does: 'makes Office files that can be edited',
     called: ['pdf to word|excel|powerpoint|office'],
+    mentions: [],
     says: ['make * change'],
     read: (text) =>
       choose('to', text, [
@@ -52,7 +53,7 @@ export const CONVERT_ROWS: readonly StepRow[] = [
       ]),
       ...only(
         'pageRange',
-        /\bpages? \d|\b(?:first|second|third) page/i.test(text)
+        pagesIn(text).length > 0
           ? pageGroupsIn(text)
               .map((pages) => [pages[0], pages.at(-1)].map((page) => (page ?? 0) + 1))
               .map(([from, to]) => (from === to ? String(from) : `${from}-${to}`))

@@ -5,9 +5,9 @@ import type { StepRow, Values } from './step-row';
 
 const ANGLES: readonly (readonly [string, RegExp])[] = [
   // Pages that lie to one side go back to the other.
-  ['90', /\b(?:are|is|were|came|got) (?:\w+ )?(?:\w+ )?to the left\b|\bleft side\b/i],
-  ['270', /\b(?:are|is|were|came|got) (?:\w+ )?(?:\w+ )?to the right\b|\bright side\b/i],
-  ['180', /\b180\b|upside|\bon (?:its|their) heads?\b|\ba?round\b|\bhalf a turn|\bflip/i],
+  ['90', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the left\b|\bleft side\b/i],
+  ['270', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the right\b|\bright side\b/i],
+  ['180', /\b180\b|upside|\bon (?:its|their) heads?\b|\bheads? (?:is |are )?down\b|\ba?round\b|\bhalf a turn|\bflip/i],
   ['90', /\b270\b.*(?:counter|anti|left)/i],
   ['270', /-90\b|\b270\b|\bleft\b|\bother way\b|\bcounter|\banti-?clock/i],
   ['90', /\b90\b|\bright\b|\bclockwise|\bquarter/i],
@@ -18,11 +18,13 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'rotate-pdf',
     title: 'Rotate',
     does: 'turns the pages',
-    called: ['rotate', 'angle'],
+    called: ['rotate', 'angle', 'turn'],
+    mentions: ['rotate', 'angle'],
     topic: 'pages',
     says: [
       'rotate',
-      'make * left|right|around|round|upright|degrees|90|180|270',
+      'turn * left|right|around|round|upright|degrees|90|180|270',
+      'half|quarter turn',
       'right way up|round|around',
       'upright',
       'landscape|portrait',
@@ -32,9 +34,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     complaints: ['upside down', 'sideways', 'wrong way|direction', 'on * side|head', 'lying * side', 'head down'],
     key: 'page_index',
     read: (text) => {
-      const isOnSome =
-        /\bp(?:ages?|gs?) (?:\d|one|two|three)|\b(?:first|second|third|cover) (?:page|sheet)|\bcover\b/i.test(text);
-      const pages = isOnSome ? pagesIn(text.replace(/\b(?:90|180|270)\b/g, '')) : [];
+      const pages = pagesIn(text.replace(/\b(?:90|180|270)\b/g, ''));
       return { ...choose('amount', text, ANGLES), ...only('page_index', pages.join(',')) };
     },
   },
@@ -48,12 +48,15 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     topic: 'pages',
     says: [
       'remove|skip * page|cover',
+      'remove * first|second|third page',
       'make rid * page|cover',
-      'take|leave|throw|kick|cut * page|cover * out|off|away',
-      'take|leave|throw|kick|cut out|off|away * page|cover',
-      'not|without * page|cover',
-      'but|except page|cover',
-      'page|cover * must|should|has go',
+      'take|leave|throw|kick * page|cover * out|off|away',
+      'take|leave|throw|kick out|off|away * page|cover',
+      'without * page|cover',
+      'not want|add|keep|include * page|cover',
+      '^but|except * page|cover',
+      'page|cover * must|should|has|can|may go',
+      'page|cover * remove$',
     ],
     read: (text) => {
       // "Everything after page 3" depends on how many there are.
@@ -81,16 +84,26 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'document|pdf for|per each|every|page|chapter',
       'page #|1 * be|as|in|into|become one|another|separate|own document',
       'extract|keep|pull * page|cover',
-      'remove * page except|but page',
+      'remove * page except|but',
+      'cut * up|apart',
+      'page|cover * own|separate',
+      'only|just * page * matter|count|necessary|interesting',
       'remove document except|but page',
       'leave only|just * page',
-      'save|keep * separate',
-      'make|create * two|three|four|several|multiple document',
+      'make|create * two|three|four|several|multiple|# document',
+      '^want # document$',
       'keep only|just * page|cover',
-      'remove * into parts|pieces|files|halves',
+      'cut * into',
+      '^cut$',
       'into * parts|pieces|halves',
+      'into|as single page',
+      'first|last page * into|in|as one document',
+      'one|1 document each',
+      'page #|1 # to|into|in|as one document',
+      '#|1 # in|into one document',
       'break into',
       'pull|take * page * into|as',
+      'pull|take * page * out * into|as',
     ],
     read: (text) => {
       const groups = pageGroupsIn(text);
@@ -110,19 +123,25 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     called: ['merge'],
     says: [
       'merge',
-      'add|bring|glue|stick|tape|make|clip|bind * together',
+      'add|bring|glue|stick|tape|make|clip|bind|belong|go * together',
       'into|as|in|to one|single|1 * document',
-      'one|single|1 (big|long|combined|search|small|complete|proper) document',
-      'want|make|be|become|just|only one|single|1 document',
+      'one|single|1 (big|long|combined|searchable|small|complete|proper) document',
+      'want|make|create|be|become|just|only one|single|1 document',
       'one|single|1 document instead',
       '^one|single|1 document$',
+      '^one|single|1 document would',
+      'want|make|create one single document',
+      '^one|single|1 document * last',
       '^as|into|in one$',
+      'add in|into one$',
       'be|become one$',
+      'picture book|album',
     ],
     read: (text) =>
       choose('mergeOrder', text, [
-        ['desc', /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending/i],
-        ['natural', /\bnumber|\bnumeric|\bnatural/i],
+        ['desc', /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending|\blast to first/i],
+        // "Chapter 1, chapter 2" and "file 10 after file 9" count.
+        ['natural', /\bnumber|\bnumeric|\bnatural|\b(?!(?:page|step)s?\b)(\p{L}+) \d+\b.*\b\1 \d+/iu],
         ['asc', /\ba ?(?:to|-|→|–) ?z\b|\balphabet|\bascending|\bby (?:file ?)?name/i],
       ]),
   },
@@ -131,16 +150,31 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     title: 'Set properties',
     does: 'writes title, author, subject and keywords into the file',
     called: ['properties', 'metadata', 'keyword'],
-    says: ['author', 'document title', 'add|change * title|subject', 'title|subject is|to|as|be|:', 'title|subject ""'],
+    says: [
+      'author',
+      'document title',
+      'add|change|write * title|subject',
+      'title|subject is|to|as|be|:',
+      'title|subject ""',
+    ],
     read: readProperties,
   },
 ];
 
 function readProperties(text: string): Values {
+  const named = (key: string, says: string): Values =>
+    // "The title of all files should be …"
+    only(
+      key,
+      nameBefore(text, key) ??
+        nameAfter(text, new RegExp(`\\b(?:${says})\\b(?: of [^.,]*?(?= (?:should|is|to|must)\\b))?`, 'i')) ??
+        // "The author is wrong, it should be …"
+        (text.includes(key) ? nameAfter(text, /\bshould (?:be|say|read)\b/i) : undefined),
+    );
   return {
-    ...only('title', nameAfter(text, /\btitled?\b/i) ?? nameBefore(text, 'title')),
-    ...only('author', nameAfter(text, /\b(?:author|written by)\b/i) ?? nameBefore(text, 'author')),
-    ...only('subject', nameAfter(text, /\bsubject\b/i) ?? nameBefore(text, 'subject')),
+    ...named('title', 'titled?'),
+    ...named('author', 'author|written by'),
+    ...named('subject', 'subject'),
     ...only('keywords', listAfter(text, /\b(?:keywords?|tags?|tagged)\b/i)),
   };
 }

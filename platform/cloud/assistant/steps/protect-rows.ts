@@ -16,12 +16,14 @@ const PASSWORD = [
   'protect',
   'lock',
   'encrypt',
+  'type',
+  'enter',
 ];
 
 /** What a document can allow, with the words that speak of it. */
 const PERMISSIONS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
-  [['print', 'print-hq'], /print/i],
-  [['copy'], /\bcop(?:y|ied|ies)|\bextract/i],
+  [['print', 'print-hq'], /print|\bonly (?:be )?(?:read|view|look)/i],
+  [['copy'], /\bcop(?:y|ied|ies)|\bextract|\bonly (?:be )?(?:read|view|look)/i],
   [
     ['modify', 'annotate', 'form', 'assemble'],
     /\bchang|edit|\bmodif|\balter|\btamper|\bread[- ]only|\bonly (?:be )?(?:read|view|look)/i,
@@ -31,14 +33,14 @@ const PERMISSIONS: readonly (readonly [names: readonly string[], says: RegExp])[
 ];
 
 const BARRED =
-  /\b(?:nobody|no[- ]?one|no|not|never|without|prevent|forbid|disable|block|stop|avoid|restrict|off|against|un(?:edit|print)able|lock\w* for|only (?:i|we|me)\b|read[- ]only|only (?:be )?(?:read|view|look)|(?:do|does|ca|wo|should|must|is|are|need|could)n['’]?t|cannot)\b/i;
+  /\b(?:(?:any|every)thing (?:except|but)|kept from|keep [^.,]* from|nobody|no[- ]?one|no|not|never|without|prevent|forbid|disallow|prohibit|disable|block|stop|avoid|restrict|off|against|un(?:edit|print)able|lock\w* for|only (?:i|we|me|with)\b|read[- ]only|only (?:be )?(?:read|view|look)|(?:do|does|ca|wo|should|must|is|are|need|could)n['’]?t|cannot)\b/i;
 
 export const PROTECT_ROWS: readonly StepRow[] = [
   {
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
-    called: ['password'],
+    called: ['password', 'lock'],
     topic: 'password',
     mentions: ['^password', '^first password', 'with|using|by password', 'password #|@|""'],
     says: [
@@ -60,12 +62,22 @@ export const PROTECT_ROWS: readonly StepRow[] = [
       'allow * copy|print|change * only',
       'not copy|print|change',
       'nobody|people|they|forbid|not * copy text',
-      'should|must|want ask * password|code|pin',
+      'should|must|want ask * password|code|pin|""',
       'only|just i|me|we * copy|print|change|open',
       'against * copy|print|change',
       'read only',
       'uneditable|unprintable',
       'nobody * password * open|read',
+      'nobody|cannot|not * open|read|make|come without * password',
+      'nobody|cannot|not * without * password',
+      'copy|print|change only|just with password',
+      'open * type|enter',
+      'be impossible * copy|print|change',
+      'copy|print|change * forbid',
+      'not let * copy|print|change',
+      'without * password * nobody|not|cannot',
+      'different|new password',
+      'anything|everything except|but copy|print|change',
       'only * read',
       'only * password * open|read',
     ],
@@ -81,17 +93,21 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     says: [
       'unlock',
       'remove * password|lock|forbid',
+      'remove * password #|@|""',
       'make rid * password|lock',
-      'make|take * password|lock off|out|away',
+      'make|take * password|lock * off|out|away',
       'make|take off|away * password|lock',
       'open without * password',
+      'want|make * without password',
+      'allow * copy|print|change again',
       'not ask * password',
     ],
     complaints: [
       'are|is|came|were|theyre locked',
       'are|is|came|were|theyre password locked',
       'have|has|got locked',
-      'has|have|got|there|theres * password',
+      'has|have|got|there|theres|came|come * password',
+      'not want|remember type|enter',
       'password * gone|off|away',
       'want * gone|off|away * password',
       'ask for password',
@@ -115,7 +131,7 @@ export const PROTECT_ROWS: readonly StepRow[] = [
       'mark * draft|confidential|copy|paid|final|sample|""',
       'add * company|companys * page',
       'small|big watermark',
-      'add|write|print draft|confidential|paid|sample|"" * page|document|across|diagonally',
+      'add|write|print * draft|confidential|paid|sample|urgent|void|approved|"" * page|document|across|diagonally',
       'add * picture * page|document',
       'confidential watermark',
     ],
@@ -124,6 +140,12 @@ export const PROTECT_ROWS: readonly StepRow[] = [
 ];
 
 function readProtection(text: string): Values {
+  // "Elm-1 for opening and Oak-2 for changing."
+  const parts = text.split(/[.;,]\s|\band\b/);
+  const [owners, users] = [true, false].map((isOwners) =>
+    secretIn(parts.filter((part) => /\bowner|chang|edit/i.test(part) === isOwners).join('. '), PASSWORD),
+  );
+  if (owners && users) return { userPassword: users, ownerPassword: owners };
   const password = secretIn(text, PASSWORD) ?? quotesIn(text)[0];
   const { barring, others } = partsOf(text);
   const granted = permissionsIn(
@@ -150,10 +172,13 @@ const permissionsIn = (text: string): string[] =>
 function partsOf(text: string): { barring: string[]; others: string[] } {
   const barring: string[] = [];
   const others: string[] = [];
-  for (const part of text.split(/[,;.]\s|\bbut\b/)) {
-    const isListed =
-      barring.length > 0 && others.length === 0 && !/\b(?:may|can|allow\w*|fine|ok(?:ay)?)\b/i.test(part);
-    (BARRED.test(part) || isListed ? barring : others).push(part);
+  for (const sentence of text.split(/[.;]\s|\bbut\b/)) {
+    let isBarring = false;
+    for (const part of sentence.split(/,\s/)) {
+      const isListed: boolean = isBarring && !/\b(?:may|can|allow\w*|fine|ok(?:ay)?|yes)\b/i.test(part);
+      isBarring = BARRED.test(part) || isListed;
+      (isBarring ? barring : others).push(part);
+    }
   }
   return { barring, others };
 }
@@ -174,9 +199,6 @@ function readWatermark(text: string): Values {
   const x = COLUMNS.find(([, says]) => says.test(text))?.[0];
   const y = ROWS.find(([, says]) => says.test(text))?.[0];
   const hasBox = x !== undefined && y !== undefined;
-  const isOnSome = /\b(?:only|just|on|to) (?:the )?(?:first|cover|pages? (?:\d|one|two|three))|\bpages? \d+ only/i.test(
-    text,
-  );
   return {
     ...(hasBox && { boundingBox: [x, y, x + 120, y + 36].join(',') }),
     ...only('opacity', opacityIn(text)),
@@ -184,7 +206,7 @@ function readWatermark(text: string): Values {
       ['below_existing', /\bbehind\b|\bbelow\b|\bunder(?:neath)?\b|\bbackground\b/i],
       ['above_existing', /\bin front\b|\babove\b|\bon top of (?:the )?(?:text|content)|\bover the (?:text|content)/i],
     ]),
-    ...only('pageIndices', isOnSome ? pagesIn(text.replace(/\d+ ?%/g, '')).join(',') : undefined),
+    ...only('pageIndices', pagesIn(text.replace(/\d+ ?%/g, '')).join(',')),
   };
 }
 

@@ -36,6 +36,9 @@ export function choose(name: string, text: string, table: readonly (readonly [va
 
 /** "Excel, not Word" and "French instead of English" want the first. */
 export const withoutRejected = (text: string): string =>
-  text.replace(/\b(?:not|instead of|rather than|from) (?!so |too |\w )(?:an? |the |in )?[\w°]+/gi, '');
+  text.replace(
+    /\b(?:not|instead of|rather than|than(?<=\brather\b.{0,40}than)|from) (?!so |too |\w )(?:an? |the |in |as )?[\w°]+/gi,
+    '',
+  );
 
 export const only = (name: string, value: string | undefined): Values => (value ? { [name]: value } : {});

@@ -93,7 +93,10 @@ export const EVERYDAY_REQUESTS: readonly (readonly [request: string, expected: s
     'hide the word secret and all phone numbers',
     'extract-pii piiTypes=PHONE, extract-text-bounding-boxes texts=secret, redact-pdf',
   ],
-  ['these pdfs are password protected. Please merge them, the password is Tulip77', 'unprotect-pdf, merge-pdfs'],
+  [
+    'these pdfs are password protected. Please merge them, the password is Tulip77',
+    'unprotect-pdf password=Tulip77, merge-pdfs',
+  ],
   [`I keep forgetting the password for these, can you take it off? it's "sommer"`, 'unprotect-pdf password=sommer'],
   ['add keywords invoice, 2025, paid', 'set-pdf-properties keywords=invoice, 2025, paid'],
   ['I want that the client can only look at the file, no printing, no copying', 'protect-pdf permissions=print-hq'],
@@ -148,6 +151,45 @@ export const EVERYDAY_REQUESTS: readonly (readonly [request: string, expected: s
   ['remove the watermark from these', 'nothing'],
   ['could you first remove page 2 and afterwards merge', 'delete-pages pageIndices=1, merge-pdfs'],
   ['remove page 1 of these 5 letters from 2024', 'delete-pages pageIndices=0'],
+  // What files are, and what they shall become.
+  ['We have a pile of contracts in Word. Make PDFs of them', 'office-to-pdf'],
+  ['I need PDFs of the menus, they are done in Word', 'office-to-pdf'],
+  ['I have forty invoices as separate PDFs and want one single file', 'merge-pdfs'],
+  [
+    'My receipts are photos (jpg). Make pdfs, stick them together, then make them searchable',
+    'image-to-pdf, merge-pdfs, ocr-pdf',
+  ],
+  ['Put my signature picture on each page', 'watermark-pdf'],
+  // No page goes unless somebody says so.
+  ['cut each one up: page one on its own, pages two to four as the other file', 'split-pdf pageIndices=0|1,2,3'],
+  ['cut out page 7', 'ask_question'],
+  ["throw away pages one and five, then make pngs of what's left", 'delete-pages pageIndices=0,4, pdf-to-image'],
+  ['put our logo on every page but not on the first page', 'nothing'],
+  ['our seal on every page but the cover', 'nothing'],
+  // What shall stay.
+  [
+    'black out the name Petra Lind, but leave the phone numbers alone',
+    'extract-text-bounding-boxes texts=Petra Lind, redact-pdf',
+  ],
+  ['black out all names except Jane Miller', 'nothing'],
+  ['hide the names and birthdays, the addresses can stay', 'extract-pii piiTypes=NAME,DATE_OF_BIRTH, redact-pdf'],
+  ["don't change the pictures, only merge", 'merge-pdfs'],
+  // Rights, and which password is whose.
+  [
+    'Anyone can open it, but nobody may print, copy or change it. The password for lifting that is Fennel-5.',
+    'protect-pdf permissions=print-hq ownerPassword=Fennel-5',
+  ],
+  ['nobody should get in without the password Ledger-2024', 'protect-pdf userPassword=Ledger-2024'],
+  [
+    "They have a password on them, it's harbor12. Take it off, merge, and lock the result with lion77",
+    'unprotect-pdf password=harbor12, merge-pdfs, protect-pdf userPassword=lion77',
+  ],
+  ['make these documents safe', 'ask_question'],
+  ['compress. no wait, just merge', 'merge-pdfs'],
+  [
+    'show Hollis & Crane as the author and Annual Report as the title',
+    'set-pdf-properties title=Annual Report author=Hollis & Crane',
+  ],
 ];
 
 /** The same with a workflow that has steps. */
@@ -216,7 +258,7 @@ export const OPEN_WORKFLOW_REQUESTS: readonly (readonly [standing: string, reque
   ['pdf-to-office', 'to excel, not word', 'pdf-to-office to=xlsx'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'undo', 'nothing'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'what will happen when I run this?', 'explain_workflow'],
-  ['ocr-pdf, optimize-pdf, merge-pdfs', 'take out ocr and merging', 'optimize-pdf, merge-pdfs'],
+  ['ocr-pdf, optimize-pdf, merge-pdfs', 'take out ocr and merging', 'optimize-pdf'],
   ['protect-pdf', 'the password should be abcd', 'protect-pdf userPassword=abcd'],
   ['ocr-pdf, protect-pdf', 'remove the password', 'ocr-pdf'],
   ['ocr-pdf', 'can the results be one file instead of 46?', 'ocr-pdf, merge-pdfs'],
@@ -238,4 +280,38 @@ export const OPEN_WORKFLOW_REQUESTS: readonly (readonly [standing: string, reque
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'remove steps 1 and 3', 'optimize-pdf'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'delete all steps', 'nothing'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'this workflow should be called Inbox', 'set_workflow_meta name=Inbox'],
+  ['ocr-pdf, optimize-pdf, merge-pdfs', 'drop everything except the merging', 'merge-pdfs'],
+  [
+    'ocr-pdf, optimize-pdf, merge-pdfs',
+    'compress everything except the merged file',
+    'ocr-pdf, optimize-pdf profile=minimal-file-size, merge-pdfs',
+  ],
+  ['ocr-pdf, optimize-pdf, merge-pdfs', 'take out step 1 and step 3', 'optimize-pdf'],
+  ['rotate-pdf page_index=0, rotate-pdf page_index=3', 'remove the turning step', 'ask_question'],
+  ['unprotect-pdf password=a1, protect-pdf userPassword=b2', 'password is wrong, its Otter-19', 'ask_question'],
+  [
+    'pdf-to-image to=png',
+    'right before it makes the pictures, take away the first page',
+    'delete-pages pageIndices=0, pdf-to-image',
+  ],
+];
+
+/** A second message that goes on with the first. */
+export const FOLLOW_UPS: readonly (readonly [standing: string, first: string, second: string, expected: string])[] = [
+  [
+    '',
+    'I need to hide a name',
+    "it's Tobias Renner, black it out everywhere",
+    'extract-text-bounding-boxes texts=Tobias Renner, redact-pdf',
+  ],
+  ['', 'delete some pages', '2 and 4', 'delete-pages pageIndices=1,3'],
+  ['', 'delete page 2', 'no, page 3', 'delete-pages pageIndices=2'],
+  ['', 'make them searchable', 'no, sorry, I meant smaller', 'optimize-pdf profile=minimal-file-size'],
+  ['', 'convert to pdf', "they're photos", 'image-to-pdf'],
+  [
+    'merge-pdfs mergeOrder=natural, optimize-pdf',
+    'take the merge out',
+    "put that back, it was the shrinking I didn't want",
+    'merge-pdfs mergeOrder=natural',
+  ],
 ];

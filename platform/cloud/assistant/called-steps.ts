@@ -1,0 +1,52 @@
+import type { Draft } from './draft';
+import type { Clause } from './reading/clauses';
+import { PhraseBook } from './reading/phrases';
+import { STEP_ROWS, rowOf } from './steps';
+
+/** Steps by what people call them: "the compression", "the password step". */
+const CALLED = new PhraseBook(STEP_ROWS.map(({ id, called }) => [id, called] as const));
+
+const UNWANTED = ['remove', 'skip', 'not', 'without', 'undo'];
+
+interface CalledStep {
+  readonly index: number;
+  /** Of its name in the clause. */
+  readonly position: number;
+}
+
+/** The steps that a clause names, of each kind the latest or the one with the setting that is named as well. */
+export function stepsCalledIn(clause: Clause, draft: Draft): CalledStep[] {
+  return CALLED.find(clause.words).flatMap(({ owner, at }) => {
+    const { key, read } = rowOf(owner) ?? {};
+    const named = key === undefined ? -1 : draft.indexOf(owner, key, read?.(clause.text)[key]);
+    const index = named === -1 ? draft.indexOf(owner) : named;
+    return index === -1 ? [] : [{ index, position: at[0] ?? 0 }];
+  });
+}
+
+/** Whether a clause wants the steps out that it names from `position` on. */
+export function isTakenOut(clause: Clause, position = clause.words.length): boolean {
+  const isThrown = /\b(?:take|leave|throw|kick|turn|switch)\b[^.]{0,60}\b(?:out|off|away)\b/.test(clause.text);
+  const isUnwanted = clause.words.slice(0, position).some(({ meaning }) => UNWANTED.includes(meaning));
+  return isThrown || isUnwanted || clause.isUnneeded;
+}
+
+/** Steps of one kind, and where "remove the logo" names them without telling which. */
+export interface Alike {
+  readonly id: string;
+  readonly places: readonly number[];
+  readonly start: number;
+  readonly end: number;
+}
+
+export function alikeIn(clauses: readonly Clause[], draft: Draft): Alike | undefined {
+  for (const clause of clauses) {
+    const tellsWhich = /\b(?:both|all|every|steps|last|first|second|third|\d+)\b/.test(clause.text);
+    if (tellsWhich || !isTakenOut(clause)) continue;
+    for (const { owner, at } of CALLED.find(clause.words)) {
+      const [word, places] = [clause.words[at[0] ?? 0], draft.placesOf(owner)];
+      if (word && places.length > 1) return { id: owner, places, start: word.start, end: word.end };
+    }
+  }
+  return undefined;
+}

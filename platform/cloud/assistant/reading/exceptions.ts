@@ -1,0 +1,24 @@
+/** "Except the dates", "but leave the phone numbers alone", "the ages can stay", up to the next comma or stop. */
+const EXCEPTIONS = new RegExp(
+  [
+    /(?<!["“'‘])\b(?:except|(?<=\b(?:pages?|everything|all) )but|apart from|aside from|other than|excluding|but not|not (?:the|their|on|in|from|for))\b[^.,;]*/,
+    /\b(?:do not|don['’]?t) (?:hide|touch|black|redact|censor|remove)\b[^.,;]*/,
+    /(?<!["“'‘])\b(?:leave|keep)\b(?! (?:out|only|just)\b)(?![^.,;]*\b(?:out|off|away|secret|private|hidden|confidential|anonymous)\b)[^.,;]*/,
+    /(?<=^|[.,;]|\bbut|\bthough)(?:(?!\b(?:but|though)\b)[^.,;])*\b(?:can|may|should|must|have to|has to|are allowed to) (?:stay|remain)\b/,
+    /\b(?:still need|need to (?:see|read|keep))\b[^.,;]*/,
+    /(?<=^|[.,;]|\bbut|\bthough)(?:(?!\b(?:but|though)\b)[^.,;])*\b(?:is|are) (?:fine|ok(?:ay)?|alright)\b/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gi',
+);
+
+/** What a text wants, and apart from that what it wants to stay as it is. */
+export const splitExceptions = (text: string): { wanted: string; kept: string } => ({
+  wanted: text.replace(EXCEPTIONS, ' '),
+  kept: (text.match(EXCEPTIONS) ?? []).join(', '),
+});
+
+/** The one person, firm or number in "all names except Jane Miller", "all phone numbers except mine". */
+export const sparedNameIn = (text: string): string | undefined =>
+  /\b(?:my own|mine|ours)\b|(?<=\p{L} )\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)*/u.exec(splitExceptions(text).kept)?.[0];
