@@ -12,7 +12,7 @@ import { Router, RouterLink } from '@angular/router';
 import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import { IconComponent, PageComponent, SectionComponent } from '@orvend/shared-ui';
-import { FaToSvgIconPipe, WorkflowManagerService, faPlus, faWandMagicSparklesOutline } from '@orvend/shared-utils';
+import { FaToSvgIconPipe, WorkflowManagerService, faFile, faPlus } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
 import { HomePromptComponent } from './home-prompt.component';
@@ -54,7 +54,7 @@ export class HomePageComponent {
 
   private readonly wayOn = viewChild<unknown, ElementRef<HTMLElement>>('wayOn', { read: ElementRef });
   protected readonly blankIcon = faPlus;
-  protected readonly templateIcon = faWandMagicSparklesOutline;
+  protected readonly templateIcon = faFile;
 
   protected onBlankWorkflow(): void {
     this.blank.start();

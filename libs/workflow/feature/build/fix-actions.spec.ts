@@ -76,7 +76,9 @@ describe('a fix', () => {
     expect(readiness.blockerHint()).toBe(
       "Step 2 · Flatten PDF: Can't change protected files. Move Protect PDF to the end.",
     );
-    perform(readiness.stepFixCallouts().get(1)!.fix);
+    const { fix } = readiness.stepFixCallouts().get(1)!;
+    perform(fix);
+    perform(fix);
     expect([methods(), readiness.checks().blockers]).toEqual([['flatten', 'protect'], []]);
   });
 });

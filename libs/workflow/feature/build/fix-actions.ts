@@ -7,7 +7,6 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { pairedStepRoles } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
-import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
 import { StepAdding, newStep } from './step-adding';
 import { StepEditing } from './step-editing';
@@ -24,9 +23,11 @@ export class FixActions {
   private readonly adding = inject(StepAdding);
   private readonly folders = inject(WorkflowFolders);
   private readonly control = inject(RunControl);
-  private readonly banner = inject(RunBanner);
   private readonly auth = inject(AuthService);
   private readonly notifications = inject(NotificationStore);
+
+  /** The last one that changed the steps. Its button stays until they are drawn, and may be pressed twice. */
+  private done: RunFixAction | undefined;
 
   constructor() {
     // Accepted on another page, about the workflow that it opened.
@@ -42,6 +43,13 @@ export class FixActions {
   }
 
   perform(fix: RunFixAction): void {
+    if (fix === this.done) return;
+    const before = this.workflow.steps();
+    this.carryOut(fix);
+    if (this.workflow.steps() !== before) this.done = fix;
+  }
+
+  private carryOut(fix: RunFixAction): void {
     switch (fix.kind) {
       case 'open-setting':
         if (fix.stepNumber !== undefined) this.steps.openSettings(fix.stepNumber - 1);
@@ -53,7 +61,7 @@ export class FixActions {
         this.folders.browse(fix.target === 'output' ? 'results' : 'documents');
         break;
       case 'show-in-folder':
-        this.banner.openResultsFolder();
+        void this.folders.show('results');
         break;
       case 'sign-in':
         // How it ends arrives with the status of the sign-in.

@@ -87,14 +87,6 @@ export class RunBanner {
     if (this.mergedFile()) this.shell.openInOstrelPdf(this.mergedFile());
   }
 
-  openDocumentsFolder(): void {
-    this.showFolder(this.workflow.sourceFolder());
-  }
-
-  openResultsFolder(): void {
-    this.showFolder(this.workflow.destFolder());
-  }
-
   /** All runs, as long as this one isn't recorded. */
   seeDetails(): void {
     const workflow = { id: this.workflow.id(), name: this.workflow.name() };
@@ -145,9 +137,5 @@ export class RunBanner {
     const known = this.workflow.entry()?.manualRunFolders ?? [];
     if (!this.facts.offersAutomation() || !folder || known.includes(folder)) return;
     this.workflow.changeEntry({ manualRunFolders: [...known, folder] });
-  }
-
-  private showFolder(folder: string): void {
-    if (folder) void this.shell.showInFolder(folder);
   }
 }

@@ -78,6 +78,8 @@ describe('a step from the library', () => {
       ['F', 'F', 'find', 'redact'],
     ],
   ])('%s: lands in its place, and one Undo takes it back', (_, add, after) => {
+    adding.openLibrary(2);
+    add();
     add();
     editing.saveSettings(editing.opened()!.parameterValues);
     expect(order()).toEqual(after);

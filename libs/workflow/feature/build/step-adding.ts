@@ -89,7 +89,8 @@ export class StepAdding {
   /** Where the first block has settings, it takes their window's Save to add anything. */
   private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
     const [first, ...others] = blocks;
-    if (!first || this.workflow.isLocked()) return;
+    // The second half of a double click comes from a library that has closed already.
+    if (!first || !this.isLibraryOpen() || this.workflow.isLocked()) return;
     this.closeLibrary();
     // Steps may come and go while the window is open: the new one goes before the one that it was meant to.
     const next = index === undefined || mustBeLastStep(first) ? undefined : this.workflow.steps()[index]?.id;

@@ -66,6 +66,14 @@ describe('the folders of the open workflow', () => {
     expect(facts()).toEqual({ sourceScan: null, destExists: null, destReadable: null });
   });
 
+  it('say so when one of them has gone by the time it is to be shown', async () => {
+    desk.main.answer('shell:show-in-folder', { ok: false, reason: 'not-found' });
+    desk.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, destExists: false });
+    await desk.get(WorkflowFolders).show('results');
+    expect(desk.main.sent('shell:show-in-folder')).toEqual([{ folder: '/out-a' }]);
+    expect(facts().destExists).toBe(false);
+  });
+
   it('are reported without their names', async () => {
     await pick('documents', null);
     await pick('documents', '/OUT-a');

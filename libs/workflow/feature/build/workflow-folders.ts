@@ -1,5 +1,5 @@
 import { Injectable, effect, inject, untracked } from '@angular/core';
-import { AnalyticsService, BridgeService, DialogService } from '@orvend/bridge-data-access';
+import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, folderName } from '@orvend/core-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
@@ -21,6 +21,7 @@ export class WorkflowFolders {
   private readonly runs = inject(WorkflowRunService);
   private readonly bridge = inject(BridgeService);
   private readonly dialogs = inject(DialogService);
+  private readonly shell = inject(ShellService);
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
 
@@ -54,6 +55,12 @@ export class WorkflowFolders {
       destExists: destFolder && found ? found.destExists : null,
       destReadable: destFolder && found ? found.destReadable : null,
     });
+  }
+
+  /** In the file manager. A folder that isn't there any more says so on its card. */
+  async show(role: FolderRole): Promise<void> {
+    const folder = role === 'documents' ? this.workflow.sourceFolder() : this.workflow.destFolder();
+    if (folder && !(await this.shell.showInFolder(folder))) await this.look();
   }
 
   /** For a button of the page. */

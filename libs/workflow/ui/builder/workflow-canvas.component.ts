@@ -30,8 +30,8 @@ import { WorkflowStepCardComponent } from './workflow-step-card.component';
 import type { RunProgress } from './workflow-toolbar.component';
 
 const NO_ISSUES: readonly WorkflowIssue[] = [];
-/** About what a window shows, and few enough to be drawn between two frames. */
-const ITEMS_AT_ONCE = 8;
+/** Half of what a window shows, and few enough to be drawn between two frames. */
+const ITEMS_AT_ONCE = 4;
 
 /** One workflow as a column that reads as a sentence. It fills the page below the header and scrolls by itself. */
 @Component({
@@ -125,7 +125,7 @@ export class WorkflowCanvasComponent {
   );
 
   protected readonly items = computed(() => laneItems(this.steps()));
-  /** How much of a long workflow is drawn: the first screenful at once, the rest by and by. */
+  /** How much of a long workflow is drawn: its beginning at once, the rest by and by. */
   private readonly drawnCount = linkedSignal<readonly LaneItem[], number>({
     source: this.items,
     computation: (items, before) => {

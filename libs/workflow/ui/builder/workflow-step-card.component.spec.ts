@@ -74,6 +74,7 @@ describe('WorkflowStepCardComponent', () => {
     host.click();
     button('Edit step 2: OCR').click();
     button('Delete step').click();
+    button('Delete step').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
     expect(events).toEqual(['clicked', 'edited', 'removed']);
 
     await set({ total: 0, runState: { status: 'running' } });

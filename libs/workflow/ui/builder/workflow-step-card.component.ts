@@ -113,9 +113,10 @@ export class WorkflowStepCardComponent {
     this.element.focus();
   }
 
-  protected onButton(event: Event, pressed: 'edited' | 'removed'): void {
+  protected onButton(event: MouseEvent, pressed: 'edited' | 'removed'): void {
     event.stopPropagation();
-    this[pressed].emit();
+    // The second half of a double click on "Delete" isn't meant for the step that has moved up.
+    if (pressed === 'edited' || event.detail < 2) this[pressed].emit();
   }
 
   protected onKeyDown(event: KeyboardEvent): void {

@@ -48,6 +48,13 @@ describe('WorkflowToolbarComponent', () => {
     await vi.waitFor(() => expect(tooltip()).toBe(words));
   });
 
+  it('leads on from an offer to run automatically, which is gone, to the switch', async () => {
+    const { button, set } = await toolbar({ ...READY, watchAvailable: true });
+    expect(document.activeElement).toBe(document.body);
+    await set({ automatic: true });
+    expect(document.activeElement).toBe(button('Turn on automatic runs'));
+  });
+
   it('runs a workflow that can run, and then offers to stop it, with the focus where it was', async () => {
     const { events, button, set, texts } = await toolbar({ ...READY, statusLabel: 'Manual' });
     button('Run workflow').focus();

@@ -135,6 +135,16 @@ export class WorkflowToolbarComponent {
         afterNextRender(() => this.focusControl(), { injector: this.injector });
       }
     });
+    // The offer to run automatically goes with its button: whoever pressed that has this switch left to turn on.
+    let wasManual = false;
+    effect(() => {
+      const isNew = wasManual && this.automatic();
+      wasManual = !this.automatic();
+      if (!isNew) return;
+      afterNextRender(() => document.activeElement === document.body && this.focusControl(), {
+        injector: this.injector,
+      });
+    });
   }
 
   /** On the way to the checklist the pointer may cut the corner between the two. */

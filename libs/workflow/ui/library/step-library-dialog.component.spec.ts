@@ -26,7 +26,7 @@ async function open() {
     await rendered.settled();
   };
   const chip = (label: string) => all('.chip').find(({ textContent }) => textContent.trim() === label);
-  await vi.waitFor(() => expect(all('h3')).not.toEqual([]));
+  await vi.waitFor(() => expect(all('orvend-tool-gallery-item')).toHaveLength(19));
   const pressed = () => texts('.chip[aria-pressed="true"]');
   return { ...rendered, all, texts, row, click, search, chip, pressed, names: () => texts('.name > button') };
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, afterNextRender, computed, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, afterRenderEffect, computed, output, signal } from '@angular/core';
 import { MatDialogContent } from '@angular/material/dialog';
 import type { ApiBlock, ToolCategory } from '@orvend/core-utils';
 import { IconComponent } from '@orvend/shared-ui';
@@ -8,6 +8,9 @@ import { SettingsNoteComponent } from '../step-settings/fields/settings-note.com
 import type { LibraryOffer } from './library-offers';
 import { CATEGORY_NOTES, allOffers, matches } from './library-offers';
 import { ToolGalleryItemComponent } from './tool-gallery-item.component';
+
+/** Half of what the window shows. */
+const ROWS_AT_ONCE = 5;
 
 export const ALL_FILTER = 'all';
 export type LibraryFilter = typeof ALL_FILTER | ToolCategory;
@@ -40,8 +43,8 @@ export class ToolGalleryComponent {
     ...this.groups.map(({ category, label }) => ({ key: category, label })),
   ];
 
-  /** The window comes first, and what fills it right after: both at once would hold up the page. */
-  protected readonly isFilled = signal(false);
+  /** The window comes first, and what fills it by and by: all at once would hold up the page. */
+  protected readonly drawnCount = signal(0);
   protected readonly searchTerm = signal('');
   protected readonly activeFilter = signal<LibraryFilter>(ALL_FILTER);
 
@@ -59,13 +62,19 @@ export class ToolGalleryComponent {
       ];
     });
   });
+  protected readonly drawnRows = computed(() => this.rows().slice(0, this.drawnCount()));
   protected readonly categoryNote = computed(() => {
     const filter = this.activeFilter();
     return filter === ALL_FILTER ? undefined : CATEGORY_NOTES[filter];
   });
 
   constructor() {
-    afterNextRender(() => setTimeout(() => this.isFilled.set(true)));
+    afterRenderEffect((onCleanup) => {
+      // Once at least, to say that there is nothing.
+      if (this.drawnCount() >= Math.max(1, this.rows().length)) return;
+      const timer = setTimeout(() => this.drawnCount.update((count) => count + ROWS_AT_ONCE));
+      onCleanup(() => clearTimeout(timer));
+    });
   }
 
   /** A search looks everywhere, whatever was shown before. */

@@ -32,9 +32,9 @@ export interface StepSettingsResult {
 /** Any window that shall be called something else than its step is renamed here. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
-/** The first field that can be filled in, at what is chosen there, or else Cancel. Nobody comes to take something away. */
+/** The first field to fill in, at what is chosen there, or else Cancel. Nobody comes to take something away. */
 const FIRST_FOCUS =
-  "mat-dialog-content :is(input:enabled:not([type=radio]), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
+  "mat-dialog-content :is(input:enabled:not([type=radio], .optional input), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
   'mat-dialog-actions button';
 
 const DATA_FILE = 'dataSourcePath';
