@@ -6,7 +6,8 @@ import { DOCUMENT_STATES } from './document-states';
 import { SECURE_STATES } from './secure-states';
 import type { Answers } from './stand-in';
 import { EVERY_STATUS, MANY_RUNS, RUNS, SIX_RUNS } from './stored-runs';
-import { STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
+import { step, STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
+import { halfway, INVOICE_CHAT } from './working-run';
 
 export interface State {
   /** The page's address; without one it is the sheet of all pieces. */
@@ -93,7 +94,21 @@ const building = (more: object, then?: State['then'], answers: Answers = {}): St
     await then?.(page);
   },
 });
+const NO_CONNECTION: Answers = {
+  'temp:create': '/tmp/run',
+  'api:call': new Error('No connection'),
+  'api:call-async': new Error('No connection'),
+  'auth:verify-connection': { success: false, answered: false, error: null },
+};
 const THREE_FILES = { exists: true, supported: 3, unsupported: 0 };
+
+const INVOICES = {
+  ...workflow('Supplier invoices', {
+    sourceFolder: '/home/karin/Documents/Invoices/Incoming',
+    destFolder: '/home/karin/Documents/Invoices/Archive',
+  }),
+  document: { id: 'Supplier invoices', name: 'Supplier invoices', steps: [] },
+};
 
 /** The list of workflows in Local only mode, which holds some of them back. */
 const listing = (then?: State['then']): State => ({
@@ -213,6 +228,11 @@ export const STATES: Readonly<Record<string, State>> = {
     },
   },
   'home-paused': { at: '/home', answers: { 'watch:is-paused': true } },
+  'home-files-arrived': recorded(
+    [{ ...RUNS.waiting, attempt: { ...RUNS.waiting.attempt, reason: 'not-now' } }],
+    undefined,
+    '/home',
+  ),
   'new-workflow-menu': { at: '/home', then: press('New workflow') },
   import: importing('Audit Flow.json', workflowFile('Audit Flow', 'flatten-pdf', 'pdf-to-pdfa', 'ocr-pdf')),
   'import-notes': importing(
@@ -223,6 +243,11 @@ export const STATES: Readonly<Record<string, State>> = {
     },
   ),
   'import-refused': importing('package-lock.json', '{}'),
+  export: listing(async (page) => {
+    await page.getByRole('button', { name: /^Actions for Contracts/ }).click();
+    await page.getByRole('menuitem', { name: 'Export workflow' }).click();
+    await page.getByRole('dialog').waitFor();
+  }),
   'workflows-none': { at: '/workflows' },
   'workflows-one': { at: '/workflows', answers: stored({ savedWorkflows: [workflow('Compress and combine')] }) },
   workflows: listing(),
@@ -248,6 +273,13 @@ export const STATES: Readonly<Record<string, State>> = {
   'build-signed-out': building({}, press('Run workflow'), { 'auth:status': SIGNED_OUT }),
   'build-running': building({}, press('Run workflow'), { 'temp:create': never }),
   'build-failed': building({}, press('Run workflow'), { 'temp:create': new Error('ENOSPC') }),
+  'build-offline': building(
+    { document: { id: 'Share safely', name: 'Share safely', steps: [step('ocr-pdf')] } },
+    press('Run workflow'),
+    NO_CONNECTION,
+  ),
+  // Its toast can bring the step back.
+  'build-step-deleted': building({}, press('Delete step')),
   'build-stopped': building({ mode: 'auto', watchEnabled: false, watchStopped: 'folder-missing' }),
   'assistant-button': building({}),
   'assistant-empty': building({}, press('Ostrel Assistant')),
@@ -267,6 +299,23 @@ export const STATES: Readonly<Record<string, State>> = {
         await press('Build workflow')(page);
         await page.getByRole('log').getByText(text).waitFor();
       }
+    },
+  },
+  'at-work': {
+    at: '/workflows',
+    answers: {
+      ...stored({ savedWorkflows: [INVOICES] }),
+      ...halfway(),
+    },
+    then: async (page) => {
+      await page.getByText(INVOICES.name).click();
+      await page.getByText('12 files').waitFor();
+      await stage(INVOICE_CHAT)(page);
+      // Without the focus, a chosen step or a tooltip in sight.
+      await page.getByText('Beta').click();
+      await page.keyboard.press('Escape');
+      await page.keyboard.press('Control+Enter');
+      await page.getByText('Step 2 of 3').waitFor();
     },
   },
   history: recorded(EVERY_STATUS),

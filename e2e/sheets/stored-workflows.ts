@@ -5,7 +5,7 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const ago = (time: number) => new Date(Date.now() - time).toISOString();
 
-const step = (blockId: string, parameterValues: Record<string, string> = {}): PersistedStep => {
+export const step = (blockId: string, parameterValues: Record<string, string> = {}): PersistedStep => {
   const block = getBlockById(blockId);
   if (!block) throw new Error(`There is no step "${blockId}".`);
   return { blockMethod: block.method, blockName: block.name, parameterValues };

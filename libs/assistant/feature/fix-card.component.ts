@@ -7,7 +7,7 @@ import { FaToSvgIconPipe, getStepIconByName } from '@orvend/shared-utils';
 @Component({
   selector: 'orvend-fix-card',
   template: `
-    <h3 class="heading">{{ fix().heading }}</h3>
+    <h3 class="heading capitals">{{ fix().heading }}</h3>
     <div class="row">
       <span class="tile"><orvend-icon [icon]="icon() | faToSvgIcon" /></span>
       <div class="words">

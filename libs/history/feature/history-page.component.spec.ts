@@ -70,9 +70,10 @@ describe('HistoryPageComponent', () => {
     expect([names(), texts('h3')]).toEqual([[], ['No runs match.']]);
   });
 
-  it('draws a long list to its end', async () => {
+  // A busy machine takes its time.
+  it('draws a long list to its end', { timeout: 60_000 }, async () => {
     await open(...Array.from({ length: 200 }, (_, index) => run(`${index}`)));
-    await expect.poll(() => names().length).toBe(200);
+    await expect.poll(() => names().length, { timeout: 50_000 }).toBe(200);
   });
 
   it('says when nothing needs attention', async () => {

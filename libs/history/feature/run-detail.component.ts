@@ -14,7 +14,14 @@ import {
 } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { IconComponent, PageComponent, PageHeaderComponent, SectionComponent } from '@orvend/shared-ui';
-import { FaToSvgIconPipe, WorkflowManagerService, faFolder, faPlay, formatRunDate } from '@orvend/shared-utils';
+import {
+  FaToSvgIconPipe,
+  WorkflowManagerService,
+  faCircleInfoOutline,
+  faFolder,
+  faPlay,
+  formatRunDate,
+} from '@orvend/shared-utils';
 import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-question';
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
@@ -74,7 +81,7 @@ export class RunDetailComponent {
   });
   protected readonly isWorkflowGone = computed(() => this.workflows.isIndexLoaded() && !this.workflow());
 
-  protected readonly icons = { folder: faFolder, run: faPlay };
+  protected readonly icons = { folder: faFolder, info: faCircleInfoOutline, run: faPlay };
   protected readonly workflowGone = WORKFLOW_GONE_MESSAGE;
 
   constructor() {

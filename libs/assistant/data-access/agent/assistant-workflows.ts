@@ -95,6 +95,12 @@ export class AssistantWorkflows {
   create(copy: OffscreenWorkflowApi, from: string): string {
     const { name, description, steps } = contentOf(copy);
     const isTheirs = this.assistant.builderOpen() && this.isOnCanvas(from);
+    if (!isTheirs && this.isBlank(from)) {
+      // Begun on Home, for one, and left since: its folders were picked for what comes now.
+      if (name === UNTITLED) copy.setWorkflowMeta({ name: this.nameOf(from) });
+      this.write(from, copy, steps);
+      return from;
+    }
     if (!isTheirs && !this.isCanvasFree()) {
       return this.manager.listDocument(buildWorkflowDocument({ id: '', name, description, steps }));
     }
@@ -181,6 +187,10 @@ export class AssistantWorkflows {
       manager.pendingFixAction() !== null;
     // After the open workflow was deleted, the builder has yet to be cleared, but nobody waits for it.
     return !this.assistant.builderOpen() && (!manager.isActive() || !isAwaited);
+  }
+
+  private isBlank(id: string): boolean {
+    return this.entryOf(id) !== undefined && !this.isUnread(id) && this.copyOf(id).builder.steps().length === 0;
   }
 
   private entryOf(id: string): SavedWorkflowEntry | undefined {

@@ -121,17 +121,19 @@ describe('in the conversation about a workflow', () => {
 });
 
 describe('a new workflow', () => {
-  it('fills the blank one that the person has just begun', async () => {
-    desk.manager.createBlank();
+  it.each<[string, () => void]>([
+    ['waits', () => undefined],
+    ['goes to another page', () => desk.leave()],
+    ['opens another workflow', () => desk.open('b')],
+  ])('fills the blank one that the person has just begun, and who then %s', async (_, doings) => {
+    desk.manager.createBlank({ sourceFolder: '/picked' });
     desk.enter();
     await desk.settle();
     const id = desk.manager.id();
-    desk.service.will(calls(START_NEW, ADD_OCR));
+    desk.service.will(meanwhile(doings, START_NEW, ADD_OCR));
     await desk.say('Make them searchable');
-    expect([desk.manager.id(), stepsByName()]).toEqual([
-      id,
-      { New: ['OCR'], a: ['Optimize PDF'], b: ['Optimize PDF'] },
-    ]);
+    expect(desk.stored(id)).toMatchObject({ name: 'New', sourceFolder: '/picked' });
+    expect(stepsById()).toEqual({ [id]: ['OCR'], a: ['Optimize PDF'], b: ['Optimize PDF'] });
   });
 
   it('takes the place of the one on the canvas, which stays stored, and an undo leads back to an empty one', async () => {

@@ -91,7 +91,8 @@ it.each([
   ['ocr-pdf', {}, { name: 'OCR', detail: 'English' }],
   ['unprotect-pdf', { password: 'hunter2' }, { name: 'Unprotect PDF', detail: 'Protect' }],
   ['pdf-to-pdfa', { conformance: '9z' }, { name: 'PDF to PDF/A', detail: '9z' }],
-  ['delete-pages', { pageIndices: '0,2' }, { name: 'Delete pages', detail: '0,2' }],
+  ['delete-pages', { pageIndices: '0,2' }, { name: 'Delete pages', detail: 'Pages 1, 3' }],
+  ['rotate-pdf', {}, { name: 'Rotate pages', detail: 'All pages · 90° clockwise' }],
 ])('the card for %s with %j says %j', (blockId, values, row) => {
   expect(describeAddedStep(step(blockId, values))).toEqual(row);
 });

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, output, signal } from '@angular/core';
 import { AuthService, AuthStore } from '@orvend/settings-data-access';
 import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
-import { FaToSvgIconPipe, faCircleCheck, faIdCardOutline } from '@orvend/shared-utils';
+import { FaToSvgIconPipe, faCircleCheck, faCircleXmark, faIdCardOutline } from '@orvend/shared-utils';
 import { FocusWhenShownDirective } from '../focus-when-shown.directive';
 
 @Component({
@@ -19,6 +19,7 @@ export class SignInStepComponent {
   protected readonly auth = inject(AuthStore);
   protected readonly icon = faIdCardOutline;
   protected readonly signedInIcon = faCircleCheck;
+  protected readonly failedIcon = faCircleXmark;
 
   /** The sign-in that this step started. */
   protected readonly signingIn = signal(false);
