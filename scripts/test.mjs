@@ -21,6 +21,8 @@ await runScript(async () => {
   ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
   await buildAll('local');
+  // Tests play the desktop's panel and its notices; the person's own session has those already.
+  process.env.DBUS_SESSION_BUS_ADDRESS = '';
   await withSessionServices((env) => {
     for (const [title, command, args] of wanted) {
       console.log(`\n── ${title}`);

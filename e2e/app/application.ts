@@ -12,9 +12,12 @@ import { root } from '../../scripts/setup.mjs';
 
 const { linkScheme } = readDeployment('local') as { linkScheme: string };
 
-/** Asks until the answer is there; a busy machine may take its time. */
+/** A busy machine may take its time. */
+const PATIENCE_MS = 60_000;
+
+/** Asks until the answer is there. */
 export async function eventually<T>(question: () => T | null | undefined | false, what: string): Promise<T> {
-  for (const end = Date.now() + 30_000; Date.now() < end;) {
+  for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
     const answer = question();
     if (answer) return answer;
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -98,6 +101,7 @@ export class Application {
           .find((candidate) => candidate.url().startsWith('https://')),
       "the application's page",
     );
+    page.setDefaultTimeout(PATIENCE_MS);
     // Whoever listens to dialogs leaves the question "Leave page?" to the application.
     page.on('dialog', () => undefined);
     return page;

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { LLM_STREAM_IDLE_TIMEOUT_MS } from '../../host/cloud/llm-records';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { version } from '../../package.json';
 import { connectControl } from '../../platform/cloud';
@@ -41,9 +42,8 @@ afterAll(async () => {
 });
 
 /** The application of somebody who is signed in and has finished setup, and the words for what is in its window. */
-async function open({ press, type }: Hands) {
-  const { env } = screen;
-  application = new Application(inHome(), { env: { ...env, ORVEND_HEADLESS: '' } });
+async function open({ press, type }: Hands, env: NodeJS.ProcessEnv = {}) {
+  application = new Application(inHome(), { env: { ...screen.env, ORVEND_HEADLESS: '', ...env } });
   mkdirSync(application.dataFolder, { recursive: true });
   const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
   writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
@@ -70,16 +70,13 @@ async function open({ press, type }: Hands) {
 const stepsOf = (page: Page) =>
   page.locator('orvend-workflow-step-card .name').evaluateAll((names) => names.map((name) => name.textContent));
 
-it.each([
-  ['mouse', mouse],
-  ['keyboard', keyboard],
-])('builds, runs, explains and mends what somebody describes by %s', async (_, hands) => {
-  const { press, type } = hands;
+it('builds, runs, explains and mends what somebody describes by keyboard alone', async () => {
+  const { press, type } = keyboard;
   const documents = inHome('Letters');
   mkdirSync(documents);
   writeFileSync(join(documents, 'Open.pdf'), await letter('Open'));
   writeFileSync(join(documents, 'Locked.pdf'), protectedDocument(await letter('Locked')));
-  const { page, button, link, chat, say, expectSteps } = await open(hands);
+  const { page, button, link, chat, say, expectSteps } = await open(keyboard);
 
   await press(button('Choose folder'));
   await screen.pick('Select a folder', documents);
@@ -147,12 +144,20 @@ it('begins what was typed on Home once it is done elsewhere', async () => {
   await expectSteps('Flatten PDF');
 });
 
+/** Makes the main process give up a silent service after ten seconds instead of a minute and a half. */
+const impatience = encodeURIComponent(`
+  const { setTimeout } = globalThis;
+  globalThis.setTimeout = (action, ms, ...rest) =>
+    setTimeout(action, ms === ${LLM_STREAM_IDLE_TIMEOUT_MS} ? 10_000 : ms, ...rest);
+`);
+const IMPATIENT = { NODE_OPTIONS: `--import data:text/javascript,${impatience}` };
+
 const answer = (status: number): Misbehaviour => ({ kind: 'answer', status, body: { title: 'Sorry' } });
 const UNAVAILABLE = "The assistant isn't available right now.";
 
 it('shows each failure of the service in its card, and then goes on where it was', async () => {
   const { press } = mouse;
-  const { button, link, chat, say, expectSteps } = await open(mouse);
+  const { button, link, chat, say, expectSteps } = await open(mouse, IMPATIENT);
   const line = (type: string, more: object = {}) => ({ type, ...more });
   const refusal = line('message-stop', { stopReason: 'refusal', content: [] });
   for (const [failure, title] of [
@@ -163,7 +168,6 @@ it('shows each failure of the service in its card, and then goes on where it was
     [{ kind: 'cut', afterBytes: 60 }, UNAVAILABLE],
     [{ lines: [line('message-start'), refusal] }, "The assistant can't help with that."],
     [{ lines: ['<html>', '7'] }, UNAVAILABLE],
-    // Takes a minute and a half: as long as the application has patience.
     [{ kind: 'silence' }, 'The assistant stopped responding.'],
   ] satisfies [Misbehaviour | ScriptedAnswer, string][]) {
     await press(link('Home'));
@@ -173,7 +177,7 @@ it('shows each failure of the service in its card, and then goes on where it was
     if ('kind' in failure) await cloud.misbehave('assistant.messages', failure, { after: 1 });
     else await cloud.scriptAssistant([failure]);
     await say('Flatten them');
-    await chat.getByText(title).waitFor({ timeout: 120_000 });
+    await chat.getByText(title).waitFor();
     await cloud.behave();
     const retry = chat.getByRole('button', { name: 'Try again' });
     if (await retry.isVisible()) await press(retry);

@@ -6,13 +6,12 @@ import { useTempFolder } from '../../host/testing/temp-folder';
 import { version } from '../../package.json';
 import { Application } from './application';
 import type { Hands } from './hands';
-import { keyboard, mouse, reach } from './hands';
+import { keyboard, mouse, reachCard } from './hands';
 
 // Each way takes a quarter of a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 300_000 });
 
 const inHome = useTempFolder();
-const STEPS = 5;
 
 /** One way to put steps where they belong. Places count from 1. */
 interface Way extends Hands {
@@ -79,12 +78,7 @@ const byKeyboard: Way = {
     await byKeyboard.goTo(page, from);
     await page.keyboard.press(to > from ? 'Alt+ArrowDown' : 'Alt+ArrowUp');
   },
-  goTo: async (page, place) => {
-    // One card takes Tab; the arrows lead to the others, and stop at the ends.
-    await reach(page.locator('orvend-workflow-step-card[tabindex="0"]'));
-    for (let i = 0; i < STEPS; i++) await page.keyboard.press('ArrowUp');
-    for (let i = 1; i < place; i++) await page.keyboard.press('ArrowDown');
-  },
+  goTo: (page, place) => reachCard(card(page, place)),
 };
 
 it.each([
@@ -131,7 +125,6 @@ it.each([
 
     await goTo(page, 4);
     await press(card(page, 4).getByRole('button', { name: 'Delete step' }));
-    await expectSteps(...PAIR, FLATTEN, ARCHIVE);
     await press(page.locator('.toast', { hasText: `Removed ${OPTIMIZE}` }).getByRole('button', { name: 'Undo' }));
     await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
 

@@ -13,10 +13,12 @@ async function click(target: Locator): Promise<void> {
   await target.page().mouse.up();
 }
 
+const hasFocus = (target: Locator) => target.evaluate((element) => element === document.activeElement);
+
 export const mouse: Hands = {
   press: click,
   type: async (field, text) => {
-    await click(field);
+    if (!(await hasFocus(field))) await click(field);
     await field.page().keyboard.type(text);
   },
 };
@@ -25,17 +27,31 @@ export const mouse: Hands = {
 const STOPS = 60;
 
 /** Goes on from where the focus is. */
-export async function reach(target: Locator): Promise<void> {
+async function reach(target: Locator): Promise<void> {
   await target.waitFor();
   for (let stop = 0; stop < STOPS; stop++) {
-    if (await target.evaluate((element) => element === document.activeElement)) return;
+    if (await hasFocus(target)) return;
     await target.page().keyboard.press('Tab');
   }
   throw new Error(`The keyboard doesn't reach ${target.toString()}`);
 }
 
+/** To a step's card, which then shows its buttons. One card takes Tab; the arrows lead to the others. */
+export async function reachCard(card: Locator): Promise<void> {
+  const page = card.page();
+  await reach(page.locator('orvend-workflow-step-card[tabindex="0"]'));
+  const stepsDown = await card.evaluate((target) => {
+    const cards = [...document.querySelectorAll(target.localName)];
+    return cards.indexOf(target) - cards.findIndex((other) => other === document.activeElement);
+  });
+  for (let i = 0; i < Math.abs(stepsDown); i++) await page.keyboard.press(stepsDown > 0 ? 'ArrowDown' : 'ArrowUp');
+}
+
 export const keyboard: Hands = {
   press: async (target) => {
+    await target.waitFor({ state: 'attached' });
+    const card = target.locator('xpath=ancestor::orvend-workflow-step-card');
+    if (await card.count()) await reachCard(card);
     await reach(target);
     await target.page().keyboard.press('Enter');
   },
@@ -44,3 +60,20 @@ export const keyboard: Hands = {
     await field.page().keyboard.type(text);
   },
 };
+
+/** The same hands, and how much they have had to do so far. */
+export function counting({ press, type }: Hands): Hands & { done: { presses: number; texts: number } } {
+  const done = { presses: 0, texts: 0 };
+  return {
+    done,
+    press: (target) => {
+      done.presses++;
+      return press(target);
+    },
+    type: async (field, text) => {
+      done.texts++;
+      if (!(await hasFocus(field))) done.presses++;
+      await type(field, text);
+    },
+  };
+}
