@@ -1,5 +1,16 @@
-import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+  writevSync,
+} from 'node:fs';
 import { copyFile, open, rename, rm } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import { errorCode } from './error-message';
@@ -12,7 +23,8 @@ export interface AtomicWriteOptions {
   backup?: boolean | 'new';
 }
 
-type FileData = string | Uint8Array;
+/** Parts are written as they are: joined, a long text would hold up this process. */
+type FileData = string | Uint8Array | readonly Uint8Array[];
 type Rename = (from: string, to: string) => void;
 type RenameAsync = (from: string, to: string) => Promise<void> | void;
 
@@ -122,7 +134,9 @@ function replaceSync(
     removeSync(temporary);
     const file = openSync(temporary, 'w');
     try {
-      writeFileSync(file, data);
+      const parts = partsOf(data);
+      const rest = restOf(parts, writevSync(file, parts));
+      if (rest) writeFileSync(file, rest);
       fsyncSync(file);
     } finally {
       closeSync(file);
@@ -158,7 +172,7 @@ async function replace(
     await remove(temporary);
     const file = await open(temporary, 'w');
     try {
-      await file.writeFile(data);
+      await writeParts(file, partsOf(data));
       await file.sync();
     } finally {
       await file.close();
@@ -172,6 +186,19 @@ async function replace(
   }
   if (overtaken()) await remove(temporary);
 }
+
+async function writeParts(file: FileHandle, parts: readonly Uint8Array[]): Promise<void> {
+  const { bytesWritten } = await file.writev(parts);
+  const rest = restOf(parts, bytesWritten);
+  if (rest) await file.writeFile(rest);
+}
+
+const partsOf = (data: FileData): readonly Uint8Array[] =>
+  typeof data === 'string' ? [Buffer.from(data)] : data instanceof Uint8Array ? [data] : data;
+
+/** A full disk takes less than it is given, and says so only when it is given the rest. */
+const restOf = (parts: readonly Uint8Array[], written: number): Uint8Array | null =>
+  parts.reduce((sum, part) => sum + part.length, 0) > written ? Buffer.concat(parts).subarray(written) : null;
 
 async function backUp(path: string, overtaken: () => boolean): Promise<void> {
   if (overtaken()) return;

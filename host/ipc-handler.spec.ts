@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import type { RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { z } from 'zod';
 import { AuthManager } from './auth';
 import { MESSAGE_KINDS, REQUEST_KINDS } from './bridge-channels';
 import { IpcHandler } from './ipc-handler';
@@ -95,6 +96,12 @@ describe('settings requests', () => {
     expect(await ask('settings:get', 'sourceFolder')).toBe(sourceFolder);
     expect(await ask('settings:get')).toMatchObject({ sourceFolder, onboardingCompleted: false });
     expect(await ask('settings:get', 'loadWarning')).toBeNull();
+
+    // Each start asks for all of them, which mustn't take longer with every day.
+    await services.settings.set('watchFolders', [{ id: 'w', watchPath: '/in', seenFiles: ['/in/a.pdf'] }, 'damaged']);
+    await services.settings.set('runHistory', [{ id: 'r' }]);
+    const all = z.looseObject({}).parse(await ask('settings:get'));
+    expect([all['watchFolders'], all['runHistory']]).toEqual([[{ id: 'w', watchPath: '/in' }, null], undefined]);
 
     const warn = vi.spyOn(logger, 'warn');
     const get = vi.spyOn(services.settings, 'getAll');

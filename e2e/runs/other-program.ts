@@ -1,6 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { errorCode } from '../../host/error-message';
 
 /** Saves files of its own into a folder, under the names that runs want, for as long as it is asked to. */
 export class OtherProgram {
@@ -21,8 +22,9 @@ export class OtherProgram {
       try {
         writeFileSync(path, `Mine: ${path}`, { flag: 'wx' });
         this.#written.push(path);
-      } catch {
-        // A run was faster.
+      } catch (error) {
+        // A run was faster, or the disk is full: then an empty file is left.
+        if (errorCode(error) === 'ENOSPC') rmSync(path, { force: true });
       }
       await wait(this.pauseMs);
     }

@@ -14,7 +14,9 @@ export interface Found {
  */
 export class SeenFiles {
   /** Never changed, only replaced, so that whoever lists the folder can compare with the baseline of before. */
-  #baseline: ReadonlySet<string> | null;
+  #baseline: ReadonlySet<string> | null = null;
+  /** What the baseline is made of when somebody needs it: a launch has many folders, and they answer one by one. */
+  #stored: readonly string[] | null;
   /** Under examination, or handed to the page but not yet in the baseline. */
   readonly #claimed = new Set<string>();
   /** Found at launch; only the catch-up offers them. */
@@ -25,18 +27,20 @@ export class SeenFiles {
     stored: readonly string[] | null,
     private readonly save: (baseline: ReadonlySet<string>) => void,
   ) {
-    this.#baseline = stored && new Set(stored);
+    this.#stored = stored;
   }
 
   /** Null before the folder was listed for the first time. */
   get baseline(): ReadonlySet<string> | null {
+    if (this.#stored) this.#baseline = new Set(this.#stored);
+    this.#stored = null;
     return this.#baseline;
   }
 
   /** Lists the folder for the first time, or takes what is new in it: until it is released, nobody else gets it. */
   async findNew(list: () => Promise<readonly string[]>, atCatchup: boolean): Promise<Found> {
     // Read before the listing: what is added to it meanwhile may be missing there without being gone.
-    const before = this.#baseline;
+    const before = this.baseline;
     const files = await list();
     const fresh: string[] = [];
     const gone = new Set(before);
@@ -53,7 +57,7 @@ export class SeenFiles {
 
   #claimNew(files: readonly string[], atCatchup: boolean): string[] {
     const isNew = (file: string): boolean =>
-      !this.#baseline?.has(file) && !this.#claimed.has(file) && (atCatchup || !this.#leftToCatchup.has(file));
+      !this.baseline?.has(file) && !this.#claimed.has(file) && (atCatchup || !this.#leftToCatchup.has(file));
     const fresh = files.filter(isNew);
     for (const file of fresh) this.#claimed.add(file);
     return fresh;
@@ -64,7 +68,7 @@ export class SeenFiles {
   }
 
   leaveToCatchup(files: readonly string[]): void {
-    this.#leftToCatchup = new Set(files.filter((file) => !this.#baseline?.has(file)));
+    this.#leftToCatchup = new Set(files.filter((file) => !this.baseline?.has(file)));
   }
 
   endCatchup(): void {
@@ -72,8 +76,8 @@ export class SeenFiles {
   }
 
   update(added: readonly string[], gone: ReadonlySet<string> = new Set()): void {
-    if (this.#baseline && added.length === 0 && gone.size === 0) return;
-    const baseline = new Set(this.#baseline);
+    if (this.baseline && added.length === 0 && gone.size === 0) return;
+    const baseline = new Set(this.baseline);
     for (const file of gone) baseline.delete(file);
     for (const file of added) baseline.add(file);
     this.#baseline = baseline;

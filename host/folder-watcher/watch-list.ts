@@ -6,7 +6,8 @@ import { redactedMessage } from '../redact';
 import { SeenFiles } from './seen-files';
 import { readWatch } from './watch-records';
 
-const SEEN = z.object({ seenFiles: z.array(z.string().catch('')) });
+/** Very many, so a look at each has to be short. */
+const SEEN = z.object({ seenFiles: z.array(z.unknown()).transform((files) => files.filter(isText)) });
 
 /** Where the settings store keeps the watches. */
 export interface WatchSettings {
@@ -90,3 +91,7 @@ export class WatchList {
 }
 
 const folderOf = ({ watchPath }: WatchFolderConfig): string => resolve(watchPath);
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string';
+}

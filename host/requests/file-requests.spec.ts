@@ -11,7 +11,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { PageSize, RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -312,6 +312,18 @@ describe('folders', () => {
       await ask('temp:remove', other);
     }
     expect(existsSync(inside()) && existsSync(root)).toBe(true);
+  });
+
+  it('for temporary files that a killed launch left behind are removed by the next, and nobody else’s', async () => {
+    const [first, second] = [String(await ask('temp:create')), String(await ask('temp:create'))];
+    await ask('file:write-text', { filePath: join(first, 'deep', 'a.txt'), content: 'x' });
+    const other = mkdtempSync(join(await guard.openTempRoot(), 'run-'));
+    registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes });
+    const own = String(await ask('temp:create'));
+    await eventually(() => expect([first, second].filter(existsSync)).toEqual([]));
+    expect([other, own].every(existsSync)).toBe(true);
+    await eventually(() => expect(readdirSync(at('data', 'run-folders'))).toEqual([basename(own)]));
+    for (const folder of [other, own]) await ask('temp:remove', folder);
   });
 });
 

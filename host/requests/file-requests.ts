@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, unlink } from 'node:fs/promises';
+import { mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { CreatedFolder, FileTransfer, PageSize } from '@orvend/bridge-contract';
 import { z } from 'zod';
@@ -6,12 +6,12 @@ import { errorMessage } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
-import { inSlices } from '../in-slices';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
+import { RunFolders } from '../run-folders';
 import { copyNew, moveNew, writeWhole } from '../safe-file-moves';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
@@ -19,7 +19,6 @@ import { read, readFields } from './argument';
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
 const MAX_FOLDER_NAME = 64;
-const FILES_REMOVED_AT_ONCE = 256;
 
 /** The page reads a failure's cause from the name that its message begins with. */
 const NOT_ALLOWED = 'EACCES: Path not allowed';
@@ -193,33 +192,16 @@ export function registerFileHandlers(
     }
   });
 
-  registry.handle('temp:create', async () => {
-    return mkdtemp(join(await guard.openTempRoot(), 'run-'));
-  });
-
-  registry.handle('temp:remove', async (argument) => {
-    const folder = pathIn(argument);
-    if (!(await guard.isTempSubdir(folder))) {
-      logger.warn('Refused to clean up outside the temp root');
-      return;
-    }
-    await removeFolder(looks, folder).catch((error: unknown) => {
-      logger.warn('Failed to clean up temp dir', { error: redactedMessage(error) });
-    });
+  const temporary = new RunFolders(dataFolder, guard, looks);
+  registry.handle('temp:create', () => temporary.create());
+  registry.handle('temp:remove', (argument) => temporary.remove(pathIn(argument)));
+  temporary.removeLeftBehind().catch((error: unknown) => {
+    logger.warn('Failed to clean up after an earlier launch', { error: redactedMessage(error) });
   });
 }
 
 /** Some callers send the path alone, others a record. */
 const pathIn = (argument: unknown): string => fileRecord.safeParse(argument).data?.filePath ?? pathText.parse(argument);
-
-/** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
-async function removeFolder(looks: Looks, folder: string): Promise<void> {
-  for await (const files of inSlices(await orEmpty(looks.tree(folder)), FILES_REMOVED_AT_ONCE)) {
-    // What resists is reported by the removal of the whole.
-    await Promise.allSettled(files.map((file) => unlink(join(folder, file))));
-  }
-  await rm(folder, { recursive: true, force: true });
-}
 
 /** Keeps the system's message whole, since the page reads the cause from it. */
 async function orFail(what: 'write' | 'delete' | 'move' | 'copy', action: () => Promise<void>): Promise<void> {

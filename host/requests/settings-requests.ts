@@ -4,10 +4,15 @@ import type { PathGuard } from '../path-guard';
 import type { RequestRegistry } from '../request-registry';
 import { savingForPage } from '../settings-folders';
 import { SETTINGS_KEYS } from '../settings-store';
-import type { SettingsStore } from '../settings-store';
+import type { SettingsStore, StoredSettings } from '../settings-store';
 import { read } from './argument';
 
 const settingsKey = z.enum(SETTINGS_KEYS);
+const watch = z
+  .looseObject({})
+  .transform((one): object | null => ({ ...one, seenFiles: undefined }))
+  .catch(null);
+const watches = z.array(watch).catch([]);
 /** Keys and values are the store's to check. */
 const changes = z.record(z.string(), z.unknown());
 
@@ -19,7 +24,7 @@ export function registerSettingsHandlers(
 ): void {
   const save = savingForPage(settings, guard);
   registry.handle('settings:get', (argument) => {
-    if (argument === undefined || argument === null || argument === '') return settings.getAll();
+    if (argument === undefined || argument === null || argument === '') return withoutLongLists(settings.getAll());
     if (argument === 'loadWarning') return settings.loadWarning;
     if (argument === 'savedWorkflows') return settings.workflowsForPage();
     if (argument === 'lateWorkflows') return settings.lateWorkflows();
@@ -39,4 +44,19 @@ export function registerSettingsHandlers(
       if (settings.get('apiBaseUrl') !== address) api.invalidateToken();
     }
   });
+}
+
+/**
+ * Each start asks for these. The long lists have readers of their own there, and what a watch has seen is of no use to
+ * the page: together they can be very large.
+ */
+function withoutLongLists(stored: StoredSettings): StoredSettings {
+  const watchFolders = watches.parse(stored['watchFolders']);
+  return {
+    ...stored,
+    watchFolders,
+    savedWorkflows: undefined,
+    runHistory: undefined,
+    assistantConversations: undefined,
+  };
 }

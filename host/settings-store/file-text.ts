@@ -1,31 +1,59 @@
+import { setImmediate as others } from 'node:timers/promises';
+
+type Settings = Readonly<Record<string, unknown>>;
+
+/** How long others may have to wait for it. */
+const SLICE_MS = 10;
+const LIST_BEGINS = Buffer.from('[\n    ');
+const LIST_GOES_ON = Buffer.from(',\n    ');
+const LIST_ENDS = Buffer.from('\n  ]');
+
 /**
- * Writes settings as the text of their file. Most of that is long lists, of which a save changes one: the others are
- * kept as they were written.
+ * Writes settings as the text of their file, in parts. Most of that is long lists, of which a save changes few entries:
+ * the others are kept as they were written. So nobody may change an entry in place.
  */
 export class FileText {
   readonly #written = new WeakMap<object, Buffer>();
 
-  of(settings: Readonly<Record<string, unknown>>): Uint8Array {
+  /** Writes what is new in the long lists ahead, and lets others be answered in between. */
+  async prepare(settings: Settings): Promise<void> {
+    let start = performance.now();
+    for (const entry of Object.values(settings).filter(Array.isArray).flat()) {
+      this.#textOfEntry(entry);
+      if (performance.now() - start < SLICE_MS) continue;
+      await others();
+      start = performance.now();
+    }
+  }
+
+  of(settings: Settings): Uint8Array[] {
     const lines = Object.entries(settings)
       .filter(([, value]) => value !== undefined)
       .flatMap(([key, value], index) => [
         Buffer.from(`${index === 0 ? '{' : ','}\n  ${JSON.stringify(key)}: `),
-        this.#textOf(value),
+        ...(Array.isArray(value) && value.length > 0 ? this.#partsOfList(value) : [textAt(1, value)]),
       ]);
-    return Buffer.concat([...lines, Buffer.from('\n}')]);
+    return [...lines, Buffer.from('\n}')];
   }
 
-  /** Whoever stores a list again may have changed it in place. */
-  forget(value: unknown): void {
-    if (typeof value === 'object' && value !== null) this.#written.delete(value);
+  #partsOfList(list: readonly unknown[]): Buffer[] {
+    const entries = list.flatMap((entry, index) => [
+      index === 0 ? LIST_BEGINS : LIST_GOES_ON,
+      this.#textOfEntry(entry),
+    ]);
+    return [...entries, LIST_ENDS];
   }
 
-  #textOf(value: unknown): Buffer {
-    const known = typeof value === 'object' && value !== null && this.#written.get(value);
-    if (known) return known;
-    // The list around it brings the value to its place, one level in.
-    const text = Buffer.from(JSON.stringify([value], null, 2).slice('[\n  '.length, -'\n]'.length));
-    if (typeof value === 'object' && value !== null) this.#written.set(value, text);
+  #textOfEntry(entry: unknown): Buffer {
+    if (typeof entry !== 'object' || entry === null) return textAt(2, entry);
+    const text = this.#written.get(entry) ?? textAt(2, entry);
+    this.#written.set(entry, text);
     return text;
   }
+}
+
+/** The lists around it bring the value to its place, so many levels in. */
+function textAt(level: 1 | 2, value: unknown): Buffer {
+  const [around, before, after] = level === 1 ? [[value], '[\n  ', '\n]'] : [[[value]], '[\n  [\n    ', '\n  ]\n]'];
+  return Buffer.from(JSON.stringify(around, null, 2).slice(before.length, -after.length));
 }

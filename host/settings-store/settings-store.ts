@@ -151,7 +151,6 @@ export class SettingsStore {
   }
 
   #hold(changes: StoredSettings): void {
-    for (const value of Object.values(changes)) this.#fileText.forget(value);
     if ('savedWorkflows' in changes) this.#passwords.receive(changes['savedWorkflows']);
     this.#held = { ...this.#held, ...changes, savedWorkflows: this.#passwords.readable };
   }
@@ -164,7 +163,12 @@ export class SettingsStore {
   #save(): Promise<void> {
     this.#revision++;
     this.#nextWrite ??= this.#inTurn(async () => {
-      await mkdir(this.dataFolder, { recursive: true }).finally(() => (this.#nextWrite = null));
+      try {
+        await this.#fileText.prepare(this.#held);
+        await mkdir(this.dataFolder, { recursive: true });
+      } finally {
+        this.#nextWrite = null;
+      }
       const { text, options, landed } = this.#prepareWrite();
       await writeFileAtomicAsync(this.#file, text, options);
       landed();
@@ -172,7 +176,7 @@ export class SettingsStore {
     return this.#nextWrite;
   }
 
-  #prepareWrite(): { text: Uint8Array; options: AtomicWriteOptions; landed: () => void } {
+  #prepareWrite(): { text: readonly Uint8Array[]; options: AtomicWriteOptions; landed: () => void } {
     const revision = this.#revision;
     const sealed = this.#passwords.seal(this.#unsealed.clear);
     return {

@@ -1,0 +1,77 @@
+import { mkdir, mkdtemp, readdir, rm, unlink, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { Looks } from './folder-looks';
+import { inSlices } from './in-slices';
+import { logger } from './logger';
+import type { PathGuard } from './path-guard';
+import { redactedMessage } from './redact';
+
+const FILES_REMOVED_AT_ONCE = 256;
+
+/**
+ * The runs' temporary folders, which hold copies of people's documents. The data folder has a note for each that is
+ * there: so a launch removes what the one before it left behind, and nothing that another application still needs.
+ */
+export class RunFolders {
+  readonly #notes: string;
+  /** Read before this launch writes notes of its own. */
+  readonly #leftBehind: Promise<string[]>;
+
+  constructor(
+    dataFolder: string,
+    private readonly guard: Pick<PathGuard, 'openTempRoot' | 'isTempSubdir'>,
+    private readonly looks: Pick<Looks, 'tree'>,
+  ) {
+    this.#notes = join(dataFolder, 'run-folders');
+    this.#leftBehind = readdir(this.#notes).catch(() => []);
+  }
+
+  async create(): Promise<string> {
+    await this.#leftBehind;
+    const folder = await mkdtemp(join(await this.guard.openTempRoot(), 'run-'));
+    try {
+      await mkdir(this.#notes, { recursive: true });
+      await writeFile(this.#noteOf(folder), '');
+    } catch (error) {
+      // The run can do without; only after a crash its folder stays until the system clears its temporary files.
+      logger.warn('Failed to note a temp dir', { error: redactedMessage(error) });
+    }
+    return folder;
+  }
+
+  /** Never fails. Also takes a folder inside one of them. */
+  async remove(folder: string): Promise<void> {
+    if (!(await this.guard.isTempSubdir(folder))) {
+      logger.warn('Refused to clean up outside the temp root');
+      return;
+    }
+    try {
+      await this.#removeWhole(folder);
+      await rm(this.#noteOf(folder), { force: true });
+    } catch (error) {
+      logger.warn('Failed to clean up temp dir', { error: redactedMessage(error) });
+    }
+  }
+
+  async removeLeftBehind(): Promise<void> {
+    const names = await this.#leftBehind;
+    if (names.length === 0) return;
+    const root = await this.guard.openTempRoot();
+    for (const name of names) await this.remove(join(root, name));
+    logger.info('Removed the temp dirs of an earlier launch', { count: names.length });
+  }
+
+  #noteOf(folder: string): string {
+    return join(this.#notes, basename(folder));
+  }
+
+  /** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
+  async #removeWhole(folder: string): Promise<void> {
+    const tree = await this.looks.tree(folder).catch(() => []);
+    for await (const files of inSlices(tree, FILES_REMOVED_AT_ONCE)) {
+      // What resists is reported by the removal of the whole.
+      await Promise.allSettled(files.map((file) => unlink(join(folder, file))));
+    }
+    await rm(folder, { recursive: true, force: true });
+  }
+}
