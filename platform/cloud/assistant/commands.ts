@@ -110,7 +110,19 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'folder name',
     ],
   ],
-  ['start-new', ['new workflow', 'create|want * workflow', '^make workflow', 'start over|fresh|anew', 'from scratch']],
+  [
+    'start-new',
+    [
+      'new workflow',
+      'create|want * workflow',
+      '^make workflow',
+      'start over|fresh|anew',
+      'start-again',
+      'skip all|everything$',
+      'skip what|all|everything said',
+      'from scratch',
+    ],
+  ],
   ['clear', ['remove all|every|both step', '^remove document$', 'clear|empty workflow|steps']],
   [
     'automatic',

@@ -100,7 +100,12 @@ function stepsOf({ builder }: OffscreenWorkflowApi): string {
   return steps
     .map(({ block, parameterValues }) => {
       const usual = new Map(getBlockById(block.id)?.parameters.map(({ name, defaultValue }) => [name, defaultValue]));
-      const own = Object.entries(parameterValues).filter(([name, value]) => value !== '' && value !== usual.get(name));
+      // Beside a password of their own, no rights are a setting too.
+      const isSet = (name: string, value: string): boolean =>
+        value !== '' || (name === 'permissions' && Boolean(parameterValues['ownerPassword']));
+      const own = Object.entries(parameterValues).filter(
+        ([name, value]) => isSet(name, value) && value !== usual.get(name),
+      );
       return show(block.id, Object.fromEntries(own));
     })
     .join(', ');

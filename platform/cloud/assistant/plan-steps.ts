@@ -6,11 +6,10 @@ import { placeIn } from './step-edits';
 import type { Placed } from './step-order';
 import { valuesOf } from './step-values';
 import { FINDERS, rowOf } from './steps';
-import { only } from './steps/step-row';
 import type { StepRow, Values } from './steps';
 
 /** Somebody who has one of these wants a second. */
-const ANOTHER = /\b(?:another|a second|once more|one more|additional)\b/i;
+const ANOTHER = /\b(?:another(?! pass| code| pin)|a second|once more|one more|additional)\b/i;
 
 /** Adds, moves or changes the step that a wish speaks of, or takes it out. Answers what the person has to know. */
 export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
@@ -27,7 +26,7 @@ export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
   const place = anchor ?? placeIn(text, draft.length, draft.length + 1) ?? (merging === -1 ? undefined : merging);
   if (row.id === 'redact-pdf') return planRedaction(row, text, place, draft);
 
-  const values = valuesOf(intent);
+  const values = valuesOf(intent, draft.valuesAt(draft.indexOf(row.id)));
   if (!values) return ['I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.'];
   const sameAs = /\bsame (?:password|one|code)\b/i.test(text) ? draft.valuesAt(draft.indexOf('unprotect-pdf')) : {};
   if (row.id === 'protect-pdf' && sameAs['password']) Object.assign(values, { userPassword: sameAs['password'] });
@@ -49,16 +48,14 @@ function addStep(row: StepRow, text: string, values: Values, place: number | und
   if (row.id === 'merge-pdfs' && place === undefined && draft.indexOf('split-pdf') !== -1) {
     return [`“${draft.nameOf('split-pdf')}” can only come last, so its parts can’t be merged.`];
   }
-  draft.add(row.id, values, place);
+  draft.add(row.id, { ...row.initial, ...values }, place);
   return notesOn(row, text, values);
 }
 
 function changeStep(step: number, text: string, values: Values, anchor: number | undefined, draft: Draft): string[] {
   const before = draft.calls.length;
   const row = rowOf(draft.idAt(step) ?? '');
-  // A new password leaves the rights as they are.
-  const { permissions, ...others } = values;
-  draft.update(step, withMore(row, draft.valuesAt(step), { ...others, ...only('permissions', permissions) }, text));
+  draft.update(step, withMore(row, draft.valuesAt(step), values, text));
   const target = anchor ?? placeIn(text, step, draft.length);
   if (target !== undefined) draft.move(step, anchor !== undefined && target > step ? target - 1 : target);
   return draft.calls.length > before ? [] : [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
@@ -105,6 +102,8 @@ function notesOn({ id }: StepRow, text: string, values: Values): string[] {
       ? (quotesIn(text)[0] ?? /\b(?:draft|confidential|sample|paid|copy)\b/i.exec(text)?.[0])
       : undefined;
   if (wording) return [`A watermark is an image here, so choose one that shows “${wording}”.`];
+  if (values['permissions'] === '' && !values['ownerPassword'])
+    return ['Type a “Password for permissions” in its settings: only that one forbids anything.'];
   const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;
   if (angle !== undefined && Number(angle) % 90 !== 0)
     return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];
@@ -126,7 +125,9 @@ export function planSettings(text: string, draft: Draft, topic?: string): boolea
     if (topic !== undefined && row?.topic !== topic) continue;
     // A word like "Invoice2024" is no password unless the text speaks of one.
     if (row?.topic === 'password' && !ABOUT_LOCKS.test(text)) continue;
-    const said = Object.fromEntries(Object.entries(row?.read?.(text) ?? {}).filter(([, value]) => value !== ''));
+    const said = Object.fromEntries(
+      Object.entries(row?.read?.(text, draft.valuesAt(index)) ?? {}).filter(([, value]) => value !== ''),
+    );
     const [first, ...others] = row?.key ? (said[row.key]?.split(',') ?? []) : [];
     if (row?.key && first !== undefined) {
       // Each page takes a step of its own, and "also turn page 5" leaves the first one as it is.

@@ -2,16 +2,18 @@ import type { AssistantRequest } from './assistant-request';
 import { alikeIn } from './called-steps';
 import { callFor, isCourtesy, replyTo } from './commands';
 import type { Command } from './commands';
+import { wishBefore } from './conversation';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import { planSettings, planStep } from './plan-steps';
-import { PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
+import { PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
 import type { QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
 import { personalDataIn } from './reading/personal-data';
 import { nameAfter } from './reading/names';
 import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
+import { rowOf } from './steps';
 import { stepsAddedLast, stepsTakenOutLast, withMemory } from './undo';
 import { readWish } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
@@ -37,7 +39,9 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
   // "PNG would be better" is clear where a step makes images.
   const isSetting = wish.intents.every(({ kind }) => kind === 'question') && planSettings(text, new Draft(request));
   const open =
-    mayAsk && !isSetting ? (questionOnSteps(wish, draft) ?? questionAmong(unsettled(wish, request))) : undefined;
+    mayAsk && !isSetting
+      ? (questionOnSteps(wish, draft, request) ?? questionAmong(unsettled(wish, request)))
+      : undefined;
   if (open) return { calls: [], notes: [], open };
 
   const fresh = wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'start-new');
@@ -103,6 +107,8 @@ function planCommands(intents: readonly Intent[], request: AssistantRequest, dra
     const isMeant = !intent.denied && ['next', 'and'].includes(intent.clause.joint);
     if (intent.kind === 'command' && isMeant) commands.set(intent.command, intent.text);
   }
+  // "Forget all that" leaves the old workflow as it is.
+  if (commands.has('start-new')) commands.delete('never-mind');
   // A run tells by itself what became of it.
   if (commands.has('run')) commands.delete('explain-failure');
   return [...commands].flatMap(([command, text]) => {
@@ -125,16 +131,31 @@ function unsettled({ clauses, intents }: Wish, request: AssistantRequest): Inten
 }
 
 /** Which of the steps that stand is meant. */
-function questionOnSteps({ clauses, intents }: Wish, draft: Draft): Plan['open'] {
+function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: AssistantRequest): Plan['open'] {
   const alike = alikeIn(clauses, draft);
   if (alike) return { question: whichStep(alike.id, alike.places), start: alike.start, end: alike.end };
   const password = intents.find((intent) => intent.kind === 'step' && intent.row.topic === 'password');
+  if (!password || password.denied) return undefined;
+  const place = { start: password.start, end: password.start };
   const isOpen =
-    password !== undefined &&
-    !password.denied &&
     [...draft.placesOf('unprotect-pdf'), ...draft.placesOf('protect-pdf')].length > 1 &&
     !/\b(?:un)?lock|protect|encrypt|\bnew\b|\bopen/i.test(password.text);
-  return isOpen ? { question: PASSWORD_OF_WHICH, start: password.start, end: password.start } : undefined;
+  if (isOpen) return { question: PASSWORD_OF_WHICH, ...place };
+  const isLock = password.isName === true || (password.kind === 'step' && password.row.id === 'protect-pdf');
+  const isNew = isLock && rowOf('protect-pdf')?.read?.(password.text)['userPassword'] !== undefined;
+  const isUnclear = isNew && !/\bopen/i.test(password.text) && hasRights(request);
+  return isUnclear ? { question: PASSWORD_FOR_WHAT, ...place } : undefined;
+}
+
+/** Whether a step forbids something, which takes a password of its own. */
+function hasRights(request: AssistantRequest): boolean {
+  const { steps, validationIssues } = request.currentWorkflow;
+  const step = steps.findIndex(({ blockId }) => blockId === 'protect-pdf');
+  // Where that password is missing, the rights are a fault and not meant.
+  const areSet =
+    Boolean(steps[step]?.parameters['permissions']) && !validationIssues.some((issue) => issue.stepIndex === step);
+  // When all is forbidden, the step looks as if nothing was.
+  return areSet || (step !== -1 && rowOf('protect-pdf')?.read?.(wishBefore(request) ?? '')['permissions'] === '');
 }
 
 const namesAny = (text: string): boolean => (personalDataIn(text) ?? termsIn(text)) !== undefined;

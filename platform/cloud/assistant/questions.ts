@@ -141,6 +141,16 @@ export const PASSWORD_OF_WHICH: QuestionRow = {
   ],
 };
 
+/** For a password of documents that have rights, which take one of their own. */
+export const PASSWORD_FOR_WHAT: QuestionRow = {
+  says: [],
+  question: 'What is that password for?',
+  options: [
+    { label: 'Opening the documents', means: 'for opening' },
+    { label: 'Lifting what is forbidden', means: 'for the owner' },
+  ],
+};
+
 /** Where several steps have the name that somebody calls one by. An answer speaks for itself. */
 export const whichStep = (id: string, places: readonly number[]): QuestionRow => ({
   says: [],
@@ -189,6 +199,7 @@ const ALL = [
   FROM_WHAT,
   REDACT_WHAT,
   PASSWORD_OF_WHICH,
+  PASSWORD_FOR_WHAT,
   FIX_LOCKED,
   FIX_OFFICE,
   FIX_IMAGES,

@@ -28,8 +28,9 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
       for (const each of kept) settled.set(each, ALL);
       continue;
     }
-    if (/\bother way (?:a)?round\b/.test(clause.text) && draft.length === 2 && draft.indexOf('rotate-pdf') === -1) {
-      draft.swap(0, 1);
+    if (isWrongOrder(clause) && draft.length > 1 && draft.indexOf('rotate-pdf') === -1) {
+      // What follows may tell the right one.
+      if (draft.length === 2 && !clauses.some((other) => other !== clause && PLACED.test(other.text))) draft.swap(0, 1);
       settled.set(clause, ALL);
       continue;
     }
@@ -41,6 +42,12 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
   }
   return settled;
 }
+
+/** "They are the wrong way round" speaks of pages. */
+const isWrongOrder = ({ text, words }: Clause): boolean =>
+  /\b(?:other|wrong) (?:way a?round|order)\b/.test(text) &&
+  !words.some(({ meaning }) => ['page', 'document', 'picture', 'they', 'them', 'these', 'turn'].includes(meaning));
+const PLACED = /\bfirst\b|\bthen\b|\bafter\b/;
 
 const SWAP = /\b(?:swap|exchange|switch|flip|trade|reverse)\b/;
 
@@ -96,7 +103,9 @@ function editOne(clause: Clause, place: string, draft: Draft): string | undefine
   if (first === undefined || (named.length === 0 && /^(?:insert|add)\b/.test(text))) return undefined;
 
   const verbs = clause.words.slice(0, named[0]?.position ?? clause.words.length).map(({ meaning }) => meaning);
-  if (verbs.includes('replace') && /\b(?:with|by|for|to)\b/.test(text)) {
+  // "Replace the password by Elm-4" only changes it.
+  const isPassword = draft.idAt(first) === 'protect-pdf';
+  if (verbs.includes('replace') && !isPassword && /\b(?:with|by|for|to)\b/.test(text)) {
     const replaced = draft.idAt(first);
     draft.remove(first, true);
     return replaced;

@@ -7,9 +7,12 @@ import type { StepIntent } from './wish';
 const ABOUT_EXCEPTIONS = ['delete-pages', 'split-pdf'];
 
 /** The settings that a wish gives; none where it only names pages to leave alone, which no setting can say. */
-export function valuesOf({ row, text, clause, start, isName, values }: StepIntent): Values | undefined {
+export function valuesOf(
+  { row, text, clause, start, isName, values }: StepIntent,
+  standing: Values,
+): Values | undefined {
   const usual = isName ? {} : row.usual;
-  if (row.topic !== 'pages') return { ...usual, ...row.read?.(text), ...values };
+  if (row.topic !== 'pages') return { ...usual, ...row.read?.(text, standing), ...values };
   const { wanted, kept } = splitExceptions(text);
   const sparesPages = kept !== '' && !ABOUT_EXCEPTIONS.includes(row.id) && pagesIn(kept).length > 0;
   if (sparesPages) {

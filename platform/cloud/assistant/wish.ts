@@ -100,7 +100,7 @@ function mentionsIn(clause: Clause): Mention[] {
     .filter(({ at }) => at.some((position) => position >= clause.carried))
     .filter(({ owner }) => !['step', 'command'].includes(owner.kind) || owner.isComplaint || !isTold(clause))
     // "Is the password strong?" only asks.
-    .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|do|was|did) /.test(clause.text))
+    .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|was|did|do (?:i|we|you|they|these)) /.test(clause.text))
     .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0));
   // The "no" of "no copying" forbids nothing else.
   const named = found.flatMap(({ at }) => at);

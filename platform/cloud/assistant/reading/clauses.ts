@@ -63,18 +63,15 @@ export function clausesOf(text: string): Clause[] {
   let joint: Joint = 'next';
   let opensSentence = true;
   const close = (next: Joint, isStop = false, isPause = false): void => {
-    // "Shouldn't the merging come first?" denies nothing.
-    if (
-      /^(?:should|would)n['’]?t$/i.test(words[0]?.text ?? '') &&
-      /^(?:the|it|this|that|we|they)$/i.test(words[1]?.text ?? '')
-    ) {
+    // "Shouldn't the merging come first?" and "no, the other way" deny nothing.
+    if (/^(?:no|(?:should|would)n['’]?t) (?:the|it|this|that|we|they)$/i.test(`${words[0]?.text} ${words[1]?.text}`)) {
       words = words.slice(1);
     }
     const [first, last] = [words[0], words.at(-1)];
     if (first && last) {
       const before = clauses.at(-1);
       const carried = carriedInto(words, joint, before);
-      const sentence = clauses.slice(clauses.findLastIndex((clause) => clause.opensSentence)).slice(-3);
+      const sentence = clauses.slice(clauses.findLastIndex((clause) => clause.opensSentence));
       const meant = isAboutLast(words) ? sentence.filter(saysMuch).flatMap(ownWordsOf) : [];
       const place = { start: first.start, end: last.end };
       const all = [...carried, ...words, ...meant];
@@ -138,29 +135,26 @@ const isNumber = (word: Word | undefined): boolean => /^\d+$/.test(word?.text ??
 
 /** "The first page is an advert. Throw it away": only the words before tell what goes. */
 function isAboutLast(words: readonly Word[]): boolean {
-  const said = words
-    .filter(({ light }) => !light)
-    .map(({ meaning, text }) => (GOING.includes(text.toLowerCase()) ? 'go' : meaning));
-  const isGone =
-    said.some((meaning) => !['want', 'make'].includes(meaning)) &&
-    said.every((meaning) =>
-      ['remove', 'skip', 'redact', 'take', 'want', 'make', 'go', 'cover', 'mark'].includes(meaning),
-    );
-  return isGone && words.some(({ text }) => /^(?:it|them|they|that|those|these|this)$/i.test(text));
+  const said = words.filter(({ light }) => !light);
+  const isGone = ({ meaning, text }: Word): boolean => GOING.includes(meaning) || GOING.includes(text.toLowerCase());
+  return (
+    said.length > 0 &&
+    said.every(isGone) &&
+    words.some(({ text }) => /^(?:it|them|they|th(?:at|is|ose|ese))$/i.test(text))
+  );
 }
-const GOING = ['throw', 'gone', 'go', 'leave', 'kick', 'cut', 'away', 'out'];
+const GOING = 'remove skip redact take want make cover mark throw gone go leave kick cut away out'.split(' ');
 
+/** "No, page 3" is an answer, and "nothing" denies its own clause. */
+const ANSWERS = /^(?:not?$|nothing\b)/;
+/** "No password, just compress" and "I need PDFs, they are in Word" begin anew. */
+const BEGINNINGS =
+  /^(?:only|just|instead|please|can|could|what|why|how|which|(?:it|they|these|those|that|i|we|you)(?:['’]\w+)?)$/i;
+
+/** "Make them small and searchable": a clause without a verb of its own begins as the one before it. */
 function carriedInto(words: readonly Word[], joint: Joint, before: Clause | undefined): readonly Word[] {
-  if (!before || (joint !== 'and' && joint !== 'or')) return [];
-  // "No, page 3" is an answer.
-  if (before.words.length === 1 && before.words[0]?.meaning === 'not') return [];
-  // "I need PDFs, they are in Word" tells something new.
-  const start = words.slice(0, 2).map(({ text }) => text);
-  if (/^(?:(?:it|they|these|those|that) (?:is|are|was|were)|(?:it|they|that)['’](?:s|re))\b/i.test(start.join(' '))) {
-    return [];
-  }
-  // "No password, just compress" begins anew.
-  if (/^(?:only|just|instead|what|why|how|which)$/i.test(words[0]?.text ?? '')) return [];
+  const goesOn = ['and', 'or'].includes(joint) && ['next', 'and', 'or'].includes(before?.joint ?? '');
+  if (!before || !goesOn || ANSWERS.test(before.text) || BEGINNINGS.test(words[0]?.text ?? '')) return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
   const isVerb = [...SHARED_VERBS, ...OTHER_VERBS].includes(opening?.meaning ?? '');
@@ -175,13 +169,14 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
 
 /** "I have them as separate files": what there is, and not what shall be. */
 export const isTold = (clause: Clause): boolean =>
+  ['next', 'and'].includes(clause.joint) &&
   /^(?:(?:hi|hello|hey|so|well) )*(?:(?:i|we|there|they|these|those) (?:have|got|get|receive|are)|i['’]ve|we['’]ve)\b(?! to\b)/.test(
     clause.text,
-  ) && !clause.words.some(({ meaning }) => meaning === 'want');
+  );
 
 /** "Leave the dates alone", "don't change the pictures": nothing shall be done there, nor undone. */
 export const isLeftAlone = (clause: Clause): boolean =>
-  /\b(?:leave|keep)\b.*\b(?:alone|untouched|unchanged|as is|as (?:it|they) (?:is|are))\b|^(?:please )?(?:do not|don['’]?t|never) (?:touch|change|alter|edit|modify)\b/.test(
+  /\b(?:leave|keep)\b.*\b(?:alone|untouched|unchanged|as is|as (?:it|they) (?:is|are))\b|^(?:please )?(?:do not|don['’]?t|never) (?:touch|change|alter|edit|modify|remove|delete|drop)\b/.test(
     clause.text,
   );
 
@@ -194,9 +189,7 @@ export function isDenied(clause: Clause, position: number, named: readonly numbe
   if (joint === 'instead' || clause.isUnneeded) return true;
   const denial = words.findLastIndex((word, index) => index < position && DENIALS.includes(word.meaning));
   if (denial === -1 || named.includes(denial)) return false;
-  // "They are not searchable" complains, "don't forget to merge" and "not only merge" insist.
-  const before = words[denial - 1]?.meaning ?? '';
-  const after = words[denial + 1]?.meaning ?? '';
-  if (['is', 'are', 'why'].includes(before) || ['only', 'skip'].includes(after)) return false;
-  return words.slice(denial + 1, position).filter(({ light }) => !light).length <= 3;
+  // "They are not upright" complains, "don't forget to merge" and "not only merge" insist.
+  const around = [denial - 1, denial, denial + 1].map((at) => words[at]?.meaning ?? '').join(' ');
+  return !/^(?:is|are|why) |^not skip | only$/.test(around);
 }

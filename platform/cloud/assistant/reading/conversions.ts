@@ -20,12 +20,17 @@ const INTO_PDF: Readonly<Record<Exclude<FormatKind, 'pdf'>, string>> = {
 };
 const OUT_OF_PDF = { office: 'pdf-to-office', picture: 'pdf-to-image' };
 
+/** Tells what somebody did, and asks for nothing. */
+const isStatement = ({ text, words }: Clause): boolean =>
+  /^(?:the|my|our|they|he|she|it|these|those|i|we|someone) /.test(text) &&
+  !words.some(({ meaning }) => ['want', 'make', 'convert'].includes(meaning));
+
 /**
  * The conversions that a request needs, told by what the files are and what they are to become. The one can stand in
  * another sentence than the other: "I have photos of receipts. I need them as one PDF."
  */
 export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
-  const conversions: Conversion[] = [];
+  let conversions: Conversion[] = [];
   let given: { format: Format; clause: Clause }[] = [];
   for (const clause of clauses) {
     const named = formatsIn(clause, clauses.length === 1).filter(({ position }) => position >= clause.carried);
@@ -36,6 +41,8 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
     given.push(...formats.filter(({ wanted }) => !wanted).map((format) => ({ format, clause })));
     for (const { kind, value, position } of formats.filter(({ wanted }) => wanted)) {
       if (kind === 'misc') continue;
+      // "The slides were saved as PDF, I need PowerPoint" tells of the PDF.
+      if (kind !== 'pdf') conversions = conversions.filter((other) => !isStatement(other.clause));
       // Word files that become Excel files go through PDF.
       const others = given.filter(({ format }) => format.kind !== kind || format.value !== value);
       const sources = new Set(others.map(({ format }) => format.kind));

@@ -39,7 +39,7 @@ const MAKING = 'make turn create convert want change'.split(' ');
 const VERBS = 'print add remove read save merge split search shrink redact lock'.split(' ');
 /** "I get them as Word files" and "the letters are in Word" tell what they are; "can I have them in Word" doesn't. */
 const TOLD =
-  /\b(?:(?:i|we)(?:['’]ve)? (?:get|got|receive)|['’](?:ve|re)|comes?|came|arrives?|sent|(?:we|they|people) (?:\w+ )?(?:keep|write|save|store|send)|(?:keep|write|save|store|send|deliver)s|is|are|were|(?<!\b(?:to|rather|can i|could i|can we|could we) )(?:have|has))\b(?! to\b)/;
+  /\b(?:(?<!\b(?:can|could|do|if|may) )(?:i|we)(?:['’]ve)? (?:get|got|receive)|['’](?:ve|re)|comes?|came|gave|gives|arrives?|sent|(?:we|they|people) (?:\w+ )?(?:keep|write|save|store|send)|(?:keep|write|save|store|send|deliver)s|is|are|were|(?<!\b(?:to|rather|can i|could i|can we|could we) )(?:have|has))\b(?! to\b)/;
 const FILES = 'file files doc docs document documents format version versions copy copies page pages'.split(' ');
 /** "Pictures of page 1 to 3", "a Word file from this scan". */
 const MADE_OF =
@@ -84,7 +84,11 @@ function isFormat(words: readonly Word[], plain: readonly string[], position: nu
   if (plain[position] !== 'word') return true;
   const isNamed =
     words[position]?.text === 'Word' && (before !== 'the' || /^\p{Ll}/u.test(words[position + 1]?.text ?? ''));
-  return isNamed || FILES.includes(after) || ['to', 'into', 'as', 'in', 'from', 'convert', 'editable'].includes(before);
+  return (
+    isNamed ||
+    FILES.includes(after) ||
+    ['to', 'into', 'as', 'in', 'from', 'convert', 'editable', 'become'].includes(before)
+  );
 }
 
 function isWanted(words: readonly Word[], plain: readonly string[], position: number): boolean {
@@ -103,8 +107,9 @@ function isWanted(words: readonly Word[], plain: readonly string[], position: nu
     if (word === 'to') return !words.slice(0, at).some((each) => each.meaning === 'add');
     if (word === 'in') return !isOwned && !isTold(words, plain, at) && !HELD_IN.includes(plain[position + 1] ?? '');
     if (['from', 'of', 'on', 'with'].includes(word)) return false;
-    if (VERBS.includes(meaning)) return false;
-    if (MAKING.includes(meaning) || ['give', 'send'].includes(word))
+    const isHanded = ['give', 'send'].includes(word);
+    if (VERBS.includes(meaning) && !isHanded) return false;
+    if (MAKING.includes(meaning) || isHanded)
       return !isOwned && meaning !== 'convert' && !becomesOther(plain, position);
     isOwned ||= OWNED.includes(word);
   }
@@ -114,7 +119,7 @@ function isWanted(words: readonly Word[], plain: readonly string[], position: nu
 /** Whether the words up to a place tell what there is, and wish for nothing. */
 const isTold = (words: readonly Word[], plain: readonly string[], end: number): boolean =>
   TOLD.test(plain.slice(Math.max(0, end - 8), end).join(' ')) &&
-  !words.slice(Math.max(0, end - 8), end).some(({ meaning }) => MAKING.includes(meaning));
+  !words.slice(Math.max(0, end - 8), end).some(({ meaning, text }) => MAKING.includes(meaning) && text !== 'get');
 
 /** "Excel, please." */
 const isAlone = (words: readonly Word[], position: number): boolean =>

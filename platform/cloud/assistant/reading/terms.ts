@@ -5,7 +5,7 @@ import { QUOTED, quotesIn } from './quotes';
 const LEAD =
   /\b(?:words?|terms?|phrases?|mentions? of|occurrences? of|references? to|text|names? (?:is|are|of)|names?|it['’]?s|called|says|redact|censor|hide|mask|remove|black(?:en)?(?: out)?|cover up|everything (?:with|about|on|containing))\s+/gi;
 const ENDS =
-  /^(?:everywhere|anywhere|in|on|from|throughout|wherever|please|then|out|with|before|after|is|are|so|to|of|that)$/i;
+  /^(?:everywhere|anywhere|in|on|from|throughout|wherever|please|then|out|with|before|after|is|are|so|to|of|that|must|should|may|can|cannot|has|have|needs?|\w+n['’]t)$/i;
 const TITLE = /^(?:mr|mrs|ms|dr|prof)$/i;
 
 /** The words that a person wants gone: those in quotation marks, and those that stand where a word was announced. */
@@ -35,7 +35,9 @@ function termsAfter(text: string, lead: string): string[] {
     if (bare === '') break;
     const isJoint = /^(?:and|or|&)$/i.test(bare);
     const isName = /^[\p{Lu}\d]/u.test(bare);
-    if (ENDS.test(bare) || (!isJoint && !isName && (!isAnnounced || terms.length > 0))) break;
+    // A name ends where small letters begin.
+    const isAfterName = !isJoint && !isName && /^\p{Lu}/u.test(term[0] ?? '');
+    if (ENDS.test(bare) || isAfterName || (!isJoint && !isName && (!isAnnounced || terms.length > 0))) break;
     if (isJoint) close();
     else term.push(bare);
     if (/[,]$/.test(word)) close();

@@ -55,6 +55,9 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   run: 'run execute launch rerun retry process',
   search: 'search find lookup',
   searchable: 'searchable findable',
+  send: 'send',
+  // After "send" and "give", whose stems they share: somebody else did it.
+  sends: 'sends gives gave',
   separate: 'separate separately individual individually',
   shrink:
     'shrink compress squeeze squash reduce minimise minimize downsize slim condense lighten compression reduction minify',

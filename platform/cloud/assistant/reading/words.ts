@@ -26,7 +26,7 @@ export const STOP = '.';
 
 /** Written apart or with signs, and yet one word. */
 const COMPOUND =
-  /\d+(?=[kmg]b\b)|(?:pdf[/-]?a|no[ -]one|e-mails?|black and white|ctrl[ +-]f|(?:mrs?|ms|dr|prof)\.|what(?:['’]?s| is) left)\b/;
+  /\d+(?=[kmg]b\b)|(?:pdf[/-]?a|no[ -]one|e-mails?|black and white|ctrl[ +-]f|(?:mrs?|ms|dr|prof)\.|what(?:['’]?s| is) left|start again(?=\W+(?!please|now)\w))\b/;
 const PLAIN = /[\p{L}\p{N}]+(?:['’.@_][\p{L}\p{N}]+)*/u;
 // Every alternative begins with another character, so nothing is read twice.
 const TOKENS = new RegExp(

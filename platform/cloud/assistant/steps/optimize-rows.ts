@@ -36,8 +36,7 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       'shrink',
       'small',
       'file size',
-      'make light',
-      'make more light',
+      'make * light',
       'less big',
       'remove * size',
       'less|save space|storage|room|disk',
@@ -88,7 +87,6 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       '^search$',
       'can|able|want|let|possible|for|by search',
       'search * work|possible|function',
-      'recognise|recognize text|characters|writing',
       'select text',
       'text out|from|off',
       'cannot mark * text',
@@ -103,7 +101,12 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       'ctrl f',
       'real|actual|selectable text',
     ],
-    complaints: ['i|we|you cannot search|select|copy', 'cannot search|select', 'not search', 'just|only picture'],
+    complaints: [
+      'i|we|you cannot search|select|copy',
+      'cannot search|select',
+      'not search|searchable',
+      'just|only picture',
+    ],
     read: (text) => {
       const named = [...withoutRejected(text).matchAll(LANGUAGES)].at(-1)?.[0].toLowerCase();
       return only('language', /\bbrazil/i.test(text) ? 'brazilian' : named);

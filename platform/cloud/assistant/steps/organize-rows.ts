@@ -7,7 +7,10 @@ const ANGLES: readonly (readonly [string, RegExp])[] = [
   // Pages that lie to one side go back to the other.
   ['90', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the left\b|\bleft side\b/i],
   ['270', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the right\b|\bright side\b/i],
-  ['180', /\b180\b|upside|\bon (?:its|their) heads?\b|\bheads? (?:is |are )?down\b|\ba?round\b|\bhalf a turn|\bflip/i],
+  [
+    '180',
+    /\b180\b|upside|\bon (?:its|their) heads?\b|\bheads? (?:is |are )?down\b|\ba?round\b|\bhalf a turn|\bflip|\bwrong way/i,
+  ],
   ['90', /\b270\b.*(?:counter|anti|left)/i],
   ['270', /-90\b|\b270\b|\bleft\b|\bother way\b|\bcounter|\banti-?clock/i],
   ['90', /\b90\b|\bright\b|\bclockwise|\bquarter/i],
@@ -70,12 +73,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     does: 'makes several files of each document',
     called: ['split'],
     topic: 'pages',
-    mentions: [
-      'add|hand|send me * page|cover',
-      'want * only|just * page|cover',
-      'want only|just * page|cover',
-      '^only|just * page|cover',
-    ],
+    mentions: ['add|hand|send me * page|cover', 'want * only|just * page|cover', '^only|just * page|cover'],
     says: [
       'split',
       'separate document|page',
@@ -92,8 +90,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'leave only|just * page',
       'make|create * two|three|four|several|multiple|# document',
       '^want # document$',
-      'keep only|just * page|cover',
-      'cut * into',
+      'cut|break * into',
       '^cut$',
       'into * parts|pieces|halves',
       'into|as single page',
@@ -101,7 +98,6 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'one|1 document each',
       'page #|1 # to|into|in|as one document',
       '#|1 # in|into one document',
-      'break into',
       'pull|take * page * into|as',
       'pull|take * page * out * into|as',
     ],
@@ -127,7 +123,6 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'into|as|in|to one|single|1 * document',
       'one|single|1 (big|long|combined|searchable|small|complete|proper) document',
       'want|make|create|be|become|just|only one|single|1 document',
-      'one|single|1 document instead',
       '^one|single|1 document$',
       '^one|single|1 document would',
       'want|make|create one single document',
@@ -139,10 +134,19 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     ],
     read: (text) =>
       choose('mergeOrder', text, [
-        ['desc', /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending|\blast to first/i],
+        [
+          'desc',
+          /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending|\blast to first|\b(?:newest|latest|recent)\b.*\b(?:first|top|front|start|beginning)\b|\bto (?:the )?oldest/i,
+        ],
         // "Chapter 1, chapter 2" and "file 10 after file 9" count.
-        ['natural', /\bnumber|\bnumeric|\bnatural|\b(?!(?:page|step)s?\b)(\p{L}+) \d+\b.*\b\1 \d+/iu],
-        ['asc', /\ba ?(?:to|-|→|–) ?z\b|\balphabet|\bascending|\bby (?:file ?)?name/i],
+        [
+          'natural',
+          /\bnumber|\bnumeric|\bnatural|\b(?:comes?|be|go) (?:after|before) \d|\bafter \d[^.]*\bcome|\b(?!(?:page|step)s?\b)(\p{L}+) \d+\b.*\b\1 \d+/iu,
+        ],
+        [
+          'asc',
+          /\ba ?(?:to|-|→|–) ?z\b|\balphabet|\bascending|\bby (?:file ?)?name|\b(?:oldest|earliest)\b.*\b(?:first|top|front|start|beginning)\b|\bto (?:the )?newest/i,
+        ],
       ]),
   },
   {

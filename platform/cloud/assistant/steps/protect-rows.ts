@@ -1,6 +1,7 @@
 import { secretIn } from '../reading/names';
 import { pagesIn } from '../reading/pages';
 import { quotesIn } from '../reading/quotes';
+import { wordsOf } from '../reading/words';
 import { choose, only } from './step-row';
 import type { StepRow, Values } from './step-row';
 
@@ -22,18 +23,23 @@ const PASSWORD = [
 
 /** What a document can allow, with the words that speak of it. */
 const PERMISSIONS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
-  [['print', 'print-hq'], /print|\bonly (?:be )?(?:read|view|look)/i],
-  [['copy'], /\bcop(?:y|ied|ies)|\bextract|\bonly (?:be )?(?:read|view|look)/i],
-  [
-    ['modify', 'annotate', 'form', 'assemble'],
-    /\bchang|edit|\bmodif|\balter|\btamper|\bread[- ]only|\bonly (?:be )?(?:read|view|look)/i,
-  ],
+  [['print', 'print-hq'], /print/i],
+  [['copy'], /\bcop(?:y|ied|ies)|\bextract/i],
+  [['modify', 'annotate', 'form', 'assemble'], /\bchang|edit|\bmodif|\balter|\btamper|\bread[- ]only/i],
   [['annotate'], /\bcomment|\bannotat/i],
   [['form'], /\bfill/i],
 ];
 
+/** "They can only look at it." */
+const LOOK_ONLY = /\bonly (?:be )?(?:(?:able|allowed) to )?(?:read|view|look)/i;
+/** What forbids, beside the words that say no. */
 const BARRED =
-  /\b(?:(?:any|every)thing (?:except|but)|kept from|keep [^.,]* from|nobody|no[- ]?one|no|not|never|without|prevent|forbid|disallow|prohibit|disable|block|stop|avoid|restrict|off|against|un(?:edit|print)able|lock\w* for|only (?:i|we|me|with)\b|read[- ]only|only (?:be )?(?:read|view|look)|(?:do|does|ca|wo|should|must|is|are|need|could)n['’]?t|cannot)\b/i;
+  /\b(?:except|but|kept? [^.,]*from|off|against|lock\w* for|only (?:i|we|me|with)|read[- ]only|un(?:edit|print)able)\b/i;
+const NO = ['not', 'cannot', 'nobody', 'without', 'forbid'];
+const GRANTED = /\b(?:allow|permit|may\b|can\b|able\b|let\b|fine\b|ok(?:ay)?\b|yes\b)/i;
+
+/** "The password for changing", as opposed to the one for opening. */
+const OWNERS = /\bowner|\b(?:for|to) (?:chang|edit)/i;
 
 export const PROTECT_ROWS: readonly StepRow[] = [
   {
@@ -42,45 +48,42 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     does: 'locks the documents with a password',
     called: ['password', 'lock'],
     topic: 'password',
-    mentions: ['^password', '^first password', 'with|using|by password', 'password #|@|""'],
+    mentions: ['^password', '^first|last password', 'with|using|by password', 'password #|@|""'],
     says: [
       'lock',
       'locked',
-      'password lock|locked',
-      'be|get|make|keep|want|come|stay * locked',
       'add|want|use|change|make * password',
-      'nobody|people|they * not|cannot|only copy|print|change|open',
-      'nobody|forbid * copy|print|change|open',
-      'not|cannot be copy|print|change',
-      'not * allow * copy|print|change',
-      'make|replace off * copy|print|change',
-      'print|copy|change * cannot|not possible|allow',
-      'lock for copy|print|change',
-      'only|just allow copy|print|change',
+      'want|make * password locked document',
+      'owner password',
+      'different|new password',
+      'should|must|want ask * password|code|pin|""',
+      'open * type|enter',
+      'without * password * nobody|cannot|not',
+      'nobody|cannot|not * open|read|make|come without * password',
+      // Who may do what.
+      'nobody|forbid|against * copy|print|change|open',
+      'people|they * not|cannot|only copy|print|change|open',
+      'anything|everything except|but copy|print|change',
+      'people may copy|print|change|fill',
+      'not copy|print|change',
+      'cannot be copy|print|change',
+      'not let|allow * copy|print|change',
+      'be impossible * copy|print|change',
+      'copy|print|change * cannot|forbid|allow',
+      'copy|print|change * not possible',
+      'only|just allow|i|me|we * copy|print|change|open',
+      'allow * copy|print|change|fill * only',
       'allow only|just copy|print|change',
       'allow * fill',
-      'allow * copy|print|change * only',
-      'not copy|print|change',
+      'make|replace|turn off * copy|print|change',
+      'copy|print|change off',
       'nobody|people|they|forbid|not * copy text',
-      'should|must|want ask * password|code|pin|""',
-      'only|just i|me|we * copy|print|change|open',
-      'against * copy|print|change',
+      'may|can|should only read|look',
       'read only',
       'uneditable|unprintable',
-      'nobody * password * open|read',
-      'nobody|cannot|not * open|read|make|come without * password',
-      'nobody|cannot|not * without * password',
-      'copy|print|change only|just with password',
-      'open * type|enter',
-      'be impossible * copy|print|change',
-      'copy|print|change * forbid',
-      'not let * copy|print|change',
-      'without * password * nobody|not|cannot',
-      'different|new password',
-      'anything|everything except|but copy|print|change',
-      'only * read',
-      'only * password * open|read',
     ],
+    // The password to open with is all that a plain "lock them" asks for.
+    initial: { permissions: '' },
     read: readProtection,
   },
   {
@@ -94,28 +97,29 @@ export const PROTECT_ROWS: readonly StepRow[] = [
       'unlock',
       'remove * password|lock|forbid',
       'remove * password #|@|""',
-      'make rid * password|lock',
       'make|take * password|lock * off|out|away',
       'make|take off|away * password|lock',
       'open without * password',
       'want|make * without password',
+      'want * without$',
+      'want * without one$',
       'allow * copy|print|change again',
       'not ask * password',
     ],
     complaints: [
       'are|is|came|were|theyre locked',
       'are|is|came|were|theyre password locked',
-      'have|has|got locked',
       'has|have|got|there|theres|came|come * password',
-      'not want|remember type|enter',
+      'not want|remember type|enter * time|password|code',
+      'sends * password|locked',
       'password * gone|off|away',
-      'want * gone|off|away * password',
+      'want * password gone|off|away',
       'ask for password',
       'locked document',
       'password locked document',
       'not|cannot remember|know * password',
       'i|we cannot open',
-      'skip|lose|lost * password',
+      'i|we * skip|forgot|lost * password',
     ],
     read: (text) => only('password', secretIn(text, PASSWORD) ?? quotesIn(text)[0]),
   },
@@ -127,9 +131,8 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     topic: 'pages',
     says: [
       'watermark',
-      'company name * page',
       'mark * draft|confidential|copy|paid|final|sample|""',
-      'add * company|companys * page',
+      'company|companys * page',
       'small|big watermark',
       'add|write|print * draft|confidential|paid|sample|urgent|void|approved|"" * page|document|across|diagonally',
       'add * picture * page|document',
@@ -139,48 +142,55 @@ export const PROTECT_ROWS: readonly StepRow[] = [
   },
 ];
 
-function readProtection(text: string): Values {
+function readProtection(said: string, standing: Values = {}): Values {
+  const text = said
+    // "Change the password" speaks of no rights.
+    .replace(/\b(?:chang\w*|edit\w*) (?=(?:the |my |its |that )?(?:pass|pin\b|code\b))/gi, '')
+    // "Print and nothing else" and "nothing but print" only allow printing.
+    .replace(/\b(?:and|but) nothing (?:else|more)\b/gi, 'only')
+    .replace(/\bnothing\b[^.,;]*\b(?:except|but|other than)\b/gi, 'may only');
+  const permissions = permissionsIn(text, standing['permissions']?.split(',').filter(Boolean) ?? []);
+  const rights = permissions && { permissions: permissions.join(',') };
   // "Elm-1 for opening and Oak-2 for changing."
   const parts = text.split(/[.;,]\s|\band\b/);
-  const [owners, users] = [true, false].map((isOwners) =>
-    secretIn(parts.filter((part) => /\bowner|chang|edit/i.test(part) === isOwners).join('. '), PASSWORD),
+  const [ownerPassword, userPassword] = [true, false].map((isOwners) =>
+    secretIn(parts.filter((part) => OWNERS.test(part) === isOwners).join('. '), PASSWORD),
   );
-  if (owners && users) return { userPassword: users, ownerPassword: owners };
-  const password = secretIn(text, PASSWORD) ?? quotesIn(text)[0];
-  const { barring, others } = partsOf(text);
-  const granted = permissionsIn(
-    others.filter((part) => /\b(?:allow|permit|may\b|can\b|able\b|let\b)/i.test(part)).join(' '),
-  );
-  const barred = permissionsIn(barring.join(' '));
-  if (barred.length > 0) {
-    const allowed = ALL.filter((name) => granted.includes(name) || !barred.includes(name));
-    // An empty list would allow everything; alone, this one allows nothing.
-    return { ...only('ownerPassword', password), permissions: allowed.join(',') || 'print-hq' };
-  }
-  if (granted.length > 0) return { ...only('ownerPassword', password), permissions: granted.join(',') };
-  // The password to open with is all that a plain "lock them" asks for, so nothing else stays restricted.
-  const isOwners = /\bowner/i.test(text);
-  return { ...only(isOwners ? 'ownerPassword' : 'userPassword', password), permissions: '' };
+  if (ownerPassword && userPassword) return { userPassword, ownerPassword, ...rights };
+  const isOwners = /\bowner/i.test(text) || (rights && !/\b(?:to|for) open/i.test(text));
+  const name = isOwners ? 'ownerPassword' : 'userPassword';
+  return { ...only(name, secretIn(text, PASSWORD) ?? quotesIn(text)[0]), ...rights };
 }
 
 const ALL = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'];
 
-const permissionsIn = (text: string): string[] =>
-  PERMISSIONS.flatMap(([names, says]) => (says.test(text) ? names : []));
+/** What people may still do, which was `before`; nothing where a text speaks of no rights. */
+function permissionsIn(text: string, before: readonly string[]): string[] | undefined {
+  if (LOOK_ONLY.test(text)) return [];
+  const { barring, allowing } = partsOf(text);
+  const named = (parts: readonly string[]): string[] =>
+    PERMISSIONS.flatMap(([names, says]) => (says.test(parts.join(' ')) ? names : []));
+  const barred = named(barring);
+  const granted = named(allowing.filter((part) => GRANTED.test(part)));
+  if (barred.length === 0 && granted.length === 0) return undefined;
+  const others = barred.length > 0 && before.length === 0 ? ALL : before;
+  const kept = /\bonly\b/i.test(text) && barred.length === 0 ? [] : others.filter((name) => !barred.includes(name));
+  return ALL.filter((name) => granted.includes(name) || kept.includes(name));
+}
 
 /** "They may print, but not copy or edit": the parts that forbid, with what is listed after them, and the others. */
-function partsOf(text: string): { barring: string[]; others: string[] } {
+function partsOf(text: string): { barring: string[]; allowing: string[] } {
   const barring: string[] = [];
-  const others: string[] = [];
-  for (const sentence of text.split(/[.;]\s|\bbut\b/)) {
+  const allowing: string[] = [];
+  for (const sentence of text.split(/[.;]\s|(?<!\b(?:any|every)thing )\bbut\b/)) {
     let isBarring = false;
     for (const part of sentence.split(/,\s/)) {
-      const isListed: boolean = isBarring && !/\b(?:may|can|allow\w*|fine|ok(?:ay)?|yes)\b/i.test(part);
-      isBarring = BARRED.test(part) || isListed;
-      (isBarring ? barring : others).push(part);
+      const saysNo = BARRED.test(part) || wordsOf(part).some(({ meaning }) => NO.includes(meaning));
+      isBarring = saysNo || (isBarring && !GRANTED.test(part));
+      (isBarring ? barring : allowing).push(part);
     }
   }
-  return { barring, others };
+  return { barring, allowing };
 }
 
 /** Boxes of a medium stamp on the page, from its upper left corner. */

@@ -28,6 +28,8 @@ export const REDACT_ROWS: readonly StepRow[] = [
       `not|nobody|cannot * read|show|contain * ${PERSONAL}`,
       `not|without ${PERSONAL}`,
       'name|text * not appear|read|show',
+      'nobody * read text',
+      'text * disappear',
       `${PERSONAL} * not|cannot|nobody * read|show`,
       `${PERSONAL} * must|should|has|have go|disappear`,
       `${PERSONAL} * gone|out|away`,

@@ -18,10 +18,12 @@ export interface StepRow {
   readonly says: readonly string[];
   /** What they complain of when it would help; a "not" in front of these changes nothing. */
   readonly complaints?: readonly string[];
-  /** The settings that a text gives, and no others. */
-  readonly read?: (text: string) => Values;
+  /** The settings that a text gives, and no others. Some build on those that the step has already. */
+  readonly read?: (text: string, standing?: Values) => Values;
   /** What a wish means that names no setting; the bare name of the step leaves the block's own. */
   readonly usual?: Values;
+  /** What a new step has unless somebody names it, where the block's own would surprise. */
+  readonly initial?: Values;
   /** A list that grows when somebody names more, unless they want only that. */
   readonly list?: string;
   /** Steps that differ in this setting stand side by side, and several values of it make several steps. */
