@@ -14,6 +14,7 @@ const FILES_REMOVED_AT_ONCE = 256;
  */
 export class RunFolders {
   readonly #notes: string;
+  #notesFolder: Promise<unknown> | undefined;
   /** Read before this launch writes notes of its own. */
   readonly #leftBehind: Promise<string[]>;
 
@@ -29,13 +30,8 @@ export class RunFolders {
   async create(): Promise<string> {
     await this.#leftBehind;
     const folder = await mkdtemp(join(await this.guard.openTempRoot(), 'run-'));
-    try {
-      await mkdir(this.#notes, { recursive: true });
-      await writeFile(this.#noteOf(folder), '');
-    } catch (error) {
-      // The run can do without; only after a crash its folder stays until the system clears its temporary files.
-      logger.warn('Failed to note a temp dir', { error: redactedMessage(error) });
-    }
+    // A run makes a folder for each document and step, and doesn't wait for notes.
+    void this.#note(folder);
     return folder;
   }
 
@@ -59,6 +55,17 @@ export class RunFolders {
     const root = await this.guard.openTempRoot();
     for (const name of names) await this.remove(join(root, name));
     logger.info('Removed the temp dirs of an earlier launch', { count: names.length });
+  }
+
+  async #note(folder: string): Promise<void> {
+    try {
+      this.#notesFolder ??= mkdir(this.#notes, { recursive: true });
+      await this.#notesFolder;
+      await writeFile(this.#noteOf(folder), '');
+    } catch (error) {
+      // The run can do without; only after a crash its folder stays until the system clears its temporary files.
+      logger.warn('Failed to note a temp dir', { error: redactedMessage(error) });
+    }
   }
 
   #noteOf(folder: string): string {

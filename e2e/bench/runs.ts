@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { withSessionServices } from '../../scripts/session-services.mjs';
+import { startServices } from '../app/application';
 import { letter } from '../runs/documents';
 import { PageWatch } from '../runs/page-watch';
 import type { PageCosts } from '../runs/page-watch';
@@ -25,12 +26,15 @@ export async function main(largest = '1000'): Promise<void> {
   try {
     await withSessionServices(async (env: NodeJS.ProcessEnv) => {
       Object.assign(process.env, env);
+      // Usage events that nobody takes would pile up.
+      const services = await startServices();
       const window = new RunWindow(home, program);
       try {
         await window.open({ signedIn: false });
         if ((await new RunBench(window, home).measure(Number(largest))) > 0) process.exitCode = 1;
       } finally {
         await window.close();
+        await services.stop();
       }
     });
   } finally {

@@ -206,6 +206,18 @@ describe('the worker', () => {
     expect(third).not.toBe(first);
     expect(engine.diagnostics()).toMatchObject({ opsCompleted: 3, crashCount: 0, lastFailure: null });
   });
+
+  it('is replaced by one that has started before', async () => {
+    engine = start({ maxOpsPerWorker: 5 });
+    const threads: unknown[] = [];
+    for (let op = 1; op <= 6; op++) {
+      threads.push(threadOf(await engine.run(request())));
+      if (op === 3) await vi.waitFor(() => expect(spawned()).toBe(2));
+    }
+    expect(new Set(threads.slice(0, 5)).size).toBe(1);
+    expect(threads[5]).not.toBe(threads[4]);
+    expect(spawned()).toBe(2);
+  });
 });
 
 describe('cancelling', () => {

@@ -21,6 +21,8 @@ import type { SdkPathContext } from './runtime-files';
 import type { EngineToWorkerMessage, LocalWorkerData, WorkerToEngineMessage } from './worker-messages';
 
 const MIB = 1024 * 1024;
+/** After this share of a worker's operations the next one starts: by the time it is needed it is ready. */
+const SUCCESSOR_FROM = 0.6;
 
 const DEFAULT_OPTIONS = {
   bootTimeoutMs: 15_000,
@@ -75,6 +77,7 @@ export class LocalPdfEngine {
   #executing: ExecutingRequest | null = null;
   /** Whatever any other worker still sends is ignored. */
   #worker: EngineWorker | null = null;
+  #successor: EngineWorker | null = null;
   readonly #bootWaiters: (() => void)[] = [];
   #bootFailed = false;
   #disposed = false;
@@ -152,6 +155,7 @@ export class LocalPdfEngine {
     if (!this.#disposed) {
       this.#disposed = true;
       this.#discardWorker();
+      this.#discardSuccessor();
       this.#failAll('Local engine disposed');
     }
     return Promise.resolve();
@@ -216,42 +220,60 @@ export class LocalPdfEngine {
   }
 
   #startWorker(): void {
-    let thread: Worker;
-    const endSigns = newEndSigns();
     try {
-      const workerData: LocalWorkerData = {
-        wasmPath: resolveWasmPath(this.files),
-        sdkModulePath: resolveSdkModulePath(this.files),
-        endSigns,
-      };
-      thread = new Worker(join(this.files.appPath, 'local-engine.worker.js'), {
-        workerData,
-        resourceLimits: THREAD_MEMORY,
-      });
+      this.#worker = this.#successor ?? this.#newWorker();
     } catch (error) {
       this.#failBoot(errorMessage(error));
       return;
     }
-    const bootTimer = setTimeout(() => this.#failBoot('Local engine boot timed out'), this.#options.bootTimeoutMs);
+    this.#successor = null;
+    if (!this.#worker.ready) return;
+    clearTimeout(this.#worker.bootTimer);
+    this.#releaseBootWaiters();
+  }
+
+  #startSuccessor(): void {
+    try {
+      this.#successor ??= this.#newWorker();
+    } catch {
+      // Whoever needs it tries again, and says why it fails.
+    }
+  }
+
+  #newWorker(): EngineWorker {
+    const endSigns = newEndSigns();
+    const workerData: LocalWorkerData = {
+      wasmPath: resolveWasmPath(this.files),
+      sdkModulePath: resolveSdkModulePath(this.files),
+      endSigns,
+    };
+    const thread = new Worker(join(this.files.appPath, 'local-engine.worker.js'), {
+      workerData,
+      resourceLimits: THREAD_MEMORY,
+    });
+    const bootTimer = setTimeout(() => {
+      if (worker === this.#worker) this.#failBoot('Local engine boot timed out');
+      else this.#discardSuccessor();
+    }, this.#options.bootTimeoutMs);
     const worker: EngineWorker = { thread, endSigns, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
-    this.#worker = worker;
     thread.on('message', (message: WorkerToEngineMessage) => {
+      if (message.type === 'ready') worker.ready = true;
       if (worker === this.#worker) this.#onWorkerMessage(worker, message);
     });
-    thread.on('error', (error) => {
-      if (worker === this.#worker) this.#onWorkerExit(worker, -1, errorMessage(error));
-    });
-    thread.on('exit', (code) => {
-      if (worker === this.#worker) this.#onWorkerExit(worker, code);
-    });
+    const onEnd = (code: number, message?: string): void => {
+      if (worker === this.#worker) this.#onWorkerExit(worker, code, message);
+      else if (worker === this.#successor) this.#discardSuccessor();
+    };
+    thread.on('error', (error) => onEnd(-1, errorMessage(error)));
+    thread.on('exit', (code) => onEnd(code));
     logger.info('Local engine worker spawned');
+    return worker;
   }
 
   #onWorkerMessage(worker: EngineWorker, message: WorkerToEngineMessage): void {
     switch (message.type) {
       case 'ready':
         clearTimeout(worker.bootTimer);
-        worker.ready = true;
         this.#sdkVersion = message.sdkVersion;
         logger.info('Local engine ready', { sdkVersion: message.sdkVersion });
         this.#releaseBootWaiters();
@@ -288,6 +310,8 @@ export class LocalPdfEngine {
     if (ops >= this.#options.maxOpsPerWorker || bytes >= this.#options.maxBytesPerWorker) {
       logger.info('Local engine worker recycled', { ops, bytes });
       this.#discardWorker();
+    } else if (ops === Math.ceil(SUCCESSOR_FROM * this.#options.maxOpsPerWorker)) {
+      this.#startSuccessor();
     }
     return completed;
   }
@@ -336,12 +360,14 @@ export class LocalPdfEngine {
   }
 
   #discardWorker(): void {
-    if (!this.#worker) return;
-    const { thread, endSigns, bootTimer } = this.#worker;
+    if (this.#worker) end(this.#worker);
     this.#worker = null;
-    clearTimeout(bootTimer);
-    // A thread that can't be ended has ended already.
-    endThread(thread, endSigns).catch(() => undefined);
+  }
+
+  /** Also when nobody needed it for a while: it holds memory. */
+  #discardSuccessor(): void {
+    if (this.#successor) end(this.#successor);
+    this.#successor = null;
   }
 
   #failAll(message: string): void {
@@ -388,6 +414,12 @@ export class LocalPdfEngine {
       queueDepth: this.#queueDepth(),
     };
   }
+}
+
+function end({ thread, endSigns, bootTimer }: EngineWorker): void {
+  clearTimeout(bootTimer);
+  // A thread that can't be ended has ended already.
+  endThread(thread, endSigns).catch(() => undefined);
 }
 
 const cancellation = (): LocalEngineError => new LocalEngineError('LOCAL_CANCELLED', 'Request cancelled');

@@ -2,12 +2,15 @@ import type { RunnerTransport } from './contract';
 import { joinPath } from './paths';
 
 type FolderCapabilities = Pick<RunnerTransport, 'createTempDir' | 'cleanupDir' | 'localExec'>;
+type Engine = NonNullable<FolderCapabilities['localExec']>;
 
 /** The run's temporary folders. Everything that a step makes for a document begins in a folder of its own. */
 export class WorkFolders {
   /** Those that the local engine was given and that are still there. */
   private readonly staging = new Set<string>();
   private readonly removals = new Set<Promise<void>>();
+  /** Made ahead: a folder takes as long as a step on a small document. */
+  private nextStaging: Promise<string> | undefined;
 
   private constructor(
     private readonly host: FolderCapabilities,
@@ -24,9 +27,11 @@ export class WorkFolders {
     return joinPath(this.root, `f${fileIndex}s${stepIndex}`);
   }
 
-  async forEngine(engine: NonNullable<FolderCapabilities['localExec']>): Promise<string> {
-    const folder = await engine.createStagingDir();
-    this.staging.add(folder);
+  forEngine(engine: Engine): Promise<string> {
+    const folder = this.nextStaging ?? this.makeStaging(engine);
+    this.nextStaging = this.makeStaging(engine);
+    // Whoever takes it learns why it failed.
+    this.nextStaging.catch(() => undefined);
     return folder;
   }
 
@@ -41,8 +46,15 @@ export class WorkFolders {
   }
 
   async removeAll(): Promise<void> {
+    await this.nextStaging?.catch(() => undefined);
     for (const folder of this.staging) this.remove(folder);
     this.remove(this.root);
     await Promise.all(this.removals);
+  }
+
+  private async makeStaging(engine: Engine): Promise<string> {
+    const folder = await engine.createStagingDir();
+    this.staging.add(folder);
+    return folder;
   }
 }

@@ -24,9 +24,10 @@ export class ChromiumWindow implements AppWindow {
   #opened: Promise<LivePage> | null = null;
   #page: Promise<LivePage>;
   readonly #inTurn = oneAfterAnother();
-  #browserAddress = `${PAGE_ORIGIN}/`;
+  /** Every request of the page is checked against it. */
+  #address: string;
   /** The last one inside the application's own page, to which `reload` leads back. */
-  #ownAddress = this.#browserAddress;
+  #ownAddress = `${PAGE_ORIGIN}/`;
   #destroyed = false;
   /** From the moment on that nothing can keep the window open any more. */
   #closing = false;
@@ -41,11 +42,12 @@ export class ChromiumWindow implements AppWindow {
     private readonly setup: WindowSetup,
   ) {
     this.#files = new PageFiles(options);
+    this.#address = this.#files.localAddress(this.#ownAddress);
     this.#page = this.#open(this.#ownAddress);
   }
 
   get address(): string {
-    return this.#files.localAddress(this.#browserAddress);
+    return this.#address;
   }
 
   get destroyed(): boolean {
@@ -144,7 +146,7 @@ export class ChromiumWindow implements AppWindow {
       firstPaint: () => rules.firstPaint(),
       loaded: () => rules.loaded(),
       arrived: (address) => {
-        this.#browserAddress = address;
+        this.#address = this.#files.localAddress(address);
         if (isOwn(address)) this.#ownAddress = address;
       },
       focusChanged: (focused) => {
