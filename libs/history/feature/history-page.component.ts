@@ -16,7 +16,14 @@ import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { Router } from '@angular/router';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
-import { ConfirmService, EmptyStateComponent, IconComponent, PageComponent, SpinnerComponent } from '@orvend/shared-ui';
+import {
+  ConfirmService,
+  EmptyStateComponent,
+  IconComponent,
+  PageComponent,
+  SearchBoxComponent,
+  SpinnerComponent,
+} from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
   faClockOutline,
@@ -50,6 +57,7 @@ export type HistoryTab = 'all' | 'attention';
     NgTemplateOutlet,
     PageComponent,
     RunRowComponent,
+    SearchBoxComponent,
     SpinnerComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,

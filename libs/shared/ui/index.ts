@@ -15,6 +15,7 @@ export { SectionComponent } from './layout/section.component';
 export { StepIndicatorComponent } from './layout/step-indicator.component';
 export { NotificationOutletComponent } from './notification-outlet.component';
 export { OrvendLogoComponent } from './orvend-logo.component';
+export { SearchBoxComponent } from './search-box.component';
 export { SidebarComponent } from './sidebar/sidebar.component';
 export type { WorkflowCreatedDetail, WorkflowOpenedDetail } from './sidebar/workflow-events';
 export { SpinnerComponent } from './spinner.component';

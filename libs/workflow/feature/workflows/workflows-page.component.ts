@@ -13,13 +13,8 @@ import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { ActivatedRoute, Router } from '@angular/router';
 import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
-import { EmptyStateComponent, IconComponent, PageComponent } from '@orvend/shared-ui';
-import {
-  FaToSvgIconPipe,
-  WORKFLOW_IMPORT_HANDLER,
-  faFileLinesOutline,
-  faMagnifyingGlassOutline,
-} from '@orvend/shared-utils';
+import { EmptyStateComponent, PageComponent, SearchBoxComponent } from '@orvend/shared-ui';
+import { WORKFLOW_IMPORT_HANDLER, faFileLinesOutline, faMagnifyingGlassOutline } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
 import { TemplateStartService } from './template-start.service';
@@ -43,12 +38,11 @@ export function tabFromParam(param: string | null | undefined): WorkflowsTab {
   styleUrl: './workflows-page.component.scss',
   imports: [
     EmptyStateComponent,
-    FaToSvgIconPipe,
-    IconComponent,
     MatTabLink,
     MatTabNav,
     MatTabNavPanel,
     PageComponent,
+    SearchBoxComponent,
     TemplateCardComponent,
     UndrawnRowsComponent,
     WorkflowRowComponent,
