@@ -68,6 +68,8 @@ class Days {
     this.finished.add(run);
     for (const file of run.request.sourceFiles) this.done.set(file, (this.done.get(file) ?? 0) + 1);
     await this.window.finish(run);
+    // The watcher notes what it has offered after a moment, which no run outpaces.
+    this.note();
     return true;
   }
 
