@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import type { RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { z } from 'zod';
+import * as z from 'zod';
 import { AuthManager } from './auth';
 import { MESSAGE_KINDS, REQUEST_KINDS } from './bridge-channels';
 import { IpcHandler } from './ipc-handler';

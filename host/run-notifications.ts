@@ -1,5 +1,5 @@
 import type { RunFinishedNotice } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from './logger';
 import { redactedMessage } from './redact';
 

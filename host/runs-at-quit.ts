@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 
 const running = z.looseObject({ attempt: z.looseObject({ status: z.literal('running') }) });
 

@@ -1,5 +1,5 @@
 import { oneAfterAnother } from '@orvend/platform-tools';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { PathGuard } from './path-guard';
 import type { SettingsStore } from './settings-store';
 

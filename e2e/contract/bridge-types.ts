@@ -1,6 +1,6 @@
 import type { BridgeService } from '@orvend/bridge-data-access';
 import type { AppWindow } from '@orvend/platform-desktop';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { pushTo } from '../../host/push';
 import type { RequestRegistry } from '../../host/request-registry';
 import type { ArgumentOf, SchemaOf } from '../../host/requests/argument';

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { AnalyticsEventName } from './event-names';
 import { AnalyticsEventState } from './wire-format';
 

@@ -1,5 +1,5 @@
 import * as client from 'openid-client';
-import { z } from 'zod';
+import * as z from 'zod';
 import { LOCAL_SERVICES } from '../deployment';
 import { ReadableError } from '../error-message';
 import { readJson } from '../read-json';

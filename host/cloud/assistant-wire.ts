@@ -1,5 +1,5 @@
 import type { LlmMessage, LlmStreamRequest } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 
 /** The service knows no others; a model's thoughts, for one, stay behind. */
 const WireBlock = z.looseObject({ type: z.enum(['text', 'tool_use', 'tool_result']) });

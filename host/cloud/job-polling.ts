@@ -1,5 +1,5 @@
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
 import { redact, redactedMessage } from '../redact';

@@ -5,7 +5,7 @@ import type {
   LlmStreamResult,
 } from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
 import type { LocalServices } from '../deployment';

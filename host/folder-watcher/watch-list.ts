@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import type { WatchFolderConfig } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
 import { SeenFiles } from './seen-files';

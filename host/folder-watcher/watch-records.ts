@@ -1,5 +1,5 @@
 import type { WatchFolderConfig, WatchTriggeredEvent } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 
 const text = z.string().catch('');
 const WATCH = z.object({

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { analytics, parseRendererEvent } from '../analytics';
 import { logger } from '../logger';
 import { redact } from '../redact';

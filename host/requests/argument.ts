@@ -1,5 +1,5 @@
 import type { BridgeMessages, MessageKind, RequestArgument, RequestKind } from '@orvend/bridge-contract';
-import type { z } from 'zod';
+import type * as z from 'zod';
 
 /** What the page should send with a request or message. */
 export type ArgumentOf<Kind extends RequestKind | MessageKind> = Kind extends RequestKind

@@ -1,5 +1,5 @@
 import type { LlmMessage, LlmStreamRequest, LlmToolDefinition } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { LlmClient } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';

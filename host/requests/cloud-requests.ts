@@ -1,5 +1,5 @@
 import type { ApiCallRequest, FormDataEntry } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { ApiProxy } from '../cloud';
 import { pushTo } from '../push';
 import type { RequestRegistry } from '../request-registry';

@@ -1,6 +1,6 @@
 import type { FileDialogFilter } from '@orvend/bridge-contract';
 import type { Desktop, FileFilter } from '@orvend/platform-desktop';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';

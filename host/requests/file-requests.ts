@@ -1,7 +1,7 @@
 import { mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { CreatedFolder, FileTransfer, PageSize } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { errorMessage } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';

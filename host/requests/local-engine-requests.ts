@@ -1,5 +1,5 @@
 import type { LocalCallEnvelope, LocalOpError, LocalOpProgress, LocalOpRequest } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { errorMessage } from '../error-message';
 import { LOCAL_OP_NAMES, isLocalEngineError } from '../local-engine';
 import type { LocalPdfEngine } from '../local-engine';

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import type { RequestRegistry } from '../request-registry';

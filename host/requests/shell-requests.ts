@@ -1,7 +1,7 @@
 import { basename, extname, join, resolve } from 'node:path';
 import type { ShowInFolderResult } from '@orvend/bridge-contract';
 import type { Desktop } from '@orvend/platform-desktop';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { Looks } from '../folder-looks';
 import { isFolder } from '../folder-scan';
 import { logger } from '../logger';

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { readWatch } from '../folder-watcher';
 import type { FolderWatcherService } from '../folder-watcher';
 import type { RequestRegistry } from '../request-registry';

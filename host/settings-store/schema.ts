@@ -1,5 +1,5 @@
 import type { AppSettings, SettingsKey, StoredLists } from '@orvend/bridge-contract';
-import { z } from 'zod';
+import * as z from 'zod';
 import { DEPLOYMENT } from '../deployment';
 import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
 

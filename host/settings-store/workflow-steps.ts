@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 
 /** Keeps the order of the keys, which an object's form would not. */
 const record = z.record(z.string(), z.unknown());

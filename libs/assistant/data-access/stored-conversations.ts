@@ -7,7 +7,7 @@ import type {
 import { isAssistantProblemKind } from '@orvend/assistant-utils';
 import type { LlmMessage } from '@orvend/bridge-data-access';
 import { readStoredRecord } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 
 const text = z.string().catch('');
 

@@ -1,6 +1,6 @@
 import type { RunAttempt, RunFileResult, RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
 import { readStoredRecord, readUnfinishedFiles } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { isFileResult } from './stored-file-result';
 
 /** A later version may have stored a value that this one doesn't know; whoever reads it has words for that. */

@@ -3,7 +3,7 @@ import type { SettingsChanges, WatchFolderConfig } from '@orvend/bridge-contract
 import { BridgeService } from '@orvend/bridge-data-access';
 import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AppSettings } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 
 /** What the page may write of the settings file; every other key has a writer of its own. */
 const PREFERENCE_KEYS = [

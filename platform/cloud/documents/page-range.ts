@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { DocumentError } from './methods/method';
 
 /** "1, 3-5" as a person types it; a single page may come as a number. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import type { Adapter, AdapterPayload, JWK } from 'oidc-provider';
-import { z } from 'zod';
+import * as z from 'zod';
 import { hasCode } from '../system-error';
 
 const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null;

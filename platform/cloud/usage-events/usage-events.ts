@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { oneAfterAnother } from '@orvend/platform-tools';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { Visit } from '../http';
 import { Problem, readJson } from '../http';
 import { hasCode } from '../system-error';

@@ -1,5 +1,5 @@
 import type { LlmContentBlock, LlmStreamResult } from '@orvend/bridge-data-access';
-import { z } from 'zod';
+import * as z from 'zod';
 
 const block = z.union([
   z.looseObject({ type: z.literal('text'), text: z.string() }),

@@ -1,6 +1,6 @@
 import type { ApiBlock, ApiParameter } from '@orvend/core-utils';
 import { ParameterType } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 
 const Scalar = z.union([z.string(), z.number(), z.boolean()]).transform(String);
 /** Nothing else has a text: a file might be locked with the password "null". */

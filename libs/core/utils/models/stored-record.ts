@@ -1,4 +1,4 @@
-import type { z } from 'zod';
+import type * as z from 'zod';
 
 /**
  * Reads a record that somebody may have damaged. What can't be read of it counts as not stored; undefined when the rest

@@ -1,6 +1,6 @@
 import { CURRENT_SCHEMA_VERSION, readStoredRecord } from '@orvend/core-utils';
 import type { PersistedStep, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { normalizeSavedWorkflowEntry } from './saved-workflow';
 import type { SavedWorkflowEntry, WorkflowMode } from './saved-workflow';
 

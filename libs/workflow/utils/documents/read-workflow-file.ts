@@ -1,6 +1,6 @@
 import type { ParameterValues, PersistedStep, WorkflowDocument } from '@orvend/core-utils';
 import { CURRENT_SCHEMA_VERSION } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { migratePersistedStep } from './migrate-step';
 
 export const MAX_NAME_LENGTH = 200;

@@ -1,7 +1,7 @@
 import type { ApiCallRequest, ApiCallResponse, FormDataEntry } from '@orvend/bridge-contract';
 import type { WorkflowVariables } from '@orvend/core-utils';
 import { MAX_UPLOAD_BYTES, StepFailureKind } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { apiFailureMessage, cloudFailure, isRateLimited, StepFailureError } from './failures';
 import type { InputFile } from './file-access';
 import { buildEndpointUrl, buildMethodName, getFileMimeType } from './request';

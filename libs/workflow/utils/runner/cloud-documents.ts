@@ -1,5 +1,5 @@
 import { StepFailureKind } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { methodOf } from '../local-engine/step-method';
 import { hasResult } from './cloud-call';
 import { apiFailureMessage, cloudFailureKind, StepFailureError } from './failures';

@@ -1,6 +1,6 @@
 import type { ParameterValues } from '@orvend/core-utils';
 import { StepFailureKind } from '@orvend/core-utils';
-import { z } from 'zod';
+import * as z from 'zod';
 import { StepFailureError } from './failures';
 import type { CapturedBox } from './pages';
 import { captureBox, isFractionBox } from './pages';

@@ -14,7 +14,7 @@ import {
   PDFRawStream,
 } from '@cantoo/pdf-lib';
 import type { PDFDict, PDFField, PDFObject } from '@cantoo/pdf-lib';
-import { z } from 'zod';
+import * as z from 'zod';
 import { PdfDocument } from '../pdfium';
 import { defineMethod } from './method';
 

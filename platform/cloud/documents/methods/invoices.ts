@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { readInvoice } from '../invoices/read-invoice';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';

@@ -1,7 +1,7 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { z } from 'zod';
+import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';

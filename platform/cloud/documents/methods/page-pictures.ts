@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { Sharp } from 'sharp';
-import { z } from 'zod';
+import * as z from 'zod';
 import { mapAtOnce } from '../at-once';
 import { PAGE_RANGE, pagesIn } from '../page-range';
 import { PdfDocument } from '../pdfium';

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { EnglishWords } from '../personal-data/english-words';
 import { PersonalDataFinder } from '../personal-data/personal-data';
 import { pageText } from '../reading/page-text';

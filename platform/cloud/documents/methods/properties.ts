@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { z } from 'zod';
+import * as z from 'zod';
 import { PdfDocument, lib, scratch } from '../pdfium';
 import { defineMethod } from './method';
 

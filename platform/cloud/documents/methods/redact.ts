@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { z } from 'zod';
+import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
 import { shownPictures } from '../pictures/shown-pictures';

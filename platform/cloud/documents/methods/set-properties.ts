@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PDFName } from '@cantoo/pdf-lib';
-import { z } from 'zod';
+import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
 import { defineMethod } from './method';
 

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { PAGE_RANGE, pagesIn } from '../page-range';
 import { textOf } from '../reading/lines';
 import { readPage } from '../reading/page-content';

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { HYPHEN, pageText, plainLetters } from '../reading/page-text';
 import type { PageText } from '../reading/page-text';
 import { readDocument } from '../reading/read-document';

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { z } from 'zod';
+import * as z from 'zod';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
 import { layoutOf } from '../reading/tables';

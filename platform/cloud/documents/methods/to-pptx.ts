@@ -1,6 +1,6 @@
 import { copyFile, readFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { z } from 'zod';
+import * as z from 'zod';
 import { convertOffice } from '../conversion/office';
 import { PdfDocument } from '../pdfium';
 import { defineMethod } from './method';

@@ -1,7 +1,7 @@
 import { join, parse } from 'node:path';
 import writeExcelFile from 'write-excel-file/node';
 import type { Row } from 'write-excel-file/node';
-import { z } from 'zod';
+import * as z from 'zod';
 import { holds } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { BodyPage } from '../reading/document-body';

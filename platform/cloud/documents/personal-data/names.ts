@@ -1,5 +1,5 @@
 import nlp from 'compromise';
-import { z } from 'zod';
+import * as z from 'zod';
 import type { EnglishWords } from './english-words';
 import { spansOf } from './spans';
 import type { Span } from './spans';

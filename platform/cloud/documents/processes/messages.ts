@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import * as z from 'zod';
 
 /** A problem of the request, not of its document. */
 export const INVALID_REQUEST = 'InvalidRequest';

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument, degrees } from '@cantoo/pdf-lib';
-import { z } from 'zod';
+import * as z from 'zod';
 import { facts } from '../../../paxlin/fixtures/judges';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import type { DrawnPage } from './drawn-document';

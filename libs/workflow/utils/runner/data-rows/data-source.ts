@@ -1,6 +1,6 @@
 import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
 import Papa from 'papaparse';
-import { z } from 'zod';
+import * as z from 'zod';
 import { extensionOf } from '../../validation/format-compatibility';
 
 export interface DataRow {
