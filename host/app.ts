@@ -132,6 +132,7 @@ export class OrvendApp {
     if (this.platform === 'darwin' && !this.desktop.packaged) {
       this.desktop.setDockIcon(join(this.codeFolder, 'assets/icon.png'));
     }
+    this.#windows.prepareMainWindow();
     await this.#settings.init();
     this.#trackSettingsLoadOutcome();
     await applyVersionReset({

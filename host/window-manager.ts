@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { AppWindow, Desktop, WindowRules } from '@orvend/platform-desktop';
+import type { AppWindow, Desktop, WindowRules, WindowShape } from '@orvend/platform-desktop';
 import { AnalyticsEventName, analytics } from './analytics';
 import { bridgeScript } from './bridge-script';
 import { logger } from './logger';
@@ -17,6 +17,7 @@ export const CONTENT_SECURITY_POLICY =
   "font-src 'self' data:; connect-src 'self'; object-src 'none'; base-uri 'self'; frame-ancestors 'none';";
 
 const DEFAULT_BACKGROUND = '#ffffff';
+const SHAPE: WindowShape = { title: 'Ostrel Orvend Wizard', width: 1440, height: 900 };
 
 const FATAL_PAGE = `<!doctype html>
 <html lang="en">
@@ -38,7 +39,7 @@ export interface WindowManagerOptions {
 
 /** Owns the one main window: what it may show, what closing it means, and what happens when its page dies. */
 export class WindowManager {
-  readonly #desktop: Pick<Desktop, 'openWindow' | 'openAddress'>;
+  readonly #desktop: Pick<Desktop, 'prepareWindow' | 'openWindow' | 'openAddress'>;
   readonly #startPage: string;
   readonly #icon: string;
   readonly #options: WindowManagerOptions;
@@ -51,7 +52,7 @@ export class WindowManager {
   #reloads: number[] = [];
 
   constructor(
-    desktop: Pick<Desktop, 'openWindow' | 'openAddress'>,
+    desktop: Pick<Desktop, 'prepareWindow' | 'openWindow' | 'openAddress'>,
     codeFolder: string,
     options: Partial<WindowManagerOptions> = {},
   ) {
@@ -80,17 +81,20 @@ export class WindowManager {
     this.#quitting = true;
   }
 
+  /** For the launch, which has much to read before there can be a page. */
+  prepareMainWindow(): void {
+    this.#desktop.prepareWindow(SHAPE);
+  }
+
   /** Always makes a new window; callers ask `getMainWindow` first. */
   createMainWindow({ backgroundColor = DEFAULT_BACKGROUND }: { backgroundColor?: string } = {}): AppWindow {
     const window: AppWindow = this.#desktop.openWindow(
       {
-        title: 'Ostrel Orvend Wizard',
+        ...SHAPE,
         icon: this.#icon,
         background: backgroundColor,
         insetButtons: this.#options.platform === 'darwin',
         devTools: this.#options.development,
-        width: 1440,
-        height: 900,
         minWidth: 1024,
         minHeight: 680,
         startPage: this.#startPage,

@@ -49,6 +49,8 @@ export class FakeDesktop implements Desktop {
   setDockIcon = (): void => void this.calls.push('setDockIcon');
   quit = (): void => void this.calls.push('quit');
 
+  prepareWindow = (): void => void this.calls.push('prepareWindow');
+
   openWindow(options: WindowOptions, rules: WindowRules): FakeWindow {
     this.calls.push('openWindow');
     const window = new FakeWindow(options, rules);

@@ -11,6 +11,7 @@ export interface Desktop {
   claimSingleInstance(): Promise<boolean>; // false: handed over to the running one, or the person was told what is wrong
   claimUrlScheme(scheme: string, command: string[]): void;
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void;
+  prepareWindow(shape: WindowShape): void; // such a window will be opened in a moment: what takes its time may begin
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow;
   createTray(options: TrayOptions): Tray; // throws without a tray
   setDockIcon(file: string): void;
@@ -42,14 +43,16 @@ export interface SecretCipher {
   encrypt(text: string): Uint8Array; // both throw until open() has said yes;
   decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in call order
 }
-export interface WindowOptions {
+export interface WindowShape {
   title: string;
+  width: number;
+  height: number;
+}
+export interface WindowOptions extends WindowShape {
   icon: string;
   background: string;
   insetButtons: boolean;
   devTools: boolean;
-  width: number;
-  height: number;
   minWidth: number;
   minHeight: number;
   startPage: string; // local file; its folder is all the page can load

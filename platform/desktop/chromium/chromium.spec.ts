@@ -249,9 +249,11 @@ describe('quitting', () => {
   afterAll(() => program.remove());
 
   /** The desktop layer in a process of its own, as the application has it. */
-  function launch(home: string, env: NodeJS.ProcessEnv) {
+  function launch(home: string, env: NodeJS.ProcessEnv, ...more: string[]) {
     const script = join(program.folder, 'desktop.js');
-    const child = spawn(process.execPath, [script, home], { env: { ...process.env, XDG_CONFIG_HOME: home, ...env } });
+    const child = spawn(process.execPath, [script, home, ...more], {
+      env: { ...process.env, XDG_CONFIG_HOME: home, ...env },
+    });
     const said = { output: '', errors: '' };
     child.stdout.on('data', (chunk) => (said.output += String(chunk)));
     child.stderr.on('data', (chunk) => (said.errors += String(chunk)));
@@ -276,6 +278,15 @@ describe('quitting', () => {
     const [code] = await exit;
     if (signal === 'SIGTERM') expect([code, said.output]).toEqual([0, 'painted\nbefore quit\nsaved\n']);
     await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
+  });
+
+  it('ends the browser of a window that never came', async () => {
+    const home = join(root, 'never-came');
+    const { child, said, exit } = launch(home, { ORVEND_HEADLESS: '1' }, 'never comes');
+    await vi.waitFor(() => expect(processes(home).length).toBeGreaterThan(2), until);
+    child.kill('SIGTERM');
+    expect([(await exit)[0], said.output]).toEqual([0, 'before quit\nsaved\n']);
+    expect(processes(home)).toEqual([]);
   });
 
   it('ends with the reason when there is no display for its window', async () => {

@@ -10,9 +10,11 @@ import type {
   TrayOptions,
   WindowOptions,
   WindowRules,
+  WindowShape,
 } from '../index';
 import type { FlagOptions } from './browser/browser-flags';
 import { windowFlags } from './browser/browser-flags';
+import { BrowserSupply } from './browser/browser-supply';
 import type { DesktopOptions } from './index';
 import { findChromium, run } from './system/commands';
 import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
@@ -42,6 +44,10 @@ export class LinuxDesktop implements Desktop {
   readonly #notifications = new Notifications(this.#bus);
   readonly #pickers = new Pickers();
   readonly #opener = new SystemOpener(this.#bus, () => join(this.dataDir(), 'web-browser'));
+  readonly #browsers = new BrowserSupply(
+    () => join(this.dataDir(), 'browser'),
+    () => windowFlags(this.#id, this.#testOptions()),
+  );
   readonly #windows = new Set<ChromiumWindow>();
   readonly #warn: NonNullable<DesktopOptions['warn']>;
   #name: string;
@@ -113,10 +119,14 @@ export class LinuxDesktop implements Desktop {
     if (event === 'secondLaunch') setImmediate(() => this.#passLaunches());
   }
 
+  prepareWindow(shape: WindowShape): void {
+    this.#browsers.prepare(shape);
+  }
+
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow {
     this.#icon = options.icon;
     const window: ChromiumWindow = new ChromiumWindow(options, rules, {
-      browser: { profile: join(this.dataDir(), 'browser'), flags: windowFlags(this.#id, this.#testOptions()) },
+      startBrowser: (cancelled) => this.#browsers.take(options, cancelled),
       ended: () => {
         this.#windows.delete(window);
         if (this.#windows.size === 0 && !this.#quitting) this.#emit('allWindowsClosed');
@@ -188,7 +198,8 @@ export class LinuxDesktop implements Desktop {
   async #end(unfinished: readonly (Promise<void> | void)[]): Promise<never> {
     this.#pickers.close();
     this.#opener.end();
-    await Promise.allSettled([...[...this.#windows].map((window) => window.end()), ...unfinished]);
+    const windows = [...this.#windows].map((window) => window.end());
+    await Promise.allSettled([...windows, this.#browsers.end(), ...unfinished]);
     this.#bus.disconnect();
     process.exit();
   }

@@ -6,7 +6,8 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { findChromium, signalGroup } from '../system/commands';
 import { ProtocolPipe } from './protocol-pipe';
 
-const START_LIMIT_MS = 20_000;
+/** For each step of a start. */
+const STEP_LIMIT_MS = 20_000;
 const END_LIMIT_MS = 2_000;
 
 export interface BrowserOptions {
@@ -28,8 +29,7 @@ export class BrowserProcess {
     readonly pipe: ProtocolPipe,
     readonly exited: Promise<BrowserExit>,
     private readonly group: number,
-    /** Fails when nothing can become of the start any more. */
-    private readonly givenUp: Promise<never>,
+    private readonly cancelled: AbortSignal,
     private readonly lastWords: () => string,
   ) {}
 
@@ -54,10 +54,7 @@ export class BrowserProcess {
       throw new Error(`${command} could not be started`);
     }
     const pipe = new ProtocolPipe(commands, answers);
-    const givenUp = Promise.race([failureOf(options.cancelled, START_LIMIT_MS), exited.then(failForGood)]);
-    // The start may have gone well long before.
-    givenUp.catch(() => undefined);
-    const browser = new BrowserProcess(pipe, exited, child.pid, givenUp, lastWords);
+    const browser = new BrowserProcess(pipe, exited, child.pid, options.cancelled, lastWords);
     await browser.starting(pipe.send('Browser.getVersion'));
     return browser;
   }
@@ -65,7 +62,7 @@ export class BrowserProcess {
   /** For each step until a page shows: the browser may end, fall silent or be given up at any of them. */
   async starting<T>(step: Promise<T>): Promise<T> {
     try {
-      return await Promise.race([step, this.givenUp]);
+      return await Promise.race([step, this.exited.then(failForGood), failureOf(this.cancelled, STEP_LIMIT_MS)]);
     } catch (error) {
       this.#kill();
       throw new Error(startFailure(this.lastWords()), { cause: error });

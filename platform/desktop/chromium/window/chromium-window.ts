@@ -1,13 +1,13 @@
 import { constants } from 'node:os';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import type { AppWindow, WindowOptions, WindowRules } from '../../index';
-import type { BrowserExit, BrowserOptions } from '../browser/browser-process';
+import type { BrowserExit, BrowserProcess } from '../browser/browser-process';
 import type { PageEvents } from './live-page';
 import { LivePage } from './live-page';
 import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
 
 export interface WindowSetup {
-  browser: Omit<BrowserOptions, 'cancelled'>;
+  startBrowser(cancelled: AbortSignal): Promise<BrowserProcess>;
   /** Called after the window's own rules have heard of its end. */
   ended(): void;
   /** Told when no window could be opened; its text is for the person. */
@@ -124,7 +124,7 @@ export class ChromiumWindow implements AppWindow {
   /** Shows the address in a new browser. Whoever waits for the page learns of a failure; the person does too. */
   #open(address: string): Promise<LivePage> {
     this.#browserEnded = false;
-    const browser = { ...this.setup.browser, cancelled: this.#ended.signal };
+    const browser = this.setup.startBrowser(this.#ended.signal);
     this.#opened = LivePage.open(browser, this.options, this.#files, this.#events());
     const arrived = this.#opened.then(async (page) => {
       void page.exited.then((exit) => this.#afterBrowser(exit));

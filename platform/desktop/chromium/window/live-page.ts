@@ -1,5 +1,4 @@
-import type { BrowserExit, BrowserOptions } from '../browser/browser-process';
-import { BrowserProcess } from '../browser/browser-process';
+import type { BrowserExit, BrowserProcess } from '../browser/browser-process';
 import type { Fields } from '../browser/fields';
 import type { ProtocolSession } from '../browser/protocol-pipe';
 import type { WindowOptions } from '../../index';
@@ -53,16 +52,12 @@ export class LivePage {
   ) {}
 
   static async open(
-    browserOptions: BrowserOptions,
+    starting: Promise<BrowserProcess>,
     options: WindowOptions,
     files: PageFiles,
     events: PageEvents,
   ): Promise<LivePage> {
-    const { title, width, height } = options;
-    const browser = await BrowserProcess.start({
-      ...browserOptions,
-      flags: [...browserOptions.flags, `--window-size=${width},${height}`, `--app=${emptyPage(title)}`],
-    });
+    const browser = await starting;
     return browser.starting(LivePage.#attach(browser, options, files, events));
   }
 
@@ -301,14 +296,6 @@ export class LivePage {
 
 /** For commands whose page or browser may end before they arrive; its end is reported elsewhere. */
 const ignoreGone = (): void => undefined;
-
-/**
- * An ordinary address would open an ordinary browser window. Until a page with a title is there, Chromium names the
- * window by its address: so this one says little else.
- */
-function emptyPage(title: string): string {
-  return `data:${title},`;
-}
 
 function firstPage(pipe: ProtocolSession): Promise<string> {
   return new Promise((resolve, reject) => {

@@ -1,4 +1,4 @@
-// The desktop layer in a process of its own, with its window on the folder that is named.
+// The desktop layer in a process of its own, with its window on the folder that is named, or with one that never comes.
 import { openDesktop } from '../../index';
 import { fixtureWindow } from '../fixture-window';
 
@@ -11,14 +11,20 @@ desktop.on('beforeQuit', () => {
   return closed.then(() => console.log('saved'));
 });
 const no = (): false => false;
-desktop.openWindow(fixtureWindow(process.argv[2] ?? ''), {
-  firstPaint: () => console.log('painted'),
-  loaded: no,
-  closed: () => close(),
-  mayNavigate: no,
-  popupRefused: no,
-  mayClose: no,
-  pageGone: no,
-  message: no,
-  request: () => Promise.resolve(0),
-});
+const [, , folder = '', neverComes] = process.argv;
+const options = fixtureWindow(folder);
+desktop.prepareWindow(options);
+if (neverComes) close();
+else {
+  desktop.openWindow(options, {
+    firstPaint: () => console.log('painted'),
+    loaded: no,
+    closed: () => close(),
+    mayNavigate: no,
+    popupRefused: no,
+    mayClose: no,
+    pageGone: no,
+    message: no,
+    request: () => Promise.resolve(0),
+  });
+}

@@ -1,0 +1,55 @@
+import type { WindowShape } from '../../index';
+import { BrowserProcess } from './browser-process';
+
+/** Starts the browser of each window, the first one ahead of it when the host says that it is coming. */
+export class BrowserSupply {
+  #ahead: { readonly browser: Promise<BrowserProcess>; readonly giveUp: AbortController } | null = null;
+
+  constructor(
+    /** Folder that no other browser uses. */
+    private readonly profile: () => string,
+    private readonly flags: () => string[],
+  ) {}
+
+  prepare(shape: WindowShape): void {
+    const giveUp = new AbortController();
+    const ahead = { browser: this.#start(shape, giveUp.signal), giveUp };
+    this.#ahead = ahead;
+    const forget = (): void => {
+      if (this.#ahead === ahead) this.#ahead = null;
+    };
+    // The window then gets another one, and tells the person if that fails as well.
+    ahead.browser.then(({ exited }) => exited).then(forget, forget);
+  }
+
+  take(shape: WindowShape, cancelled: AbortSignal): Promise<BrowserProcess> {
+    const ahead = this.#ahead;
+    if (!ahead) return this.#start(shape, cancelled);
+    this.#ahead = null;
+    cancelled.addEventListener('abort', () => ahead.giveUp.abort());
+    return ahead.browser;
+  }
+
+  /** Ends a browser whose window never came. */
+  async end(): Promise<void> {
+    const ahead = this.#ahead;
+    ahead?.giveUp.abort();
+    await ahead?.browser.then(
+      (browser) => browser.end(),
+      () => undefined,
+    );
+  }
+
+  #start({ title, width, height }: WindowShape, cancelled: AbortSignal): Promise<BrowserProcess> {
+    const flags = [...this.flags(), `--window-size=${width},${height}`, `--app=${emptyPage(title)}`];
+    return BrowserProcess.start({ profile: this.profile(), flags, cancelled });
+  }
+}
+
+/**
+ * An ordinary address would open an ordinary browser window. Until a page with a title is there, Chromium names the
+ * window by its address: so this one says little else.
+ */
+function emptyPage(title: string): string {
+  return `data:${title},`;
+}
