@@ -17,6 +17,17 @@ const common = [
   'deployments',
 ];
 
+/** Reading them file by file would take a third of the application's start. */
+const packagesInside = {
+  packages: /** @type {const} */ ('bundle'),
+  // They need files of their own; "x11" is asked for but not needed here, nor installed.
+  external: ['@napi-rs/keyring', '@orvend/paxlin', 'piscina', 'x11'],
+  // What the older packages among them load each other with.
+  banner: {
+    js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+  },
+};
+
 /** @type {BuildStep[]} */
 const steps = [
   {
@@ -39,7 +50,7 @@ const steps = [
     sources: ['host', 'package.json', 'platform/desktop', 'platform/tools', '.local/cloud/authority.pem'],
     result: 'dist/host/main.js',
     build: async (deployment) => {
-      await bundle(['host/main.ts', ...hostWorkers()], 'dist/host', deploymentDefines(deployment));
+      await bundle(['host/main.ts', ...hostWorkers()], 'dist/host', deploymentDefines(deployment), packagesInside);
       cpSync(join(root, 'host/assets'), join(root, 'dist/host/assets'), { recursive: true });
     },
   },

@@ -8,7 +8,7 @@ import { localFolder, root } from './setup.mjs';
  * @param {string[] | Record<string, string>} entryPoints paths below the project's folder, or such paths by name
  * @param {string} outdir
  * @param {Record<string, string>} define
- * @param {{ splitting?: boolean, external?: string[] }} [options]
+ * @param {Omit<import('esbuild').BuildOptions, 'entryPoints'>} [options]
  */
 export async function bundle(entryPoints, outdir, define, options = {}) {
   // A fresh machine gets the packages only after this file was loaded.
@@ -18,7 +18,6 @@ export async function bundle(entryPoints, outdir, define, options = {}) {
     entryPoints,
     outdir,
     define,
-    ...options,
     entryNames: '[name]',
     bundle: true,
     platform: 'node',
@@ -28,6 +27,7 @@ export async function bundle(entryPoints, outdir, define, options = {}) {
     tsconfig: 'tsconfig.node.json',
     sourcemap: true,
     logLevel: 'warning',
+    ...options,
   });
 }
 
