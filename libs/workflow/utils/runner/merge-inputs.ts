@@ -15,14 +15,14 @@ export async function asMergeInput(run: Run, file: FileTracker): Promise<MergeIn
   return { ...(await run.files.asInput(file.currentPath, `${file.originalName}${extension}`)), file };
 }
 
-const alphabet = new Intl.Collator('en');
-const compareNames = (a: string, b: string) => alphabet.compare(a.toLowerCase(), b.toLowerCase());
-
 /** "asc", "desc" or "natural"; equal names keep the order of the documents. */
 export function sortMergeInputs<Input extends { readonly name: string }>(
   inputs: readonly Input[],
   order: string | undefined,
 ): Input[] {
+  // Not ahead of time: the first one would hold up the start of the page.
+  const alphabet = new Intl.Collator('en');
+  const compareNames = (a: string, b: string) => alphabet.compare(a.toLowerCase(), b.toLowerCase());
   if (order === 'desc') return inputs.toSorted((a, b) => compareNames(b.name, a.name));
   const compare = order === 'natural' ? naturalSortCompare : compareNames;
   return inputs.toSorted((a, b) => compare(a.name, b.name));
