@@ -120,6 +120,8 @@ describe('a window', () => {
       list: [1, null, 'ö'],
       deep: { yes: true },
     });
+    const list = [1, undefined, 'ö', { deep: [null] }];
+    expect(await ask('echo', list)).toEqual([1, null, 'ö', { deep: [null] }]);
     expect(await ask('echo')).toBeUndefined();
     expect(await ask('large', 5_000_000)).toBe('5000000 äää');
     expect(await ask('fail')).toBe('failed: ENOENT: no such file');

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import type { Fields } from '../browser/fields';
 import { fieldsOf } from '../browser/fields';
@@ -11,6 +12,8 @@ import { receiveFile } from './page-scripts';
 
 /** From this size on a file is faster than the pipe, and a message of 100 MiB would end the browser. */
 const FILE_FROM_CHARACTERS = 300_000;
+/** How long others may have to wait for one answer. */
+const SLICE_MS = 10;
 
 type MessageType = Parameters<PageReceiver>[0];
 
@@ -52,7 +55,7 @@ export class DocumentLink {
   async #answer(id: number, kind: string, argument: unknown): Promise<void> {
     const [type, text] = await this.calls
       .request(kind, argument)
-      .then((value) => ['answer', toText(value)] as const)
+      .then(async (value) => ['answer', await toTextInTurns(value)] as const)
       .catch((error: unknown) => ['failure', toText(error instanceof Error ? error.message : String(error))] as const);
     // Whoever asked stops listening with the answer: it must not overtake what was pushed before it.
     await this.#pushInTurn(() => undefined);
@@ -114,6 +117,20 @@ export class DocumentLink {
 
 /** What JSON can't carry, such as a missing value, arrives as missing. */
 const toText = (value: unknown): string => (value === undefined ? '' : JSON.stringify(value));
+
+/** Others are answered in between, since a stored list can be very long. Nobody changes an answer that was given. */
+async function toTextInTurns(value: unknown): Promise<string> {
+  if (!Array.isArray(value)) return toText(value);
+  const entries: string[] = [];
+  let start = performance.now();
+  for (const entry of value as unknown[]) {
+    entries.push(toText(entry) || 'null');
+    if (performance.now() - start < SLICE_MS) continue;
+    await nextTurn();
+    start = performance.now();
+  }
+  return `[${entries.join()}]`;
+}
 
 async function takeReceiver(page: ProtocolSession, context: number, name: string): Promise<string> {
   const taken = await page.send('Runtime.evaluate', {
