@@ -46,10 +46,5 @@ export class BrowserSupply {
   }
 }
 
-/**
- * An ordinary address would open an ordinary browser window. Until a page with a title is there, Chromium names the
- * window by its address: so this one says little else.
- */
-function emptyPage(title: string): string {
-  return `data:${title},`;
-}
+/** An ordinary address would open an ordinary browser window. The title stands until the page brings its own. */
+const emptyPage = (title: string): string => `data:text/html,<title>${title}</title>`;
