@@ -17,6 +17,7 @@ import { windowFlags } from './browser/browser-flags';
 import { BrowserSupply } from './browser/browser-supply';
 import type { DesktopOptions } from './index';
 import { findChromium, run } from './system/commands';
+import type { KeyPlace } from './system/key-store';
 import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
 import { Notifications } from './system/notifications';
 import { SystemOpener } from './system/open-with-system';
@@ -27,6 +28,8 @@ import { watchSleep } from './system/sleep-watch';
 import { createTray } from './system/tray';
 import { claimUrlScheme } from './system/url-scheme';
 import { ChromiumWindow } from './window/chromium-window';
+
+const KEY_STORE = 'org.freedesktop.secrets';
 
 /** Puts the parts of this folder together; each part knows nothing of the others. */
 export class LinuxDesktop implements Desktop {
@@ -61,7 +64,7 @@ export class LinuxDesktop implements Desktop {
   constructor(private readonly options: DesktopOptions) {
     this.#name = options.name;
     this.#warn = options.warn ?? ((message, data) => console.warn(message, data ?? ''));
-    this.secrets = new KeyStoreCipher(() => systemKeyPlace(options.name));
+    this.secrets = new KeyStoreCipher(() => this.#keyPlace());
   }
 
   get appVersion(): string {
@@ -202,6 +205,13 @@ export class LinuxDesktop implements Desktop {
     await Promise.allSettled([...windows, this.#browsers.end(), ...unfinished]);
     this.#bus.disconnect();
     process.exit();
+  }
+
+  /** The library waits two seconds for a silent key store, and this whole process with it: so it is greeted before. */
+  async #keyPlace(): Promise<KeyPlace> {
+    const greeting = { path: '/org/freedesktop/secrets', interface: 'org.freedesktop.DBus.Peer', member: 'Ping' };
+    if (this.#bus.isAvailable(KEY_STORE)) await this.#bus.call({ destination: KEY_STORE, ...greeting });
+    return systemKeyPlace(this.options.name);
   }
 
   /** How the desktop knows the application: the name of its entry, its tray icon and its windows. */

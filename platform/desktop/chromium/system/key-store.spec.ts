@@ -50,9 +50,10 @@ describe('KeyStoreCipher', () => {
     const getSecret = vi.fn(() => new Promise<null>((resolve) => (unlock = () => resolve(null))));
     const cipher = new KeyStoreCipher(() => ({ ...memory(), getSecret }));
     const answers = Promise.all([cipher.open(), cipher.open(), cipher.opened]);
-    expect(getSecret).toHaveBeenCalledTimes(1);
+    await vi.waitFor(() => expect(getSecret).toHaveBeenCalled());
     unlock();
     expect(await answers).toEqual([true, true, undefined]);
+    expect(getSecret).toHaveBeenCalledTimes(1);
   });
 
   it('works with a real key store that is restarted, and says no when there is none', async () => {

@@ -25,7 +25,7 @@ export class KeyStoreCipher implements SecretCipher {
   #key: Buffer | null = null;
   #asking: Promise<boolean> | null = null;
 
-  constructor(private readonly place: () => KeyPlace) {
+  constructor(private readonly place: () => KeyPlace | Promise<KeyPlace>) {
     this.opened = new Promise((resolve) => {
       this.#markOpened = resolve;
     });
@@ -62,7 +62,7 @@ export class KeyStoreCipher implements SecretCipher {
   async #ask(): Promise<boolean> {
     if (this.#key) return true;
     try {
-      const place = this.place();
+      const place = await this.place();
       const stored = await place.getSecret();
       const key = stored ? Buffer.from(Array.from(stored)) : randomBytes(KEY_BYTES);
       if (!stored) await place.setSecret(key);
