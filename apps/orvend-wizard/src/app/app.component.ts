@@ -17,6 +17,7 @@ import {
 import type { WorkflowCreatedDetail } from '@orvend/shared-ui';
 import { WORKFLOW_IMPORT_HANDLER } from '@orvend/shared-utils';
 import { AssistantHostService } from './assistant-host.service';
+import { keepDoubleClicksTogether } from './double-clicks';
 import { SessionService } from './session.service';
 import { StartUpService } from './start-up.service';
 import { TopBannerService } from './top-banner/top-banner.service';
@@ -54,6 +55,7 @@ export class AppComponent {
 
   constructor() {
     inject(ThemeService);
+    keepDoubleClicksTogether(document);
     void inject(StartUpService).run();
     afterRenderEffect(() => {
       const isOpen = this.assistant.isOpen();
