@@ -1,16 +1,5 @@
-import {
-  closeSync,
-  copyFileSync,
-  existsSync,
-  fsyncSync,
-  openSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-  writevSync,
-} from 'node:fs';
+import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, writevSync } from 'node:fs';
 import { copyFile, open, rename, rm } from 'node:fs/promises';
-import type { FileHandle } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { oneAfterAnother } from '@orvend/platform-tools';
 import { errorCode } from './error-message';
@@ -134,9 +123,9 @@ function replaceSync(
     removeSync(temporary);
     const file = openSync(temporary, 'w');
     try {
-      const parts = partsOf(data);
-      const rest = restOf(parts, writevSync(file, parts));
-      if (rest) writeFileSync(file, rest);
+      let rest = partsOf(data);
+      do rest = restOf(rest, writevSync(file, rest));
+      while (rest.length > 0);
       fsyncSync(file);
     } finally {
       closeSync(file);
@@ -172,7 +161,9 @@ async function replace(
     await remove(temporary);
     const file = await open(temporary, 'w');
     try {
-      await writeParts(file, partsOf(data));
+      let rest = partsOf(data);
+      do rest = restOf(rest, (await file.writev(rest)).bytesWritten);
+      while (rest.length > 0);
       await file.sync();
     } finally {
       await file.close();
@@ -187,18 +178,18 @@ async function replace(
   if (overtaken()) await remove(temporary);
 }
 
-async function writeParts(file: FileHandle, parts: readonly Uint8Array[]): Promise<void> {
-  const { bytesWritten } = await file.writev(parts);
-  const rest = restOf(parts, bytesWritten);
-  if (rest) await file.writeFile(rest);
-}
-
 const partsOf = (data: FileData): readonly Uint8Array[] =>
   typeof data === 'string' ? [Buffer.from(data)] : data instanceof Uint8Array ? [data] : data;
 
 /** A full disk takes less than it is given, and says so only when it is given the rest. */
-const restOf = (parts: readonly Uint8Array[], written: number): Uint8Array | null =>
-  parts.reduce((sum, part) => sum + part.length, 0) > written ? Buffer.concat(parts).subarray(written) : null;
+function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Array[] {
+  let left = written;
+  return parts.flatMap((part) => {
+    const done = Math.min(left, part.length);
+    left -= done;
+    return done < part.length ? [part.subarray(done)] : [];
+  });
+}
 
 async function backUp(path: string, overtaken: () => boolean): Promise<void> {
   if (overtaken()) return;

@@ -1,7 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { arch, platform, release } from 'node:os';
-import { z } from 'zod';
+import * as z from 'zod';
 import { dependencies, version } from '../package.json';
+import { inSlices } from './in-slices';
 import { logger } from './logger';
 import { redact, redactHome, redactedMessage } from './redact';
 
@@ -64,7 +65,13 @@ export async function collectDiagnostics(
 
 const toText = (record: object): string => JSON.stringify(record, null, 2);
 
-const readLogFile = (path: string): Promise<string> => readFile(path, 'utf8').then(redact, () => '(none)');
+async function readLogFile(path: string): Promise<string> {
+  const text = await readFile(path, 'utf8').catch(() => null);
+  if (text === null) return '(none)';
+  const redacted: string[] = [];
+  for await (const lines of inSlices(text.split('\n'))) redacted.push(redact(lines.join('\n')));
+  return redacted.join('\n');
+}
 
 const describeEnvironment = (pageEngine: string | null): object => ({
   appVersion: version,

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { Log } from './logger';
 import { useTempFolder } from './testing/temp-folder';
 
@@ -62,11 +62,17 @@ it('drops lines below the level that was set', () => {
 });
 
 it('writes by itself: after a second, and at once when much is waiting', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const log = openLog();
   log.info('x'.repeat(70_000));
-  await expect.poll(() => lines().length, { timeout: 900 }).toBe(1);
+  await expect.poll(() => lines().length).toBe(1);
   log.info('small');
-  await expect.poll(() => lines().length, { timeout: 3000 }).toBe(2);
+  const aSecondLater = () => {
+    vi.advanceTimersByTime(1000);
+    return lines().length;
+  };
+  await expect.poll(aSecondLater).toBe(2);
 });
 
 it('writes each line once when a quit comes during a flush', async () => {

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import nodePath, { isAbsolute, join, resolve, sep } from 'node:path';
 import { oneAfterAnother } from '@orvend/platform-tools';
-import { z } from 'zod';
-import { writeFileAtomic } from './atomic-file';
+import * as z from 'zod';
+import { writeFileAtomicAsync } from './atomic-file';
 import { inTime } from './folder-looks';
 import type { Looks, Place } from './folder-looks';
 import { logger } from './logger';
@@ -147,7 +147,7 @@ export class PathGuard {
     for (const place of added) granted.add(place);
     try {
       const grants = { files: [...this.#files], dirs: [...this.#folders] };
-      writeFileAtomic(this.#grantsFile, JSON.stringify(grants, null, 2), { backup: false });
+      await writeFileAtomicAsync(this.#grantsFile, JSON.stringify(grants, null, 2), { backup: false });
     } catch (error) {
       logger.warn('Failed to persist path grants', { error: redactedMessage(error) });
     }

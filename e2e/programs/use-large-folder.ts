@@ -37,7 +37,7 @@ await measure('tree', all, async () => lengthOf(await ask('folder:list-tree')));
 await measure('first watch', documents, async () => ((await watcher.start('w')) ? baseline().length : 0));
 await measure('new files', 1_000, async () => {
   // By another process, as it happens: their making is not what is measured.
-  spawn('sh', ['-c', 'for i in $(seq 1000); do echo x > "new $i.pdf"; done'], { cwd: folder });
+  spawn('sh', ['-c', 'for i in $(seq 1000); do echo %%EOF > "new $i.pdf"; done'], { cwd: folder });
   while (triggered.length < 1_000) await wait(50);
   return triggered.length;
 });

@@ -24,6 +24,8 @@ export class Computer {
   readonly results: readonly string[];
   /** By the file's name. */
   readonly failures = new Map<string, string>();
+  /** When each launch had painted its window, by the main process's id. */
+  readonly paintedAt = new Map<number, number>();
   readonly #cloud = connectControl(issuer);
   #page: Page | undefined;
 
@@ -46,6 +48,7 @@ export class Computer {
   async start(): Promise<void> {
     this.#page = await this.application.open();
     await this.#page.getByRole('link', { name: 'History', exact: true }).waitFor();
+    this.paintedAt.set(this.application.pid, await this.#page.evaluate(whenPainted));
   }
 
   async signIn(): Promise<void> {
@@ -139,3 +142,11 @@ export class Computer {
     }, kind);
   }
 }
+
+/** The browser keeps what it has seen for whoever asks late. */
+export const whenPainted = (): Promise<number> =>
+  new Promise((resolve) => {
+    new PerformanceObserver((list) => {
+      resolve(performance.timeOrigin + (list.getEntries().at(-1)?.startTime ?? 0));
+    }).observe({ type: 'largest-contentful-paint', buffered: true });
+  });

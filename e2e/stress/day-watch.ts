@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { eventually } from '../app/application';
 import type { LoopNote } from '../programs/watch-main-loop';
+import { whenPainted } from './computer';
 import type { Computer } from './computer';
 
 const PAGES = ['Workflows', 'History', 'Settings', 'Home'];
@@ -63,11 +64,22 @@ export class DayWatch {
     return { main, page: usedSize / 2 ** 20 };
   }
 
-  /** The longest of all launches. */
-  get longestPauses(): number[] {
-    const notes = readdirSync(this.notes).flatMap((name) => read(join(this.notes, name)));
-    const pauses = notes.flatMap((note) => ('pauseMs' in note && note.pauseMs < ASLEEP_MS ? [note.pauseMs] : []));
-    return pauses.sort((a, b) => b - a).slice(0, 10);
+  /** The longest of all launches: while nobody saw a window yet, and since then. */
+  longestPauses({ paintedAt }: Computer): Record<'before the window' | 'since then', number[]> {
+    const pauses = readdirSync(this.notes).flatMap((pid) =>
+      read(join(this.notes, pid)).flatMap((note) =>
+        'pauseMs' in note && note.pauseMs < ASLEEP_MS
+          ? [{ ...note, isSeen: note.at - note.pauseMs > (paintedAt.get(Number(pid)) ?? Infinity) }]
+          : [],
+      ),
+    );
+    const longest = (isSeen: boolean): number[] =>
+      pauses
+        .filter((pause) => pause.isSeen === isSeen)
+        .map(({ pauseMs }) => pauseMs)
+        .sort((a, b) => b - a)
+        .slice(0, 10);
+    return { 'before the window': longest(false), 'since then': longest(true) };
   }
 
   #notesOf({ application }: Pick<Computer, 'application'>): LoopNote[] {
@@ -85,14 +97,6 @@ function read(file: string): LoopNote[] {
   const lines = readFileSync(file, 'utf8').split('\n').slice(0, -1);
   return lines.map((line) => JSON.parse(line) as LoopNote);
 }
-
-/** The browser keeps what it has seen for whoever asks late. */
-const whenPainted = (): Promise<number> =>
-  new Promise((resolve) => {
-    new PerformanceObserver((list) => {
-      resolve(performance.timeOrigin + (list.getEntries().at(-1)?.startTime ?? 0));
-    }).observe({ type: 'largest-contentful-paint', buffered: true });
-  });
 
 const longestTask = (page: Page, since: number): Promise<number> =>
   page.evaluate(

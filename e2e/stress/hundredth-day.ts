@@ -57,7 +57,7 @@ async function live(size: Size, watchMainLoop: string, files: number): Promise<v
     await computer.signIn();
     const disturbances = { ...computer.disturbances, asleep: computer.asleep, 'disk full': disk.full };
     console.log(`A week with ${files} files:`, await receiveFiles(computer, files, PACE, disturbances));
-    console.log('Main process held up at most, in ms:', watch.longestPauses);
+    console.log('Main process held up at most, in ms:', watch.longestPauses(computer));
     for (let round = 0; round < ROUNDS; round++) {
       await runSome(used, `Round ${round}`);
       console.log('Held, in MB:', await watch.measureMemory(computer));

@@ -15,7 +15,7 @@ export async function measureLargeFolder(count: number): Promise<Record<string, 
     await mkdir(folder);
     const names = Array.from({ length: count }, (_, index) => `document ${index}.${index % 5 === 0 ? 'txt' : 'pdf'}`);
     for (let start = 0; start < count; start += 500) {
-      await Promise.all(names.slice(start, start + 500).map((name) => writeFile(join(folder, name), name)));
+      await Promise.all(names.slice(start, start + 500).map((name) => writeFile(join(folder, name), '%%EOF')));
     }
     const documents = names.filter((name) => name.endsWith('.pdf')).length;
     const measure = (program: string) => messageOf(fork(program, [home, folder, String(count), String(documents)]));

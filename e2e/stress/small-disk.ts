@@ -9,9 +9,7 @@ export class SmallDisk {
   }
 
   readonly full: Disturbance = () => {
-    const { blocks, bfree, bsize } = statfsSync(this.folder);
-    // It can't be made smaller than what it holds, and somebody may be writing.
-    this.#resize((blocks - bfree) * bsize + LEFT);
+    this.#fill();
     return Promise.resolve(() => {
       this.#resize(ROOMY);
       return Promise.resolve();
@@ -20,6 +18,17 @@ export class SmallDisk {
 
   remove(): void {
     execFileSync('umount', ['--lazy', this.folder]);
+  }
+
+  #fill(attempts = 20): void {
+    const { blocks, bfree, bsize } = statfsSync(this.folder);
+    try {
+      this.#resize((blocks - bfree) * bsize + LEFT);
+    } catch (error) {
+      // It can't be made smaller than what it holds, and somebody may have written meanwhile.
+      if (attempts === 0) throw error;
+      this.#fill(attempts - 1);
+    }
   }
 
   #resize(bytes: number): void {

@@ -84,7 +84,7 @@ async function drop(folder: string, count: number, { copyPauseMs, burstPauseMs }
   for (let index = 0; index < count;) {
     const end = Math.min(count, index + 1 + Math.floor(Math.random() * count * 0.04));
     for (; index < end; index++) {
-      const file = join(folder, `${index}.pdf`);
+      const file = join(folder, `${index}.docx`);
       copies.push(Math.random() < SLOW_SHARE ? copySlowly(file, copyPauseMs) : writeFile(file, 'x'.repeat(FILE_SIZE)));
     }
     await wait(Math.random() * 2 * burstPauseMs);

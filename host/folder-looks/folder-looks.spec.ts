@@ -45,6 +45,7 @@ describe('the process that looks at folders', () => {
         by.tree(at('in')),
         by.canList(at('in')),
         by.fileStates(at('in'), ['a.pdf', 'gone.pdf']),
+        by.pausedFiles(at('in'), ['a.pdf', 'b.txt', 'gone.pdf']),
         by.documents(at('gone')).catch((error: unknown) => String(error)),
       ]);
     expect(await ask(looks)).toEqual(await ask(looksFromHere));

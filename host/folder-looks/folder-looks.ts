@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { z } from 'zod';
+import * as z from 'zod';
 import { logger } from '../logger';
 import { looksFromHere } from './looks';
 import type { Entry, FileCounts, Looks } from './looks';
@@ -70,6 +70,8 @@ export class FolderLooks implements Looks {
   canList = (folder: string): Promise<boolean> => this.#ask(z.boolean(), 'canList', folder);
   fileStates = (folder: string, names: readonly string[]): Promise<string[]> =>
     this.#askForList('fileStates', folder, names);
+  pausedFiles = (folder: string, names: readonly string[]): Promise<string[]> =>
+    this.#askForList('pausedFiles', folder, names);
 
   /** For the quit: leaves no process behind. */
   close(): void {

@@ -7,7 +7,7 @@ import { inSlices } from '../in-slices';
 import { inTime, orNull } from './patience';
 
 /** Names on a disk are bytes, not always valid text; only Windows takes nothing but text. */
-type DiskPath = string | Buffer;
+export type DiskPath = string | Buffer;
 
 interface Entry {
   name: Buffer;
@@ -67,13 +67,21 @@ export const canList = (folder: string): Promise<boolean> =>
 
 /** Size and last write of some files in a folder, as one text for each; empty for what is gone. */
 export async function readFileStates(folder: string, names: readonly string[]): Promise<string[]> {
+  return eachFile(folder, names, async (file) => {
+    const found = await statsOf(file);
+    return found ? `${found.size} ${found.mtimeMs}` : '';
+  });
+}
+
+export async function eachFile<R>(
+  folder: string,
+  names: readonly string[],
+  look: (file: DiskPath) => Promise<R>,
+): Promise<R[]> {
   // Read as text, a name in an old encoding doesn't lead back to its file.
   const garbled = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
   const onDisk = new Map(garbled.map((name) => [name.toString(), name]));
-  return eachOf(names, async (name) => {
-    const found = await statsOf(pathIn(folder, onDisk.get(name) ?? Buffer.from(name)));
-    return found ? `${found.size} ${found.mtimeMs}` : '';
-  });
+  return eachOf(names, (name) => look(pathIn(folder, onDisk.get(name) ?? Buffer.from(name))));
 }
 
 /** Links followed; null for what can't be looked at. */

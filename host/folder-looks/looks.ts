@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { canList, listDocuments, listTree, readFileStates, statsOf } from './listing';
+import { listPausedFiles } from './paused-files';
 import { placeOf } from './place';
 import type { Place } from './place';
 
@@ -32,6 +33,8 @@ export interface Looks {
   canList(folder: string): Promise<boolean>;
   /** A text for each file that changes when it is written, and is empty when it is gone. */
   fileStates(folder: string, names: readonly string[]): Promise<string[]>;
+  /** Those of the files whose program seems to pause before it goes on writing. */
+  pausedFiles(folder: string, names: readonly string[]): Promise<string[]>;
 }
 
 /** Looks from this very process; `FolderLooks` does it from another one. */
@@ -49,6 +52,7 @@ export const looksFromHere: Looks = {
   tree: listTree,
   canList,
   fileStates: readFileStates,
+  pausedFiles: listPausedFiles,
 };
 
 export function entryOf(found: Stats): Entry {

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RequestKind, WatchCatchupItem, WatchTriggeredEvent } from '@orvend/bridge-contract';
@@ -20,7 +20,9 @@ const DEBOUNCE_MS = 60;
 const SOON_MS = 400;
 const times = { settleMs: 40, tendMs: 150, answerMs: 20 };
 
-const put = (...names: string[]): void => names.forEach((name) => writeFileSync(at('in', name), 'x'));
+/** A PDF that is complete, as far as a watch can tell. */
+const WHOLE = '%%EOF';
+const put = (...names: string[]): void => names.forEach((name) => writeFileSync(at('in', name), WHOLE));
 const record = (fields: object = {}): Record<string, unknown> => ({
   id: 'w1',
   watchPath: at('in'),
@@ -130,13 +132,29 @@ describe('a watched folder', () => {
     await eventually(() => expect(offeredNames()).toEqual(['quick.pdf', 'slow.pdf']));
   });
 
+  it('waits for the rest of a scan, though not for ever', async () => {
+    await launchWith(record());
+    writeFileSync(at('in', 'scan.pdf'), 'page 1');
+    writeFileSync(at('in', 'begun.docx'), '');
+    const [longAgo, damaged] = [new Date(Date.now() - 120_000), at('in', 'damaged.pdf')];
+    writeFileSync(damaged, 'page 1');
+    utimesSync(damaged, longAgo, longAgo);
+    await eventually(() => expect(offeredNames()).toEqual(['damaged.pdf']));
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual(['damaged.pdf']);
+    appendFileSync(at('in', 'scan.pdf'), `page 2 ${WHOLE}`);
+    appendFileSync(at('in', 'begun.docx'), 'text');
+    await eventually(() => expect(offeredNames()).toEqual(['begun.docx', 'damaged.pdf', 'scan.pdf']));
+    await eventually(() => expect(seen()).toEqual(['begun.docx', 'damaged.pdf', 'scan.pdf']));
+  });
+
   it('reports documents although something else in it never stands still, and whatever their names are made of', async () => {
     put('list.csv');
     await launchWith(record());
     const busy = setInterval(() => {
       for (const name of ['trace.log', '.hidden.pdf', 'list.csv']) appendFileSync(at('in', name), 'x');
     }, 10);
-    writeFileSync(Buffer.concat([Buffer.from(at('in', '/')), Buffer.from('caf\xe9.pdf', 'latin1')]), 'x');
+    writeFileSync(Buffer.concat([Buffer.from(at('in', '/')), Buffer.from('caf\xe9.pdf', 'latin1')]), WHOLE);
     put('a.pdf');
     await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'caf\uFFFD.pdf'])).finally(() =>
       clearInterval(busy),
@@ -145,14 +163,14 @@ describe('a watched folder', () => {
 
   it('knows nothing of the folder that it was before', async () => {
     mkdirSync(at('other'));
-    writeFileSync(at('other', 'old.pdf'), 'x');
+    writeFileSync(at('other', 'old.pdf'), WHOLE);
     await launchWith(record());
     await guard.grantDir(at('other'));
     put('a.pdf');
     // Its documents are being looked at, or on their way to the page.
     await wait(DEBOUNCE_MS + times.settleMs / 2);
     expect(await watcher.save(readWatch(record({ watchPath: at('other') }))!)).toBe('started');
-    writeFileSync(at('other', 'new.pdf'), 'x');
+    writeFileSync(at('other', 'new.pdf'), WHOLE);
     await eventually(() => expect(offeredNames()).toContain('new.pdf'));
     expect(offeredNames()).not.toContain('old.pdf');
     await eventually(() => expect(seen()).toEqual(['new.pdf', 'old.pdf']));
@@ -225,7 +243,7 @@ describe('a watched folder', () => {
     expect(await watcher.collectMissedFiles()).toEqual([]);
     expect(seen()).toEqual(['a.pdf', 'b.pdf']);
 
-    writeFileSync(at('unplugged', 'c.pdf'), 'x');
+    writeFileSync(at('unplugged', 'c.pdf'), WHOLE);
     renameSync(at('unplugged'), at('in'));
     await eventually(() => expect(offeredNames()).toEqual(['c.pdf']));
 
@@ -270,7 +288,7 @@ describe('the catch-up', () => {
 
   it('leaves to the watch what it could not look at: a folder out of reach, a watch switched off', async () => {
     put('a.pdf');
-    writeFileSync(at('out', 'b.pdf'), 'x');
+    writeFileSync(at('out', 'b.pdf'), WHOLE);
     const other = record({ id: 'w2', watchPath: at('out'), destPath: '', seenFiles: [] });
     await launchWith(record({ seenFiles: [] }), other);
     renameSync(at('in'), at('unplugged'));
@@ -293,7 +311,7 @@ describe('the catch-up', () => {
   it('counts nothing as seen before the answer for every folder is there', async () => {
     put('a.pdf');
     const other = record({ id: 'w2', watchPath: at('out'), destPath: '', debounceMs: 10 * DEBOUNCE_MS, seenFiles: [] });
-    writeFileSync(at('out', 'b.pdf'), 'x');
+    writeFileSync(at('out', 'b.pdf'), WHOLE);
     await launchWith(record({ seenFiles: [] }), other);
     expect(await catchUp()).toEqual(['a.pdf', 'b.pdf']);
     expect([seen('w1'), seen('w2')]).toEqual([[], []]);
@@ -358,7 +376,7 @@ describe('watch requests', () => {
     expect(await ask('watch:save', record({ workflowName: 'New' }))).toBe('started');
     await eventually(() => expect(offeredNames()).toEqual(['b.pdf']));
     mkdirSync(at('other'));
-    writeFileSync(at('other', 'c.pdf'), 'x');
+    writeFileSync(at('other', 'c.pdf'), WHOLE);
     expect(await ask('watch:save', record({ watchPath: at('other') }))).toBe('started');
     expect(seen()).toEqual(['c.pdf']);
     expect(await ask('watch:save', record({ watchPath: at('missing') }))).toBe('failed');

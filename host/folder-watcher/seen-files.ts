@@ -30,6 +30,10 @@ export class SeenFiles {
     this.#stored = stored;
   }
 
+  get wasListed(): boolean {
+    return this.#stored !== null || this.#baseline !== null;
+  }
+
   /** Null before the folder was listed for the first time. */
   get baseline(): ReadonlySet<string> | null {
     if (this.#stored) this.#baseline = new Set(this.#stored);
@@ -67,8 +71,13 @@ export class SeenFiles {
     for (const file of files) this.#claimed.delete(file);
   }
 
-  leaveToCatchup(files: readonly string[]): void {
-    this.#leftToCatchup = new Set(files.filter((file) => !this.baseline?.has(file)));
+  /** Walks many files, and by its end the catch-up may be over: `isStillToCome` is asked then. */
+  async leaveToCatchup(files: readonly string[], isStillToCome: () => boolean): Promise<void> {
+    const left = new Set<string>();
+    for await (const some of inSlices(files)) {
+      for (const file of some) if (!this.baseline?.has(file)) left.add(file);
+    }
+    if (isStillToCome()) this.#leftToCatchup = left;
   }
 
   endCatchup(): void {

@@ -10,7 +10,8 @@ export interface SortedFiles {
 
 /**
  * Tells the complete ones among some files of a folder from those that are still being written. All of them are looked
- * at before the one wait. Some programs reserve the full size first, so the time of the last write counts as well.
+ * at before the one wait. Some programs reserve the full size first, so the time of the last write counts as well; others
+ * write a while, and pause.
  */
 export async function sortBySettling(
   looks: Looks,
@@ -24,9 +25,12 @@ export async function sortBySettling(
   const before = await looks.fileStates(folder, names);
   await wait(waitMs);
   const after = await looks.fileStates(folder, names);
+  const standing = names.filter((_, index) => after[index] !== '' && after[index] === before[index]);
+  const paused = new Set(await looks.pausedFiles(folder, standing));
   files.forEach((file, index) => {
     const state = after[index] ?? '';
-    const kind = state === '' ? 'vanished' : state === before[index] ? 'settled' : 'growing';
+    const isComplete = state === before[index] && !paused.has(basename(file));
+    const kind = state === '' ? 'vanished' : isComplete ? 'settled' : 'growing';
     sorted[kind].push(file);
   });
   return sorted;

@@ -128,8 +128,9 @@ export class WatchedFolder {
       logger.warn('Folder watcher error', this.#data({ error: redactedMessage(error) }));
       this.#unsubscribe();
     });
-    if (!this.seen.baseline) this.seen.update(files);
-    else if (leavesToCatchup()) this.seen.leaveToCatchup(files);
+    if (!this.seen.wasListed) this.seen.update(files);
+    else if (leavesToCatchup()) await this.seen.leaveToCatchup(files, leavesToCatchup);
+    if (this.hasEnded()) return false;
     // Something may have arrived between the listing and the subscription, or while nobody watched.
     this.nudge();
     logger.info('Watch folder started', this.#data({ path: redact(watchPath), knownFiles: files.length }));

@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { z } from 'zod';
-import { isEndSigns, packSafely } from '../thread-end';
-import type { EndSigns } from '../thread-end';
+import { isEndSigns, packSafely } from '@orvend/platform-tools';
+import type { EndSigns } from '@orvend/platform-tools';
+import * as z from 'zod';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';

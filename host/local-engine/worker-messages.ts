@@ -1,4 +1,4 @@
-import type { EndSigns } from '../thread-end';
+import type { EndSigns } from '@orvend/platform-tools';
 import type { LocalOpError, LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 
 /** What a worker is started with: where the library's two runtime files lie. */

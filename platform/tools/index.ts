@@ -1,1 +1,4 @@
 export { oneAfterAnother } from './one-after-another';
+export { isEndSigns, newEndSigns, packSafely } from './pack-safely.js';
+export type { EndSigns } from './pack-safely.js';
+export { endThread, runStoppably } from './thread-end';

@@ -246,7 +246,6 @@ describe('a request that cannot be carried out', () => {
     ],
     [FAILED, 'protect', ['a.pdf'], { userPassword: 'x'.repeat(200) }, 'The password is too long: 127 bytes at most'],
     [UNSUPPORTED, 'unprotect', ['a.pdf'], { password: '' }, 'unprotect requires a password'],
-    [FAILED, 'unprotect', ['a.pdf'], { password: 'a' }, 'Document is not password protected'],
   ])('answers %s for %s of %j with %j', async (code, op, names, params, message) => {
     numbered('a.pdf', 3);
     if (names.includes('logo.png')) fixture('logo.png');
@@ -287,6 +286,7 @@ describe('a request that cannot be carried out', () => {
     for (const name of ['cut.pdf', 'letter.pdf', 'empty.pdf']) expect(await reasonFor(name)).toBe('damaged-file');
     fixture('enc256.pdf');
     expect(await reasonFor('enc256.pdf')).toBe(op === 'unprotect' ? 'wrong-password' : 'password-protected');
+    if (op === 'unprotect') expect(await reasonFor('a.pdf')).toBe('not-protected');
     expect(readdirSync(file('out'))).toEqual([]);
   });
 

@@ -38,7 +38,7 @@ function openWithPassword(context: SdkContext, bytes: Uint8Array, password: stri
 function requireOwner({ raw }: SdkContext, document: SdkDocument, password: string): void {
   const { NoPasswordRequired, AuthenticatedAsOwner, AuthenticatedAsBoth } = raw.AuthenticationResult;
   const { value } = document.authenticate(raw.PasswordType.Owner, password);
-  if (value === NoPasswordRequired.value) throw failed('Document is not password protected');
+  if (value === NoPasswordRequired.value) throw failed('Document is not password protected', 'not-protected');
   if (value !== AuthenticatedAsOwner.value && value !== AuthenticatedAsBoth.value) {
     throw wrongPassword('the owner password is required to remove protection');
   }
