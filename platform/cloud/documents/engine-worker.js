@@ -1,18 +1,21 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import process from 'node:process';
+import { packSafely } from '../../tools/pack-safely.js';
 import { deletePages, flatten, merge, protect, rotate, split, unprotect, watermark } from './pdf-operations.js';
 
 /**
  * Runs one operation in a thread of its own. Plain JavaScript, like what it imports, so that the thread can load it
  * from the source folder as well as from the build.
  *
+ * @import { EndSigns } from '../../tools/pack-safely.js'
  * @import { EngineResult, EngineTask } from './engine'
  *
- * @param {EngineTask} task
+ * @param {EngineTask & { endSigns: EndSigns }} task
  * @returns {Promise<EngineResult>}
  */
-export default async function runTask({ operation, files, folder }) {
+export default async function runTask({ operation, files, folder, endSigns }) {
+  packSafely(endSigns);
   try {
     const inputs = await Promise.all(files.map((file) => readFile(file.path)));
     const outputs = await perform(

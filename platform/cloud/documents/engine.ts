@@ -1,3 +1,5 @@
+import { runStoppably } from '@orvend/platform-tools';
+import type { EndSigns } from '@orvend/platform-tools';
 import { Piscina } from 'piscina';
 import { refusal } from './errors';
 import type { Operation } from './operations';
@@ -23,7 +25,7 @@ export type EngineOutcome = Exclude<EngineResult, { problem: unknown }>;
 
 /** The PDF library in threads of its own, so that the services answer while documents are in work. */
 export class Engine {
-  readonly #threads = new Piscina<EngineTask, EngineResult>({
+  readonly #threads = new Piscina<EngineTask & { endSigns: EndSigns }, EngineResult>({
     filename: new URL('./engine-worker.js', import.meta.url).href,
     minThreads: 0,
     maxThreads: 3,
@@ -34,12 +36,14 @@ export class Engine {
     resourceLimits: { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 },
   });
 
-  #closing = false;
+  readonly #closing = new AbortController();
 
   async run(task: EngineTask, signal: AbortSignal): Promise<EngineOutcome> {
-    const result = await this.#threads.run(task, { signal }).catch((error: unknown): EngineResult => {
+    const result = await runStoppably(AbortSignal.any([signal, this.#closing.signal]), (endSigns, stopped) =>
+      this.#threads.run({ ...task, endSigns }, { signal: stopped }),
+    ).catch((error: unknown): EngineResult => {
       signal.throwIfAborted();
-      if (!this.#closing) console.error('cloud: the PDF library stopped:', error);
+      if (!this.#closing.signal.aborted) console.error('cloud: the PDF library stopped:', error);
       return { problem: { type: 'EngineStopped', detail: 'The PDF library stopped during the work.' } };
     });
     if ('problem' in result) {
@@ -49,7 +53,7 @@ export class Engine {
   }
 
   close(): Promise<void> {
-    this.#closing = true;
-    return this.#threads.destroy();
+    this.#closing.abort();
+    return this.#threads.close();
   }
 }

@@ -1,6 +1,9 @@
 /** The languages that the application offers for recognition, by their names in Tesseract, and the way up of a page. */
 const recognition = ['osd', 'dan', 'deu', 'eng', 'fin', 'fra', 'ita', 'nld', 'nor', 'por', 'spa', 'swe'];
 
+/** Draws Chinese and Japanese letters where a document doesn't bring its own. */
+export const eastAsianFont = '/usr/share/fonts/truetype/droid/DroidSansFallbackFull.ttf';
+
 /**
  * Debian's packages that the document methods call, and what proves that each is there. Plain JavaScript without
  * imports, because the set-up reads it as well, before it has installed anything.
@@ -16,6 +19,7 @@ export const documentPackages = [
   { name: 'fonts-liberation', file: '/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf' },
   { name: 'fonts-crosextra-carlito', file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf' },
   { name: 'fonts-crosextra-caladea', file: '/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf' },
+  { name: 'fonts-droid-fallback', file: eastAsianFont },
   // Tells names from other words.
   { name: 'hunspell-en-us', file: '/usr/share/hunspell/en_US.dic' },
   { name: 'tesseract-ocr', command: 'tesseract' },

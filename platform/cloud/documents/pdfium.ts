@@ -2,7 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { init } from '@embedpdf/pdfium';
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
+import { useFallbackFonts } from './fallback-fonts';
 import { DocumentError, needsPassword } from './methods/method';
+import { missingPackage } from './methods/programs';
 
 /** Left, bottom, right, top in points, in the page's own space: before it is turned, y upwards. */
 export type Box = [left: number, bottom: number, right: number, top: number];
@@ -22,6 +24,10 @@ export interface Character {
   /** Its number in the library's text page. */
   index: number;
 }
+
+/** A blank has no height but for what rounding makes of it. */
+export const isDrawn = ({ ink: [left, bottom, right, top] }: Character): boolean =>
+  right - left > 0.1 && top - bottom > 0.1;
 
 export interface Picture {
   data: Buffer;
@@ -44,6 +50,7 @@ const NOT_INCREMENTAL = 2;
 /** The library itself, for what the classes below don't wrap. */
 export const lib = await load();
 const { malloc, free } = lib.pdfium.wasmExports;
+const lacksFont = useFallbackFonts(lib, heap);
 
 async function load(): Promise<WrappedPdfiumModule> {
   const wasmBinary = await readFile(fileURLToPath(import.meta.resolve('@embedpdf/pdfium/pdfium.wasm')));
@@ -105,7 +112,9 @@ export class PdfDocument {
     const handle = lib.FPDF_LoadPage(this.handle, index);
     if (handle === 0) throw new DocumentError('DocumentFailed', `Page ${index + 1} is damaged.`);
     try {
-      return use(new PdfPage(handle, () => this.#fieldPainter()));
+      const result = use(new PdfPage(handle, () => this.#fieldPainter()));
+      if (lacksFont()) throw missingPackage('A font for Chinese and Japanese is missing here.', 'fonts-droid-fallback');
+      return result;
     } finally {
       lib.FPDF_ClosePage(handle);
     }

@@ -1,12 +1,16 @@
 /** What an HTML or XML file says about its letters, near its beginning. */
 const DECLARED = /<meta[^>]+charset\s*=\s*["']?([\w-]+)|<\?xml[^>]+encoding\s*=\s*["']([\w-]+)/i;
 
+/** Japanese e-mail: its letters are written with those of ASCII, so that all of it is valid UTF-8 as well. */
+const SEVEN_BITS = /^iso-2022-jp$/i;
+
 /** By its mark, by what it says, as UTF-8 if it is valid, else as Windows wrote it in Western Europe. */
 export function decodeText(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   const [, html, xml] = DECLARED.exec(Buffer.from(bytes.subarray(0, 2048)).toString('latin1')) ?? [];
-  for (const encoding of ['utf-8', html ?? xml ?? '']) {
+  const declared = html ?? xml ?? '';
+  for (const encoding of SEVEN_BITS.test(declared) ? [declared] : ['utf-8', declared]) {
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes);
     } catch {

@@ -49,7 +49,7 @@ export function csvPage(csv: string): PrintedPage {
   const html = `<style>
 body{font:${head.length > MANY_COLUMNS ? 7 : 10}px "Liberation Sans",sans-serif}
 table{border-collapse:collapse;width:100%}
-td,th{border:1px solid #999;padding:2px 5px;text-align:left;vertical-align:top;overflow-wrap:anywhere}
+td,th{border:1px solid #999;padding:2px 5px;text-align:left;vertical-align:top;max-width:40em;overflow-wrap:break-word}
 tr{break-inside:avoid}
 th{background:#eee}
 </style><table><thead>${row(head, 'th')}</thead>${rows.map((cells) => row(cells, 'td')).join('')}</table>`;

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, it } from 'vitest';
 import { CONVERSION_CASES } from '../testing/conversion-cases';
+import { LETTER_CASES } from '../testing/letter-cases';
 import { METHOD_CASES } from '../testing/method-cases';
 import { READING_CASES } from '../testing/reading-cases';
 import { startCases } from '../testing/run-cases';
@@ -16,6 +17,6 @@ describe('document methods', () => {
   afterAll(() => cases.close());
 
   const test = all ? it : it.concurrent;
-  const wanted = [...METHOD_CASES, ...CONVERSION_CASES, ...READING_CASES];
+  const wanted = [...METHOD_CASES, ...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES];
   test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
 });

@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join, parse } from 'node:path';
-import { z } from 'zod';
+import * as z from 'zod';
 import { printHtml } from '../conversion/browser';
+import type { PrintedPage } from '../conversion/browser';
 import { runEnclosed } from '../conversion/enclosure';
 import { kindOf } from '../conversion/file-kind';
 import { convertOffice } from '../conversion/office';
@@ -33,6 +34,7 @@ type File = MethodTask<unknown>['files'][number];
 
 async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unknown>): Promise<Uint8Array> {
   const { limitMs, progress } = task;
+  const print = (page: PrintedPage): Promise<Buffer> => printHtml({ title: parse(name).name, ...page }, limitMs);
   switch (kindOf(name, bytes)) {
     case 'office':
       checkOfficeFile(name, bytes);
@@ -42,15 +44,15 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
     case 'picture':
       return picturePages(bytes, progress);
     case 'svg':
-      return printHtml(await svgPage(bytes), limitMs);
+      return print(await svgPage(bytes));
     case 'html':
-      return printHtml({ html: decodeText(bytes) }, limitMs);
+      return print({ html: decodeText(bytes) });
     case 'xml':
-      return printHtml({ html: xmlPage(decodeText(bytes)) }, limitMs);
+      return print({ html: xmlPage(decodeText(bytes)) });
     case 'csv':
-      return printHtml(csvPage(decodeText(bytes)), limitMs);
+      return print(csvPage(decodeText(bytes)));
     case 'text':
-      return printHtml({ html: plainPage(decodeText(bytes)) }, limitMs);
+      return print({ html: plainPage(decodeText(bytes)) });
   }
 }
 

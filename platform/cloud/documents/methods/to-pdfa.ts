@@ -2,10 +2,12 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { z } from 'zod';
+import * as z from 'zod';
 import { settleAttachments } from '../archive/attachments';
 import { drawnPages, restoreLinks, restoreText } from '../archive/drawn-pages';
+import { restoreLetters } from '../archive/letters';
 import { putLinksBack, setLinksAside } from '../archive/links';
+import { drawLackingLetters } from '../archive/missing-fonts';
 import { readProperties, writeProperties } from '../archive/properties';
 import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
@@ -49,7 +51,7 @@ export const method = defineMethod({
 
     const prepared = await prepare(original, imageQuality);
     progress(0.3);
-    const converted = await convert(prepared, conformance);
+    const converted = await convert(await drawLackingLetters(prepared), conformance);
     progress(0.8);
 
     const result = await openForEditing(converted);
@@ -58,6 +60,7 @@ export const method = defineMethod({
       await restoreText(result, drawn, await convert(prepared, conformance, TEXT_ALONE));
       restoreLinks(result, drawn, await openForEditing(prepared));
     }
+    await restoreLetters(result, prepared);
     settleAttachments(result, conformance);
     writeProperties(result, properties, conformance);
     const path = join(folder, 'archived');

@@ -1,4 +1,4 @@
-import { lib, scratch } from '../pdfium';
+import { isDrawn, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { around, heightOf, widthOf } from './area';
 import type { Area } from './area';
@@ -36,8 +36,9 @@ export function letterBoxes(
     for (const character of characters.slice(first, wordEnd(characters, last, recognised) + 1)) {
       const { text, box, ink } = character;
       if (!text.trim() || isLineEndHyphen(text) || ink[2] <= ink[0]) continue;
-      // The ink alone: the full height of a line reaches into its neighbours, which would be redacted too.
-      const area = upright.toArea(ink);
+      // The ink alone: the full height of a line reaches into its neighbours, which would be redacted too. A letter that
+      // only other programs can draw has no ink here.
+      const area = upright.toArea(isDrawn(character) ? ink : box);
       // A recognised letter ends at its line's foot, and its picture may hang below.
       if (recognised.has(character)) area.y1 += HANGING * heightOf(area);
       const place = upright.toArea(box);

@@ -64,12 +64,15 @@ function toLine(row: Area & { words: Word[] }): Line {
   const parts: Part[] = [];
   for (const word of words) {
     const part = parts.at(-1);
-    const gap = part && isFigure(word) && isFigure(part.words.at(-1)) ? FIGURE_GAP : GAP;
+    const gap = part && isFigure(word) && isFigure(part.words.at(-1)) ? figureGap(word) : GAP;
     if (part && word.x0 - part.x1 < word.size * gap) Object.assign(part, around([part, word])).words.push(word);
     else parts.push({ ...areaOf(word), words: [word] });
   }
   return { ...areaOf(row), words, parts };
 }
+
+/** An amount with its sign is never the rest of a long number. */
+const figureGap = ({ text }: Word): number => (/^\p{Sc}/u.test(text) ? 0 : FIGURE_GAP);
 
 const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
 

@@ -2,7 +2,9 @@ import { lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { around, near } from './area';
 import { RECOGNISED_FONT, isLineEndHyphen } from './letter-boxes';
+import { linesOf } from './lines';
 import type { Font, Word } from './lines';
+import { joinPhrases, runsLeft } from './right-to-left';
 import type { Upright } from './upright';
 
 /** Lighter text stood on a dark ground, which is lost. */
@@ -33,7 +35,9 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
     let lastX = 0;
     for (const character of characters) {
       if (!character.text.trim()) {
-        word = undefined;
+        // Before a word that is read from the right, the blank may come late.
+        const isElsewhere = word && !character.invented && upright.toArea(character.box).x0 < word.x0;
+        if (!isElsewhere || runsLeft(word?.text ?? '')) word = undefined;
         continue;
       }
       // Letters on their side, such as notes in the margin, are no part of the lines.
@@ -46,8 +50,11 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       const size = character.size * scale || area.y1 - area.y0;
       const letter = isLineEndHyphen(character.text) ? '-' : character.text;
       // The letters of a ligature all have its whole width.
-      const follows = word && area.x0 > lastX - size * 0.28 && area.x0 < word.x1 + size * 0.28;
-      if (word && follows && near(area.y1, word.y1, size * 0.4)) {
+      const isRunningLeft = runsLeft(letter);
+      const follows = isRunningLeft
+        ? word && area.x0 < lastX + size * 0.28 && area.x1 > word.x0 - size * 0.28
+        : word && area.x0 > lastX - size * 0.28 && area.x0 < word.x1 + size * 0.28;
+      if (word && follows && isRunningLeft === runsLeft(word.text) && near(area.y1, word.y1, size * 0.4)) {
         Object.assign(word, around([word, area]), { text: word.text + letter });
       } else {
         word = { text: letter, ...area, size, order: character.index, font };
@@ -55,7 +62,16 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       }
       lastX = area.x0;
     }
-    return isRecognised ? withUsualSize(words) : words;
+    return inRows(joinPhrases(isRecognised ? withUsualSize(words) : words));
+  });
+}
+
+/** Some programs write what stands side by side font by font: all commas, then the names between them. */
+function inRows(words: readonly Word[]): Word[] {
+  const parts = linesOf(words).flatMap((line) => line.parts);
+  return parts.flatMap((part) => {
+    const order = Math.min(...part.words.map((word) => word.order));
+    return part.words.map((word, place) => ({ ...word, order: order + place / part.words.length }));
   });
 }
 

@@ -1,5 +1,6 @@
-import { z } from 'zod';
+import * as z from 'zod';
 import { DocumentError } from '../methods/method';
+import { isDrawn } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
 
 export const REDACTIONS = z
@@ -79,9 +80,6 @@ export function hides(box: Box, character: Character): boolean {
   const isLetter = character.text.trim() !== '' || isDrawn(character);
   return isLetter && !character.invented && touches(coreOf(character), box);
 }
-
-/** A blank has no height but for what rounding makes of it. */
-const isDrawn = ({ ink: [left, bottom, right, top] }: Character): boolean => right - left > 0.1 && top - bottom > 0.1;
 
 /** The middle of what is drawn of a letter; recognised text draws nothing, and has its line's height. */
 export function coreOf(character: Character): Box {

@@ -19,7 +19,7 @@ const only = (result: ResultFile[]): Buffer => {
 };
 
 /** Another program's work: Word, Excel and PowerPoint files of every age from the two that are written here. */
-async function converted(file: Buffer, from: string, to: string): Promise<Buffer> {
+export async function converted(file: Buffer, from: string, to: string): Promise<Buffer> {
   const folder = mkdtempSync(join(tmpdir(), 'office-'));
   try {
     writeFileSync(join(folder, `source.${from}`), file);
@@ -79,6 +79,15 @@ const DOCUMENTS: Readonly<
     /<list>\s+<item a="1>0">One<\/item>\s+<b>\s+<c>Two/,
   ],
   'list.csv': [() => Buffer.from('Name;Amount\n"Müller; Sons";12,50\n'), /Name\s+Amount\s+Müller; Sons\s+12,50/, true],
+  'mail.html': [
+    () =>
+      Buffer.from(
+        '<meta charset=iso-2022-jp><table width=1600><td>\x1b$BEDCf\x1b(B<td align=right>The end</table>',
+        'latin1',
+      ),
+    /田中\s+The end/,
+    true,
+  ],
   'note.txt': [() => Buffer.from('One\n  <b>two</b>'), /One\n\s+<b>two<\/b>/],
   'figure.eps': [
     () =>

@@ -1,0 +1,46 @@
+/** What letters mean, by their numbers in a font. */
+export type Meanings = ReadonlyMap<number, string>;
+
+const MAX_LINES = 100;
+
+/** Reads the table in a font's entry “ToUnicode”, as Ghostscript writes it. */
+export function readMeanings(table: string): Map<number, string> {
+  const meanings = new Map<number, string>();
+  for (const [, list = ''] of table.matchAll(/beginbfrange(.*?)endbfrange/gs)) {
+    for (const [, first = '', last = '', units = ''] of list.matchAll(/<(\w+)>\s*<(\w+)>\s*<(\w+)>/g)) {
+      const text = Buffer.from(units, 'hex').swap16().toString('utf16le');
+      const from = parseInt(first, 16);
+      for (let code = from; code <= Math.min(parseInt(last, 16), 0xffff); code += 1) {
+        const end = String.fromCharCode(text.charCodeAt(text.length - 1) + code - from);
+        meanings.set(code, text.slice(0, -1) + end);
+      }
+    }
+  }
+  return meanings;
+}
+
+export function writeMeanings(meanings: Meanings, bytes: 1 | 2): string {
+  const hex = (value: number, size: number): string => `<${value.toString(16).padStart(2 * size, '0')}>`;
+  const lines = [...meanings].map(
+    ([code, text]) => `${hex(code, bytes)} <${Buffer.from(text, 'utf16le').swap16().toString('hex')}>`,
+  );
+  const lists: string[] = [];
+  for (let at = 0; at < lines.length; at += MAX_LINES) {
+    const list = lines.slice(at, at + MAX_LINES);
+    lists.push(`${list.length} beginbfchar`, ...list, 'endbfchar');
+  }
+  return `/CIDInit /ProcSet findresource begin
+12 dict begin
+begincmap
+/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def
+/CMapName /Adobe-Identity-UCS def
+/CMapType 2 def
+1 begincodespacerange
+${hex(0, bytes)} ${hex(256 ** bytes - 1, bytes)}
+endcodespacerange
+${lists.join('\n')}
+endcmap
+CMapName currentdict /CMap defineresource pop
+end
+end`;
+}

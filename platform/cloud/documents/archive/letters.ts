@@ -1,0 +1,112 @@
+import { PDFDict, PDFName, PDFRawStream, PDFRef, PDFStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { saveEdited } from '../editing';
+import { PdfDocument } from '../pdfium';
+import type { PdfPage } from '../pdfium';
+import { readMeanings, writeMeanings } from './letter-meanings';
+import type { Meanings } from './letter-meanings';
+import { placedLetters } from './placed-letters';
+
+interface Font {
+  dict: PDFDict;
+  /** How many bytes a letter's number has. */
+  bytes: 1 | 2;
+  meanings: Meanings;
+  /** By label. */
+  codes: number[];
+}
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** The letters that no text has; a font rarely needs more. */
+const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
+const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
+/** A letter may have moved by a hair into the next square. */
+const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as const));
+
+/**
+ * Ghostscript rewrites fonts, and forgets or mixes up what some of their letters mean: the page looks right, but nobody
+ * finds “Parties” on it. So each letter gets the meaning of the one that stands at its place in `source`.
+ */
+export async function restoreLetters(document: PDFDocument, source: Uint8Array): Promise<void> {
+  const fonts = rewrittenFonts(document);
+  if (fonts.size === 0) return;
+  // PDFium knows where a letter stands, but not its number in the font. As a meaning, it tells that too.
+  for (const { dict, bytes, codes } of fonts.values()) {
+    const labels = codes.map((code, at) => [code, String.fromCharCode(FIRST_LABEL + at)] as const);
+    setMeanings(document, dict, writeMeanings(new Map(labels), bytes));
+  }
+  const found = compare(await saveEdited(document), source);
+  for (const [key, { dict, bytes, meanings, codes }] of fonts) {
+    const right = [...(found.get(key) ?? [])].map(([label, texts]) => [codes[label] ?? 0, mostOf(texts)] as const);
+    setMeanings(document, dict, writeMeanings(new Map([...meanings, ...right]), bytes));
+  }
+}
+
+/** By their names, which are unique. */
+function rewrittenFonts(document: PDFDocument): Map<string, Font> {
+  const fonts = new Map<string, Font>();
+  for (const [, dict] of document.context.enumerateIndirectObjects()) {
+    if (!(dict instanceof PDFDict) || dict.get(name('Subtype')) !== name('Type0')) continue;
+    const [encoding, known, baseFont] = ['Encoding', 'ToUnicode', 'BaseFont'].map((key) => dict.lookup(name(key)));
+    if (!(baseFont instanceof PDFName)) continue;
+    const hasOneByte =
+      encoding instanceof PDFStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH');
+    if (encoding instanceof PDFStream && !hasOneByte) {
+      // A table for a language, which says by itself what its numbers mean.
+      dict.delete(name('ToUnicode'));
+      continue;
+    }
+    const text =
+      known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
+    const meanings = readMeanings(text);
+    const codes = hasOneByte ? ONE_BYTE : [...meanings.keys()].slice(0, LAST_LABEL - FIRST_LABEL + 1);
+    fonts.set(baseFont.decodeText(), { dict, bytes: hasOneByte ? 1 : 2, meanings, codes });
+  }
+  return fonts;
+}
+
+function setMeanings({ context }: PDFDocument, font: PDFDict, content: string): void {
+  const stream = context.flateStream(content);
+  const known = font.get(name('ToUnicode'));
+  // Each font has its own.
+  font.set(name('ToUnicode'), context.register(stream));
+  if (known instanceof PDFRef) context.delete(known);
+}
+
+/** How often a letter of the source stands where a label does, by font and label. */
+type Votes = Map<string, Map<number, Map<string, number>>>;
+
+function compare(labelled: Uint8Array, original: Uint8Array): Votes {
+  const [result, source] = [labelled, original].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
+  try {
+    const votes: Votes = new Map();
+    for (let index = 0; index < result.pageCount; index += 1) {
+      result.page(index, (page) => source.page(index, (before) => comparePage(page, before, votes)));
+    }
+    return votes;
+  } finally {
+    result.close();
+    source.close();
+  }
+}
+
+function comparePage(labelled: PdfPage, original: PdfPage, votes: Votes): void {
+  const letters = new Map(placedLetters(original).map(({ x, y, text }) => [`${x} ${y}`, text]));
+  for (const { text: label, x, y, font } of placedLetters(labelled)) {
+    const code = label.charCodeAt(0);
+    const text = NEIGHBOURS.map(([dx, dy]) => letters.get(`${x + dx} ${y + dy}`)).find(Boolean);
+    if (!text || code < FIRST_LABEL || code > LAST_LABEL) continue;
+    const labels = entryOf(votes, font, () => new Map<number, Map<string, number>>());
+    const texts = entryOf(labels, code - FIRST_LABEL, () => new Map<string, number>());
+    texts.set(text, (texts.get(text) ?? 0) + 1);
+  }
+}
+
+function entryOf<Key, Value>(map: Map<Key, Value>, key: Key, create: () => Value): Value {
+  const value = map.get(key) ?? create();
+  map.set(key, value);
+  return value;
+}
+
+/** Several letters may stand at one place; the right one does so most often. */
+const mostOf = (texts: ReadonlyMap<string, number>): string => [...texts].sort((a, b) => b[1] - a[1])[0]?.[0] ?? '';

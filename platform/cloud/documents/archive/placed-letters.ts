@@ -1,0 +1,46 @@
+import { lib, scratch } from '../pdfium';
+import type { PdfPage } from '../pdfium';
+import { runsLeft } from '../reading/right-to-left';
+
+/** What one sign of a font stands for, such as “ti”, is one letter. */
+export interface PlacedLetter {
+  text: string;
+  /** In quarters of a point on the page as it is shown. */
+  x: number;
+  y: number;
+  font: string;
+}
+
+const PER_POINT = 4;
+/** How the library gives a hyphen at the end of a line. */
+const HYPHENS = [0x02, 0xfffe];
+
+export function placedLetters(page: PdfPage): PlacedLetter[] {
+  const letters = page.withText((text) => readLetters(page, text));
+  // Beside text that is read from the right, the library turns some brackets round.
+  const lines = new Set(letters.filter(({ text }) => runsLeft(text)).map(({ y }) => y));
+  return letters.filter(({ text, y }) => !lines.has(y) || !/^[()[\]{}<>«»‹›]$/.test(text));
+}
+
+function readLetters(page: PdfPage, text: number): PlacedLetter[] {
+  const [width, height] = [Math.round(page.width * PER_POINT), Math.round(page.height * PER_POINT)];
+  const letters: PlacedLetter[] = [];
+  scratch(288, (p) => {
+    for (let index = 0; index < lib.FPDFText_CountChars(text); index += 1) {
+      const code = lib.FPDFText_GetUnicode(text, index);
+      if (lib.FPDFText_IsGenerated(text, index) === 1 || code === 0 || code > 0x10ffff) continue;
+      lib.FPDFText_GetCharOrigin(text, index, p, p + 8);
+      const [left, bottom] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
+      lib.FPDF_PageToDevice(page.handle, 0, 0, width, height, 0, left, bottom, p + 16, p + 20);
+      const [x, y] = [lib.pdfium.getValue(p + 16, 'i32'), lib.pdfium.getValue(p + 20, 'i32')];
+      const letter = HYPHENS.includes(code) ? '-' : String.fromCodePoint(code);
+      const last = letters.at(-1);
+      if (last?.x === x && last.y === y) last.text += letter;
+      else {
+        const hasName = lib.FPDFText_GetFontInfo(text, index, p + 32, 250, p + 24) > 0;
+        letters.push({ text: letter, x, y, font: hasName ? lib.pdfium.UTF8ToString(p + 32) : '' });
+      }
+    }
+  });
+  return letters;
+}

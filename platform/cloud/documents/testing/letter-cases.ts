@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { strFromU8, unzipSync } from 'fflate';
+import sharp from 'sharp';
+import { pictures, text } from '../../../paxlin/fixtures/judges';
+import { converted } from './conversion-cases';
+import type { MethodCase, ResultFile } from './method-cases';
+import { paragraph, wordFile } from './office-files';
+
+const [JAPANESE, ARABIC] = ['田中太郎', 'محمد'];
+
+/** A name whose font the document doesn't bring; for the Arabic one, no font of another program will do. */
+function nameWithoutFont(name: string): Buffer {
+  const isJapanese = name === JAPANESE;
+  const [font, collection, encoding] = isJapanese
+    ? ['HeiseiMin-W3', 'Japan1', 'UniJIS-UCS2-H']
+    : ['ArialMT', 'Identity', 'Identity-H'];
+  const stream = (content: string): string => `<</Length ${content.length}>>stream\n${content}\nendstream`;
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
+    stream(`BT/F 30 Tf 40 40 Td<${Buffer.from(name, 'utf16le').swap16().toString('hex')}>Tj ET`),
+    `<</Type/Font/Subtype/Type0/BaseFont/${font}/Encoding/${encoding}/DescendantFonts[6 0 R]/ToUnicode 8 0 R>>`,
+    `<</Type/Font/Subtype/CIDFontType2/BaseFont/${font}/DW 1000/CIDSystemInfo<</Registry(Adobe)/Ordering(${collection})/Supplement 0>>/FontDescriptor 7 0 R>>`,
+    `<</Type/FontDescriptor/FontName/${font}/Flags 4/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 900/Descent -200/StemV 80>>`,
+    stream(
+      'begincmap 1 begincodespacerange<0000><ffff>endcodespacerange 1 beginbfrange<0600><06ff><0600>endbfrange endcmap',
+    ),
+  ];
+  const body = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj`).join('\n');
+  return Buffer.from(`%PDF-1.7\n${body}\ntrailer<</Root 1 0 R/Size 9>>`);
+}
+
+const only = ([file]: ResultFile[]): Buffer => file?.bytes ?? Buffer.alloc(0);
+
+export const LETTER_CASES: MethodCase[] = [
+  ...[
+    [JAPANESE, JAPANESE],
+    // It stands in the document from right to left.
+    [ARABIC, 'دمحم'],
+  ].map(([name = '', read]): MethodCase => ({
+    name: `“${name}” is found as high as it is, without its font`,
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: read }] },
+    document: () => Promise.resolve(nameWithoutFont(name)),
+    judgeData: ({ textBoxes }) => {
+      const [, box = '[]'] = /"boundingBox":(\[[^\]]+\])/.exec(JSON.stringify(textBoxes)) ?? [];
+      const [x = 0, y = 0, width = 0, height = 0] = JSON.parse(box) as number[];
+      assert(x < 45 && x + width > 155 && y < 45 && y + height > 58, box);
+    },
+    isQuick: true,
+  })),
+  {
+    name: 'a page shows names whose font it lacks',
+    method: 'to-png',
+    document: () => Promise.resolve(nameWithoutFont(JAPANESE)),
+    judge: async (result) => {
+      const { channels } = await sharp(only(result)).stats();
+      assert(channels.some(({ min }) => min < 50));
+    },
+  },
+  {
+    name: 'PDF/A shows the right name where the font is missing',
+    method: 'to-pdfa',
+    document: () => Promise.resolve(nameWithoutFont(JAPANESE)),
+    judge: (result, source) => {
+      assert.match(text(only(result)), new RegExp(JAPANESE));
+      const [[before], [after]] = [pictures(source), pictures(only(result))];
+      assert(before && after);
+      const places = Array.from({ length: 120 * 30 }, (_, at) => [40 + (at % 120), 35 + Math.floor(at / 120)] as const);
+      const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
+      assert(differing.length < places.length / 20, `${differing.length} places differ`);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'a wrong letter is never archived',
+    method: 'to-pdfa',
+    document: () => Promise.resolve(nameWithoutFont(ARABIC)),
+    refusal: /lacks the font/,
+  },
+  {
+    name: 'PDF/A can be searched for letters that are drawn as one',
+    method: 'to-pdfa',
+    document: () => {
+      const font = '<w:rPr><w:rFonts w:ascii="Carlito" w:hAnsi="Carlito"/></w:rPr>';
+      return converted(wordFile(paragraph(`${font}<w:t>Parties (Łukasz)</w:t>`)), 'docx', 'pdf');
+    },
+    judge: (result) => assert.match(text(only(result)), /Parties \(Łukasz\)/),
+  },
+  {
+    name: 'names that are read from the right stay whole',
+    method: 'to-docx',
+    document: () => converted(wordFile(paragraph('<w:t>Tenant محمد المصري signed</w:t>')), 'docx', 'pdf'),
+    judge: (result) => {
+      const { 'word/document.xml': content = new Uint8Array() } = unzipSync(only(result));
+      assert.match(strFromU8(content).replace(/<[^>]+>/g, ''), /Tenant محمد المصري signed/);
+    },
+    isQuick: true,
+  },
+];
