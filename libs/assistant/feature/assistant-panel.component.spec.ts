@@ -205,8 +205,12 @@ describe('AssistantPanelComponent', () => {
         [],
         [],
       ]);
+      expect(texts('.hold-up')).toEqual(['The assistant is waiting for your answer in another chat.']);
       await press('Stop');
       expect(agent.cancel).toHaveBeenCalledOnce();
+      store.clearQuestion();
+      await settle();
+      expect(texts('.hold-up')).toEqual(['The assistant is still at work in another chat.']);
     });
   });
 

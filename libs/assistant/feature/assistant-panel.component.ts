@@ -117,6 +117,12 @@ export class AssistantPanelComponent {
   protected readonly canSend = computed(
     () => this.draft().trim() !== '' && (!this.store.isWorking() || !!this.question()),
   );
+  /** Why nothing can be sent here, or what Stop would stop. */
+  protected readonly holdUp = computed(() => {
+    if (!this.store.isWorking() || this.store.isWorkingOnActive() || this.waitingTexts().length > 0) return '';
+    if (this.store.pendingQuestion()) return 'The assistant is waiting for your answer in another chat.';
+    return this.draft().trim() ? 'The assistant is still at work in another chat.' : '';
+  });
   protected readonly workingWords = computed(() => workingWords(this.store.status(), this.store.activeToolLabel()));
   /** Once a reply has begun to show, it wears the label. */
   protected readonly isWorkingLabelled = computed(() => {

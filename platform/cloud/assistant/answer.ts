@@ -41,7 +41,8 @@ export function thinkOf(request: AssistantRequest): Answer {
   const answered = outcomes.find(({ tool, value }) => tool === 'ask_question' && Array.isArray(value.chosen));
   if (answered) return answerChoice(answered, request);
   const log = outcomes.find(({ tool, value }) => tool === 'get_run_log' && value.error === undefined);
-  return log ? answerLog(log, request) : (answerRun(outcomes, request) ?? say(summaryOf(outcomes)));
+  if (log) return answerLog(log, outcomes, request);
+  return answerRun(outcomes, request) ?? say(summaryOf(outcomes, request));
 }
 
 function answerWish(wish: string, request: AssistantRequest, mayAsk = true): Answer {
@@ -49,7 +50,8 @@ function answerWish(wish: string, request: AssistantRequest, mayAsk = true): Ans
   if (wish.length > MAX_WISH_LENGTH) return say(TOO_LONG);
   const { open, calls, notes } = planFor(wish, request, mayAsk);
   if (open) return ask(open.question, request);
-  if (calls.length === 0 && notes.length === 0) {
+  // An answer to a question stands for itself: a run that was asked for before isn't asked for again.
+  if (calls.length === 0 && notes.length === 0 && mayAsk) {
     const whole = planWithLast(wish, request);
     if (whole && whole.calls.length > 0) return use(whole.calls, whole.notes.join('\n\n'));
   }
@@ -88,15 +90,19 @@ function answerRun(outcomes: readonly Outcome[], request: AssistantRequest): Ans
   const hasProblems = ['completed_with_errors', 'completed_with_skipped_files', 'no_output_produced'].includes(
     String(run?.status),
   );
-  return hasProblems ? use([{ name: 'get_run_log', input: { maxEvents: 200 } }], summaryOf(outcomes)) : undefined;
+  return hasProblems
+    ? use([{ name: 'get_run_log', input: { maxEvents: 200 } }], summaryOf(outcomes, request))
+    : undefined;
 }
 
-function answerLog({ value }: Outcome, request: AssistantRequest): Answer {
+function answerLog(log: Outcome, outcomes: readonly Outcome[], request: AssistantRequest): Answer {
   const asked = lastWish(request);
-  const { text, fix } = explainRun(asked, value);
+  const { text, fix } = explainRun(asked, log.value);
+  const others = outcomes.filter((outcome) => outcome !== log && outcome.tool !== 'get_workflow_state');
+  const said = [...(others.length > 0 ? [summaryOf(others, request)] : []), text].join('\n\n');
   // Beside a run in its history, the application offers the fix itself.
   const mayFix = request.currentWorkflow.steps.length > 0 && !HANDED_OVER.test(asked);
-  return fix && mayFix ? ask(fix, request, text) : say(text);
+  return fix && mayFix ? ask(fix, request, said) : say(said);
 }
 
 function ask({ question, multiple, options }: QuestionRow, { blocks }: AssistantRequest, reason = ''): Answer {

@@ -155,6 +155,13 @@ describe('assistant', () => {
       /Unprotect PDF/,
     ],
     [
+      'takes a typed yes for what it has offered',
+      'run it',
+      [halfDone, failed('OCR', 'The document is encrypted.'), picked('yes pls'), workflow('unprotect-pdf', 'ocr-pdf')],
+      [/^run_workflow/, /^get_run_log/, /^ask_question/, /^add_step unprotect-pdf$/],
+      /Unprotect PDF/,
+    ],
+    [
       'runs once more after a passing fault',
       'why did it fail?',
       [
@@ -217,14 +224,14 @@ Can you explain why, and tell me how to fix it?`;
     ['asdfghjk lqwertyu ', 3000],
   ])('answers “%s”, repeated up to %i characters, at once', async (pattern, length) => {
     const text = pattern.repeat(length).slice(0, length);
-    const times: number[] = [];
-    // The best of three, since a busy machine is no fault.
+    const milliseconds: number[] = [];
+    // The processor's time, and the best of three, since a busy machine is no fault.
     for (let attempt = 0; attempt < 3; attempt += 1) {
-      const start = performance.now();
+      const start = process.cpuUsage();
       expect((await send(ask(text))).status).toBe(200);
-      times.push(performance.now() - start);
+      milliseconds.push(process.cpuUsage(start).user / 1000);
     }
-    expect(Math.min(...times)).toBeLessThan(100);
+    expect(Math.min(...milliseconds)).toBeLessThan(100);
   });
 
   it('follows a script, error answers included', async () => {

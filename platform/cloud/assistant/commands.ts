@@ -16,6 +16,7 @@ export type Command =
   | 'automatic'
   | 'documents-folder'
   | 'choose-results-folder'
+  | 'where-results'
   | 'undo'
   | 'put-back'
   | 'help'
@@ -133,12 +134,22 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'run * every',
     ],
   ],
-  ['choose-results-folder', ['change * result * folder']],
+  ['choose-results-folder', ['change * result * folder', 'result * desktop|downloads']],
+  ['where-results', ['where * document|result', 'where document|result|they|them', 'cannot search result']],
   [
     'documents-folder',
-    ['use|take|open|read|change * folder', 'source|input|other|different folder', 'document are|is|lie in folder'],
+    [
+      'use|take|open|read|change * folder',
+      'source|input|other|different folder',
+      'document are|is|lie in folder',
+      '^folder',
+      '^desktop|downloads',
+    ],
   ],
-  ['undo', ['undo', 'revert', 'take back', 'go back', '^remove$', '^take out$', 'back to before', 'change mind$']],
+  [
+    'undo',
+    ['undo', 'revert', 'take back', 'go back', '^remove$', '^take out|off|away$', 'back to before', 'change mind$'],
+  ],
   ['put-back', ['add|bring|want|make|take back$', 'add|bring|want|make|take back in', 'restore']],
   [
     'help',
@@ -195,13 +206,14 @@ export function callFor(command: Command, text: string): Call | undefined {
 }
 
 const REPLIES: Readonly<Partial<Record<Command, string>>> = {
-  undo: 'Press “Undo” under the steps that I added, or tell me which step to take out.',
+  undo: 'I find no change of mine to take back. Tell me which step should go.',
   'put-back': 'Tell me which step you want back.',
   help: 'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.',
   greet: 'What should happen to your documents?',
   thank: 'You’re welcome.',
   automatic: 'Switch “Run this workflow” below the steps to “Automatic”: then it runs whenever new documents arrive.',
   'choose-results-folder': 'Choose it below the steps, then say “run it”.',
+  'where-results': 'Results are saved in the folder below the steps. The button beside it opens it.',
   'documents-folder': 'Choose the folder with your documents above the steps.',
   'never-mind': 'All right, nothing has changed.',
   name: 'What should the workflow be called?',

@@ -1,4 +1,4 @@
-import { recordsIn, toolUsesOf } from './assistant-request';
+import { recordsIn, toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantMessage, AssistantRequest } from './assistant-request';
 
 export function textOf(message: AssistantMessage | undefined): string {
@@ -19,15 +19,30 @@ export function wishBefore({ messages }: AssistantRequest): string | undefined {
   return wishes.length > 1 ? textOf(wishes.at(-2)) : undefined;
 }
 
-/** The messages between the last two things that they typed. */
-export function lastTurnOf({ messages }: AssistantRequest): AssistantMessage[] {
-  const before = messages.slice(0, -1);
-  return before.slice(before.findLastIndex((message) => message.role === 'user' && textOf(message) !== '') + 1);
+interface PastTurn {
+  readonly wish: string;
+  /** What followed it. */
+  readonly messages: readonly AssistantMessage[];
 }
 
-/** Whether the last turn ended with a question, which is over when somebody writes instead of picking. */
-export const leftQuestionOpen = (request: AssistantRequest): boolean =>
-  lastTurnOf(request).flatMap(toolUsesOf).at(-1)?.name === 'ask_question';
+/** Everything before the last message, the latest first. */
+export function pastTurns({ messages }: AssistantRequest): PastTurn[] {
+  const turns: { wish: string; messages: AssistantMessage[] }[] = [];
+  for (const message of messages.slice(0, -1)) {
+    const wish = message.role === 'user' ? textOf(message) : '';
+    if (wish !== '') turns.unshift({ wish, messages: [] });
+    else turns[0]?.messages.push(message);
+  }
+  return turns;
+}
+
+/** Whether the last turn ended with a question that nobody answered, as when somebody presses Stop. */
+export function leftQuestionOpen(request: AssistantRequest): boolean {
+  const { messages = [] } = pastTurns(request)[0] ?? {};
+  const last = messages.flatMap(toolUsesOf).at(-1);
+  const result = messages.flatMap(toolResultsOf).find(({ toolUseId }) => toolUseId === last?.id);
+  return last?.name === 'ask_question' && !Array.isArray(parseRecord(result?.content ?? '').chosen);
+}
 
 /** A tool's result; an empty record when it is none. */
 export function parseRecord(text: string): Record<string, unknown> {

@@ -8,7 +8,7 @@ export const IMPOSSIBLE: readonly (readonly [deed: string, says: readonly string
       '^forward|fax|post',
       '^mail it|them|everything|result|me',
       'mail to',
-      'upload',
+      '^upload',
     ],
   ],
   ['prints on paper', ['print out|copies', 'print * paper|printer']],

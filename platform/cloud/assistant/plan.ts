@@ -11,10 +11,11 @@ import type { QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
 import { personalDataIn } from './reading/personal-data';
 import { nameAfter } from './reading/names';
+import { isNoAlone, unwantedChange } from './second-thoughts';
 import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
 import { rowOf } from './steps';
-import { stepsAddedLast, stepsTakenOutLast, withMemory } from './undo';
+import { takeBack, withMemory } from './undo';
 import { readWish } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
 
@@ -50,8 +51,11 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
   const needsStart = fresh !== undefined || (wishes.length > 0 && draft.isBlank);
   if (needsStart) draft.clear();
 
-  makeRoom(text, wish, request, draft);
-  const notes = [...planSteps(text, wish, draft), ...planCommands(unsettled(wish, request), request, draft)];
+  const left = unsettled(wish, request);
+  // "Wait, no, French."
+  if (isNoAlone(left) && planCorrection(text, draft)) return { calls: withMemory(draft.calls), notes: [] };
+  if (!needsStart) makeRoom(text, left, request, draft);
+  const notes = [...planSteps(text, wish, draft), ...planCommands(left, draft)];
   if (draft.calls.length === 0 && notes.length === 0 && !planCorrection(text, draft)) {
     if (wish.intents.some(({ denied }) => denied)) notes.push('All right, I leave that out.');
   }
@@ -63,18 +67,14 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
 }
 
 /** What goes or changes before anything is added. */
-function makeRoom(text: string, { intents }: Wish, request: AssistantRequest, draft: Draft): void {
+function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): void {
   const isCommand = (intent: Intent, command: Command): boolean =>
     intent.kind === 'command' && intent.command === command && !intent.denied;
   if (intents.some((intent) => isCommand(intent, 'clear'))) draft.removeAll();
   // "Run it again, but in French."
   if (intents.length > 0 && intents.every((intent) => isCommand(intent, 'run'))) planSettings(text, draft);
-
-  // "No, I meant smaller": what was built on the misunderstanding goes, unless it is only meant otherwise.
-  const wished = intents.flatMap((intent) => (intent.kind === 'step' && !intent.denied ? intent.row.id : []));
-  const added = /^\W*(?:no|wrong|sorry|oops)\b.*\b(?:meant?|wanted)\b/i.test(text) ? stepsAddedLast(request) : [];
-  const isOther = wished.length > 0 && !added.some((index) => wished.includes(draft.idAt(index) ?? ''));
-  if (isOther) for (const index of added) draft.remove(index);
+  const unwanted = unwantedChange(text, intents, request);
+  if (unwanted) takeBack(unwanted, draft);
 }
 
 /** "Make it French", and "no, make that Pear-2", which names a password without calling it one. */
@@ -101,7 +101,7 @@ function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): stri
 }
 
 /** What should happen to the workflow. Nothing runs because somebody asks what happens "when I run it". */
-function planCommands(intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
+function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   const commands = new Map<Command, string>();
   for (const intent of intents) {
     const isMeant = !intent.denied && ['next', 'and'].includes(intent.clause.joint);
@@ -109,17 +109,16 @@ function planCommands(intents: readonly Intent[], request: AssistantRequest, dra
   }
   // "Forget all that" leaves the old workflow as it is.
   if (commands.has('start-new')) commands.delete('never-mind');
-  // A run tells by itself what became of it.
-  if (commands.has('run')) commands.delete('explain-failure');
+  // A run tells by itself what became of it, and "the upload fails because of the size" asks for something else.
+  const hasWish = intents.some(({ kind, denied }) => kind === 'step' && !denied);
+  if (commands.has('run') || hasWish) commands.delete('explain-failure');
   return [...commands].flatMap(([command, text]) => {
-    const before = command === 'clear' ? -1 : draft.calls.length;
-    if (command === 'undo') for (const index of stepsAddedLast(request)) draft.remove(draft.placeNow(index));
-    if (command === 'undo' || command === 'put-back') {
-      for (const { id, values, index } of stepsTakenOutLast(request)) draft.add(id, values, index);
-    }
+    // These were carried out before the steps.
+    const before = ['undo', 'put-back', 'never-mind'].includes(command) ? 0 : draft.calls.length;
     const call = callFor(command, text);
     if (call) draft.call(call.name, call.input);
-    const needsReply = draft.calls.length === before && (!isCourtesy(command) || intents.length === 1);
+    const needsReply =
+      command !== 'clear' && draft.calls.length === before && (!isCourtesy(command) || intents.length === 1);
     return needsReply ? replyTo(command) : [];
   });
 }

@@ -1,3 +1,5 @@
+import { isNo, isYes, placesPicked } from './spoken-answer';
+
 /** A request with more than one reading, and what the person may pick. */
 export interface QuestionRow {
   readonly says: readonly string[];
@@ -81,7 +83,7 @@ export const REDACT_WHAT: QuestionRow = {
 };
 
 const TO_EDIT: QuestionRow = {
-  says: ['i|we cannot change', '^want change$', 'want * change * text'],
+  says: ['i|we cannot change', 'want * change$', 'want * change * text'],
   question: 'How do you want to change them?',
   options: [
     { label: 'In Word', steps: ['pdf-to-office'], means: 'convert them to word' },
@@ -159,7 +161,7 @@ export const whichStep = (id: string, places: readonly number[]): QuestionRow =>
   options: places.map((place) => ({ label: `Step ${place + 1}`, steps: [id], means: `step ${place + 1}` })),
 });
 
-const NOT_NOW = { label: 'Not now', means: 'never mind' };
+const NOT_NOW = { label: 'Not now', means: 'not now' };
 
 export const FIX_LOCKED: QuestionRow = {
   says: [],
@@ -208,8 +210,15 @@ const ALL = [
   RESULTS_WHERE,
 ];
 
-/** The wish behind an answer; one that the person typed speaks for itself. */
+/** The wish behind an answer; one that the person typed may name an option, or speak for itself. */
 export function meaningOfAnswer(question: unknown, answer: string): string {
-  const row = ALL.find((each) => each.question === question);
-  return row?.options.find(({ label }) => label === answer)?.means ?? answer;
+  const { options = [] } = ALL.find((each) => each.question === question) ?? {};
+  const picked = options.find(({ label }) => label === answer);
+  if (picked) return picked.means;
+  const named = placesPicked(answer, options.length).flatMap((place) => options[place]?.means ?? []);
+  if (named.length > 0) return named.join(', ');
+  const [offer] = options;
+  if (!offer || !options.includes(NOT_NOW)) return answer;
+  // "Yes, their password is Elm-4" says more than yes.
+  return isYes(answer) ? `${offer.means}, ${answer}` : isNo(answer) ? NOT_NOW.means : answer;
 }

@@ -75,10 +75,16 @@ interface Explanation {
   readonly fix?: QuestionRow | undefined;
 }
 
+interface Complaint {
+  readonly message: string;
+  /** The document, or "3 files"; "" where nobody knows. */
+  readonly whose: string;
+}
+
 /** Explains a run from what the person was told about it and from what the application has of its log. */
 export function explainRun(asked: string, log: Readonly<Record<string, unknown>>): Explanation {
-  const messages = [...toldProblems(asked), ...loggedProblems(log)];
-  if (messages.length === 0) {
+  const complaints = [...toldProblems(asked), ...loggedProblems(log)];
+  if (complaints.length === 0) {
     return {
       text:
         typeof log.message === 'string' && log.events !== undefined
@@ -86,28 +92,51 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
           : 'The log of the last run shows no problem.',
     };
   }
-  const found = new Map<ProblemRow | undefined, string[]>();
-  for (const message of messages) {
-    const problem = PROBLEMS.find(({ says }) => says.test(message));
-    found.set(problem, [...(found.get(problem) ?? []), message]);
+  const found = new Map<ProblemRow | undefined, Complaint[]>();
+  for (const complaint of complaints) {
+    const problem = PROBLEMS.find(({ says }) => says.test(complaint.message));
+    found.set(problem, [...(found.get(problem) ?? []), complaint]);
   }
   const known = [...found.keys()].flatMap((problem) => problem ?? []);
   // Messages that nothing is known about are shown as they are.
-  const unknown = (found.get(undefined) ?? []).slice(0, 3).map((message) => `- ${message}`);
-  const lines = known.map(({ means }) => (known.length > 1 ? `- ${means}` : means));
+  const unknown = (found.get(undefined) ?? []).slice(0, 3).map(({ message }) => `- ${message}`);
+  const lines = known.map((problem) =>
+    known.length > 1 ? `- ${ownersOf(found.get(problem) ?? [])}${problem.means}` : problem.means,
+  );
   return {
     text: [...lines, ...(known.length === 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
     fix: known.find(({ fix }) => fix)?.fix,
   };
 }
 
-/** The lines of a question that names a run's problems: "- 2 files failed at step 2 (OCR): …". */
-const toldProblems = (asked: string): string[] =>
-  asked.split('\n').flatMap((line) => /^- \d+ files? .*?: (.*)$/.exec(line)?.[1] ?? []);
+/** "Letter.pdf, Offer.pdf and 3 more: ", so that several problems can be told apart. */
+function ownersOf(complaints: readonly Complaint[]): string {
+  const names = [...new Set(complaints.flatMap(({ whose }) => whose || []))];
+  const more = names.length > 3 ? ` and ${names.length - 2} more` : '';
+  return names.length > 0 ? `${names.slice(0, more ? 2 : 3).join(', ')}${more}: ` : '';
+}
 
-function loggedProblems({ events, log }: Readonly<Record<string, unknown>>): string[] {
+/** The lines of a question that names a run's problems: "- 2 files failed at step 2 (OCR): …". */
+const toldProblems = (asked: string): Complaint[] =>
+  asked.split('\n').flatMap((line) => {
+    const [, whose, message] = /^- (\d+ files?) .*?: (.*)$/.exec(line) ?? [];
+    return whose !== undefined && message !== undefined ? { whose, message } : [];
+  });
+
+function loggedProblems({ events, log }: Readonly<Record<string, unknown>>): Complaint[] {
   if (typeof log === 'string') {
-    return log.split('\n').flatMap((line) => /Step \d+: .*? (?:failed|skipped) - (.*)$/.exec(line)?.[1] ?? []);
+    const messages = log
+      .split('\n')
+      .flatMap((line) => /Step \d+: .*? (?:failed|skipped) - (.*)$/.exec(line)?.[1] ?? []);
+    return messages.map((message) => ({ message, whose: '' }));
   }
-  return recordsIn(events).flatMap(({ error, reason }) => [error, reason].filter((text) => typeof text === 'string'));
+  const all = recordsIn(events);
+  const names = new Map(
+    all.flatMap(({ fileIndex, fileName }) => (typeof fileName === 'string' ? [[fileIndex, fileName]] : [])),
+  );
+  return all.flatMap(({ error, reason, fileIndex }) =>
+    [error, reason]
+      .filter((text) => typeof text === 'string')
+      .map((message) => ({ message, whose: names.get(fileIndex) ?? '' })),
+  );
 }

@@ -54,7 +54,8 @@ const SWAP = /\b(?:swap|exchange|switch|flip|trade|reverse)\b/;
 function swapSteps(clauses: readonly Clause[], draft: Draft): boolean {
   const numbers = numbersIn(clauses.map(({ text }) => text).join(' and '), /\b\d+\b/g, draft.length);
   const named = clauses.flatMap((clause) => stepsCalledIn(clause, draft).map(({ index }) => index));
-  const [one, other] = [...new Set(numbers.length > 1 ? numbers : named)];
+  const isBoth = draft.length === 2 && /\b(?:them|these|order|two|both)$/.test(clauses[0]?.text ?? '');
+  const [one, other] = isBoth ? [0, 1] : [...new Set(numbers.length > 1 ? numbers : named)];
   if (one === undefined || other === undefined) return false;
   draft.swap(one, other);
   return true;
@@ -93,8 +94,17 @@ const stepNumbersIn = (text: string, draft: Draft): number[] =>
     (was) => draft.placeNow(was),
   );
 
+/** "Put it first", said of the step that came last. */
+const LATEST =
+  /^(?:(?:oh|ok|and|but|no|please|can you|could you) )*(?:put|move|do|bring) (?:it|that|this) (?:(?:to|at|in|as) )?(?:the )?(?:very )?(?:first|last|top|start|beginning|front|end|bottom|up|down|earlier|later)$/;
+
 function editOne(clause: Clause, place: string, draft: Draft): string | undefined {
   const text = clause.text;
+  if (LATEST.test(text)) {
+    const last = draft.length - 1;
+    draft.move(last, placeIn(text, last, draft.length) ?? last);
+    return ALL;
+  }
   const numbered = stepNumbersIn(text, draft);
   const named = stepsCalledIn(clause, draft);
   const meant = numbered.length > 0 ? numbered : named.map(({ index }) => index);

@@ -1,5 +1,5 @@
-import { readSnapshot, recordsIn } from './assistant-request';
-import type { WorkflowSnapshot } from './assistant-request';
+import { readSnapshot } from './assistant-request';
+import type { AssistantBlock, AssistantRequest, WorkflowSnapshot } from './assistant-request';
 import { rowOf } from './steps';
 
 /** A tool call with what the application answered. */
@@ -10,13 +10,16 @@ export interface Outcome {
 }
 
 /** What the calls of one answer led to, in Markdown. */
-export function summaryOf(outcomes: readonly Outcome[]): string {
+export function summaryOf(outcomes: readonly Outcome[], { currentWorkflow, blocks }: AssistantRequest): string {
   const workflow = outcomes.map(({ value }) => readSnapshot(value)).findLast((snapshot) => snapshot !== undefined);
   const hasNewSteps = outcomes.some(({ tool, value }) => tool === 'add_step' && value.error === undefined);
-  const lines = outcomes.flatMap(({ tool, value }) =>
-    typeof value.error === 'string' ? refusalOf(value.error) : (LINES[tool]?.(value) ?? []),
+  const lines = outcomes.flatMap(({ tool, value }) => {
+    if (typeof value.error === 'string') return refusalOf(value.error);
+    return tool === 'explain_workflow' ? explain(currentWorkflow, blocks) : (LINES[tool]?.(value) ?? []);
+  });
+  return (
+    [...(workflow ? describeWorkflow(workflow, hasNewSteps, blocks) : []), ...new Set(lines)].join('\n\n') || 'Done.'
   );
-  return [...(workflow ? describeWorkflow(workflow, hasNewSteps) : []), ...new Set(lines)].join('\n\n') || 'Done.';
 }
 
 const LINES: Readonly<Record<string, (value: Outcome['value']) => string>> = {
@@ -35,13 +38,6 @@ const LINES: Readonly<Record<string, (value: Outcome['value']) => string>> = {
     const names = Array.isArray(files) ? files.slice(0, 10).map((name) => `- ${show(name)}`) : [];
     const count = fileCount === 1 ? 'There is 1 document' : `There are ${show(fileCount)} documents`;
     return [`${count} in ${show(sourceFolder)}.`, names.join('\n')].join('\n\n').trim();
-  },
-  explain_workflow: ({ name, summary, steps }) => {
-    if (typeof summary === 'string') return summary;
-    const lines = recordsIn(steps).map(
-      (step) => `${show(step.position)}. ${show(step.name)} (${show(step.parameters)})`,
-    );
-    return `“${show(name)}” does this:\n\n${lines.join('\n')}`;
   },
   create_results_folder: ({ destFolder }) => `Results now go to ${show(destFolder)}.`,
 };
@@ -62,21 +58,60 @@ const REFUSALS: readonly (readonly [RegExp, string])[] = [
 const refusalOf = (error: string): string =>
   REFUSALS.find(([says]) => says.test(error))?.[1] ?? `That did not work: ${error}`;
 
-function describeWorkflow({ name, steps, validationIssues }: WorkflowSnapshot, inWords: boolean): string[] {
+/** New steps are explained; of those that stand, the settings tell what has changed. */
+function describeWorkflow(
+  { name, steps, validationIssues }: WorkflowSnapshot,
+  inWords: boolean,
+  blocks: readonly AssistantBlock[],
+): string[] {
   if (steps.length === 0) return [`“${name}” has no steps yet.`];
-  const list = steps.map(({ index, blockId, blockName }) => {
-    const does = inWords ? rowOf(blockId)?.does : undefined;
-    return `${index + 1}. **${blockName}**${does ? ` ${does}` : ''}`;
-  });
-  const issues = validationIssues.map(({ stepIndex, message }) => {
+  const list = steps.map((step) => `${lineOf(step)}${inWords ? deedOf(step) : settingsOf(step, blocks)}`);
+  const left = validationIssues.flatMap(({ level, stepIndex, message }) => {
+    const todo = LEFT_TO_DO.find(([says]) => says.test(message))?.[1];
+    // Other warnings keep nothing from running.
+    if (todo === undefined && level === 'warning') return [];
     const step = steps[stepIndex]?.blockName;
-    return step === undefined ? `- ${message}` : `- ${step}: ${message}`;
+    return step === undefined ? `- ${message}` : `- ${step}: ${todo ?? message}`;
   });
   return [
     `The workflow now ${inWords ? 'does this' : 'has these steps'}:`,
     list.join('\n'),
-    ...(issues.length > 0 ? [`Before it can run:\n\n${[...new Set(issues)].join('\n')}`] : []),
+    ...(left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : []),
   ];
+}
+
+/** What only the person can give. The application words what is missing for somebody who knows its settings. */
+const LEFT_TO_DO: readonly (readonly [RegExp, string])[] = [
+  [/^Protect has no|^Unprotect has no/, 'type the password in its settings.'],
+  [/^Allowed Permissions require/, 'type a “Password for permissions” in its settings.'],
+  [/^Watermark needs an image/, 'choose the image in its settings.'],
+  [/^Delete pages needs|^Split needs/, 'type the pages in its settings.'],
+  [/^Set Properties has no/, 'type what it should write in its settings.'],
+  [/^Find words to redact needs/, 'type the words in its settings.'],
+];
+
+function explain({ name, steps }: WorkflowSnapshot, blocks: readonly AssistantBlock[]): string {
+  if (steps.length === 0) return `“${name}” has no steps yet.`;
+  const lines = steps.map((step) => `${lineOf(step)}${deedOf(step)}${settingsOf(step, blocks)}`);
+  return `“${name}” does this:\n\n${lines.join('\n')}`;
+}
+
+type Step = WorkflowSnapshot['steps'][number];
+
+const lineOf = ({ index, blockName }: Step): string => `${index + 1}. **${blockName}**`;
+
+function deedOf({ blockId }: Step): string {
+  const does = rowOf(blockId)?.does;
+  return does ? ` ${does}` : '';
+}
+
+/** Only what was chosen from a list: other settings are written for the steps, not for people. */
+function settingsOf({ blockId, parameters }: Step, blocks: readonly AssistantBlock[]): string {
+  const params = blocks.find(({ id }) => id === blockId)?.params ?? [];
+  const chosen = params.flatMap(
+    ({ name, allowed }) => allowed?.find(({ value }) => value === parameters[name])?.label ?? [],
+  );
+  return chosen.length > 0 ? ` (${chosen.join(', ')})` : '';
 }
 
 function show(value: unknown): string {

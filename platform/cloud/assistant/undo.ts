@@ -1,60 +1,114 @@
+import { isDeepStrictEqual } from 'node:util';
 import { readSnapshot, toolResultsOf, toolUsesOf } from './assistant-request';
-import type { AssistantRequest, WorkflowSnapshot } from './assistant-request';
-import { lastTurnOf, parseRecord } from './conversation';
-import type { Call } from './draft';
-import type { Values } from './steps';
+import type { AssistantMessage, AssistantRequest, WorkflowSnapshot } from './assistant-request';
+import { parseRecord, pastTurns } from './conversation';
+import type { Call, Draft } from './draft';
+import { readWish } from './wish';
 
-const EDITING = ['update_step_parameters', 'remove_step', 'move_step'];
+const EDITING = ['add_step', 'update_step_parameters', 'remove_step', 'move_step'];
+
+type Steps = WorkflowSnapshot['steps'];
+
+/** What a turn has made of the steps. */
+export interface Change {
+  readonly before: Steps;
+  readonly after: Steps;
+}
 
 /**
- * Where the steps stand that the assistant added in its last turn, the last one first. None when it did more than adding,
- * or when the person has changed the steps since: no tool brings back what was there before.
+ * What the assistant has changed last, and has not taken back since. None when the person has changed the steps
+ * themselves: going back would undo that as well.
  */
-export function stepsAddedLast(request: AssistantRequest): number[] {
-  const turn = lastTurnOf(request);
-  const calls = turn.flatMap(toolUsesOf);
-  if (calls.some(({ name }) => EDITING.includes(name))) return [];
-
-  const results = resultsIn(turn);
-  let added: number[] = [];
-  let latest: WorkflowSnapshot | undefined;
-  for (const { id, name, input } of calls) {
-    const snapshot = readSnapshot(parseRecord(results.get(id) ?? ''));
-    if (name !== 'add_step' || !snapshot) continue;
-    const index = typeof input.index === 'number' ? input.index : snapshot.steps.length - 1;
-    added = [...added.map((other) => (other >= index ? other + 1 : other)), index];
-    latest = snapshot;
+export function changeToUndo(request: AssistantRequest): Change | undefined {
+  let undone = 0;
+  for (const { wish, messages } of pastTurns(request)) {
+    const change = changeIn(messages);
+    if (!change) continue;
+    if (isUndo(wish)) undone += 1;
+    else if (undone > 0) undone -= 1;
+    else return stillStands(change, request);
   }
-  const blocksOf = (workflow?: WorkflowSnapshot): string =>
-    (workflow?.steps ?? []).map(({ blockId }) => blockId).join();
-  return blocksOf(latest) === blocksOf(request.currentWorkflow) ? added.sort((a, b) => b - a) : [];
+  return undefined;
 }
 
-/** Has the application tell what stands there before steps are taken out, for somebody who wants them back. */
-export const withMemory = (calls: readonly Call[]): readonly Call[] =>
-  calls.some(({ name }) => name === 'remove_step') ? [{ name: 'get_workflow_state', input: {} }, ...calls] : calls;
-
-interface LostStep {
-  readonly id: string;
-  readonly values: Values;
-  readonly index: number;
+/** What the last turn that changed anything did, even if that was an undo. */
+export function lastChange(request: AssistantRequest): Change | undefined {
+  const [change] = pastTurns(request).flatMap(({ messages }) => changeIn(messages) ?? []);
+  return change && stillStands(change, request);
 }
 
-/** What the last turn has taken out, as it was, the first step first. */
-export function stepsTakenOutLast(request: AssistantRequest): LostStep[] {
-  const turn = lastTurnOf(request);
-  const results = resultsIn(turn);
-  let standing: LostStep[] = [];
-  const lost: LostStep[] = [];
+/** What the turn right before this one did. */
+export function changeJustMade(request: AssistantRequest): Change | undefined {
+  const change = changeIn(pastTurns(request)[0]?.messages ?? []);
+  return change && stillStands(change, request);
+}
+
+const isUndo = (wish: string): boolean =>
+  readWish(wish).intents.some((intent) => intent.kind === 'command' && intent.command === 'undo');
+
+const blocksOf = (steps: Steps): string => steps.map(({ blockId }) => blockId).join();
+
+const stillStands = (change: Change, { currentWorkflow }: AssistantRequest): Change | undefined =>
+  blocksOf(change.after) === blocksOf(currentWorkflow.steps) ? change : undefined;
+
+function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
+  const results = new Map(turn.flatMap(toolResultsOf).map(({ toolUseId, content }) => [toolUseId, content]));
+  let before: Steps | undefined;
+  let after: Steps | undefined;
   for (const { id, name, input } of turn.flatMap(toolUsesOf)) {
-    if (name === 'get_workflow_state') {
-      const steps = readSnapshot(parseRecord(results.get(id) ?? ''))?.steps ?? [];
-      standing = steps.map(({ blockId, parameters }, index) => ({ id: blockId, values: parameters, index }));
-    } else if (name === 'remove_step') lost.push(...standing.splice(Number(input.stepIndex), 1));
-    else break;
+    const steps = readSnapshot(parseRecord(results.get(id) ?? ''))?.steps;
+    if (!steps) continue;
+    const index = typeof input.index === 'number' ? input.index : steps.length - 1;
+    if (name === 'start_new_workflow') before = steps;
+    // The first look, or the first new step, tells what there was.
+    if (!after && name === 'get_workflow_state') before = steps;
+    if (!after && name === 'add_step') before ??= steps.toSpliced(index, 1);
+    if (EDITING.includes(name)) after = steps;
   }
-  return lost.sort((a, b) => a.index - b.index);
+  return before && after ? { before, after } : undefined;
 }
 
-const resultsIn = (turn: AssistantRequest['messages']): Map<string, string> =>
-  new Map(turn.flatMap(toolResultsOf).map(({ toolUseId, content }) => [toolUseId, content]));
+/** Has the application tell what stands there before that is changed, for somebody who wants it back. */
+export function withMemory(calls: readonly Call[]): readonly Call[] {
+  const first = calls.find(({ name }) => EDITING.includes(name) || name === 'start_new_workflow')?.name;
+  const tellsItself = first === undefined || first === 'add_step' || first === 'start_new_workflow';
+  return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
+}
+
+/** The kinds of step that a change has added. */
+export const addedBy = (change: Change): string[] => {
+  const kept = partnersIn(change);
+  return change.after.filter((_, index) => !kept.includes(index)).map(({ blockId }) => blockId);
+};
+
+/** Steps stay where they can: one that was taken out and added again would have lost its password. */
+export function takeBack(change: Change, draft: Draft): void {
+  const { before, after } = change;
+  const partners = partnersIn(change);
+  for (let index = after.length - 1; index >= 0; index -= 1) if (!partners.includes(index)) draft.remove(index);
+  for (const [index, { blockId, parameters }] of before.entries()) {
+    const was = partners[index];
+    if (was === undefined) {
+      draft.move(draft.add(blockId, parameters, index), index);
+      continue;
+    }
+    draft.move(draft.placeNow(was), index);
+    // What the person has set since stays.
+    const changed = Object.entries(parameters).filter(([name, value]) => after[was]?.parameters[name] !== value);
+    const added = Object.keys(after[was]?.parameters ?? {}).filter((name) => parameters[name] === undefined);
+    draft.update(index, { ...Object.fromEntries(changed), ...Object.fromEntries(added.map((name) => [name, ''])) });
+  }
+}
+
+/** For each step that there was, where it stands now. Steps have no identity; those that are the same go first. */
+function partnersIn({ before, after }: Change): (number | undefined)[] {
+  const free = [...after.keys()];
+  const take = (fits: (step: Steps[number] | undefined) => boolean): number | undefined => {
+    const found = free.findIndex((index) => fits(after[index]));
+    return found === -1 ? undefined : free.splice(found, 1)[0];
+  };
+  const same = before.map(({ blockId, parameters }) =>
+    take((step) => step?.blockId === blockId && isDeepStrictEqual(step.parameters, parameters)),
+  );
+  return before.map(({ blockId }, index) => same[index] ?? take((step) => step?.blockId === blockId));
+}

@@ -3,11 +3,12 @@ import type { Command } from './commands';
 import { IMPOSSIBLE } from './impossible';
 import { FROM_WHAT, QUESTIONS } from './questions';
 import type { QuestionRow } from './questions';
-import { clausesOf, isDenied, isLeftAlone, isTold } from './reading/clauses';
+import { clausesOf, isDenied } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { conversionsIn } from './reading/conversions';
 import { formatsIn } from './reading/formats';
 import { PhraseBook } from './reading/phrases';
+import { isDone, isLeftAlone, isTold } from './reading/telling';
 import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
 
@@ -77,7 +78,10 @@ const NAMING: readonly Command[] = ['name', 'describe', 'results-folder'];
 
 export function readWish(text: string): Wish {
   const clauses = clausesOf(text).filter((clause) => !isLeftAlone(clause));
-  const said = withoutDoubts(withoutAdjectives(withoutReasons(clauses.map(mentionsIn)).flat()), clauses.length === 1);
+  const found = withoutReasons(withQuestions(clauses.map(mentionsIn), text)).flat();
+  // "No" beside anything else says little; "nah, don't" says nothing else.
+  const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
+  const said = withoutDoubts(withoutAdjectives(found), isWhole);
   const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said)]);
   return { clauses, intents: joinEchoes(shareOut(inOrder(mentions), text)) };
 }
@@ -93,12 +97,20 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
 
 function mentionsIn(clause: Clause): Mention[] {
   const found = BOOK.find(clause.words)
-    // "Word files from these" wants no text from them.
+    // "Word files from these" wants no text from them, and "Excel sheets" no pages.
     .filter(
-      ({ at }) => !at.some((position) => clause.words[position]?.meaning === 'text' && namesFormat(clause, position)),
+      ({ at }) =>
+        !at.some(
+          (position) =>
+            (clause.words[position]?.meaning === 'text' && namesFormat(clause, position)) ||
+            (clause.words[position]?.meaning === 'page' && /^excel$/i.test(clause.words[position - 1]?.text ?? '')),
+        ),
     )
     .filter(({ at }) => at.some((position) => position >= clause.carried))
-    .filter(({ owner }) => !['step', 'command'].includes(owner.kind) || owner.isComplaint || !isTold(clause))
+    .filter(
+      ({ owner }) =>
+        !['step', 'command'].includes(owner.kind) || (owner.isComplaint ? !isDone(clause) : !isTold(clause)),
+    )
     // "Is the password strong?" only asks.
     .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|was|did|do (?:i|we|you|they|these)) /.test(clause.text))
     .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0));
@@ -122,6 +134,16 @@ function mentionsIn(clause: Clause): Mention[] {
   // What follows "call it" is a name, whatever its words mean.
   const naming = mentions.findIndex((mention) => mention.kind === 'command' && NAMING.includes(mention.command));
   return naming === -1 ? mentions : mentions.slice(0, naming + 1);
+}
+
+/** "What do OCR and Optimize do?" asks about both. */
+function withQuestions(mentions: readonly Mention[][], text: string): Mention[][] {
+  return mentions.map((own, index) => {
+    const clause = own[0]?.clause;
+    const goesOn = clause?.joint === 'and' && /^\W*\?/.test(text.slice(clause.end));
+    const isQuestion = goesOn && mentions[index - 1]?.some(({ kind }) => kind === 'definition');
+    return own.map((mention) => (isQuestion && mention.kind === 'step' ? { ...mention, kind: 'definition' } : mention));
+  });
 }
 
 /** "Compress them so I can mail them": the reason repeats the wish, in words that could mean another one. */

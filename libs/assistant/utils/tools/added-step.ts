@@ -2,8 +2,8 @@ import type { WorkflowStep } from '@orvend/core-utils';
 import { ParameterType } from '@orvend/core-utils';
 import { stepSummary } from '@orvend/workflow-utils';
 
-/** Stored as the service wants them, counted from 0: nobody would read them so. */
-const PAGES: ReadonlySet<string> = new Set(['page_index', 'pageIndices']);
+/** Stored as the service wants them, such as pages counted from 0: nobody would read them so. */
+const CODED: ReadonlySet<string> = new Set(['page_index', 'pageIndices', 'piiTypes', 'boundingBox']);
 
 /** One row of the card that shows what a turn has added; `detail` is the first setting that says something. */
 export function describeAddedStep(step: WorkflowStep): { name: string; detail: string } {
@@ -13,7 +13,7 @@ export function describeAddedStep(step: WorkflowStep): { name: string; detail: s
   );
   const value = telling && parameterValues[telling.name];
   if (!value) return { name: block.name, detail: block.category };
-  if (PAGES.has(telling.name)) return { name: block.name, detail: stepSummary(step) || block.category };
+  if (CODED.has(telling.name)) return { name: block.name, detail: stepSummary(step) || block.category };
   const option = telling.options?.indexOf(value) ?? -1;
   return { name: block.name, detail: telling.optionLabels?.[option] ?? value };
 }

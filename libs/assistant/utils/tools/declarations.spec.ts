@@ -93,6 +93,12 @@ it.each([
   ['pdf-to-pdfa', { conformance: '9z' }, { name: 'PDF to PDF/A', detail: '9z' }],
   ['delete-pages', { pageIndices: '0,2' }, { name: 'Delete pages', detail: 'Pages 1, 3' }],
   ['rotate-pdf', {}, { name: 'Rotate pages', detail: 'All pages · 90° clockwise' }],
+  ['watermark-pdf', {}, { name: 'Watermark PDF', detail: 'All pages' }],
+  [
+    'extract-pii',
+    { piiTypes: 'EMAIL,PHONE' },
+    { name: 'Find personal information', detail: 'Contact details · 2 types' },
+  ],
 ])('the card for %s with %j says %j', (blockId, values, row) => {
   expect(describeAddedStep(step(blockId, values))).toEqual(row);
 });

@@ -72,10 +72,16 @@ export function clausesOf(text: string): Clause[] {
       const before = clauses.at(-1);
       const carried = carriedInto(words, joint, before);
       const sentence = clauses.slice(clauses.findLastIndex((clause) => clause.opensSentence));
-      const meant = isAboutLast(words) ? sentence.filter(saysMuch).flatMap(ownWordsOf) : [];
+      const meant = isAboutLast(words)
+        ? sentence.filter(saysMuch).flatMap(ownWordsOf)
+        : before && ANOTHER_ONE.test(textOf(words))
+          ? ownWordsOf(before)
+              .filter(({ light }) => !light)
+              .slice(-1)
+          : [];
       const place = { start: first.start, end: last.end };
       const all = [...carried, ...words, ...meant];
-      const text = all.map((word) => word.text.toLowerCase()).join(' ');
+      const text = textOf(all);
       clauses.push({
         joint,
         opensSentence,
@@ -133,6 +139,10 @@ const saysMuch = ({ words }: Clause): boolean => words.some(({ light, meaning })
 const KEYS = ['name', 'title', 'author', 'subject', 'description', 'keyword'];
 const isNumber = (word: Word | undefined): boolean => /^\d+$/.test(word?.text ?? '');
 
+/** "Take the password off and add a new one." */
+const ANOTHER_ONE = /\b(?:new|different|another|other|second) one$/;
+const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
+
 /** "The first page is an advert. Throw it away": only the words before tell what goes. */
 function isAboutLast(words: readonly Word[]): boolean {
   const said = words.filter(({ light }) => !light);
@@ -149,16 +159,21 @@ const GOING = 'remove skip redact take want make cover mark throw gone go leave 
 const ANSWERS = /^(?:not?$|nothing\b)/;
 /** "No password, just compress" and "I need PDFs, they are in Word" begin anew. */
 const BEGINNINGS =
-  /^(?:only|just|instead|please|can|could|what|why|how|which|(?:it|they|these|those|that|i|we|you)(?:['’]\w+)?)$/i;
+  /^(?:only|just|instead|please|can|could|what|why|how|which|nobody|no-one|noone|people|every(?:one|body)|any(?:one|body)|(?:it|they|these|those|that|i|we|you)(?:['’]\w+)?)$/i;
+
+/** "Glue the rest together": whatever stands right before such a word is done to it. */
+const DOING =
+  /^(?!the|all|both|each|every|of|in|on|to|for|from|with|at|by|as)[a-z]+ (?:the|them|it|these|those|all|everything|my|our|each|every)\b/i;
 
 /** "Make them small and searchable": a clause without a verb of its own begins as the one before it. */
 function carriedInto(words: readonly Word[], joint: Joint, before: Clause | undefined): readonly Word[] {
   const goesOn = ['and', 'or'].includes(joint) && ['next', 'and', 'or'].includes(before?.joint ?? '');
   if (!before || !goesOn || ANSWERS.test(before.text) || BEGINNINGS.test(words[0]?.text ?? '')) return [];
+  if (/^the (?:rest|others?|remaining)$/i.test(`${words[0]?.text} ${words[1]?.text}`)) return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
   const isVerb = [...SHARED_VERBS, ...OTHER_VERBS].includes(opening?.meaning ?? '');
-  const hasVerb = isVerb && !opening?.text.endsWith('ing');
+  const hasVerb = (isVerb && !opening?.text.endsWith('ing')) || DOING.test(textOf(words));
   // "Don't merge or split": the verb is new, the "don't" isn't.
   const isShared = ({ light, meaning }: Word): boolean =>
     light || (hasVerb ? joint === 'or' && meaning === 'not' : SHARED_VERBS.includes(meaning));
@@ -166,19 +181,6 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
   const shared = before.words.slice(0, end === -1 ? before.words.length : end);
   return shared.some(({ light }) => !light) ? shared : [];
 }
-
-/** "I have them as separate files": what there is, and not what shall be. */
-export const isTold = (clause: Clause): boolean =>
-  ['next', 'and'].includes(clause.joint) &&
-  /^(?:(?:hi|hello|hey|so|well) )*(?:(?:i|we|there|they|these|those) (?:have|got|get|receive|are)|i['’]ve|we['’]ve)\b(?! to\b)/.test(
-    clause.text,
-  );
-
-/** "Leave the dates alone", "don't change the pictures": nothing shall be done there, nor undone. */
-export const isLeftAlone = (clause: Clause): boolean =>
-  /\b(?:leave|keep)\b.*\b(?:alone|untouched|unchanged|as is|as (?:it|they) (?:is|are))\b|^(?:please )?(?:do not|don['’]?t|never) (?:touch|change|alter|edit|modify|remove|delete|drop)\b/.test(
-    clause.text,
-  );
 
 /** Who removes the watermark wants none. */
 const DENIALS = ['not', 'without', 'except', 'remove', 'skip', 'forbid'];
@@ -189,6 +191,8 @@ export function isDenied(clause: Clause, position: number, named: readonly numbe
   if (joint === 'instead' || clause.isUnneeded) return true;
   const denial = words.findLastIndex((word, index) => index < position && DENIALS.includes(word.meaning));
   if (denial === -1 || named.includes(denial)) return false;
+  // "I always forget to merge them."
+  if (/\b(?:i|we) (?:\w+ )?forget\b/.test(clause.text)) return false;
   // "They are not upright" complains, "don't forget to merge" and "not only merge" insist.
   const around = [denial - 1, denial, denial + 1].map((at) => words[at]?.meaning ?? '').join(' ');
   return !/^(?:is|are|why) |^not skip | only$/.test(around);

@@ -38,6 +38,8 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
     const formats = named.filter(
       ({ rejected }) => !rejected || named.some(({ kind, wanted }) => wanted && kind === 'pdf'),
     );
+    // "Only the PDFs matter."
+    if (/\bonly (?:the |my )?pdfs?\b/.test(clause.text)) given = [];
     given.push(...formats.filter(({ wanted }) => !wanted).map((format) => ({ format, clause })));
     for (const { kind, value, position } of formats.filter(({ wanted }) => wanted)) {
       if (kind === 'misc') continue;

@@ -39,11 +39,15 @@ const MAKING = 'make turn create convert want change'.split(' ');
 const VERBS = 'print add remove read save merge split search shrink redact lock'.split(' ');
 /** "I get them as Word files" and "the letters are in Word" tell what they are; "can I have them in Word" doesn't. */
 const TOLD =
-  /\b(?:(?<!\b(?:can|could|do|if|may) )(?:i|we)(?:['’]ve)? (?:get|got|receive)|['’](?:ve|re)|comes?|came|gave|gives|arrives?|sent|(?:we|they|people) (?:\w+ )?(?:keep|write|save|store|send)|(?:keep|write|save|store|send|deliver)s|is|are|were|(?<!\b(?:to|rather|can i|could i|can we|could we) )(?:have|has))\b(?! to\b)/;
+  /\b(?:(?<!\b(?:can|could|do|if|may) )(?:i|we)(?:['’]ve)? (?:get|got|receive)|['’](?:ve|re)|comes?|came|gave|gives|arrives?|sent|(?:saved|stored|exported|scanned)(?<!\b(?:have|get|be|want|need)\b.{0,30})|(?:we|they|people) (?:\w+ )?(?:keep|write|save|store|send)|(?:keep|write|save|store|send|deliver)s|is|are|were|(?<!\b(?:to|rather|can i|could i|can we|could we) )(?:have|has))\b(?! to\b)/;
 const FILES = 'file files doc docs document documents format version versions copy copies page pages'.split(' ');
 /** "Pictures of page 1 to 3", "a Word file from this scan". */
 const MADE_OF =
   /^(?:(?:files?|documents?) )?(?:out )?(?:of|from) (?:(?:the|my|this) )?(?:(?:first|last) )?(?:\w+ )?(?:pages?|pdfs?|each|every|all|scans?|rest|these|this|it|them)\b/;
+
+/** "The portal only takes PDF." */
+const ACCEPTED =
+  /\b(?:only|just) (?:takes?|accepts?|reads?|opens?|allows?|wants?|likes?)$|\b(?:takes?|accepts?|reads?|opens?|allows?|wants?) (?:only|just|nothing but)$/;
 
 /** "In Word files" is a place, "in Word format" isn't. */
 const HELD_IN = FILES.filter((word) => word !== 'format' && word !== 'version');
@@ -87,14 +91,17 @@ function isFormat(words: readonly Word[], plain: readonly string[], position: nu
   return (
     isNamed ||
     FILES.includes(after) ||
-    ['to', 'into', 'as', 'in', 'from', 'convert', 'editable', 'become'].includes(before)
+    (words[position + 1]?.meaning === 'document' &&
+      (before !== 'the' || ['to', 'into', 'as'].includes(plain[position + 2] ?? ''))) ||
+    ['to', 'into', 'as', 'in', 'from', 'convert', 'editable', 'become', 'are'].includes(before)
   );
 }
 
 function isWanted(words: readonly Word[], plain: readonly string[], position: number): boolean {
   // "Please PDF them."
   if (plain[position] === 'pdf' && ['it', 'them', 'these'].includes(plain[position + 1] ?? '')) return true;
-  if (/^(?:version|cop(?:y|ies))/.test(plain[position + 1] ?? '')) return true;
+  if (/^(?:version|cop(?:y|ies))/.test(plain[position + 1] ?? '')) return !isTold(words, plain, position);
+  if (ACCEPTED.test(plain.slice(Math.max(0, position - 4), position).join(' '))) return true;
   if (MADE_OF.test(plain.slice(position + 1, position + 8).join(' '))) return true;
   let isOwned = false;
   // Looks back over "one big searchable …" to the word that decides.

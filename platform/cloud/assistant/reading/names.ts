@@ -11,6 +11,9 @@ const NO_VALUE = `a an the on in to for from and or so that them it this these t
   /\s+/,
 );
 
+/** Words that only point at the documents. */
+const POINTERS = 'all every each of my our your document documents file files pdf pdfs'.split(' ');
+
 /** The one word behind a key: "the password is hunter2". It is taken as typed, but for the end of the sentence. */
 export function secretIn(text: string, keys: readonly string[]): string | undefined {
   const parts = text.split(/\s+/);
@@ -72,7 +75,9 @@ export function nameAfter(text: string, keys: RegExp): string | undefined {
       value,
     )?.[0] ?? ''
   ).trim();
-  return name === '' || NO_VALUE.includes(name.toLowerCase()) ? undefined : name;
+  // "The author of all of these" names nobody.
+  const isEmpty = name.split(' ').every((word) => [...NO_VALUE, ...POINTERS].includes(word.toLowerCase()));
+  return isEmpty ? undefined : name;
 }
 
 /** Everything behind a key, up to the end of the sentence, as one list. */
@@ -103,7 +108,11 @@ export function nameBefore(text: string, key: string): string | undefined {
   if (end === -1) return undefined;
   const quoted = quotesIn(text.slice(0, end)).at(-1);
   if (quoted !== undefined) return quoted;
-  const words = text.slice(0, end).split(/\s+/);
+  const words = text
+    .slice(0, end)
+    // "Put Jane Miller in as the author."
+    .replace(/ (?:in|down)$/i, '')
+    .split(/\s+/);
   const start = words.findLastIndex((word) => !/^[\p{Lu}\d&]/u.test(word)) + 1;
   return words.slice(start).join(' ') || undefined;
 }

@@ -3,7 +3,7 @@ import { personalDataIn } from './personal-data';
 import { QUOTED, quotesIn } from './quotes';
 
 const LEAD =
-  /\b(?:words?|terms?|phrases?|mentions? of|occurrences? of|references? to|text|names? (?:is|are|of)|names?|it['’]?s|called|says|redact|censor|hide|mask|remove|black(?:en)?(?: out)?|cover up|everything (?:with|about|on|containing))\s+/gi;
+  /\b(?:words?|terms?|phrases?|mentions? of|occurrences? of|references? to|text|names? (?:is|are|of)|names?|numbers?|it['’]?s|called|says|redact|censor|hide|mask|remove|black(?:en)?(?: out)?|cover up|everything (?:with|about|on|containing))\s+/gi;
 const ENDS =
   /^(?:everywhere|anywhere|in|on|from|throughout|wherever|please|then|out|with|before|after|is|are|so|to|of|that|must|should|may|can|cannot|has|have|needs?|\w+n['’]t)$/i;
 const TITLE = /^(?:mr|mrs|ms|dr|prof)$/i;

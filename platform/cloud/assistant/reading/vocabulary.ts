@@ -6,11 +6,12 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   add: 'add put insert include apply place stick attach slap give',
   archive: 'pdfa pdf/a pdf-a archive archival archivable preserve preservation',
   author: 'author writer creator',
-  big: 'big bigger large larger huge heavy heavier enormous massive bulky giant gigantic fat',
+  big: 'big bigger large larger huge heavy heavier enormous massive bulky giant gigantic fat monster monstrous',
   cannot: 'cannot cant couldnt unable isnt arent wasnt impossible wont',
   change: 'change edit editable modify alter amend adjust overwrite tamper fiddle update set',
   convert: 'convert transform export conversion',
   create: 'create build generate produce design',
+  disappear: 'disappear vanish',
   explain: 'explain describe summarise summarize explanation summary',
   fail: 'fail failure error problem crash',
   first: 'first beginning top initially 1st',
@@ -32,7 +33,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   name: 'name call rename',
   names: 'names',
   nobody: 'nobody noone no-one none',
-  not: 'not nothing dont doesnt never nor shouldnt mustnt no didnt neednt hate dislike',
+  not: 'not nothing dont doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',
   // After "not", whose stem it shares.
   note: 'note notes',
   optimize: 'optimize optimise optimization optimisation',
@@ -47,7 +48,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   redact: `redact censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
     redaction anonymous anonymisation unreadable illegible invisible`,
   remove:
-    'remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck lose removal deletion',
+    'remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump strike lose removal deletion',
   replace: 'replace swap exchange substitute switch',
   result: 'result output',
   right: 'right clockwise',
@@ -81,7 +82,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
 
 /** What lies in the folder. These words say nothing about what should happen to it. */
 export const DOCUMENTS = `document doc file pdf letter paper paperwork contract invoice receipt statement report bill
-  application certificate attachment agreement lease offer quote booklet brochure manual thesis essay resume stuff thing
+  application certificate attachment agreement lease offer quote booklet brochure manual thesis essay resume template stuff thing
   everything material scan rest whats-left what-is-left`;
 
 /** Words that may stand anywhere in a phrase without changing it. */

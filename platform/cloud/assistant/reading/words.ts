@@ -69,7 +69,7 @@ const senseOf = (word: string): Sense | undefined => senses.get(word) ?? senses.
 /** The sense of a word that somebody typed, whatever its ending. An unknown one means itself. */
 function readWord(word: string, isFirst: boolean): Sense {
   const plain = word.toLowerCase().replace(/['’]/g, '').replace(/ /g, '-');
-  const sense = senseOf(plain) ?? slipOf(stemOf(plain));
+  const sense = senseOf(plain) ?? slipOf(plain);
   if (sense) return sense;
   if (/^\d+$/.test(plain)) return { meaning: NUMBER, light: false };
   const isName = !isFirst && /^\p{Lu}\p{Ll}/u.test(word);
@@ -83,11 +83,16 @@ export function meaningOf(word: string): string {
   return sense.meaning;
 }
 
-/** Shorter words have too many neighbours that are words as well. */
+/** Shorter words have too many neighbours that are words as well, but for these. */
 const SHORTEST_SLIP = 6;
+const SHORT_VERBS = ['merge', 'split', 'shrink'];
 
-function slipOf(stem: string): Sense | undefined {
-  if (stem.length < SHORTEST_SLIP) return undefined;
+function slipOf(word: string): Sense | undefined {
+  const stem = stemOf(word);
+  if (stem.length < SHORTEST_SLIP) {
+    const verb = word.length < 4 ? undefined : SHORT_VERBS.find((each) => each[0] === word[0] && isSlip(word, each));
+    return verb === undefined ? undefined : senseOf(verb);
+  }
   for (const [known, sense] of senses) {
     if (known.length >= SHORTEST_SLIP && known[0] === stem[0] && isSlip(stem, known)) return sense;
   }

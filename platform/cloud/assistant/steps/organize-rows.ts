@@ -12,7 +12,7 @@ const ANGLES: readonly (readonly [string, RegExp])[] = [
     /\b180\b|upside|\bon (?:its|their) heads?\b|\bheads? (?:is |are )?down\b|\ba?round\b|\bhalf a turn|\bflip|\bwrong way/i,
   ],
   ['90', /\b270\b.*(?:counter|anti|left)/i],
-  ['270', /-90\b|\b270\b|\bleft\b|\bother way\b|\bcounter|\banti-?clock/i],
+  ['270', /-90\b|\b270\b|\bleft\b|\bother (?:way|direction|side)\b|\bcounter|\banti-?clock/i],
   ['90', /\b90\b|\bright\b|\bclockwise|\bquarter/i],
 ];
 
@@ -26,6 +26,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     topic: 'pages',
     says: [
       'rotate',
+      'rotate * left|right',
       'turn * left|right|around|round|upright|degrees|90|180|270',
       'half|quarter turn',
       'right way up|round|around',
@@ -36,9 +37,12 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     ],
     complaints: ['upside down', 'sideways', 'wrong way|direction', 'on * side|head', 'lying * side', 'head down'],
     key: 'page_index',
-    read: (text) => {
+    read: (text, standing = {}) => {
       const pages = pagesIn(text.replace(/\b(?:90|180|270)\b/g, ''));
-      return { ...choose('amount', text, ANGLES), ...only('page_index', pages.join(',')) };
+      // Than the one that stands.
+      const isOther = standing['amount'] === '270' && /\bother (?:way|direction|side)\b/i.test(text);
+      const angle = isOther ? { amount: '90' } : choose('amount', text, ANGLES);
+      return { ...angle, ...only('page_index', pages.join(',')) };
     },
   },
   {
@@ -51,6 +55,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     topic: 'pages',
     says: [
       'remove|skip * page|cover',
+      '^only|just remove|skip * page|cover',
       'remove * first|second|third page',
       'make rid * page|cover',
       'take|leave|throw|kick * page|cover * out|off|away',
@@ -73,7 +78,12 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     does: 'makes several files of each document',
     called: ['split'],
     topic: 'pages',
-    mentions: ['add|hand|send me * page|cover', 'want * only|just * page|cover', '^only|just * page|cover'],
+    mentions: [
+      'add|hand|send me * page|cover',
+      'want * only|just * page|cover',
+      '^only|just * page|cover',
+      '^page|cover * only$',
+    ],
     says: [
       'split',
       'separate document|page',
@@ -94,6 +104,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       '^cut$',
       'into * parts|pieces|halves',
       'into|as single page',
+      '^single page$',
       'first|last page * into|in|as one document',
       'one|1 document each',
       'page #|1 # to|into|in|as one document',
@@ -119,8 +130,8 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     called: ['merge'],
     says: [
       'merge',
-      'add|bring|glue|stick|tape|make|clip|bind|belong|go * together',
-      'into|as|in|to one|single|1 * document',
+      'add|bring|glue|stick|tape|staple|lump|pull|make|clip|bind|belong|go * together',
+      'into|as|in|to one|single|1 * document|piece',
       'one|single|1 (big|long|combined|searchable|small|complete|proper) document',
       'want|make|create|be|become|just|only one|single|1 document',
       '^one|single|1 document$',
@@ -128,7 +139,8 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'want|make|create one single document',
       '^one|single|1 document * last',
       '^as|into|in one$',
-      'add in|into one$',
+      'add|want|make|create|convert|keep in|into one$',
+      'add behind other',
       'be|become one$',
       'picture book|album',
     ],
@@ -141,7 +153,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
         // "Chapter 1, chapter 2" and "file 10 after file 9" count.
         [
           'natural',
-          /\bnumber|\bnumeric|\bnatural|\b(?:comes?|be|go) (?:after|before) \d|\bafter \d[^.]*\bcome|\b(?!(?:page|step)s?\b)(\p{L}+) \d+\b.*\b\1 \d+/iu,
+          /\bnumber|\bnumeric|\bnatural|\b(?:comes?|be|go) (?:after|before) \d|\bafter \d[^.]*\bcome|\b(?!(?:page|step)s?\b)(\p{L}+) ?\d+\b.*\b\1 ?\d+/iu,
         ],
         [
           'asc',

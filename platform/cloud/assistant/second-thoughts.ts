@@ -1,0 +1,38 @@
+import type { AssistantRequest } from './assistant-request';
+import type { Command } from './commands';
+import { addedBy, changeJustMade, changeToUndo, lastChange } from './undo';
+import type { Change } from './undo';
+import type { Intent } from './wish';
+
+/** "No, I meant smaller": what was built on the misunderstanding goes. */
+const MEANT_OTHERWISE = /^\W*(?:no|wrong|sorry|oops)\b.*\b(?:meant?|wanted)\b/i;
+
+/** "Forget it", "actually no, leave them". "No, that's all" rejects nothing. */
+const REJECTION =
+  /\b(?:forget (?:it|that)|never ?mind|scratch that|cancel (?:it|that))\b|^\W*(?:actually|wait|oh)\W+no\b|^\W*(?:no|nah|nope)\W+(?:leave|don['’]?t|do not|not that)\b/i;
+/** "Never mind, it's fine." */
+const CONTENT = /\b(?:fine|ok|okay|good|works)\b/i;
+
+const isSaid = (intents: readonly Intent[], command: Command): boolean =>
+  intents.some((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
+
+/** Whether somebody only says no. */
+export const isNoAlone = (intents: readonly Intent[]): boolean =>
+  intents.length > 0 && intents.every((intent) => intent.kind === 'command' && intent.command === 'never-mind');
+
+/** What the assistant has done and the person no longer wants. */
+export function unwantedChange(
+  text: string,
+  intents: readonly Intent[],
+  request: AssistantRequest,
+): Change | undefined {
+  if (isSaid(intents, 'undo')) return changeToUndo(request);
+  if (isSaid(intents, 'put-back')) return lastChange(request);
+  const change = changeJustMade(request);
+  if (!change) return undefined;
+  if (isNoAlone(intents)) return REJECTION.test(text) && !CONTENT.test(text) ? change : undefined;
+  const wished = intents.flatMap((intent) => (intent.kind === 'step' && !intent.denied ? intent.row.id : []));
+  // A step that is only meant otherwise stays.
+  const isOther = wished.length > 0 && !addedBy(change).some((id) => wished.includes(id));
+  return isOther && MEANT_OTHERWISE.test(text) ? change : undefined;
+}
