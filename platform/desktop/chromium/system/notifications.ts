@@ -42,8 +42,9 @@ export class Notifications {
   #listen(): void {
     if (this.#listening) return;
     this.#listening = true;
-    this.bus.onSignal(SERVICE, 'ActionInvoked', ([id]) => this.#clicks.get(id)?.());
-    this.bus.onSignal(SERVICE, 'NotificationClosed', ([id]) => this.#clicks.delete(id));
+    // A notice may be clicked and closed in the same moment in which its id arrives, which is known a turn later.
+    this.bus.onSignal(SERVICE, 'ActionInvoked', ([id]) => setImmediate(() => this.#clicks.get(id)?.()));
+    this.bus.onSignal(SERVICE, 'NotificationClosed', ([id]) => setImmediate(() => this.#clicks.delete(id)));
   }
 }
 
