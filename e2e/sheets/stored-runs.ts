@@ -74,7 +74,7 @@ export const RUNS = {
   failed: run(LONG_NAME, DAY, 48, {
     failed: 9,
     destFolder: '/home/karin/Contracts 2026, ready for signature',
-    unfinishedFiles: { fileNames: Array.from({ length: 9 }, (_, index) => `${index}.pdf`), count: 9 },
+    unfinishedFiles: { fileNames: [...NO_ANSWER, ...PROTECTED, 'scan_0093.pdf', '~draft contract.pdf'], count: 9 },
     stepResults: [step(0, 'OCR', 43, 5), step(1, 'Flatten PDF', 43), step(2, 'Optimize PDF', 39, 4)],
     fileResults: [
       ...NO_ANSWER.map((name) => problem(name, 2, 'Optimize PDF', 'ostrel-timeout')),

@@ -26,4 +26,17 @@ describe('NotificationOutletComponent', () => {
     expect(await show([offer])).toHaveLength(1);
     expect(await show([])).toEqual([]);
   });
+
+  it('gives the focus back when a toast goes with it', async () => {
+    const before = document.body.appendChild(document.createElement('button'));
+    const fixture = TestBed.createComponent(NotificationOutletComponent);
+    fixture.componentRef.setInput('notifications', [{ id: 'n-1', message: 'Removed OCR', action: { label: 'Undo' } }]);
+    await fixture.whenStable();
+    before.focus();
+    document.querySelector<HTMLElement>('.toast button')?.focus();
+    fixture.componentRef.setInput('notifications', []);
+    await fixture.whenStable();
+    expect(document.activeElement).toBe(before);
+    before.remove();
+  });
 });

@@ -1,5 +1,5 @@
 import { LiveAnnouncer } from '@angular/cdk/a11y';
-import { OverlayConfig, createGlobalPositionStrategy, createOverlayRef } from '@angular/cdk/overlay';
+import { createOverlayRef } from '@angular/cdk/overlay';
 import type { OverlayRef } from '@angular/cdk/overlay';
 import { TemplatePortal } from '@angular/cdk/portal';
 import {
@@ -16,6 +16,7 @@ import {
 } from '@angular/core';
 import type { TemplateRef } from '@angular/core';
 import { FaToSvgIconPipe, faCircleInfo, faXmark } from '@orvend/shared-utils';
+import { FocusReturnDirective } from './focus-return.directive';
 import { IconComponent } from './icon.component';
 
 /** What the outlet reads of a toast. */
@@ -30,7 +31,7 @@ interface VisibleNotification {
   selector: 'orvend-notification-outlet',
   templateUrl: './notification-outlet.component.html',
   styleUrl: './notification-outlet.component.scss',
-  imports: [FaToSvgIconPipe, IconComponent],
+  imports: [FaToSvgIconPipe, FocusReturnDirective, IconComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class NotificationOutletComponent {
@@ -58,7 +59,7 @@ export class NotificationOutletComponent {
       // A new overlay for the first toast, which puts it above a dialog that is open by then.
       if (notifications.length > 0 && this.shown.size === 0) {
         this.overlay?.dispose();
-        this.overlay = createToastOverlay(this.injector);
+        this.overlay = createOverlayRef(this.injector);
         this.overlay.attach(new TemplatePortal(this.toasts(), this.view));
       }
       const news = notifications.filter(({ id }) => !this.shown.has(id)).map(({ message }) => message);
@@ -69,12 +70,4 @@ export class NotificationOutletComponent {
       this.shown = new Set(notifications.map(({ id }) => id));
     });
   }
-}
-
-function createToastOverlay(injector: Injector): OverlayRef {
-  const config = new OverlayConfig();
-  config.positionStrategy = createGlobalPositionStrategy(injector)
-    .bottom('var(--space-5)')
-    .centerHorizontally('var(--rail-width)');
-  return createOverlayRef(injector, config);
 }

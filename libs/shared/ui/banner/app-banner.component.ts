@@ -10,6 +10,7 @@ import {
   faFolder,
   faXmark,
 } from '@orvend/shared-utils';
+import { FocusReturnDirective } from '../focus-return.directive';
 import { IconComponent } from '../icon.component';
 import type { AppBannerView } from './app-banner-view';
 
@@ -34,6 +35,7 @@ const TONE_ICONS = {
     '[attr.data-tone]': 'view().tone',
     '[class.two-rows]': '!!view().secondRow',
   },
+  hostDirectives: [FocusReturnDirective],
   imports: [FaToSvgIconPipe, IconComponent, MatTooltip],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -150,6 +150,14 @@ describe('WorkflowCanvasComponent', () => {
     ]);
   });
 
+  it('keeps the focus in the banner when its offer is turned down', async () => {
+    const { button, set } = await canvas({ runBanner: BANNER });
+    button('Not now').focus();
+    button('Not now').click();
+    await set({ runBanner: { ...BANNER, offerAutomation: false } });
+    expect(document.activeElement).toBe(button('Retry'));
+  });
+
   it.each([
     [{}, 'When I click Run', 'Runs once on the files in the folder'],
     [{ runMode: 'auto' }, 'When new files arrive', 'Nothing runs until you switch it on at the top'],

@@ -1,12 +1,17 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
   afterRenderEffect,
   computed,
+  inject,
   input,
   linkedSignal,
   output,
   signal,
+  viewChild,
   viewChildren,
 } from '@angular/core';
 import type { FileRunState, RunFixAction, RunSummary, StepRunState, WorkflowIssue } from '@orvend/core-utils';
@@ -142,6 +147,10 @@ export class WorkflowCanvasComponent {
   private readonly focusedIndex = signal(0);
   protected readonly tabStop = computed(() => (this.focusedIndex() < this.steps().length ? this.focusedIndex() : 0));
   private readonly cards = viewChildren(WorkflowStepCardComponent);
+  private readonly bannerElement = viewChild<AppBannerComponent, ElementRef<HTMLElement>>(AppBannerComponent, {
+    read: ElementRef,
+  });
+  private readonly injector = inject(Injector);
   /** The step whose card gets the focus once it is drawn in its place. */
   private readonly pendingFocus = signal<string | undefined>(undefined);
   /** The step whose card takes the focus with it when it goes. */
@@ -235,7 +244,14 @@ export class WorkflowCanvasComponent {
         break;
       case 'orvend-dismiss':
         this.orvendDismissed.emit();
+        afterNextRender(() => this.keepFocusInBanner(), { injector: this.injector });
     }
+  }
+
+  /** The offer took its buttons with it. */
+  private keepFocusInBanner(): void {
+    if (document.activeElement !== document.body) return;
+    this.bannerElement()?.nativeElement.querySelector('button')?.focus();
   }
 
   private focus(index: number, step: OpenedStep | undefined): void {

@@ -111,6 +111,8 @@ export class WorkflowStepCardComponent {
 
   focus(): void {
     this.element.focus();
+    // A card that moved with the focus on it may have left the window's sight.
+    this.element.scrollIntoView({ block: 'nearest' });
   }
 
   protected onButton(event: MouseEvent, pressed: 'edited' | 'removed'): void {

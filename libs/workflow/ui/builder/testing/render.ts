@@ -6,6 +6,8 @@ export async function render<T extends object>(component: Type<T>, inputs: Reado
   const fixture = TestBed.createComponent(component);
   const host = fixture.nativeElement as HTMLElement;
   document.body.append(host);
+  // The test's document has no layout to scroll.
+  Element.prototype.scrollIntoView = () => undefined;
   const set = async (changes: Readonly<Record<string, unknown>>) => {
     for (const [name, value] of Object.entries(changes)) fixture.componentRef.setInput(name, value);
     await fixture.whenStable();

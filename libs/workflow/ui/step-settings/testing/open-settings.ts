@@ -13,8 +13,6 @@ export async function openSettings(inputs: Readonly<Record<string, unknown>>) {
   TestBed.configureTestingModule({
     providers: [{ provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } }],
   });
-  // The test's document has no layout to scroll.
-  Element.prototype.scrollIntoView = () => undefined;
   const { fixture, ...rendered } = await render(StepSettingsDialogComponent, inputs);
   const { settled } = rendered;
   await settled();
