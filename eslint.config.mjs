@@ -52,6 +52,11 @@ const imports = [
   allow('cloud', ['cloud', 'paxlin', 'tools']),
 ];
 
+const zodAsWhole = {
+  selector: 'ImportDeclaration[source.value="zod"] > ImportSpecifier[imported.name="z"]',
+  message: 'Write "import * as z from \'zod\'": only so does the bundler leave out what nobody uses of it.',
+};
+
 export default tseslint.config(
   { ignores: ['eslint.config.mjs', 'dist/', '**/dist/', '.angular/', '.local/', 'node_modules/', 'coverage/'] },
   eslint.configs.recommended,
@@ -72,6 +77,7 @@ export default tseslint.config(
       '@typescript-eslint/no-extraneous-class': ['error', { allowWithDecorator: true }],
       '@typescript-eslint/no-confusing-void-expression': ['error', { ignoreArrowShorthand: true }],
       '@typescript-eslint/unbound-method': 'off',
+      'no-restricted-syntax': ['error', zodAsWhole],
     },
   },
   {
@@ -98,18 +104,7 @@ export default tseslint.config(
   {
     files: ['**/*.mjs'],
     languageOptions: {
-      globals: {
-        process: 'readonly',
-        console: 'readonly',
-        URL: 'readonly',
-        Buffer: 'readonly',
-        setTimeout: 'readonly',
-        clearTimeout: 'readonly',
-        setInterval: 'readonly',
-        clearInterval: 'readonly',
-        fetch: 'readonly',
-        performance: 'readonly',
-      },
+      globals: { process: 'readonly', console: 'readonly', URL: 'readonly' },
     },
   },
   {
@@ -117,6 +112,7 @@ export default tseslint.config(
     rules: {
       'no-restricted-syntax': [
         'error',
+        zodAsWhole,
         {
           selector: ':matches(PropertyDefinition, MethodDefinition[kind!="constructor"])[accessibility="private"]',
           message: 'Members are kept private by a "#"; only the constructor\'s parameters say "private".',

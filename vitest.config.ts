@@ -23,8 +23,6 @@ export default defineConfig({
       'e2e/contract/**/*.spec.ts',
       'libs/{core,workflow,history,settings,onboarding,assistant}/utils/**/*.spec.ts',
     ],
-    // Generous, since a busy machine is no fault.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    setupFiles: ['scripts/patient-tests.ts'],
   },
 });

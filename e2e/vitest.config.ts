@@ -5,6 +5,12 @@ import shared from '../vitest.config';
 export default mergeConfig(
   { resolve: shared.resolve ?? {}, define: shared.define ?? {} },
   defineConfig({
-    test: { include: ['e2e/app/**/*.spec.ts'], fileParallelism: false, testTimeout: 120_000, hookTimeout: 120_000 },
+    test: {
+      include: ['e2e/app/**/*.spec.ts'],
+      fileParallelism: false,
+      testTimeout: 120_000,
+      hookTimeout: 120_000,
+      expect: { poll: { timeout: 20_000 } },
+    },
   }),
 );

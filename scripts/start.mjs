@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll } from './build.mjs';
@@ -20,6 +21,9 @@ await runScript(async () => {
   ensurePackages();
   ensureSystemPackages(runPackages, documentPackages);
   await buildAll('local');
+  // A fault before the first window shows nowhere else.
+  const dataFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ostrel Orvend');
+  console.log(`Starting. The application's log is ${join(dataFolder, 'orvend.log')}`);
   return withSessionServices(runApplication);
 });
 
