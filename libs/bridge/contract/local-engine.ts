@@ -83,8 +83,8 @@ export interface LocalOpResult {
 export type LocalErrorCode =
   'LOCAL_UNAVAILABLE' | 'LOCAL_UNSUPPORTED' | 'LOCAL_OP_FAILED' | 'LOCAL_TIMEOUT' | 'LOCAL_BUSY' | 'LOCAL_CANCELLED';
 
-/** Each is also a reason of the run-reason catalogue. */
-export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file';
+/** Each but the last, which is nothing to tell a person, is also a reason of the run-reason catalogue. */
+export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'not-protected';
 
 /** The code decides what happens next, the reason is what the person is told. */
 export interface LocalOpError {

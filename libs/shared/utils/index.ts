@@ -19,7 +19,7 @@ export { APP_NOTIFIER } from './notifier';
 export { SidePanelModeService } from './side-panel-mode.service';
 export type { SidePanelMode } from './side-panel-mode.service';
 export { normalizeSavedWorkflowEntry, workflowModeOf } from './workflow-manager/saved-workflow';
-export type { SavedWorkflowEntry, WorkflowMode } from './workflow-manager/saved-workflow';
+export type { SavedWorkflowChanges, SavedWorkflowEntry, WorkflowMode } from './workflow-manager/saved-workflow';
 export { WorkflowManagerService } from './workflow-manager/workflow-manager.service';
 export type { NewWorkflowResult } from './workflow-manager/workflow-manager.service';
 export { deriveWorkflowStatus, isWorkflowRunnable } from './workflow-manager/workflow-status';

@@ -28,6 +28,9 @@ export interface SavedWorkflowEntry {
   readonly watchStopped?: WatchStopReason;
 }
 
+/** The manager has ways of its own to change the others. */
+export type SavedWorkflowChanges = Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>;
+
 /** Older entries have no mode; they were automatic exactly while they were watching. */
 export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>): WorkflowMode {
   // A stored mode may be any text.

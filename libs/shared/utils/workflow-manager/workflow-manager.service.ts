@@ -3,7 +3,7 @@ import { WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
 import type { RunFixAction, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 import { APP_NOTIFIER } from '../notifier';
 import { withLatePasswords, workflowModeOf } from './saved-workflow';
-import type { SavedWorkflowEntry } from './saved-workflow';
+import type { SavedWorkflowChanges, SavedWorkflowEntry } from './saved-workflow';
 import { readSavedWorkflows } from './stored-workflows';
 import { WORKFLOW_STORAGE } from './workflow-tokens';
 
@@ -131,7 +131,7 @@ export class WorkflowManagerService {
   }
 
   /** Changes a listed workflow, open or not. One that was deleted meanwhile stays deleted. */
-  changeEntry(id: string, changes: Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>): void {
+  changeEntry(id: string, changes: SavedWorkflowChanges): void {
     if (!this.find(id)) return;
     this.change(id, (entry) => ({ ...entry, ...changes }));
     this.store();

@@ -81,11 +81,23 @@ describe('the builder', () => {
     expect(valuesOf(1)).toMatchObject({ secondFilePath: '/old.png' });
   });
 
-  it('reads an unusable data file again when the person comes back to the window', async () => {
+  it.each<[string, () => Promise<void> | boolean]>([
+    ['comes back to the window', () => window.dispatchEvent(new Event('focus'))],
+    [
+      'picks it once more',
+      async () => {
+        await openStep(2);
+        await press('Change');
+        pickFile(['/rows.csv']);
+        await settle();
+        await press('Save');
+      },
+    ],
+  ])('reads an unusable data file again when the person %s', async (_, act) => {
     const isBlocked = () => page.host.textContent.includes("can't read rows.csv");
     expect(isBlocked()).toBe(true);
     desk.main.answer('file:read-bytes', btoa('Name\nMara\n'));
-    window.dispatchEvent(new Event('focus'));
+    await act();
     await settle();
     expect(isBlocked()).toBe(false);
   });

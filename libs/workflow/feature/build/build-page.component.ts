@@ -112,6 +112,8 @@ export class BuildPageComponent {
     const step = this.editing.opened();
     const window = this.settingsWindow();
     const path = await this.editing.pickFile(parameterName);
+    // The page may not read a file before it was picked: this may be the very one that it failed with.
+    this.dataFile.retry();
     if (path === undefined || window !== this.settingsWindow() || step !== this.editing.opened()) return;
     window?.setValue(parameterName, path);
     if (parameterName === WATERMARK_IMAGE_PARAMETER) void this.watermark.show(path);

@@ -58,6 +58,12 @@ describe('a fix', () => {
     ]);
   });
 
+  it('shows the documents that gave no result where they are', async () => {
+    await open('flatten');
+    perform({ kind: 'show-in-folder', label: 'Show in folder' });
+    expect(desk.main.sent('shell:show-in-folder')).toEqual([{ folder: '/in-a' }]);
+  });
+
   it('from another page waits until its workflow is there', async () => {
     await open('protect', 'flatten');
     desk.leave();

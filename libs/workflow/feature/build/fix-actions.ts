@@ -61,7 +61,8 @@ export class FixActions {
         this.folders.browse(fix.target === 'output' ? 'results' : 'documents');
         break;
       case 'show-in-folder':
-        void this.folders.show('results');
+        // A document that gave no result is where it was.
+        void this.folders.show('documents');
         break;
       case 'sign-in':
         // How it ends arrives with the status of the sign-in.

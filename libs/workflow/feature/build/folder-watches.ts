@@ -11,8 +11,6 @@ export const WATCH_DEBOUNCE_MS = 3000;
 const WATCH_FAILED = "Couldn't update folder watching. Try again.";
 const MODE_FAILED = "Couldn't change how this workflow runs. Try again.";
 
-type WatchChanges = Partial<Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>>;
-
 /**
  * Switches the watching of listed workflows on and off, and says so. A slow drive can hold an answer up: one that was
  * overtaken by the next request about the same workflow changes nothing any more.
@@ -35,7 +33,7 @@ export class FolderWatches {
     this.workflows.setWatchStopped(id, null);
     await this.orTell(WATCH_FAILED, async () => {
       if (!(await this.watch(entry))) return;
-      this.change(id, { mode: 'auto', watchEnabled: true });
+      this.workflows.changeEntry(id, { mode: 'auto', watchEnabled: true });
       this.notifications.notify(
         'success',
         `Watching the source folder — "${name}" runs automatically when new files land while the app is open.`,
@@ -47,7 +45,7 @@ export class FolderWatches {
   async switchOff({ id, name }: SavedWorkflowEntry): Promise<void> {
     await this.orTell(WATCH_FAILED, async () => {
       if (!(await this.remove(id))) return;
-      this.change(id, { watchEnabled: false });
+      this.workflows.changeEntry(id, { watchEnabled: false });
       this.notifications.notify('info', `Stopped watching the source folder for "${name}".`);
     });
   }
@@ -56,7 +54,7 @@ export class FolderWatches {
     await this.orTell(MODE_FAILED, async () => {
       const isWatched = watchEnabled === true || this.asked.has(id);
       if (isWatched && !(await this.remove(id))) return;
-      this.change(id, { mode: 'manual', watchEnabled: false });
+      this.workflows.changeEntry(id, { mode: 'manual', watchEnabled: false });
     });
   }
 
@@ -91,7 +89,7 @@ export class FolderWatches {
   /** The reason waits for the person, who may be elsewhere. */
   private async stopByItself(workflowId: string, reason: WatchStopReason): Promise<void> {
     if (!(await this.remove(workflowId))) return;
-    this.change(workflowId, { watchEnabled: false });
+    this.workflows.changeEntry(workflowId, { watchEnabled: false });
     this.workflows.setWatchStopped(workflowId, reason);
   }
 
@@ -127,14 +125,6 @@ export class FolderWatches {
       this.notifications.notify('error', failure);
       return false;
     }
-  }
-
-  private change(workflowId: string, changes: WatchChanges): void {
-    if (!this.find(workflowId)) return;
-    this.workflows.savedWorkflows.update((entries) =>
-      entries.map((entry) => (entry.id === workflowId ? { ...entry, ...changes } : entry)),
-    );
-    this.workflows.markDirty();
   }
 
   private find(workflowId: string): SavedWorkflowEntry | undefined {

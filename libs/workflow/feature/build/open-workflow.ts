@@ -1,13 +1,10 @@
 import type { WritableSignal } from '@angular/core';
 import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
-import type { SavedWorkflowEntry, WorkflowMode } from '@orvend/shared-utils';
+import type { SavedWorkflowChanges, WorkflowMode } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService, workflowModeOf } from '@orvend/shared-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
-
-/** The manager has its own ways to change the others. */
-type EntryChanges = Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>;
 
 /**
  * The workflow that the builder shows, for everything on the page. Whoever waits for an answer keeps the id from before
@@ -82,14 +79,9 @@ export class OpenWorkflow {
   }
 
   /** Changes the workflow's row in the list and stores it; a workflow that was deleted meanwhile stays deleted. */
-  changeEntry(changes: EntryChanges, workflowId = this.id()): void {
+  changeEntry(changes: SavedWorkflowChanges, workflowId = this.id()): void {
     if (workflowId === this.id()) this.ensureListed();
-    const entries = this.manager.savedWorkflows();
-    if (!entries.some(({ id }) => id === workflowId)) return;
-    this.manager.savedWorkflows.set(
-      entries.map((entry) => (entry.id === workflowId ? { ...entry, ...changes } : entry)),
-    );
-    this.manager.markDirty();
+    this.manager.changeEntry(workflowId, changes);
   }
 
   /** A workflow is listed from its first change on. */

@@ -41,7 +41,6 @@ describe('the banner', () => {
       offerAutomation: true,
     });
     expect(desk.stored('a')?.manualRunFolders).toEqual(['/in-a']);
-    expect(desk.get(RunBanner).savedNote()).toBe('2 files saved');
     desk.get(RunBanner).withdrawOffer();
     expect(shown()).toMatchObject({ offerAutomation: false });
     await run();
@@ -110,6 +109,7 @@ describe('the banner', () => {
     });
     await desk.finish(started!);
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
+    expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
     desk.get(RunBanner).openMergedFile();
     expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
   });

@@ -52,9 +52,11 @@ export class RunBanner {
     return '';
   });
 
+  private readonly fileResults = computed(() => (this.hasEnded() ? listFileResults(this.workflow.run().events) : []));
+
   readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.finishedView());
   /** For the card of the results folder. */
-  readonly savedNote = computed(() => savedFilesLabel(this.summary()) ?? '');
+  readonly savedNote = computed(() => savedFilesLabel(this.fileResults()) ?? '');
 
   constructor() {
     // The offer is made once for each documents folder.
@@ -120,7 +122,7 @@ export class RunBanner {
       summary,
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
-      fileResults: listFileResults(this.workflow.run().events),
+      fileResults: this.fileResults(),
       sourceFolder: this.workflow.sourceFolder(),
       ...(isCutOff && { stop: 'offline' }),
     });

@@ -8,9 +8,11 @@ import {
   classifyStepFailure,
   classifyStepReason,
   declaredReasonOf,
+  isNotProtected,
   StepFailureError,
 } from './failures';
 import type { InputFile } from './file-access';
+import { getFileName, joinPath } from './paths';
 import type { Run, RunStep } from './run';
 
 export interface LocalCall {
@@ -51,10 +53,19 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
     const { outputs } = await run.stop.during(() => engine.call(request, call.onProgress));
     return { folder, paths: outputs.map(({ path }) => path) };
   } catch (error) {
+    const [document] = call.inputs;
+    if (folder !== undefined && document && isNotProtected(error)) return copyInto(run, folder, document);
     // Of a stopped run the operation may still write here; the run's end takes care of it.
     if (!run.stop.isStopped()) run.work.remove(folder);
     return handleLocalStepFailure(run, step, call.values, error);
   }
+}
+
+/** Among protected documents lie others. They are as open as the step makes those, and go on with them. */
+async function copyInto(run: Run, folder: string, { path }: InputFile): Promise<WorkFiles> {
+  const copy = joinPath(folder, getFileName(path));
+  await run.files.copy(path, copy);
+  return { folder, paths: [copy] };
 }
 
 /** Returns when the cloud is to take over. */

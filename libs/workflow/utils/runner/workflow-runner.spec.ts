@@ -258,6 +258,28 @@ describe('on this computer', () => {
     expect(failures).toEqual(['cloud_api password-protected', 'cloud_api password-protected']);
   });
 
+  it('lets open documents through that lie among the protected ones', async () => {
+    const { host } = fixture;
+    host.engine = ({ op, inputPaths }, history) =>
+      op === 'unprotect' && inputPaths[0]?.endsWith('open.pdf')
+        ? failWith({
+            code: 'LOCAL_OP_FAILED',
+            message: 'Document is not password protected',
+            reason: 'not-protected',
+          })()
+        : [history];
+    const unprotect = ['unprotect-pdf', { password: 'x' }] as const;
+    const names = ['locked.pdf', 'open.pdf'];
+    expect((await fixture.run([unprotect], names)).counts).toEqual([2, 0, 0, 0]);
+    expect((await fixture.run([unprotect, 'merge-pdfs'], names)).counts).toEqual([2, 0, 0, 0]);
+    expect(fixture.contentOf('out')).toEqual({
+      'locked.pdf': 'unprotect(locked)',
+      'merged.pdf': 'merge(unprotect(locked)+open)',
+      'open.pdf': 'open',
+    });
+    expect([host.cloudSteps, fixture.contentOf('in')]).toEqual([[], { 'locked.pdf': 'locked', 'open.pdf': 'open' }]);
+  });
+
   it('refuses a run that would need the cloud half-way', async () => {
     const { events, error } = await fixture.run([rotate, 'ocr-pdf'], ['a.pdf'], { executionMode: 'local' });
     expect([events, error]).toEqual([

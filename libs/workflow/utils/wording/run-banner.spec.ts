@@ -191,12 +191,9 @@ it('says nothing before the run has ended', () => {
   expect([bannerOf(3, [3], { phase: 'running' }), bannerOf(3, [0], { phase: 'idle' })]).toEqual([undefined, undefined]);
 });
 
-it('counts the saved files', () => {
-  const running = { ...summaryOf(3, [3]), phase: 'running' as const };
-  const summaries = [undefined, running, summaryOf(3, [0]), summaryOf(3, [1]), summaryOf(30, [30])];
-  expect(summaries.map((summary) => savedFilesLabel(summary))).toEqual([
-    ...Array<undefined>(3).fill(undefined),
-    '1 file saved',
-    '30 files saved',
-  ]);
+it('counts the files that a run has saved, not the documents that went in', () => {
+  const result = (...names: string[]): RunFileResult => ({ ...failures(1)[0]!, outputPaths: names });
+  const split: RunFileResult = { ...result('1', '2', '3', '4', '5'), outputCount: 12 };
+  const runs = [[], failures(2), [result('merged.pdf')], [split, result('a.pdf'), ...failures(1)]];
+  expect(runs.map(savedFilesLabel)).toEqual([undefined, undefined, '1 file saved', '13 files saved']);
 });

@@ -66,10 +66,11 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
   };
 }
 
-/** For the card of the results folder. */
-export function savedFilesLabel(summary?: RunSummary): string | undefined {
-  if (!summary || !hasEnded(summary) || summary.succeededFiles === 0) return undefined;
-  return summary.succeededFiles === 1 ? '1 file saved' : `${summary.succeededFiles} files saved`;
+/** For the card of the results folder: a merge saves fewer files than went in, a split more. */
+export function savedFilesLabel(fileResults: readonly RunFileResult[]): string | undefined {
+  const count = fileResults.reduce((sum, { outputPaths, outputCount }) => sum + (outputCount ?? outputPaths.length), 0);
+  if (count === 0) return undefined;
+  return count === 1 ? '1 file saved' : `${count} files saved`;
 }
 
 const hasEnded = ({ phase }: RunSummary) => phase !== 'idle' && phase !== 'running';

@@ -33,7 +33,7 @@ const KINDS_OF_LOCAL_CODES: Readonly<Record<LocalErrorCode, StepFailureKind>> = 
 };
 
 /** Doesn't build when the engine declares a reason that the catalogue lacks. */
-const LOCAL_REASONS: { readonly [Reason in LocalFailureReason]: Reason & RunReasonId } = {
+const LOCAL_REASONS: { readonly [Reason in Exclude<LocalFailureReason, 'not-protected'>]: Reason & RunReasonId } = {
   'wrong-password': 'wrong-password',
   'password-protected': 'password-protected',
   'damaged-file': 'damaged-file',
@@ -73,6 +73,11 @@ export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
   return isLocalFailure(caught) && 'reason' in caught && has(LOCAL_REASONS, caught.reason)
     ? LOCAL_REASONS[caught.reason]
     : undefined;
+}
+
+/** Unprotect had nothing to do. */
+export function isNotProtected(caught: unknown): boolean {
+  return isLocalFailure(caught) && 'reason' in caught && caught.reason === 'not-protected';
 }
 
 function messageOf(caught: unknown): string | undefined {
