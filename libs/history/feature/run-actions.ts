@@ -1,5 +1,20 @@
-import type { PersistedStep, RunFixAction, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
-import { currentBlockName, readUnfinishedFiles, runAgainLabel, runDetailOf } from '@orvend/core-utils';
+import type {
+  PersistedStep,
+  RunAttempt,
+  RunFailureGroup,
+  RunFixAction,
+  RunHistoryEntry,
+  RunProblemFile,
+} from '@orvend/core-utils';
+import {
+  currentBlockName,
+  getFileName,
+  groupRunFailures,
+  readUnfinishedFiles,
+  retryLabel,
+  runAgainLabel,
+  runDetailOf,
+} from '@orvend/core-utils';
 
 export interface OpenAction {
   readonly label: string;
@@ -22,11 +37,30 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */
 export function retryActionOf({ attempt, unfinishedFiles, failed }: RunHistoryEntry): RetryAction | undefined {
+  if (attempt) return retryAttemptOf(attempt);
   const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count } = unfinished;
   // The names that were kept are all that can run, however many there were.
-  return { label: runAgainLabel(fileNames.length, attempt !== undefined || count === failed), fileNames };
+  return { label: runAgainLabel(fileNames.length, count === failed), fileNames };
+}
+
+/** Nothing else would ever run these files: the folder watcher offers no file twice. */
+function retryAttemptOf({ status, waitingFiles }: RunAttempt): RetryAction | undefined {
+  if (status === 'waiting' || waitingFiles.length === 0) return undefined;
+  return { label: retryLabel(waitingFiles.length), fileNames: waitingFiles.map(getFileName) };
+}
+
+/** The problem documents by reason, with what there is to do about them. */
+export function problemGroupsOf(run: RunHistoryEntry): RunFailureGroup[] {
+  const groups = groupRunFailures(run.fileResults, run);
+  if (!run.unfinishedFiles) return groups;
+  const left = new Set(run.unfinishedFiles.fileNames);
+  // Others wait in a row of their own by now: run from here as well, they would have two results.
+  const isLeft = (fix: RunFixAction) => fix.kind !== 'run-the-rest' || fix.fileNames?.some((name) => left.has(name));
+  return groups.map(({ fix, actionLabel, ...group }) =>
+    fix && actionLabel && isLeft(fix) ? { ...group, fix, actionLabel } : group,
+  );
 }
 
 /**

@@ -185,6 +185,13 @@ describe('RunDetailComponent', () => {
     expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
   });
 
+  it('offers no second run of documents that wait for one already', async () => {
+    const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'wrong-password')];
+    await open(run('a', { failed: 2, fileResults, unfinishedFiles: { fileNames: ['b.pdf'], count: 2 } }));
+    expect(texts('orvend-failure-group button')).toEqual(['Change the password']);
+    expect(texts('.run button')).toContain('Run again for the failed file');
+  });
+
   it('offers nothing that needs a workflow which is gone', async () => {
     const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'password-protected')];
     const unfinishedFiles = { fileNames: ['a.pdf'], count: 1 };
@@ -253,11 +260,20 @@ describe('RunDetailComponent', () => {
     expect(texts('[pageStatus]')).toEqual(['Mon 3 Jan 2000, 16:10 · Waiting']);
     expect(texts('h2')).toEqual(['Signed out', '3 files waiting']);
     expect(texts('.message')).toEqual(["3 files are waiting and will run once you're signed back in."]);
+    expect(texts('.run button')).toEqual(['Open workflow']);
     expect(texts('li')).toEqual(['a.pdf', 'b.pdf']);
     expect(texts('.remark')).toEqual(['1 more file is not listed.']);
 
     TestBed.resetTestingModule();
     await open(run('a', { attempt: { ...attempt, reason: 'eclipse' as 'offline' } }));
     expect(texts('h2')).toEqual(['The run didn’t start', '3 files waiting']);
+  });
+
+  it('runs the files of an automatic run that nothing starts anymore', async () => {
+    const attempt = attemptOf({ waitingFiles: ['/in/a.pdf', '/in/b.pdf'], waitingCount: 2 });
+    await open(run('a', { attempt: { ...attempt, status: 'didnt-run' } }));
+    expect(texts('.message')).toEqual(['Nothing ran within 24 hours, and nothing will start by itself anymore.']);
+    await press('Retry the 2 files');
+    expect(manager.pendingFixAction()).toMatchObject({ kind: 'run-the-rest', fileNames: ['a.pdf', 'b.pdf'] });
   });
 });

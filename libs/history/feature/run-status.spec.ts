@@ -19,6 +19,7 @@ describe('a row of the history', () => {
     [{ attempt: attemptOf({ status: later }) }, 'Didn’t run', 'warning', true],
     [counts(4, 4, 0), 'Completed', 'success', false],
     [counts(12, 7, 3, 2), '7 of 12 done', 'warning', true],
+    [{ ...counts(400, 92, 0), unfinishedFiles: { fileNames: [], count: 308 } }, '92 of 400 done', 'warning', true],
     [counts(4, 0, 4), 'Failed', 'error', true],
     [counts(3, 0, 0, 3), 'No output', 'warning', true],
     [counts(11, 8, 0, 2, 1), 'Completed with skips', 'warning', true],

@@ -11,7 +11,7 @@ export interface RunStatusView {
   readonly tone: RunStatusTone;
   readonly label: string;
   readonly icon: IconDefinition;
-  /** Some documents failed and some were saved. */
+  /** Some documents were saved; others failed, or were left when the run was stopped. */
   readonly partial: boolean;
 }
 
@@ -23,11 +23,11 @@ const ICONS: Readonly<Record<RunStatusTone, IconDefinition>> = {
 };
 
 export function runStatusView(run: RunHistoryEntry): RunStatusView {
-  const { attempt, failed, succeeded, filesProcessed } = run;
+  const { attempt, succeeded, filesProcessed } = run;
   // Before the counts, which are all zero for a run that never started.
   if (attempt) return attempt.status === 'waiting' ? view('neutral', 'Waiting') : view('warning', 'Didn’t run');
-  if (failed > 0 && succeeded > 0) return view('warning', `${succeeded} of ${filesProcessed} done`, true);
   const { type, label } = runHistoryVerdict(run);
+  if (label === 'Partial') return view(type, `${succeeded} of ${filesProcessed} done`, true);
   return view(type, type === 'success' ? 'Completed' : label);
 }
 

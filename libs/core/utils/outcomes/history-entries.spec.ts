@@ -26,8 +26,15 @@ it.each([
   expect(runHistoryVerdict(counts)).toEqual({ type, label });
 });
 
+it('never calls a run complete that was stopped half-way, however old it is', () => {
+  const stopped = run(1, { succeeded: 92, failed: 0, unfinishedFiles: { fileNames: ['a.pdf'], count: 308 } });
+  const [old] = compactRunHistoryDetail([{ ...stopped, fileResults: [] }], 0);
+  expect([stopped, old!].map((entry) => runHistoryVerdict(entry).label)).toEqual(['Partial', 'Partial']);
+  expect(old?.unfinishedFiles?.fileNames).toEqual([]);
+});
+
 it('takes the files from all but the newest runs, wherever they stand', () => {
-  const files = { fileResults: [], fileResultsOmitted: 1, unfinishedFiles: { fileNames: [], count: 0 } };
+  const files = { fileResults: [], fileResultsOmitted: 1 };
   const runs = [3, 1, 5, 2, 4].map((id) => run(id, { ...files, stepResults: [] }));
   const old = run(0);
   const compacted = compactRunHistoryDetail([...runs, old], 3);

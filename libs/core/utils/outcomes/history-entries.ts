@@ -20,11 +20,13 @@ export interface RunHistoryVerdict {
 }
 
 /** Not for a run that never started: its counts say nothing. */
-export function runHistoryVerdict({ succeeded, failed, skipped, excluded }: RunHistoryEntry): RunHistoryVerdict {
-  if (failed > 0) {
-    return succeeded > 0 ? { type: 'warning', label: 'Partial' } : { type: 'error', label: 'Failed' };
+export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
+  const { succeeded, failed, skipped, excluded, unfinishedFiles } = run;
+  if (succeeded === 0) {
+    return failed > 0 ? { type: 'error', label: 'Failed' } : { type: 'warning', label: 'No output' };
   }
-  if (succeeded === 0) return { type: 'warning', label: 'No output' };
+  // A run that was stopped has documents left that nothing has failed for.
+  if (failed > 0 || (unfinishedFiles?.count ?? 0) > 0) return { type: 'warning', label: 'Partial' };
   if (skipped) return { type: 'warning', label: 'Completed with skips' };
   if (excluded) return { type: 'warning', label: 'Completed with exclusions' };
   return { type: 'success', label: 'Success' };
@@ -74,8 +76,8 @@ function withoutFiles(entry: RunHistoryEntry): RunHistoryEntry {
   const rest: { -readonly [Name in keyof RunHistoryEntry]: RunHistoryEntry[Name] } = { ...entry };
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
-  // There is no list left that could offer them.
-  delete rest.unfinishedFiles;
+  // Without their names nothing can offer them; how many there were still tells that the run didn't come to its end.
+  if (rest.unfinishedFiles) rest.unfinishedFiles = { ...rest.unfinishedFiles, fileNames: [] };
   return rest;
 }
 

@@ -62,14 +62,16 @@ export class AutomaticRunStarter {
     const reason = this.gate.cause() ?? (folders && folderProblem(folders));
     if (reason) return { started: false, reason };
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
-    const blockerLine = this.setupProblem(row, workflowId, opened, folders);
+    const blockerLine = this.setupProblem(row, opened, folders);
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
     if (this.needsForbiddenCloud(steps)) {
       this.notifications.notify('warning', needsCloud(workflowName));
       return TOLD;
     }
-    if (!this.reserve(workflowId, steps.length)) return { started: false, reason: 'run-in-progress' };
+    // The checklist would have the person pick another folder. Nobody is there, and the other run ends by itself.
+    const isFree = !this.runs.destFolderInUse(destFolder, workflowId) && this.reserve(workflowId, steps.length);
+    if (!isFree) return { started: false, reason: 'run-in-progress' };
 
     if (!quiet) this.notifications.notify('info', hasBegun(workflowName, sourceFiles.length));
     this.runs.start({
@@ -112,7 +114,6 @@ export class AutomaticRunStarter {
   /** The first thing that somebody has to fix, in one line. */
   private setupProblem(
     { sourceFolder, destFolder }: AttemptEntry,
-    workflowId: string,
     steps: readonly OpenedStep[],
     folders: RunFolderCheck | undefined,
   ): string {
@@ -124,7 +125,6 @@ export class AutomaticRunStarter {
         destFolder,
         destExists: folders?.destExists ?? null,
         destReadable: folders?.destReadable ?? null,
-        destInUseBy: this.runs.destFolderInUseBy(destFolder, workflowId),
         // The run fails at its merge, where everybody sees why.
         deferMergeLimit: true,
       },

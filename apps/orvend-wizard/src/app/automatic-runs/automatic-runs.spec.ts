@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import type { PersistedStep } from '@orvend/core-utils';
+import { getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
@@ -154,18 +155,29 @@ describe('new files in a watched folder', () => {
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
   });
 
-  it('name the workflow that is saving into the same folder', async () => {
+  it('take turns where workflows save into one folder, the longest wait first', async () => {
+    const ids = ['a', 'b', 'c'];
     const window = await TestWindow.open({
-      ...twoWorkflows(),
-      watchFolders: [watchOf('a'), watchOf('b', { destPath: '/out-a' })],
+      savedWorkflows: ids.map((id) => workflow(id)),
+      watchFolders: ids.map((id) => watchOf(id, { destPath: '/out' })),
     });
-    await window.arrive('a', '/in-a/1.pdf');
-    window.main.push('watch:triggered', { ...arrived('b', '/in-b/1.pdf'), destPath: '/out-a' });
-    await window.settle();
-    expect(window.rows[0]?.attempt).toMatchObject({
-      reason: 'needs-setup',
-      blockerLine: expect.stringMatching(/^Another workflow is saving here: Flow a is running/),
-    });
+    for (const [id, file] of [
+      ['a', 1],
+      ['b', 1],
+      ['a', 2],
+      ['c', 1],
+    ] as const) {
+      window.main.push('watch:triggered', { ...arrived(id, `/in-${id}/${file}.pdf`), destPath: '/out' });
+      await window.settle();
+    }
+    expect(window.attempts).toEqual([
+      ['waiting', 'run-in-progress', ['/in-c/1.pdf']],
+      ['waiting', 'run-in-progress', ['/in-a/2.pdf']],
+      ['waiting', 'run-in-progress', ['/in-b/1.pdf']],
+    ]);
+    for (let run = 0; run < 4; run++) await window.finish(window.runs[run]!);
+    expect(window.ran).toEqual([['/in-a/1.pdf'], ['/in-b/1.pdf'], ['/in-a/2.pdf'], ['/in-c/1.pdf']]);
+    expect(window.attempts).toEqual([]);
   });
 
   it.each([
@@ -311,6 +323,49 @@ describe('waiting files', () => {
   });
 });
 
+describe('a run that lost the connection', () => {
+  const cloud = (answered: boolean) => ({ success: answered, answered, error: null });
+
+  it('runs once more on the files that the cloud never answered about, as soon as it is back', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
+    await window.arrive('a', ...files(4));
+    const [, lost, locked, alsoLost] = files(4) as [string, string, string, string];
+    // One lost request alone doesn't make the window "offline".
+    connectivity().reportUnreachable();
+    await window.finish(window.runs[0]!, {
+      [lost]: 'ostrel-failed',
+      [locked]: 'password-protected',
+      [alsoLost]: 'ostrel-timeout',
+    });
+    expect(window.attempts).toEqual([['waiting', 'offline', [lost, alsoLost]]]);
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 3 };
+    expect(window.rows.at(-1)).toMatchObject({ succeeded: 1, failed: 3, unfinishedFiles });
+    window.main.answer('auth:verify-connection', cloud(true));
+    await act('try-again');
+    await window.settle();
+    expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
+  });
+
+  it('runs no third time when nothing came of the second', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', '/in-a/1.pdf');
+    for (const run of [0, 1]) {
+      connectivity().reportUnreachable();
+      await window.finish(window.runs[run]!, { '/in-a/1.pdf': 'ostrel-failed' });
+    }
+    expect([window.ran.length, window.attempts]).toEqual([2, []]);
+    expect(window.rows[0]?.unfinishedFiles?.fileNames).toEqual(['1.pdf']);
+  });
+
+  it('is over when the person has stopped it', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    await window.arrive('a', '/in-a/1.pdf');
+    goOffline();
+    await window.finish(window.runs[0]!, { '/in-a/1.pdf': 'ostrel-failed' }, { cancelled: true });
+    expect(window.attempts).toEqual([]);
+  });
+});
+
 const waitingFor = (id: string, ...names: string[]) => ({
   workflowId: id,
   workflowName: `Flow ${id}`,
@@ -441,8 +496,6 @@ describe('a run that was cut off', () => {
       window = await TestWindow.open(stored);
     }
     expect([window.ran, window.attempts]).toEqual([ran, attempts]);
-    // By which History offers to run them again.
-    expect(window.rows.map(({ unfinishedFiles }) => unfinishedFiles?.fileNames)).toEqual(attempts.map(() => ['1.pdf']));
   });
 });
 

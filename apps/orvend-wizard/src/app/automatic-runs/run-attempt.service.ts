@@ -1,12 +1,6 @@
 import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
 import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
-import {
-  attemptAutoStarts,
-  attemptExpired,
-  attemptStatusFor,
-  boundUnfinishedFiles,
-  getFileName,
-} from '@orvend/core-utils';
+import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
@@ -129,7 +123,8 @@ export class RunAttemptService {
     try {
       this.putBackCutOff();
       this.relabel(now);
-      for (const { id } of this.waiting()) {
+      // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
+      for (const { id } of this.waiting().reverse()) {
         if (this.gate.cause()) break;
         // Each as it stands when its turn comes.
         const row = this.findWaiting(id);
@@ -163,7 +158,13 @@ export class RunAttemptService {
   }
 
   private mayStart(row: AttemptEntry): boolean {
-    return attemptAutoStarts(row.attempt.reason) && !this.isLive(row) && !this.isSwitchedOff(row);
+    const { workflowId = '', attempt } = row;
+    return (
+      attemptAutoStarts(attempt.reason) &&
+      !this.isLive(row) &&
+      !this.runs.destFolderInUse(attempt.destFolder, workflowId) &&
+      !this.isSwitchedOff(row)
+    );
   }
 
   private async startWaiting(row: AttemptEntry): Promise<void> {
@@ -201,11 +202,7 @@ export class RunAttemptService {
     const row =
       crashes < MOST_CRASHES
         ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
-        : {
-            ...attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run'),
-            // History then offers to run them again.
-            unfinishedFiles: boundUnfinishedFiles(attempt.waitingFiles.map(getFileName)),
-          };
+        : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
     // In a row of its own: another may be about to give up.
     this.history.recordRun({ ...row, attempt: { ...row.attempt, crashes } });
     this.history.settleAttempt(id);

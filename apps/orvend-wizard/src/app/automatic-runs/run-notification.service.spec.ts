@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunEvent } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -22,20 +21,9 @@ describe('the notice of a finished run', () => {
     await window.settle();
     return window.runs.at(-1)!;
   };
-  const failure: RunEvent = {
-    type: 'stepFailed',
-    timestampUtc: '',
-    fileIndex: 0,
-    stepIndex: 0,
-    stepName: 'Flatten PDF',
-    blockId: 'flatten-pdf',
-    error: 'locked',
-    failureKind: 'input_unusable',
-    reasonId: 'password-protected',
-  };
 
   it('counts the documents and names the folder', async () => {
-    await window.finish(await runAutomatically(4), { succeededFiles: 3, failedFiles: 1 });
+    await window.finish(await runAutomatically(4), { '/in-a/2.pdf': 'damaged-file' });
     expect(notices()).toEqual([
       {
         runId: window.rows[0]?.id,
@@ -50,14 +38,11 @@ describe('the notice of a finished run', () => {
   });
 
   it('says in one line why nothing was saved', async () => {
-    const nothing = { succeededFiles: 0, failedFiles: 1 };
-    const run = await runAutomatically(1);
-    run.events.next(failure);
-    await window.finish(run, nothing);
-    await window.finish(await runAutomatically(1), { succeededFiles: 0 });
+    await window.finish(await runAutomatically(1), { '/in-a/0.pdf': 'password-protected' });
+    await window.finish(await runAutomatically(1), {}, { succeededFiles: 0 });
     const last = await runAutomatically(1);
-    [1, 2].forEach(() => TestBed.inject(ConnectivityStore).reportUnreachable());
-    await window.finish(last, nothing);
+    TestBed.inject(ConnectivityStore).reportUnreachable();
+    await window.finish(last, { '/in-a/0.pdf': 'ostrel-failed' });
     expect(notices()).toMatchObject([
       { reasonLine: 'Files are password protected.' },
       { reasonLine: '' },

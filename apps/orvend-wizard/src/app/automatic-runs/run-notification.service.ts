@@ -49,7 +49,8 @@ export class RunNotificationService {
 
   /** Why nothing was saved. The connection comes first: it accounts for all files together. */
   private reasonLine(entry: RunHistoryEntry): string {
-    if (this.connectivity.isOffline()) return OFFLINE_REASON_LINE;
+    // A run of one file has lost no more than one request, too few to call the window "offline".
+    if (this.connectivity.strikes() > 0) return OFFLINE_REASON_LINE;
     const title = leadingRunFailureGroup(entry.fileResults, entry)?.title ?? '';
     return title === '' || title.endsWith('.') ? title : `${title}.`;
   }

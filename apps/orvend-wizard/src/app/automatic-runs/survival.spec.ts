@@ -61,13 +61,14 @@ class Days {
     await this.drop(0);
   }
 
-  /** Answers whether there was a run to finish. */
-  async finish(): Promise<boolean> {
+  /** Answers whether there was a run to finish; it comes through with so many of its files. */
+  async finish(most = Infinity): Promise<boolean> {
     const run = this.window.runs.find((candidate) => !this.finished.has(candidate));
     if (!run) return false;
     this.finished.add(run);
-    for (const file of run.request.sourceFiles) this.done.set(file, (this.done.get(file) ?? 0) + 1);
-    await this.window.finish(run);
+    const { sourceFiles } = run.request;
+    for (const file of sourceFiles.slice(0, most)) this.done.set(file, (this.done.get(file) ?? 0) + 1);
+    await this.window.finish(run, Object.fromEntries(sourceFiles.slice(most).map((file) => [file, 'ostrel-failed'])));
     // The watcher notes what it has offered after a moment, which no run outpaces.
     this.note();
     return true;
@@ -83,8 +84,12 @@ class Days {
     await this.launch();
   }
 
-  waiting(): string[] {
-    return this.window.rows.flatMap(({ attempt }) => attempt?.waitingFiles ?? []);
+  /** Those that wait, and those that History offers to run again. */
+  inRows(): string[] {
+    return this.window.rows.flatMap(({ attempt, unfinishedFiles }) => [
+      ...(attempt?.waitingFiles ?? []),
+      ...(unfinishedFiles?.fileNames.map((name) => `/in-a/${name}`) ?? []),
+    ]);
   }
 
   private dropUnnoted(count: number): void {
@@ -114,6 +119,10 @@ const EVENTS = {
   paused: (days: Days) => days.pause(true),
   resumed: (days: Days) => days.pause(false),
   'a run ends': (days: Days) => days.finish(),
+  'a run loses the connection': async (days: Days) => {
+    await days.connect(false);
+    await days.finish(1);
+  },
   killed: (days: Days) => days.restart(0),
   'killed as files arrive': (days: Days) => days.restart(2),
 };
@@ -128,8 +137,8 @@ it('ends every file as a result or in a row, twice only after a cut-off run', { 
     await days.connect(true);
     await days.sign(SIGNED_IN);
     while (await days.finish());
-    const waiting = new Set(days.waiting());
-    expect(days.files.filter((file) => !days.done.has(file) && !waiting.has(file))).toEqual([]);
+    const inRows = new Set(days.inRows());
+    expect(days.files.filter((file) => !days.done.has(file) && !inRows.has(file))).toEqual([]);
     const repeated = days.files.filter((file) => (days.done.get(file) ?? 0) > 1);
     expect(repeated.filter((file) => !days.cutOff.has(file))).toEqual([]);
   };

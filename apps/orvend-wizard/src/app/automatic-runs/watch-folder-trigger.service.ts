@@ -7,6 +7,7 @@ import { WorkflowManagerService, workflowModeOf } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import type { ArrivedFiles, AttemptEntry } from './attempt-entry';
 import { AutomaticRunStarter, isStored } from './automatic-run-starter.service';
+import { LostConnectionService } from './lost-connection.service';
 import type { AttemptStartResult } from './run-attempt.service';
 import { RunAttemptService } from './run-attempt.service';
 
@@ -27,6 +28,7 @@ export class WatchFolderTriggerService {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly attempts = inject(RunAttemptService);
   private readonly starter = inject(AutomaticRunStarter);
+  private readonly lostConnections = inject(LostConnectionService);
   private readonly settings = inject(SettingsStore);
   private readonly auth = inject(AuthStore);
   private readonly notifications = inject(NotificationStore);
@@ -52,6 +54,7 @@ export class WatchFolderTriggerService {
     this.reconcile();
     // First, since it looks for files that no run of this window has.
     this.attempts.begin((row) => this.startWaiting(row));
+    this.lostConnections.start();
     this.destroyRef.onDestroy(this.watches.onTriggered((event) => void this.take(event)));
     this.started.set(true);
   }
@@ -111,9 +114,7 @@ export class WatchFolderTriggerService {
   private async stopWatching({ configId, workflowId }: WatchTriggeredEvent, reason: WatchStopReason): Promise<void> {
     await this.watches.remove(configId);
     // What the person wants stays: the workflow reads "stopped", not "manual".
-    this.workflows.savedWorkflows.update((entries) =>
-      entries.map((entry) => (entry.id === workflowId ? { ...entry, watchEnabled: false } : entry)),
-    );
+    this.workflows.changeEntry(workflowId, { watchEnabled: false });
     this.workflows.setWatchStopped(workflowId, reason);
   }
 

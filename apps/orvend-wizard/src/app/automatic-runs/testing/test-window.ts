@@ -6,9 +6,10 @@ import type {
   RunCompletedEvent,
   RunEvent,
   RunHistoryEntry,
+  RunReasonId,
   WatchFolderConfig,
 } from '@orvend/core-utils';
-import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
+import { DEFAULT_APP_SETTINGS, getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { WatchTriggeredEvent } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
@@ -126,10 +127,25 @@ export class TestWindow {
     await this.settle();
   }
 
-  async finish({ events, request }: TestRun, outcome: Partial<RunCompletedEvent> = {}): Promise<void> {
-    const succeededFiles = request.sourceFiles.length;
+  /** With a result for every file but those that failed, and why they did. */
+  async finish(
+    { events, request }: TestRun,
+    failures: { readonly [file: string]: RunReasonId } = {},
+    outcome: Partial<RunCompletedEvent> = {},
+  ): Promise<void> {
     const timestampUtc = new Date().toISOString();
-    events.next({ type: 'runCompleted', timestampUtc, succeededFiles, failedFiles: 0, cancelled: false, ...outcome });
+    request.sourceFiles.forEach((file, fileIndex) => {
+      const about = { timestampUtc, fileIndex, fileName: getFileName(file) };
+      const reasonId = failures[file];
+      if (reasonId) {
+        const step = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf' };
+        events.next({ ...about, ...step, type: 'stepFailed', failureKind: 'unknown', error: '', reasonId });
+      }
+      events.next({ ...about, type: 'fileCompleted', success: !reasonId, outputPaths: reasonId ? [] : [file] });
+    });
+    const failedFiles = Object.keys(failures).length;
+    const succeededFiles = request.sourceFiles.length - failedFiles;
+    events.next({ type: 'runCompleted', timestampUtc, succeededFiles, failedFiles, cancelled: false, ...outcome });
     events.complete();
     await this.settle();
   }

@@ -1,0 +1,80 @@
+import { DestroyRef, Injectable, computed, effect, inject } from '@angular/core';
+import { ConnectivityStore } from '@orvend/core-data-access';
+import type { RunHistoryEntry, RunReasonId } from '@orvend/core-utils';
+import { FALLBACK_REASON, getFileName } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
+import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { ConnectivityWatchService } from '../top-banner/connectivity-watch.service';
+import { AutomaticRunGate } from './automatic-run-gate.service';
+import { RunAttemptService } from './run-attempt.service';
+
+/** How a document ends that the cloud never answered about; any other reason is its own. */
+const UNANSWERED: readonly (RunReasonId | undefined)[] = [undefined, FALLBACK_REASON, 'ostrel-timeout'];
+
+/**
+ * When an automatic run has lost the cloud or the session, the files that it didn't come through with wait and run once
+ * more. The banners promise it, and nobody is there to press "Run again".
+ */
+@Injectable({ providedIn: 'root' })
+export class LostConnectionService {
+  private readonly connectivity = inject(ConnectivityStore);
+  private readonly connectivityWatch = inject(ConnectivityWatchService);
+  private readonly gate = inject(AutomaticRunGate);
+  private readonly history = inject(HistoryStore);
+  private readonly runs = inject(WorkflowRunService);
+  private readonly runStates = inject(WorkflowStore).runs;
+  private readonly attempts = inject(RunAttemptService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  private readonly isLost = computed(() => this.connectivity.strikes() > 0 || this.gate.cause() !== undefined);
+  private lastLostAt = 0;
+  /** By workflow and path. */
+  private readonly triedAgain = new Set<string>();
+
+  constructor() {
+    effect(() => {
+      if (this.isLost()) this.lastLostAt = Date.now();
+    });
+  }
+
+  start(): void {
+    this.destroyRef.onDestroy(this.runs.onRunRecorded((entry, run) => void this.keepUnfinished(entry, run)));
+  }
+
+  private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
+    const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
+    const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
+    const keyOf = (file: string) => `${run.workflowId} ${file}`;
+    // Whatever fails by itself each time would otherwise run for ever.
+    const again = files.filter((file) => entry.succeeded > 0 || !this.triedAgain.has(keyOf(file)));
+    for (const file of run.sourceFiles) this.triedAgain.delete(keyOf(file));
+    if (again.length === 0) return;
+    for (const file of again) this.triedAgain.add(keyOf(file));
+
+    // One lost request says little; without this one, the next run would have to find out.
+    if (!this.gate.cause()) await this.connectivityWatch.probeNow();
+    this.attempts.record({ ...run, files: again, reason: 'offline' });
+    this.takeOffer(entry.id, again);
+    await this.attempts.settleAll();
+  }
+
+  /** Run again from the old row as well, the files would have two results. */
+  private takeOffer(id: string, files: readonly string[]): void {
+    const row = this.history.entries().find((entry) => entry.id === id);
+    if (!row?.unfinishedFiles) return;
+    const gone = new Set(files.map(getFileName));
+    const fileNames = row.unfinishedFiles.fileNames.filter((name) => !gone.has(name));
+    this.history.replaceEntry({ ...row, unfinishedFiles: { ...row.unfinishedFiles, fileNames } });
+  }
+
+  private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): string[] {
+    const state = this.runStates().get(run.workflowId);
+    if (!state || state.status === 'cancelled') return [];
+    const names = new Set(state.unfinishedFiles);
+    for (const { fileName, failure } of fileResults) {
+      if (!UNANSWERED.includes(failure?.reasonId)) names.delete(fileName);
+    }
+    return run.sourceFiles.filter((file) => names.has(getFileName(file)));
+  }
+}
