@@ -142,9 +142,6 @@ describe('AssistantPanelComponent', () => {
     await enter();
     await press('New chat');
     expect([agent.send.mock.calls, box().value, store.activeConversationId()]).toEqual([[], 'And then?', id]);
-    // The second half of a double click on Send.
-    button('Stop').dispatchEvent(new MouseEvent('click', { detail: 2 }));
-    expect(agent.cancel).not.toHaveBeenCalled();
     await press('Stop');
     expect(agent.cancel).toHaveBeenCalledOnce();
     store.completeAssistantMessage(id);

@@ -89,7 +89,6 @@ export class AssistantPanelComponent {
 
   private readonly transcript = viewChild.required<ElementRef<HTMLElement>>('transcript');
   private readonly composer = viewChild.required(ComposerComponent);
-  private isPickingFolder = false;
 
   protected readonly draft = signal('');
   protected readonly messages = computed(() => this.store.activeConversation()?.messages ?? []);
@@ -217,12 +216,9 @@ export class AssistantPanelComponent {
       this.agent.answerQuestion({ answered: true, labels });
       return;
     }
-    if (this.isPickingFolder) return;
-    this.isPickingFolder = true;
     const asked = this.store.pendingQuestion();
     // A picker that fails has picked nothing.
     const path = await this.dialogs.openFolder().catch(() => null);
-    this.isPickingFolder = false;
     // Meanwhile the person may have typed an answer, and another question may wait.
     if (path !== null && asked === this.store.pendingQuestion()) {
       this.agent.answerQuestion({ answered: true, labels, path });

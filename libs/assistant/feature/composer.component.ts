@@ -36,9 +36,4 @@ export class ComposerComponent {
     event.preventDefault();
     this.sent.emit('enter_key');
   }
-
-  /** Its place was that of Send a moment ago: the second half of a double click isn't meant for it. */
-  protected onStop({ detail }: MouseEvent): void {
-    if (detail < 2) this.stopped.emit();
-  }
 }

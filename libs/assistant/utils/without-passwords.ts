@@ -1,3 +1,4 @@
+import { isPasswordName } from '@orvend/core-utils';
 import { conversationTitle } from './conversation';
 import type { AssistantConversation } from './conversation';
 
@@ -23,7 +24,7 @@ const HIDDEN = '(password)';
 export function findPasswords(value: unknown): Set<string> {
   const found = new Set<string>();
   JSON.stringify(value, (key, member: unknown) => {
-    if (typeof member === 'string' && member.trim() && /password/i.test(key)) found.add(member);
+    if (typeof member === 'string' && member.trim() && isPasswordName(key)) found.add(member);
     return member;
   });
   return found;

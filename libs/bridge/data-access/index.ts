@@ -1,13 +1,11 @@
 export type {
   ApiCallRequest,
   ApiCallResponse,
-  ApiJobProgress,
   FolderDialogOptions,
   FormDataEntry,
   LlmConnectionResult,
   LlmContentBlock,
   LlmMessage,
-  LlmOtherBlock,
   LlmStreamEventPayload,
   LlmStreamRequest,
   LlmStreamResult,

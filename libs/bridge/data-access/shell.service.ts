@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { BridgeService } from './bridge.service';
 
+/** Opens things outside the window, as far as the main process allows it. */
 @Injectable({ providedIn: 'root' })
 export class ShellService {
   private readonly bridge = inject(BridgeService);

@@ -79,7 +79,7 @@ export class OnboardingWizardComponent {
   }
 }
 
-/** Each step's button stands where the one before stood: the second press of a double click would hit it unseen. */
+/** A double click is one press: the last button would finish the setup, and report it, twice. */
 function ignoreRepeatedClicks(element: HTMLElement): void {
   const ignore = (event: MouseEvent) => {
     if (event.detail > 1) event.stopPropagation();

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { VerifyResult } from '@orvend/bridge-contract';
 import type { AuthState } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import { MainProcess, SIGNED_IN, SIGNED_OUT } from '../../bridge/data-access/testing/main-process';
@@ -44,6 +45,21 @@ describe('AuthStore', () => {
     await Promise.all([store.verifyNewSession(), store.verifyNewSession()]);
     expect(main.sent('auth:verify-connection')).toHaveLength(1);
     expect([store.verify(), store.verifyError()]).toEqual(['failed', 'not authorized']);
+  });
+
+  it('takes no answer about the session before for one about this', async () => {
+    const answers: ((result: VerifyResult) => void)[] = [];
+    new MainProcess({ 'auth:verify-connection': () => new Promise((resolve) => answers.push(resolve)) });
+    const store = TestBed.inject(AuthStore);
+    store.setStatus(SIGNED_IN);
+    const first = store.verifyNewSession();
+    store.setStatus(SIGNED_OUT);
+    store.setStatus(SIGNED_IN);
+    const second = store.verifyNewSession();
+    answers[1]?.({ success: true, answered: true, error: null });
+    answers[0]?.({ success: false, answered: true, error: 'not authorized' });
+    await Promise.all([first, second]);
+    expect([store.verify(), store.verifyError()]).toEqual(['ok', null]);
   });
 
   it('words a request that could not be made', async () => {

@@ -47,22 +47,24 @@ export const AuthStore = signalStore(
       patchState(store, { verify: success ? 'ok' : 'failed', verifyError });
     },
   })),
-  withMethods((store, service = inject(AuthService)) => ({
-    /**
-     * Checks once for each session that it reaches the API, whoever hears of the session first. `describe` words a
-     * request that could not be made.
-     */
-    async verifyNewSession(describe: (error: unknown) => string = () => 'Connection check failed.'): Promise<void> {
-      if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') return;
-      store.setVerifying();
-      try {
-        const { success, error } = await service.verify();
-        store.setVerifyResult(success, error);
-      } catch (error) {
-        store.setVerifyResult(false, describe(error));
-      }
-    },
-  })),
+  withMethods((store, service = inject(AuthService)) => {
+    let lastCheck = 0;
+    return {
+      /**
+       * Checks once for each session that it reaches the API, whoever hears of the session first. `describe` words a
+       * request that could not be made.
+       */
+      async verifyNewSession(describe: (error: unknown) => string = () => 'Connection check failed.'): Promise<void> {
+        if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') return;
+        const check = ++lastCheck;
+        store.setVerifying();
+        const failed = (error: unknown) => ({ success: false, error: describe(error) });
+        const { success, error } = await service.verify().catch(failed);
+        // A slow answer may be about the session before.
+        if (check === lastCheck) store.setVerifyResult(success, error);
+      },
+    };
+  }),
 );
 
 export type AuthStore = InstanceType<typeof AuthStore>;

@@ -48,8 +48,15 @@ describe('SettingsStore', () => {
     expect([store.settings().theme, store.isSaving()]).toEqual(['dark', false]);
 
     main.answer('settings:set', undefined);
-    expect(await store.persistSettings('theme')).toBe(true);
+    store.setBackgroundMode(false);
+    expect(await store.persistSettings('backgroundMode')).toBe(true);
     expect(store.saveError()).toBeNull();
+    expect(await store.persistSettings('backgroundMode')).toBe(true);
+    // Nobody would set it again once the failure has gone from the page.
+    expect(main.sent('settings:set').slice(1)).toEqual([
+      { theme: 'dark', backgroundMode: false },
+      { backgroundMode: false },
+    ]);
   });
 });
 

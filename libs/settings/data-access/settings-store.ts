@@ -38,6 +38,9 @@ export const SettingsStore = signalStore(
     const change = (changes: Partial<AppSettings>) =>
       patchState(store, ({ settings }) => ({ settings: { ...settings, ...changes } }));
 
+    /** Changes that a failed save has left in memory only. */
+    const unsaved = new Set<PreferenceKey>();
+
     const loadSettings = (stored: AppSettings) =>
       patchState(store, { settings: preferencesOf(stored), isLoading: false, settingsLoaded: true });
 
@@ -69,16 +72,19 @@ export const SettingsStore = signalStore(
       },
 
       /**
-       * Stores one preference alone: after a failed load the others are defaults, which must not replace what is
-       * stored. The change stays in memory when this fails.
+       * Stores one preference, and those that couldn't be stored before. Never all: after a failed load the others are
+       * defaults, which must not replace what is stored.
        */
       async persistSettings(key: PreferenceKey): Promise<boolean> {
         patchState(store, { isSaving: true, saveError: null, saveErrorName: null });
+        const keys = [...unsaved.add(key)];
+        unsaved.clear();
         try {
-          await service.save({ [key]: store.settings()[key] });
+          await service.save(Object.fromEntries(keys.map((name) => [name, store.settings()[name]])));
           patchState(store, { isSaving: false });
           return true;
         } catch (error) {
+          for (const name of keys) unsaved.add(name);
           patchState(store, {
             isSaving: false,
             saveError: `Settings could not be saved: ${readableError(error)}`,

@@ -44,6 +44,7 @@ const storedSettings = z.looseObject({
   executionMode: z.enum(['cloud', 'local', 'hybrid']).catch(DEFAULT_APP_SETTINGS.executionMode),
 } satisfies Record<keyof AppSettings, z.ZodType>);
 
+/** The road to the settings file. Nobody has checked what it reads there. */
 @Injectable({ providedIn: 'root' })
 export class SettingsService {
   private readonly bridge = inject(BridgeService);

@@ -34,14 +34,19 @@ export class HelpSectionComponent {
   private readonly bridge = inject(BridgeService);
 
   protected readonly diagnosticsMessage = signal('');
+  private lastExport = 0;
+
   protected readonly version = computed(() => {
     const platform = PLATFORM_LABELS[this.bridge.platform] ?? this.bridge.platform;
     return `Ostrel Orvend ${this.bridge.version()} · ${platform}`;
   });
 
   protected async onExportDiagnostics(): Promise<void> {
+    const current = ++this.lastExport;
     this.diagnosticsMessage.set('');
-    this.diagnosticsMessage.set(await this.exportDiagnostics());
+    const outcome = await this.exportDiagnostics();
+    // A second press opens the dialog anew, which cancels the first.
+    if (current === this.lastExport) this.diagnosticsMessage.set(outcome);
   }
 
   private async exportDiagnostics(): Promise<string> {

@@ -132,6 +132,21 @@ describe('SettingsPageComponent', () => {
     expect(texts('orvend-help-section [role=status]')).toEqual([message]);
   });
 
+  it('says nothing of an export whose dialog a second press has replaced', async () => {
+    const answers: ((path: string | null) => void)[] = [];
+    main.answer('diagnostics:export', () => new Promise((resolve) => answers.push(resolve)));
+    await open();
+    await press('Export…');
+    await press('Export…');
+    answers[0]?.(null);
+    await fixture.whenStable();
+    expect(texts('orvend-help-section [role=status]')).toEqual(['']);
+    answers[1]?.('/tmp/diag.txt');
+    await vi.waitFor(() =>
+      expect(texts('orvend-help-section [role=status]')).toEqual(['Diagnostics saved to /tmp/diag.txt']),
+    );
+  });
+
   it('reports a local engine that is not there, and shows nothing of it', async () => {
     main.answer('local:status', new Error('gone'));
     await open();

@@ -42,7 +42,7 @@ export class AssistantAgentService {
   private turn: Turn | undefined;
 
   /** While a question waits for the person, in the conversation in which the assistant is at work. */
-  readonly isAwaitingAnswer = this.questions.isAwaitingAnswer;
+  readonly isAwaitingAnswer = computed(() => this.store.pendingQuestion() !== null);
 
   private readonly isOrphaned = computed(() => {
     const workingId = this.store.workingConversationId();

@@ -1,4 +1,4 @@
-import { Injectable, computed, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type { AssistantQuestion, AssistantQuestionAnswer } from '@orvend/assistant-utils';
 import { AssistantStore } from '../assistant-store';
 
@@ -9,8 +9,6 @@ const NOT_ANSWERED: AssistantQuestionAnswer = { answered: false, labels: [] };
 export class AssistantQuestions {
   private readonly store = inject(AssistantStore);
   private settle: ((answer: AssistantQuestionAnswer) => void) | undefined;
-
-  readonly isAwaitingAnswer = computed(() => this.store.pendingQuestion() !== null);
 
   ask(question: AssistantQuestion): Promise<AssistantQuestionAnswer> {
     this.store.askQuestion(question);

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import { OffscreenWorkflowApi, UNTITLED } from '@orvend/assistant-utils';
+import { OffscreenWorkflowApi } from '@orvend/assistant-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
+import { UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
@@ -34,12 +35,7 @@ export class AssistantWorkflows {
 
   /** The canvas holds the steps of this workflow, also while another page is on the screen. */
   isOnCanvas(id: string): boolean {
-    return (
-      this.manager.id() === id &&
-      !this.manager.shouldClearBuilder() &&
-      this.manager.pendingLoadDocument() === null &&
-      this.manager.pendingLoadPath() === null
-    );
+    return this.manager.id() === id && this.manager.isInBuilder();
   }
 
   /** Open or listed. A conversation about one that was neither has none yet. */
@@ -69,7 +65,7 @@ export class AssistantWorkflows {
   }
 
   emptyCopy(): OffscreenWorkflowApi {
-    return new OffscreenWorkflowApi([], UNTITLED, '');
+    return new OffscreenWorkflowApi([], UNTITLED_WORKFLOW, '');
   }
 
   /** Takes over what was changed in the copy since its steps were `before`. */
@@ -97,7 +93,7 @@ export class AssistantWorkflows {
     const isTheirs = this.assistant.builderOpen() && this.isOnCanvas(from);
     if (!isTheirs && this.isBlank(from)) {
       // Begun on Home, for one, and left since: its folders were picked for what comes now.
-      if (name === UNTITLED) copy.setWorkflowMeta({ name: this.nameOf(from) });
+      if (name === UNTITLED_WORKFLOW) copy.setWorkflowMeta({ name: this.nameOf(from) });
       this.write(from, copy, steps);
       return from;
     }
@@ -106,7 +102,7 @@ export class AssistantWorkflows {
     }
     // Without a wait between the new id and the new steps, or one of the two workflows gets those of the other.
     const id = this.manager.registerAssistantWorkflow(
-      name === UNTITLED ? undefined : name,
+      name === UNTITLED_WORKFLOW ? undefined : name,
       !isTheirs || this.builder.hasSteps(),
     );
     this.builder.clearWorkflow();

@@ -1,5 +1,5 @@
 import type { ApiBlock, ApiParameter, ParameterType } from '@orvend/core-utils';
-import { DATA_STEPS_ENABLED, isStepOffered, StepConsumesType, StepOutputType } from '@orvend/core-utils';
+import { DATA_STEPS_ENABLED, findsBoxes, isStepOffered, StepConsumesType, StepOutputType } from '@orvend/core-utils';
 
 /** A step of the catalogue as the service is told about it. What would say nothing is left out. */
 export interface AssistantWireBlock {
@@ -69,7 +69,7 @@ export function buildAssistantBlocks(
   dataStepsEnabled = DATA_STEPS_ENABLED,
 ): AssistantWireBlock[] {
   const offered = catalog.filter(({ id, isCustom }) => !isCustom && isStepOffered(id, dataStepsEnabled));
-  const boxLabels = offered.filter(findsBoxes).map(({ outputLabel }) => outputLabel);
+  const boxLabels = offered.filter((block) => findsBoxes(block)).map(({ outputLabel }) => outputLabel);
   return offered.map((block) => wireBlock(block, boxLabels));
 }
 
@@ -93,10 +93,6 @@ function wireBlock(block: ApiBlock, boxLabels: readonly string[]): AssistantWire
     ...(guidance && { guidance }),
     ...(params.length > 0 && { params }),
   };
-}
-
-function findsBoxes({ outputType }: ApiBlock): boolean {
-  return outputType === StepOutputType.BOUNDING_BOXES || outputType === StepOutputType.FILE_AND_BOUNDING_BOXES;
 }
 
 function formatsOf({ inputTypes }: ApiBlock): string[] {

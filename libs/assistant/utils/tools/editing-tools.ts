@@ -1,4 +1,4 @@
-import { getBlockById, isStepOffered } from '@orvend/core-utils';
+import { getBlockById, isStepOffered, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import { buildDefaultParams, stepName } from '@orvend/workflow-utils';
 import { applyParameters } from './apply-parameters';
 import { findKnownStep, findStep } from './find-step';
@@ -7,13 +7,14 @@ import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { failed } from './tool-result';
 import { answerWithWorkflow } from './workflow-snapshot';
 import type { WorkflowStoreApi } from './workflow-store-api';
-import { UNTITLED } from './workflow-store-api';
+
+// The tools that change the steps. Each checks its whole input first, and answers with what the workflow is then.
 
 export function startNewWorkflow(input: AssistantToolInput, workflow: WorkflowStoreApi): AssistantToolResult {
   const name = textInput(input, 'name');
   const description = textInput(input, 'description') ?? '';
   workflow.clearWorkflow();
-  workflow.setWorkflowMeta({ name: name ?? UNTITLED, description });
+  workflow.setWorkflowMeta({ name: name ?? UNTITLED_WORKFLOW, description });
   return answerWithWorkflow(`New workflow: ${name ?? 'Untitled'}`, workflow);
 }
 

@@ -10,4 +10,3 @@ export { isAsyncTool, WORKFLOW_EDITING_TOOLS } from './tool-names';
 export type { AssistantToolResult } from './tool-result';
 export { emptyWorkflowSnapshot, workflowSnapshot } from './workflow-snapshot';
 export type { WorkflowSnapshot } from './workflow-snapshot';
-export { UNTITLED } from './workflow-store-api';

@@ -1,10 +1,9 @@
-import { folderName, getFileName } from '@orvend/core-utils';
+import { folderName, getFileName, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import type { AssistantToolContext } from './tool-context';
 import { textInput } from './tool-input';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { failed, succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
-import { UNTITLED } from './workflow-store-api';
 
 const DEFAULT_RESULTS_FOLDER = 'Processed';
 const MAX_LISTED_FILES = 100;
@@ -14,7 +13,7 @@ export function saveWorkflow({ builder }: WorkflowStoreApi, context: AssistantTo
   if (steps.length === 0) {
     return failed('Save workflow', 'Cannot save an empty workflow. Add at least one step first.');
   }
-  const name = builder.name() || UNTITLED;
+  const name = builder.name() || UNTITLED_WORKFLOW;
   context.saveWorkflow(steps, name, builder.description());
   return succeeded(`Saved: ${name}`, { saved: true, name, stepCount: steps.length });
 }

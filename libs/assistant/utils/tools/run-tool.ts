@@ -1,10 +1,9 @@
-import { ApiFamily } from '@orvend/core-utils';
+import { ApiFamily, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import { checks, isKnownStep, isLiveStatus } from '@orvend/workflow-utils';
 import type { AssistantToolContext, RunCompletionResult } from './tool-context';
 import type { AssistantToolResult } from './tool-result';
 import { failed, succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
-import { UNTITLED } from './workflow-store-api';
 
 const FILES_AT_ONCE = 3;
 
@@ -18,7 +17,7 @@ export async function runWorkflow(
   const refuse = (sentence: string) => failed('Run workflow', sentence);
   const steps = builder.steps();
   const workflowId = context.workflowId();
-  const workflowName = context.workflowName() || UNTITLED;
+  const workflowName = context.workflowName() || UNTITLED_WORKFLOW;
   const sourceFolder = context.sourceFolder();
   const destFolder = context.destFolder();
   const baseUrl = context.baseUrl();

@@ -1,5 +1,5 @@
 import type { IssueLevel, ParameterValues } from '@orvend/core-utils';
-import { ParameterType, pausesForReview, reviewsMergeOrder } from '@orvend/core-utils';
+import { isPasswordName, ParameterType, pausesForReview, reviewsMergeOrder } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { isKnownStep, stepName, validateWorkflow } from '@orvend/workflow-utils';
 import type { AssistantToolResult } from './tool-result';
@@ -68,8 +68,7 @@ export function valuesWithoutPasswords(step: OpenedStep): [name: string, value: 
   if (!isKnownStep(step)) return [];
   const declared = step.block.parameters.filter(({ type }) => type === ParameterType.PASSWORD).map(({ name }) => name);
   // A stored step may have more settings than its block has now.
-  const isPassword = (name: string) => declared.includes(name) || /password/i.test(name);
-  return Object.entries(step.parameterValues).filter(([name]) => !isPassword(name));
+  return Object.entries(step.parameterValues).filter(([name]) => !declared.includes(name) && !isPasswordName(name));
 }
 
 function snapshotStep(step: OpenedStep, index: number): WorkflowSnapshotStep {

@@ -1,8 +1,5 @@
 import type { OpenedStep } from '@orvend/workflow-utils';
 
-/** The name of a workflow that was given none. */
-export const UNTITLED = 'Untitled workflow';
-
 /**
  * The workflow that a tool works on. A change installs another list, and another record for each step that it changes;
  * whoever kept the list from before can compare them.

@@ -130,3 +130,9 @@ export interface ApiBlock {
   /** Cloud requests run as polled jobs where the run can do that. */
   readonly preferAsync: boolean;
 }
+
+/** Whether a step finds regions, for a Redact step behind it. */
+export function findsBoxes(block?: Pick<ApiBlock, 'outputType'>): boolean {
+  const { BOUNDING_BOXES, FILE_AND_BOUNDING_BOXES } = StepOutputType;
+  return block?.outputType === BOUNDING_BOXES || block?.outputType === FILE_AND_BOUNDING_BOXES;
+}

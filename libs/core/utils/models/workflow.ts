@@ -4,8 +4,19 @@ import { StepOutputType } from './block';
 /** Version of a workflow document, independent of the settings file's. */
 export const CURRENT_SCHEMA_VERSION = 3;
 
+/** What a workflow is called until somebody names it. */
+export const UNTITLED_WORKFLOW = 'Untitled workflow';
+
 /** Parameter name to value; every value is text. */
 export type ParameterValues = Readonly<Record<string, string>>;
+
+/**
+ * Whether the name of a setting says that a password is in it, also in a step that the catalogue doesn't know. The host
+ * seals stored passwords by the same rule.
+ */
+export function isPasswordName(name: string): boolean {
+  return /password/i.test(name);
+}
 
 /** A step as it is stored. Method and name together name its block. */
 export interface PersistedStep {

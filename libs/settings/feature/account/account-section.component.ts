@@ -20,6 +20,7 @@ interface AccountRow {
   readonly action?: AccountAction;
 }
 
+/** Who is signed in, and the way in and out. */
 @Component({
   selector: 'orvend-account-section',
   templateUrl: './account-section.component.html',

@@ -1,4 +1,4 @@
-import { isWatchStopReason } from '@orvend/core-utils';
+import { isPasswordName, isWatchStopReason } from '@orvend/core-utils';
 import type { WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 
 /** What the person wants, not whether the folder is watched right now. */
@@ -61,7 +61,7 @@ export function withLatePasswords(
   if (!document || !complete?.document || looksOf(document) !== looksOf(complete.document)) return entry;
   const { steps: completeSteps } = complete.document;
   const steps = document.steps.map((step, place) => {
-    const own = Object.entries(step.parameterValues).filter(([name, value]) => value !== '' || !isPassword(name));
+    const own = Object.entries(step.parameterValues).filter(([name, value]) => value !== '' || !isPasswordName(name));
     return {
       ...step,
       parameterValues: { ...completeSteps[place]?.parameterValues, ...Object.fromEntries(own) },
@@ -70,7 +70,5 @@ export function withLatePasswords(
   return { ...entry, document: { ...document, steps } };
 }
 
-const isPassword = (name: string) => /password/i.test(name);
-
 const looksOf = ({ steps }: WorkflowDocument) =>
-  JSON.stringify(steps, (name, value: unknown) => (isPassword(name) ? undefined : value));
+  JSON.stringify(steps, (name, value: unknown) => (isPasswordName(name) ? undefined : value));

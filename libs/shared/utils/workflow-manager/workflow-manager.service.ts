@@ -1,13 +1,11 @@
-import { Injectable, inject, signal } from '@angular/core';
-import { WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { UNTITLED_WORKFLOW, WORKFLOW_LIST_SAVE_FAILED } from '@orvend/core-utils';
 import type { RunFixAction, WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 import { APP_NOTIFIER } from '../notifier';
 import { withLatePasswords, workflowModeOf } from './saved-workflow';
 import type { SavedWorkflowChanges, SavedWorkflowEntry } from './saved-workflow';
 import { readSavedWorkflows } from './stored-workflows';
 import { WORKFLOW_STORAGE } from './workflow-tokens';
-
-const UNTITLED = 'Untitled workflow';
 
 interface DefaultFolders {
   readonly sourceFolder?: string;
@@ -34,7 +32,7 @@ export class WorkflowManagerService {
   /** A workflow was created, opened or saved in this window; the builder saves by itself only then. */
   readonly isActive = signal(false);
   readonly id = signal<string>(crypto.randomUUID());
-  readonly name = signal(UNTITLED);
+  readonly name = signal(UNTITLED_WORKFLOW);
   readonly filePath = signal<string | null>(null);
   readonly sourceFolder = signal('');
   readonly destFolder = signal('');
@@ -51,7 +49,10 @@ export class WorkflowManagerService {
   readonly pendingAssistantPrompt = signal<string | null>(null);
   readonly pendingFixAction = signal<RunFixAction | null>(null);
 
-  private indexRead = false;
+  /** The steps in the builder are those of the open workflow; before that, they may be another one's. */
+  readonly isInBuilder = computed(
+    () => !this.shouldClearBuilder() && this.pendingLoadDocument() === null && this.pendingLoadPath() === null,
+  );
 
   createNew({ sourceFolder = '', destFolder = '' }: DefaultFolders = {}): void {
     this.startUntitled({ sourceFolder, destFolder });
@@ -232,16 +233,12 @@ export class WorkflowManagerService {
 
   /** Workflows that were created while the list was on its way stay in front of it. */
   private async readIndex(): Promise<void> {
-    const stored: unknown = await this.storage.load();
-    if (this.indexRead) return;
-    this.indexRead = true;
-    if (Array.isArray(stored)) {
-      const read = readSavedWorkflows(stored);
-      const known = new Set(read.map(({ id }) => id));
-      this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...read]);
-      this.indexLoaded.set(true);
-      void this.takeUpLatePasswords();
-    }
+    const stored = readSavedWorkflows((await this.storage.load()) ?? []);
+    if (this.indexLoaded()) return;
+    const known = new Set(stored.map(({ id }) => id));
+    this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...stored]);
+    this.indexLoaded.set(true);
+    if (stored.length > 0) void this.takeUpLatePasswords();
   }
 
   /** Not for the open workflow: its steps are the builder's, which would store them without. It gets its own next time. */
@@ -265,7 +262,7 @@ export class WorkflowManagerService {
   }
 
   private async writeIndex(): Promise<void> {
-    if (!this.indexRead) {
+    if (!this.indexLoaded()) {
       // A list that was never read would replace the stored workflows with the few in memory.
       await this.readIndex();
     }
@@ -274,7 +271,7 @@ export class WorkflowManagerService {
 
   private startUntitled({ sourceFolder = '', destFolder = '' }: DefaultFolders = {}): void {
     this.id.set(crypto.randomUUID());
-    this.name.set(UNTITLED);
+    this.name.set(UNTITLED_WORKFLOW);
     this.filePath.set(null);
     this.sourceFolder.set(sourceFolder);
     this.destFolder.set(destFolder);

@@ -33,12 +33,7 @@ export class OpenWorkflow {
   readonly isWatching = computed(() => this.entry()?.watchEnabled === true);
 
   /** False until the steps are those of `id`. Whatever stores, runs or mends the workflow waits for it. */
-  readonly isLoaded = computed(
-    () =>
-      !this.manager.shouldClearBuilder() &&
-      this.manager.pendingLoadDocument() === null &&
-      this.manager.pendingLoadPath() === null,
-  );
+  readonly isLoaded = this.manager.isInBuilder;
 
   /** Its current or last run, which goes on without the page. */
   readonly run = computed(() => this.store.runs().get(this.id()) ?? INITIAL_RUN_STATE);

@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunTrigger } from '@orvend/core-utils';
-import { AnalyticsEventName, ApiFamily, IssueLevel, getFileName } from '@orvend/core-utils';
+import { AnalyticsEventName, ApiFamily, IssueLevel, UNTITLED_WORKFLOW, getFileName } from '@orvend/core-utils';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
@@ -20,7 +20,6 @@ import type { RunFacts } from './workflow-facts';
 import { NOT_LOOKED, WorkflowFacts } from './workflow-facts';
 
 const FILES_AT_ONCE = 3;
-const UNTITLED = 'Untitled workflow';
 const NONE: ReadonlySet<string> = new Set();
 
 /**
@@ -101,7 +100,7 @@ export class RunPreflight {
     const steps = workflow.steps.filter(isKnownStep);
     return {
       workflowId,
-      workflowName: workflowName || UNTITLED,
+      workflowName: workflowName || UNTITLED_WORKFLOW,
       steps,
       sourceFiles,
       sourceFolder: workflow.sourceFolder,

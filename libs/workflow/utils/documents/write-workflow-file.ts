@@ -1,5 +1,5 @@
 import type { PersistedStep, WorkflowDocument } from '@orvend/core-utils';
-import { CURRENT_SCHEMA_VERSION, getBlockByMethod, ParameterType } from '@orvend/core-utils';
+import { CURRENT_SCHEMA_VERSION, getBlockByMethod, isPasswordName, ParameterType } from '@orvend/core-utils';
 import { MAX_NAME_LENGTH } from './read-workflow-file';
 
 /**
@@ -31,7 +31,7 @@ export function toExportableStep(step: PersistedStep): PersistedStep {
     blockMethod,
     blockName,
     parameterValues: Object.fromEntries(
-      Object.entries(parameterValues).filter(([name]) => !/password/i.test(name) && !privateSettings.has(name)),
+      Object.entries(parameterValues).filter(([name]) => !isPasswordName(name) && !privateSettings.has(name)),
     ),
     ...(step.pauseForReview && { pauseForReview: true }),
     ...(step.reviewMergeOrder && { reviewMergeOrder: true }),

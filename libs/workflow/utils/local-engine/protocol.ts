@@ -21,6 +21,8 @@ export type {
   LocalWatermarkParams,
 } from '@orvend/bridge-contract';
 
+// The contract holds types only, so the lists of their values stand here; the host has its own.
+
 export const LOCAL_OP_NAMES = [
   'rotate',
   'delete',

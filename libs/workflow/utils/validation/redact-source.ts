@@ -1,5 +1,5 @@
 import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
-import { StepOutputType } from '@orvend/core-utils';
+import { findsBoxes } from '@orvend/core-utils';
 import { buildMethodName } from '../runner/request/target';
 import type { OpenedStep } from './opened-step';
 import { isKnownStep } from './opened-step';
@@ -28,14 +28,9 @@ export function foundBeforeSteps(steps: readonly OpenedStep[]): FoundBefore[] {
 }
 
 function foundAfter(step: WorkflowStep, before: FoundBefore): FoundBefore {
-  const found = findsBoxes(step) ? 'boxes' : before;
+  const found = findsBoxes(step.block) ? 'boxes' : before;
   if (found !== 'nothing' && voidsFoundBoxes(step)) return 'void';
   return found === 'boxes' && step.block.method === 'redact' ? 'taken' : found;
-}
-
-export function findsBoxes({ block }: OpenedStep): boolean {
-  const { BOUNDING_BOXES, FILE_AND_BOUNDING_BOXES } = StepOutputType;
-  return block?.outputType === BOUNDING_BOXES || block?.outputType === FILE_AND_BOUNDING_BOXES;
 }
 
 /** Whether a Redact step has nothing to go by. A run refuses it after a void search even if areas are typed in. */

@@ -1,7 +1,6 @@
 import type { ApiBlock } from '@orvend/core-utils';
-import { getBlockById } from '@orvend/core-utils';
+import { findsBoxes, getBlockById } from '@orvend/core-utils';
 import type { OpenedStep } from '../validation/opened-step';
-import { findsBoxes } from '../validation/redact-source';
 
 /** One entry of the step library that adds two steps: one that finds things, and Redact PDF straight after it. */
 export interface StepPair {
@@ -52,8 +51,9 @@ export type PairRole = 'find' | 'redact';
 export function pairedStepRoles(steps: readonly OpenedStep[]): ReadonlyMap<number, PairRole> {
   const roles = new Map<number, PairRole>();
   steps.forEach(({ block }, index) => {
-    const before = steps[index - 1];
-    if (block?.method === 'redact' && before && findsBoxes(before)) roles.set(index - 1, 'find').set(index, 'redact');
+    if (block?.method === 'redact' && findsBoxes(steps[index - 1]?.block)) {
+      roles.set(index - 1, 'find').set(index, 'redact');
+    }
   });
   return roles;
 }
