@@ -9,10 +9,11 @@ export type AttemptOutcome = Pick<RunAttempt, 'status' | 'reason' | 'blockerLine
 /** Answers the same list when there is nothing to change. */
 export type HistoryChange = (runs: Runs) => Runs;
 
+/** In place of the run's hidden row, if it has one. */
 export const addRun =
   (run: RunHistoryEntry): HistoryChange =>
   (runs) =>
-    compactRunHistoryDetail([run, ...runs]);
+    compactRunHistoryDetail([run, ...removeRun(run.id)(runs)]);
 
 export const removeRun =
   (id: string): HistoryChange =>
@@ -62,6 +63,10 @@ export const addAttempt =
 export const settle = (id: string, { status, reason, blockerLine }: AttemptOutcome): HistoryChange =>
   changeAttempt(id, (attempt) => ({ ...attempt, status, reason, ...(blockerLine && { blockerLine }) }));
 
+/** What a run has done so far. Other facts about its files stay in its hidden row. */
+export const updateRunning = (run: RunHistoryEntry): HistoryChange =>
+  changeRun(run.id, ({ attempt }) => ({ ...run, ...(run.attempt && { attempt: { ...attempt, ...run.attempt } }) }));
+
 /** The row goes with its last file. */
 export const takeFiles =
   (id: string, taken: readonly string[]): HistoryChange =>
@@ -70,6 +75,7 @@ export const takeFiles =
     if (!attempt) return runs;
     const gone = new Set(taken);
     const waitingFiles = attempt.waitingFiles.filter((file) => !gone.has(file));
+    if (waitingFiles.length === attempt.waitingFiles.length) return runs;
     if (waitingFiles.length === 0) return removeRun(id)(runs);
     const waitingCount = attempt.waitingCount - attempt.waitingFiles.length + waitingFiles.length;
     return changeAttempt(id, () => ({ ...attempt, waitingFiles, waitingCount }))(runs);

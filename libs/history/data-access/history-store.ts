@@ -5,7 +5,16 @@ import { NotificationStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { HISTORY_SAVE_FAILED, newestFirst, withinHistoryLimit } from '@orvend/core-utils';
 import type { AttemptOutcome, HistoryChange } from './history-changes';
-import { addAttempt, addRun, changeRun, findWaiting, removeRun, settle, takeFiles } from './history-changes';
+import {
+  addAttempt,
+  addRun,
+  changeRun,
+  findWaiting,
+  removeRun,
+  settle,
+  takeFiles,
+  updateRunning,
+} from './history-changes';
 import { readStoredRuns } from './stored-runs';
 
 interface HistoryState {
@@ -24,7 +33,7 @@ export const HistoryStore = signalStore(
   withState(INITIAL_STATE),
   withComputed(({ rows }) => ({
     entries: computed(() => rows().filter((run) => !isRunning(run))),
-    /** Files that a run has, or had when the application ended. */
+    /** Of runs that are at work, or were when the application ended. */
     runningAttempts: computed(() => rows().filter(isRunning)),
   })),
   withComputed(({ entries }) => ({
@@ -84,6 +93,10 @@ export const HistoryStore = signalStore(
 
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 
+      /** For runs that are at work. One write for all of them. */
+      updateRunning: (rows: readonly RunHistoryEntry[]) =>
+        apply((runs) => rows.reduce((updated, row) => updateRunning(row)(updated), runs)),
+
       /** For a run that never started. Answers the row that holds its files now, which may have waited before. */
       upsertAttempt(run: RunHistoryEntry): string {
         const { id } = findWaiting(store.entries(), run) ?? run;
@@ -102,6 +115,9 @@ export const HistoryStore = signalStore(
       takeWaitingFiles: (id: string, files: readonly string[]) => apply(takeFiles(id, files)),
 
       replaceEntry: (run: RunHistoryEntry) => apply(changeRun(run.id, () => run)),
+      /** In one write: the application may end again between two. */
+      replaceBy: (id: string, rows: readonly RunHistoryEntry[]) =>
+        apply((runs) => runs.flatMap((run) => (run.id === id ? rows : run))),
       setLogPath: (id: string, logPath: string) => apply(changeRun(id, (run) => ({ ...run, logPath }))),
       deleteRun: (id: string) => apply(removeRun(id)),
       clearHistory: () => apply((runs) => runs.filter(isRunning)),

@@ -120,6 +120,18 @@ describe('RunDetailComponent', () => {
     expect(texts('.remark')).toEqual(['4 more files are not listed.']);
   });
 
+  it.each<['quit' | 'crash', string, string]>([
+    ['quit', 'You stopped the run. 8 of 30 documents were processed.', "The other 22 weren't touched."],
+    ['crash', 'The run stopped unexpectedly after 8 of 30 documents.', 'Run the rest again; if it keeps happening,'],
+  ])('says why a run that a %s cut off has no end, and offers the rest', async (cutOffBy, title, body) => {
+    const unfinishedFiles = { fileNames: Array.from({ length: 22 }, (_, i) => `${i}.pdf`), count: 22, cutOffBy };
+    await open(run('a', { filesProcessed: 30, succeeded: 8, unfinishedFiles }));
+    expect(texts('h2')).toEqual([title]);
+    expect(texts('.why')[0]).toContain(body);
+    await press('Run the other 22');
+    expect(manager.pendingFixAction()).toMatchObject({ kind: 'run-the-rest', fileNames: unfinishedFiles.fileNames });
+  });
+
   it('says that nothing is known of the documents', async () => {
     await open(run('a', { filesProcessed: 2, skipped: 2, destFolder: 'C:\\Work\\Invoices\\' }));
     expect(texts('dl > div')).toEqual(['Documents2', 'Processed0', 'Skipped2', 'Saved toInvoices']);

@@ -16,6 +16,7 @@ import {
   faPlay,
   formatRunDate,
 } from '@orvend/shared-utils';
+import { cutOffViewOf } from './cut-off-view';
 import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-question';
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
@@ -182,6 +183,7 @@ function viewOf(entry: RunHistoryEntry) {
     subtitle: `${formatRunDate(entry.startedAt)} · ${kind}`,
     status,
     attempt: attempt && attemptViewOf(attempt),
+    cutOff: cutOffViewOf(entry),
     openAction: openActionOf(entry),
     kpis: kpisOf(entry),
     steps: detail.stepResults.map(stepRowOf),

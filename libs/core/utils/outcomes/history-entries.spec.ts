@@ -31,6 +31,8 @@ it('never calls a run complete that was stopped half-way, however old it is', ()
   const [old] = compactRunHistoryDetail([{ ...stopped, fileResults: [] }], 0);
   expect([stopped, old!].map((entry) => runHistoryVerdict(entry).label)).toEqual(['Partial', 'Partial']);
   expect(old?.unfinishedFiles?.fileNames).toEqual([]);
+  const cutOff = run(1, { succeeded: 0, failed: 0, unfinishedFiles: { fileNames: [], count: 3, cutOffBy: 'quit' } });
+  expect(runHistoryVerdict(cutOff).label).toBe('Partial');
 });
 
 it('takes the files from all but the newest runs, wherever they stand', () => {
@@ -42,6 +44,8 @@ it('takes the files from all but the newest runs, wherever they stand', () => {
   expect(idsOf(compacted.filter((entry) => entry.fileResults))).toEqual([3, 5, 4]);
   expect(compacted[1]).toEqual(run(1, { stepResults: [] }));
   expect(compactRunHistoryDetail(runs, 5)).toBe(runs);
+  const atWork = run(0, { ...files, attempt: { status: 'running' } as RunAttempt });
+  expect(compactRunHistoryDetail([...runs, atWork], 5).at(-1)).toBe(atWork);
 });
 
 it('never stores a history without the runs that still wait', () => {

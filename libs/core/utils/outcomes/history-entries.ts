@@ -22,6 +22,8 @@ export interface RunHistoryVerdict {
 /** Not for a run that never started: its counts say nothing. */
 export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
   const { succeeded, failed, skipped, excluded, unfinishedFiles } = run;
+  // Even if it got nowhere: nothing has gone wrong with its documents.
+  if (unfinishedFiles?.cutOffBy) return { type: 'warning', label: 'Partial' };
   if (succeeded === 0) {
     return failed > 0 ? { type: 'error', label: 'Failed' } : { type: 'warning', label: 'No output' };
   }
@@ -66,7 +68,8 @@ export function compactRunHistoryDetail(
   entries: Entries,
   keep: number = RUN_DETAIL_LIMITS.RETAINED_FILE_DETAIL_RUNS,
 ): Entries {
-  const detailed = entries.filter(({ fileResults }) => fileResults);
+  // One that is still at work may have started long before others that have ended.
+  const detailed = entries.filter(({ fileResults, attempt }) => fileResults && !attempt);
   if (detailed.length <= keep) return entries;
   const tooOld = new Set(newestFirst(detailed).slice(keep));
   return entries.map((entry) => (tooOld.has(entry) ? withoutFiles(entry) : entry));

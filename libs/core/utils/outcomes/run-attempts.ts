@@ -1,6 +1,6 @@
 /**
  * An automatic run that was triggered and did not start: it waits for its cause to clear, or it is given up. "running":
- * a run has its files. Nobody sees such a row; its files wait again when the application ends before their run.
+ * a run is at work, whoever started it. Nobody sees such a row until the application has ended before the run.
  */
 export type RunAttemptStatus = 'waiting' | 'running' | 'didnt-run';
 
@@ -22,7 +22,7 @@ export const ATTEMPT_MAX_WAIT_MS = 24 * 60 * 60 * 1000;
 export interface RunAttempt {
   readonly status: RunAttemptStatus;
   readonly reason: RunAttemptReasonId;
-  /** Absolute paths of all of them; only rows of earlier versions may lack some. */
+  /** Absolute paths of all of them; only rows of earlier versions may lack some. None of a run by hand. */
   readonly waitingFiles: readonly string[];
   readonly waitingCount: number;
   /** ISO 8601 UTC; the wait ends `ATTEMPT_MAX_WAIT_MS` after it. */

@@ -1,4 +1,11 @@
-import type { FileCompletedEvent, RunEvent, StepFailedEvent, StepSkippedEvent } from '../models/run-event';
+import type {
+  FileCompletedEvent,
+  RunCompletedEvent,
+  RunEvent,
+  StepCompletedEvent,
+  StepFailedEvent,
+  StepSkippedEvent,
+} from '../models/run-event';
 import { RunEventType } from '../models/run-event';
 import { isInformationalReason } from './run-reasons';
 
@@ -16,10 +23,15 @@ export interface RunDocuments {
   readonly hasSharedResult: boolean;
 }
 
+/** How many documents came through in which way. */
+export type RunCounts = Pick<RunCompletedEvent, 'succeededFiles' | 'failedFiles' | 'skippedFiles' | 'excludedFiles'>;
+
 /** Takes a run's events one by one. */
 export class DocumentEvents {
   private readonly names = new Map<number, string>();
   private readonly completions = new Map<number, FileCompletedEvent>();
+  /** Documents that have their results, in a run that hasn't had its last word on them. */
+  private readonly saved = new Map<number, FileCompletedEvent>();
   private readonly failures = new Map<number, StepFailedEvent>();
   private readonly skips = new Map<number, StepSkippedEvent>();
   private sources: number | undefined;
@@ -42,12 +54,45 @@ export class DocumentEvents {
       case RunEventType.STEP_SKIPPED:
         if (!skips.has(event.fileIndex)) skips.set(event.fileIndex, event);
         break;
+      case RunEventType.RUN_COMPLETED:
+        this.saved.clear();
+        break;
     }
+  }
+
+  /** The run itself says only at its end that a document's results are there, and it may not live to see that. */
+  takeSaved({ fileIndex, timestampUtc }: StepCompletedEvent | StepFailedEvent): void {
+    this.saved.set(fileIndex, {
+      type: RunEventType.FILE_COMPLETED,
+      timestampUtc,
+      fileIndex,
+      fileName: this.names.get(fileIndex) ?? '',
+      // The only failure that a saved document can have says that it was saved unchanged.
+      success: !this.failures.has(fileIndex),
+      outputPaths: [],
+    });
+  }
+
+  /** For a run that doesn't count them itself, because it isn't over or has died. */
+  count(): RunCounts {
+    const counts = { succeededFiles: 0, failedFiles: 0, skippedFiles: 0, excludedFiles: 0 };
+    const completions = this.allCompletions();
+    for (const { skipped, excluded, success } of completions.values()) {
+      if (skipped) counts.skippedFiles++;
+      else if (excluded) counts.excludedFiles++;
+      else if (success) counts.succeededFiles++;
+      else counts.failedFiles++;
+    }
+    for (const [index, failure] of this.failures) {
+      if (!completions.has(index) && !isHarmless(failure)) counts.failedFiles++;
+    }
+    return counts;
   }
 
   /** `sourceCount` is for runs that didn't get as far as saying it themselves. */
   read(sourceCount: number): RunDocuments {
-    const { names, completions, skips, sources = sourceCount } = this;
+    const { names, skips, sources = sourceCount } = this;
+    const completions = this.allCompletions();
     const isSaved = ({ fileIndex, success, excluded, skipped }: FileCompletedEvent) =>
       !excluded && !skipped && (success || isHarmless(this.failures.get(fileIndex)));
     const hasSharedResult = [...completions.values()].some((event) => event.fileIndex >= sources && isSaved(event));
@@ -55,6 +100,10 @@ export class DocumentEvents {
     const isTrue = ([index, failure]: [number, StepFailedEvent]) =>
       !isHarmless(failure) || completions.has(index) || hasSharedResult;
     return { names, completions, failures: new Map([...this.failures].filter(isTrue)), skips, hasSharedResult };
+  }
+
+  private allCompletions(): ReadonlyMap<number, FileCompletedEvent> {
+    return this.saved.size > 0 ? new Map([...this.saved, ...this.completions]) : this.completions;
   }
 }
 

@@ -10,6 +10,8 @@ export interface RunUnfinishedFiles {
   readonly fileNames: readonly string[];
   /** The true number, also when the names were capped. */
   readonly count: number;
+  /** Why the run didn't reach them: the application ended before it. */
+  readonly cutOffBy?: 'quit' | 'crash';
 }
 
 /** Names kept per run: the whole history is written again on every change. */
@@ -25,6 +27,12 @@ export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly s
   return sourceFiles.flatMap((path, index) =>
     isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),
   );
+}
+
+/** Their full paths, for runs that nobody is there to start again. */
+export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
+  const documents = digest.documents.read(sourceFiles.length);
+  return sourceFiles.filter((_, index) => !isFinished(documents, index));
 }
 
 function isFinished({ completions, failures, hasSharedResult }: RunDocuments, index: number): boolean {

@@ -1,6 +1,6 @@
 import type { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
+import type { RunCompletedEvent, RunEvent, RunTrigger, WorkflowStep } from '@orvend/core-utils';
 import { RunDigest, RunEventType } from '@orvend/core-utils';
 import type { ReviewDecision, RunnerState } from '@orvend/workflow-utils';
 import { MainProcessTransport } from './main-process-transport';
@@ -25,6 +25,8 @@ export interface WorkflowRunSnapshot {
   /** The most files at the same time; 1 when absent. */
   readonly concurrency?: number | undefined;
   readonly trigger: RunTrigger;
+  /** Of the hidden row in History that holds the files already; a run by hand gets one of its own. */
+  readonly rowId?: string | undefined;
 }
 
 /** What the service knows of a run from its reservation to its end. */
@@ -35,6 +37,8 @@ export class LiveRun {
   readonly cancelToken = { cancelled: false };
   readonly transport: MainProcessTransport;
   readonly analytics: RunAnalytics;
+  /** Its row in History, hidden as long as the run is at work. */
+  rowId: string = crypto.randomUUID();
   /** Absent until the run has started. */
   snapshot?: WorkflowRunSnapshot;
   /** What the workflow's run before this one came to. */
@@ -45,8 +49,10 @@ export class LiveRun {
   settleReview?: ((decision: ReviewDecision) => void) | undefined;
   /** What its row in History is made from. */
   readonly digest = new RunDigest();
-  /** It has that row. */
+  /** That row tells how the run ended. */
   recorded = false;
+  /** The run's last word, which one that dies never says. */
+  outcome?: RunCompletedEvent;
   completedFiles = 0;
   /** A step counts once for each file. */
   completedSteps = 0;
@@ -65,6 +71,7 @@ export class LiveRun {
 
   take(event: RunEvent): void {
     this.digest.take(event);
+    if (event.type === RunEventType.RUN_COMPLETED) this.outcome = event;
     if (event.type === RunEventType.FILE_COMPLETED) this.completedFiles++;
     if (event.type !== RunEventType.STEP_COMPLETED) return;
     this.completedSteps++;

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
-import { boundUnfinishedFiles, formatRunLog, runResultDetailOf, unfinishedFileNamesOf } from '@orvend/core-utils';
+import { formatRunLog, unfinishedFileNamesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
-import type { RunnerState } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+import { rowOf } from './run-row';
 
 /** Events between which the page gets its turn: the text of a large run takes its time, and so does sending it. */
 const LOGGED_AT_ONCE = 1_000;
@@ -35,11 +35,7 @@ export class RunRecorder {
     const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished);
-    const entry: RunHistoryEntry = {
-      ...entryOf(run, run.snapshot, state),
-      ...runResultDetailOf(run.digest, run.snapshot),
-      ...(unfinished.length > 0 && { unfinishedFiles: boundUnfinishedFiles(unfinished) }),
-    };
+    const entry = rowOf(run, run.snapshot, unfinished);
     this.history.recordRun(entry);
     for (const listener of this.listeners) listener(entry, run.snapshot);
     void this.writeLog(entry.id, state.events);
@@ -68,28 +64,4 @@ function* inParts(events: Iterable<RunEvent>): Generator<RunEvent[]> {
     part = [];
   }
   yield part;
-}
-
-function entryOf(run: LiveRun, snapshot: WorkflowRunSnapshot, { summary }: RunnerState): RunHistoryEntry {
-  const completedAt = new Date();
-  return {
-    id: crypto.randomUUID(),
-    workflowId: snapshot.workflowId,
-    workflowName: snapshot.workflowName || 'Untitled Workflow',
-    startedAt: snapshot.startedAt,
-    completedAt: completedAt.toISOString(),
-    durationMs: completedAt.getTime() - Date.parse(snapshot.startedAt),
-    sourceFolder: snapshot.sourceFolder,
-    destFolder: snapshot.destFolder,
-    filesProcessed: snapshot.sourceFiles.length,
-    succeeded: summary?.succeededFiles ?? 0,
-    failed: summary?.failedFiles ?? 0,
-    skipped: summary?.skippedFiles ?? 0,
-    excluded: summary?.excludedFiles ?? 0,
-    creditsEstimate: snapshot.creditsEstimate,
-    logPath: '',
-    trigger: snapshot.trigger,
-    executionMode: run.executionMode,
-    localSteps: run.localSteps,
-  };
 }

@@ -9,6 +9,7 @@ import { WorkflowRunStatusService } from '@orvend/shared-utils';
 import type { ReviewDecision, RunStatus } from '@orvend/workflow-utils';
 import { createWorkflowRunner } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
+import { HiddenRows } from './hidden-rows';
 import { InTurns } from './in-turns';
 import type { WorkflowRunSnapshot } from './live-run';
 import { LiveRun } from './live-run';
@@ -50,6 +51,7 @@ export class WorkflowRunService {
   private readonly connectivity = inject(ConnectivityStore);
   private readonly analytics = inject(AnalyticsService);
   private readonly recorder = inject(RunRecorder);
+  private readonly hiddenRows = inject(HiddenRows);
   private readonly createRunner = inject(RUNNER_FACTORY);
 
   /** In the order of their reservation. */
@@ -59,6 +61,11 @@ export class WorkflowRunService {
   /** From the reservation until the run has cleaned up, also while it waits or is being stopped. */
   isLive(workflowId: string): boolean {
     return this.runs.has(workflowId);
+  }
+
+  /** Whether a hidden row in History belongs to a run of this window. */
+  isAtWork(rowId: string): boolean {
+    return [...this.runs.values()].some((run) => run.rowId === rowId);
   }
 
   /**
@@ -112,6 +119,8 @@ export class WorkflowRunService {
     const run = this.runs.get(workflowId);
     if (!run || run.snapshot) return;
     run.snapshot = snapshot;
+    run.rowId = snapshot.rowId ?? run.rowId;
+    this.hiddenRows.begin(run, snapshot);
     this.store.startRun(workflowId, {
       stepCount: steps.length,
       fileCount: sourceFiles.length,
@@ -216,6 +225,7 @@ export class WorkflowRunService {
     this.store.addEvent(run.workflowId, event);
     this.mirrorBadge(run.workflowId);
     run.take(event);
+    this.hiddenRows.take(run, event);
     run.analytics.report(event);
     if (event.type === RunEventType.RUN_COMPLETED) this.recorder.record(run);
   }

@@ -85,6 +85,7 @@ export class AutomaticRunStarter {
       creditsEstimate: 0,
       startedAt: new Date().toISOString(),
       trigger: 'watch',
+      rowId: row.id,
     });
     return { started: true };
   }

@@ -45,6 +45,7 @@ describe('new files in a watched folder', () => {
     expect(started.mock.calls).toEqual([
       [
         {
+          rowId: expect.any(String),
           workflowId: 'a',
           workflowName: 'Flow a',
           steps: [expect.objectContaining({ block: expect.objectContaining({ id: 'flatten-pdf' }) })],
@@ -344,6 +345,24 @@ describe('a run that lost the connection', () => {
     await act('try-again');
     await window.settle();
     expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
+  });
+
+  it('runs once more after each outage, also after one that outlasts the next run', async () => {
+    const window = await TestWindow.open(twoWorkflows());
+    await window.arrive('a', '/in-a/1.pdf');
+    await window.arrive('b', '/in-b/1.pdf');
+    for (const outage of [1, 2, 3]) {
+      window.main.answer('auth:verify-connection', cloud(false));
+      connectivity().reportUnreachable();
+      await Promise.all(
+        window.runs.slice(-2).map((run) => window.finish(run, { [run.request.sourceFiles[0]!]: 'ostrel-failed' })),
+      );
+      expect([window.ran.length, window.attempts.length]).toEqual([2 * outage, 2]);
+      window.main.answer('auth:verify-connection', cloud(true));
+      await act('try-again');
+      await window.settle();
+    }
+    expect([window.ran.length, window.attempts]).toEqual([8, []]);
   });
 
   it('runs no third time when nothing came of the second', async () => {

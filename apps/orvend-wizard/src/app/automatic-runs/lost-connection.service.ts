@@ -31,6 +31,8 @@ export class LostConnectionService {
   private lastLostAt = 0;
   /** By workflow and path. */
   private readonly triedAgain = new Set<string>();
+  /** For all runs that an outage ends at the same moment. */
+  private asking: Promise<boolean> | undefined;
 
   constructor() {
     effect(() => {
@@ -45,18 +47,26 @@ export class LostConnectionService {
   private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
     const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
     const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
+    if (files.length === 0) return;
+    const isOutage = !(await this.isAnswering());
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
-    // Whatever fails by itself each time would otherwise run for ever.
-    const again = files.filter((file) => entry.succeeded > 0 || !this.triedAgain.has(keyOf(file)));
-    for (const file of run.sourceFiles) this.triedAgain.delete(keyOf(file));
+    // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
+    const again = files.filter((file) => isOutage || entry.succeeded > 0 || !this.triedAgain.delete(keyOf(file)));
     if (again.length === 0) return;
-    for (const file of again) this.triedAgain.add(keyOf(file));
+    if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
-    // One lost request says little; without this one, the next run would have to find out.
-    if (!this.gate.cause()) await this.connectivityWatch.probeNow();
     this.attempts.record({ ...run, files: again, reason: 'offline' });
     this.takeOffer(entry.id, again);
     await this.attempts.settleAll();
+  }
+
+  /** One lost request says little. After two without an answer, all automatic runs wait until the cloud is back. */
+  private isAnswering(): Promise<boolean> {
+    const ask = async () => this.gate.cause() === undefined && (await this.connectivityWatch.probeNow());
+    this.asking ??= ask()
+      .then((isAnswering) => isAnswering || ask())
+      .finally(() => (this.asking = undefined));
+    return this.asking;
   }
 
   /** Run again from the old row as well, the files would have two results. */

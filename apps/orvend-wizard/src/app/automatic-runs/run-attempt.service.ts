@@ -8,13 +8,10 @@ import { WorkflowRunService } from '@orvend/workflow-data-access';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
+import { partsOf, stoppedRun } from './cut-off-run';
 
 /** Catches what gave no sign of having cleared. */
 export const SWEEP_MS = 300_000;
-
-/** A document that crashes the application would otherwise do so at every start. */
-const MOST_CRASHES = 2;
-const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
 
 /** Without a reason there is nothing to record: the person was told in another way. */
 export type AttemptStartResult =
@@ -29,7 +26,7 @@ export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
  * day, or, when it was left for later, its files run in another way.
  *
  * The files of an automatic run stand in a row as well, which nobody sees: the folder watcher offers no file twice, so
- * they would be forgotten if the application ended before the run.
+ * they would be forgotten if the application ended before the run. What such rows come to is settled here, too.
  */
 @Injectable({ providedIn: 'root' })
 export class RunAttemptService {
@@ -64,7 +61,7 @@ export class RunAttemptService {
   /** Before this, rows settle but nothing starts. The history has to be there: a sweep looks at its rows at once. */
   begin(starter: AttemptStarter): void {
     this.starter = starter;
-    this.putBackCutOff();
+    this.settleCutOff();
     this.waitedAtStart = new Set(
       this.waiting().flatMap(({ workflowId, attempt }) => attempt.waitingFiles.map((file) => `${workflowId} ${file}`)),
     );
@@ -121,7 +118,7 @@ export class RunAttemptService {
     if (this.sweeping) return;
     this.sweeping = true;
     try {
-      this.putBackCutOff();
+      this.settleCutOff();
       this.relabel(now);
       // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
       for (const { id } of this.waiting().reverse()) {
@@ -188,31 +185,20 @@ export class RunAttemptService {
     }
   }
 
-  /** What no run of this window has, another one had when it was cut off. */
-  private putBackCutOff(): void {
+  /** What no run of this window has, another one had when it was cut off. Only an automatic one goes on by itself. */
+  private settleCutOff(): void {
     for (const row of this.history.runningAttempts().filter(isAttemptEntry)) {
-      if (!this.taken.has(row.id)) this.putBack(row);
+      if (this.taken.has(row.id) || this.runs.isAtWork(row.id)) continue;
+      this.history.replaceBy(row.id, row.trigger === 'watch' ? partsOf(row) : [stoppedRun(row)]);
     }
   }
 
-  /** Files that no run has done after all. Their wait begins now, however long ago they arrived. */
-  private putBack({ id, workflowId = '', workflowName, attempt }: AttemptEntry): void {
-    const crashes = attempt.endedByQuit ? 0 : (attempt.crashes ?? 0) + 1;
-    const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };
-    const row =
-      crashes < MOST_CRASHES
-        ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
-        : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
-    // In a row of its own: another may be about to give up.
-    this.history.recordRun({ ...row, attempt: { ...row.attempt, crashes } });
-    this.history.settleAttempt(id);
-  }
-
-  /** A recorded run has done its files, whoever started it; what else was left for later still is. */
+  /** Files that were left for later have run now, whoever started that; the others of their row are still left. */
   private takeOff({ workflowId, sourceFiles }: WorkflowRunSnapshot): void {
-    const leftForLater = this.waiting().filter(({ attempt }) => !attemptAutoStarts(attempt.reason));
-    for (const row of [...this.history.runningAttempts(), ...leftForLater]) {
-      if (row.workflowId === workflowId) this.history.takeWaitingFiles(row.id, sourceFiles);
+    for (const { id, attempt, ...row } of this.waiting()) {
+      if (row.workflowId === workflowId && !attemptAutoStarts(attempt.reason)) {
+        this.history.takeWaitingFiles(id, sourceFiles);
+      }
     }
   }
 

@@ -1,16 +1,19 @@
 import { TestBed } from '@angular/core/testing';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import { AuthStore } from '@orvend/settings-data-access';
+import { WorkflowRunService } from '@orvend/workflow-data-access';
 import * as fc from 'fast-check';
-import { expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SIGNED_IN, SIGNED_OUT } from '../../../../../libs/bridge/data-access/testing/main-process';
+import type { TestRun } from './testing/test-window';
 import { TestWindow, arrived, watchOf, workflow } from './testing/test-window';
 
 /** A folder, its watcher, and whoever uses the application: one life after another over the same settings file. */
 class Days {
   readonly files: string[] = [];
   readonly done = new Map<string, number>();
-  readonly cutOff = new Set<string>();
+  /** Files whose results the application had no time to note before it was cut off. */
+  readonly unnoted: string[] = [];
   private readonly stored = { savedWorkflows: [workflow('a')], watchFolders: [watchOf('a')], runHistory: [] };
   /** What the watcher has noted of the files that a page took. */
   private readonly seen = new Set<string>();
@@ -18,7 +21,9 @@ class Days {
   private leftToCatchup = new Set<string>();
   private paused = false;
   private status = SIGNED_IN;
-  private readonly finished = new Set<unknown>();
+  private readonly finished = new Set<TestRun>();
+  /** How many files of a run have results, and of how many that has been noted. */
+  private readonly saved = new Map<TestRun, { count: number; noted: number }>();
   private window!: TestWindow;
 
   async launch(): Promise<void> {
@@ -33,6 +38,38 @@ class Days {
         return files.length > 0 ? [arrived('a', ...files)] : [];
       },
     });
+    expect(this.window.ran.flat().filter(isOfPerson)).toEqual([]);
+  }
+
+  /** In another folder, of which the watcher knows nothing. */
+  async runByHand(): Promise<void> {
+    if (TestBed.inject(WorkflowRunService).isLive('hand')) return;
+    const files = Array.from({ length: 5 }, (_, i) => `/in-hand/${this.files.length + i}.pdf`);
+    for (const file of files) {
+      this.files.push(file);
+      this.seen.add(file);
+      this.offered.add(file);
+    }
+    await this.window.runByHand('hand', files);
+  }
+
+  /** Every run gets some of its results into their folder. */
+  async save(): Promise<void> {
+    for (const run of this.atWork()) {
+      const { count, noted } = this.savedOf(run);
+      const { sourceFiles } = run.request;
+      const now = Math.min(count + 2, sourceFiles.length);
+      this.saved.set(run, { count: now, noted });
+      for (const file of sourceFiles.slice(count, now)) this.countResult(file);
+      await this.window.doStep(run, count, now);
+    }
+    this.note();
+  }
+
+  async passSeconds(): Promise<void> {
+    vi.advanceTimersByTime(5_000);
+    for (const run of this.atWork()) this.saved.set(run, { ...this.savedOf(run), noted: this.savedOf(run).count });
+    await this.window.settle();
   }
 
   async drop(count: number): Promise<void> {
@@ -63,12 +100,14 @@ class Days {
 
   /** Answers whether there was a run to finish; it comes through with so many of its files. */
   async finish(most = Infinity): Promise<boolean> {
-    const run = this.window.runs.find((candidate) => !this.finished.has(candidate));
+    const [run] = this.atWork();
     if (!run) return false;
     this.finished.add(run);
     const { sourceFiles } = run.request;
-    for (const file of sourceFiles.slice(0, most)) this.done.set(file, (this.done.get(file) ?? 0) + 1);
-    await this.window.finish(run, Object.fromEntries(sourceFiles.slice(most).map((file) => [file, 'ostrel-failed'])));
+    const { count } = this.savedOf(run);
+    const end = Math.max(most, count);
+    for (const file of sourceFiles.slice(count, end)) this.countResult(file);
+    await this.window.finish(run, Object.fromEntries(sourceFiles.slice(end).map((file) => [file, 'ostrel-failed'])));
     // The watcher notes what it has offered after a moment, which no run outpaces.
     this.note();
     return true;
@@ -78,18 +117,36 @@ class Days {
   async restart(arriving: number): Promise<void> {
     this.dropUnnoted(arriving);
     await this.window.kill();
-    for (const run of this.window.runs.filter((candidate) => !this.finished.has(candidate))) {
-      for (const file of run.request.sourceFiles) this.cutOff.add(file);
+    for (const run of this.atWork()) {
+      const { count, noted } = this.savedOf(run);
+      this.unnoted.push(...run.request.sourceFiles.slice(noted, count));
     }
     await this.launch();
   }
 
   /** Those that wait, and those that History offers to run again. */
   inRows(): string[] {
-    return this.window.rows.flatMap(({ attempt, unfinishedFiles }) => [
+    return this.window.rows.flatMap(({ attempt, unfinishedFiles, sourceFolder }) => [
       ...(attempt?.waitingFiles ?? []),
-      ...(unfinishedFiles?.fileNames.map((name) => `/in-a/${name}`) ?? []),
+      ...(unfinishedFiles?.fileNames.map((name) => `${sourceFolder}/${name}`) ?? []),
     ]);
+  }
+
+  /** Of all runs together, as History tells it. */
+  toldResults(): number {
+    return this.window.rows.reduce((sum, { succeeded }) => sum + succeeded, 0);
+  }
+
+  private atWork(): TestRun[] {
+    return this.window.runs.filter((run) => !this.finished.has(run));
+  }
+
+  private savedOf(run: TestRun) {
+    return this.saved.get(run) ?? { count: 0, noted: 0 };
+  }
+
+  private countResult(file: string): void {
+    this.done.set(file, (this.done.get(file) ?? 0) + 1);
   }
 
   private dropUnnoted(count: number): void {
@@ -109,6 +166,8 @@ class Days {
   }
 }
 
+const isOfPerson = (file: string) => file.startsWith('/in-hand/');
+
 const EVENTS = {
   'a file arrives': (days: Days) => days.drop(1),
   'many files arrive': (days: Days) => days.drop(30),
@@ -118,16 +177,27 @@ const EVENTS = {
   online: (days: Days) => days.connect(true),
   paused: (days: Days) => days.pause(true),
   resumed: (days: Days) => days.pause(false),
+  'a run by hand': (days: Days) => days.runByHand(),
+  'results are saved': (days: Days) => days.save(),
   'a run ends': (days: Days) => days.finish(),
   'a run loses the connection': async (days: Days) => {
     await days.connect(false);
     await days.finish(1);
   },
   killed: (days: Days) => days.restart(0),
+  'killed while results are saved': async (days: Days) => {
+    await days.save();
+    await days.passSeconds();
+    await days.save();
+    await days.restart(0);
+  },
   'killed as files arrive': (days: Days) => days.restart(2),
 };
 
-it('ends every file as a result or in a row, twice only after a cut-off run', { timeout: 60_000 }, async () => {
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
+afterEach(() => vi.useRealTimers());
+
+it('ends every file as a result or in a row, twice only just before a cut', { timeout: 60_000 }, async () => {
   const events = fc.array(fc.constantFrom(...(Object.keys(EVENTS) as (keyof typeof EVENTS)[])), { maxLength: 40 });
   const live = async (names: readonly (keyof typeof EVENTS)[]) => {
     const days = new Days();
@@ -140,7 +210,9 @@ it('ends every file as a result or in a row, twice only after a cut-off run', { 
     const inRows = new Set(days.inRows());
     expect(days.files.filter((file) => !days.done.has(file) && !inRows.has(file))).toEqual([]);
     const repeated = days.files.filter((file) => (days.done.get(file) ?? 0) > 1);
-    expect(repeated.filter((file) => !days.cutOff.has(file))).toEqual([]);
+    expect(repeated.filter((file) => !days.unnoted.includes(file))).toEqual([]);
+    const results = [...days.done.values()].reduce((sum, count) => sum + count, 0);
+    expect(days.toldResults()).toBe(results - days.unnoted.length);
   };
-  await fc.assert(fc.asyncProperty(events, live), { numRuns: 25 });
+  await fc.assert(fc.asyncProperty(events, live), { numRuns: 40 });
 });

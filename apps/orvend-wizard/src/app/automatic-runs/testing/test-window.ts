@@ -9,11 +9,11 @@ import type {
   RunReasonId,
   WatchFolderConfig,
 } from '@orvend/core-utils';
-import { DEFAULT_APP_SETTINGS, getFileName } from '@orvend/core-utils';
+import { DEFAULT_APP_SETTINGS, getBlockById, getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { WatchTriggeredEvent } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { RUNNER_FACTORY } from '@orvend/workflow-data-access';
+import { RUNNER_FACTORY, WorkflowRunService } from '@orvend/workflow-data-access';
 import type { RunRequest } from '@orvend/workflow-utils';
 import { Subject } from 'rxjs';
 import type { Answers } from '../../../../../../libs/bridge/data-access/testing/main-process';
@@ -65,7 +65,7 @@ export const arrived = (workflowId: string, ...files: string[]): WatchTriggeredE
   files,
 });
 
-interface TestRun {
+export interface TestRun {
   readonly request: RunRequest;
   readonly events: Subject<RunEvent>;
 }
@@ -124,6 +124,37 @@ export class TestWindow {
 
   async arrive(workflowId: string, ...files: string[]): Promise<void> {
     this.main.push('watch:triggered', arrived(workflowId, ...files));
+    await this.settle();
+  }
+
+  /** Somebody presses "Run workflow"; nothing happens while the workflow has a run. */
+  async runByHand(workflowId: string, sourceFiles: readonly string[], blocks = ['flatten-pdf']): Promise<void> {
+    const runs = TestBed.inject(WorkflowRunService);
+    if (!runs.reserveStart(workflowId)) return;
+    runs.start({
+      workflowId,
+      workflowName: `Flow ${workflowId}`,
+      steps: blocks.flatMap((id) => {
+        const block = getBlockById(id);
+        return block ? { id, block, parameterValues: {} } : [];
+      }),
+      sourceFiles,
+      sourceFolder: `/in-${workflowId}`,
+      destFolder: `/out-${workflowId}`,
+      baseUrl: '',
+      creditsEstimate: 0,
+      startedAt: new Date().toISOString(),
+      trigger: 'toolbar',
+    });
+    await this.settle();
+  }
+
+  /** The run's first step is through with the files of these indices. */
+  async doStep({ events }: TestRun, from: number, to: number): Promise<void> {
+    const step = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf', outputBytes: null };
+    for (let fileIndex = from; fileIndex < to; fileIndex++) {
+      events.next({ ...step, type: 'stepCompleted', timestampUtc: new Date().toISOString(), fileIndex });
+    }
     await this.settle();
   }
 

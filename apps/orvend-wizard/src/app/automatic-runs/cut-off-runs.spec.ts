@@ -1,0 +1,125 @@
+import { TestBed } from '@angular/core/testing';
+import { runHistoryVerdict } from '@orvend/core-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
+import { TestWindow, watchOf, workflow } from './testing/test-window';
+
+let stored: Record<string, unknown[]>;
+let window: TestWindow;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  stored = { savedWorkflows: [workflow('a'), workflow('hand', { mode: 'manual' })], watchFolders: [watchOf('a')] };
+  window = await TestWindow.open(stored);
+});
+afterEach(() => vi.useRealTimers());
+
+const filesOf = (id: string, count: number) => Array.from({ length: count }, (_, i) => `/in-${id}/${i}.pdf`);
+const passSeconds = () => vi.advanceTimersByTime(5_000);
+const writes = () => window.main.sent('settings:set').length;
+const startAgain = async (end: string) => {
+  await window.kill();
+  if (end === 'quit') stored['runHistory'] = [...markCutOffByQuit(stored['runHistory'] ?? [])];
+  window = await TestWindow.open(stored);
+};
+const told = () =>
+  window.rows.map((row) => [row.succeeded, row.filesProcessed, runHistoryVerdict(row).label, row.unfinishedFiles]);
+
+describe('a run by hand that is cut off', () => {
+  it.each(['quit', 'crash'] as const)('by a %s reads as stopped there, and nothing runs by itself', async (end) => {
+    await window.runByHand('hand', filesOf('hand', 4));
+    await window.doStep(window.runs[0]!, 0, 3);
+    passSeconds();
+    expect(window.rows).toEqual([]);
+    await startAgain(end);
+    expect(told()).toEqual([[3, 4, 'Partial', { fileNames: ['3.pdf'], count: 1, cutOffBy: end }]]);
+    expect([window.ran, window.attempts]).toEqual([[], []]);
+    await startAgain(end);
+    expect(window.rows).toHaveLength(1);
+  });
+
+  it('before it has saved anything leaves all of its files to run', async () => {
+    await window.runByHand('hand', filesOf('hand', 2));
+    await startAgain('quit');
+    expect(told()).toEqual([[0, 2, 'Partial', { fileNames: ['0.pdf', '1.pdf'], count: 2, cutOffBy: 'quit' }]]);
+  });
+
+  it('leaves one row also when it isn’t', async () => {
+    await window.runByHand('hand', filesOf('hand', 2));
+    await window.doStep(window.runs[0]!, 0, 1);
+    await window.finish(window.runs[0]!);
+    passSeconds();
+    await startAgain('crash');
+    expect(told()).toEqual([[2, 2, 'Success', undefined]]);
+  });
+});
+
+describe('an automatic run that is cut off', () => {
+  it('goes on with what is left, and each document counts once', async () => {
+    await window.arrive('a', ...filesOf('a', 4));
+    await window.doStep(window.runs[0]!, 0, 3);
+    passSeconds();
+    await startAgain('crash');
+    expect(window.ran).toEqual([['/in-a/3.pdf']]);
+    await window.finish(window.runs[0]!);
+    expect(told()).toEqual([
+      [1, 1, 'Success', undefined],
+      [3, 3, 'Success', undefined],
+    ]);
+  });
+
+  it('runs a failed document again, but none that was saved as it was', async () => {
+    await window.arrive('a', ...filesOf('a', 3));
+    const [run] = window.runs;
+    const failed = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf', error: '', timestampUtc: '' };
+    const failure = { ...failed, type: 'stepFailed', failureKind: 'unknown' } as const;
+    run?.events.next({ ...failure, fileIndex: 0, reasonId: 'nothing-to-redact' });
+    run?.events.next({ ...failure, fileIndex: 1, reasonId: 'ostrel-failed' });
+    passSeconds();
+    await startAgain('quit');
+    expect(window.ran).toEqual([['/in-a/1.pdf', '/in-a/2.pdf']]);
+    expect(window.rows).toMatchObject([
+      { filesProcessed: 1, failed: 1, fileResults: [{ failure: { reasonId: 'nothing-to-redact' } }] },
+    ]);
+  });
+
+  it('is given up only when it gets no further', async () => {
+    await window.arrive('a', ...filesOf('a', 4));
+    for (const left of [3, 2, 1]) {
+      await window.doStep(window.runs[0]!, 0, 1);
+      passSeconds();
+      await startAgain('crash');
+      expect(window.ran.map((files) => files.length)).toEqual([left]);
+    }
+    await startAgain('crash');
+    expect([window.ran, window.attempts]).toEqual([[], [['didnt-run', 'needs-setup', ['/in-a/3.pdf']]]]);
+  });
+});
+
+it.each([
+  ['another step follows', ['flatten-pdf', 'rotate-pdf'], 4],
+  ['they are merged', ['flatten-pdf', 'merge-pdfs'], 4],
+  ['each is a data row of one document', ['flatten-pdf', 'import-data'], 1],
+  ['they were only searched', ['extract-pii'], 4],
+])('files aren’t done when %s', async (_, blocks, count) => {
+  await window.runByHand('hand', filesOf('hand', count), blocks);
+  const before = writes();
+  await window.doStep(window.runs[0]!, count === 1 ? 1 : 0, 4);
+  passSeconds();
+  expect(writes()).toBe(before);
+});
+
+it('notes thousands of results at once, and never holds the page up', async () => {
+  await window.runByHand('hand', filesOf('hand', 10_000));
+  await window.arrive('a', ...filesOf('a', 10_000));
+  for (const run of window.runs) await window.doStep(run, 0, 9_000);
+  const runs = TestBed.inject(WorkflowStore).runs;
+  await vi.waitFor(() => expect([...runs().values()].map(({ events }) => events.length)).toEqual([9_000, 9_000]));
+  const before = writes();
+  const start = process.cpuUsage();
+  passSeconds();
+  expect(process.cpuUsage(start).user).toBeLessThan(100_000);
+  expect(stored['runHistory']).toMatchObject([{ succeeded: 9_000 }, { succeeded: 9_000 }]);
+  expect(writes() - before).toBe(1);
+});

@@ -1,0 +1,31 @@
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { describeRunBanner } from '@orvend/workflow-utils';
+
+/** Why a run didn't come to its end, in the words that the builder has for such a run. */
+export interface CutOffView {
+  readonly title: string;
+  readonly body: string;
+}
+
+/** Nothing for a run that the application has outlived. */
+export function cutOffViewOf(run: RunHistoryEntry): CutOffView | undefined {
+  const { unfinishedFiles, filesProcessed, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
+  if (!unfinishedFiles?.cutOffBy) return undefined;
+  return describeRunBanner({
+    summary: {
+      phase: 'cancelled',
+      totalFiles: filesProcessed,
+      succeededFiles: succeeded,
+      failedFiles: failed,
+      skippedFiles: skipped,
+      excludedFiles: excluded,
+      lastRunAt: run.completedAt,
+      outputFolder: run.destFolder,
+    },
+    singleFile: false,
+    firstManualRun: false,
+    ...(fileResults && { fileResults }),
+    // Whoever quits the application has stopped the run.
+    ...(unfinishedFiles.cutOffBy === 'crash' && { stop: 'crashed' }),
+  });
+}

@@ -1,0 +1,70 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
+import { unfinishedFilesOf } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
+import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+import { rowOf } from './run-row';
+import { savesDocument } from './saved-documents';
+
+/** Each time is one write of the whole history, however many results were saved since the last one. */
+const NOTE_SAVED_MS = 3_000;
+
+/**
+ * Every run has its row in History from the start, which nobody sees as long as the run is at work. If the application
+ * ends before the run, the next start learns from it what was done.
+ */
+@Injectable({ providedIn: 'root' })
+export class HiddenRows {
+  private readonly history = inject(HistoryStore);
+  /** Runs that have saved something since the last time. */
+  private readonly progressed = new Set<LiveRun>();
+  private timer: ReturnType<typeof setInterval> | undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearInterval(this.timer));
+  }
+
+  begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
+    // The files of an automatic run stood in one before it began.
+    if (!snapshot.rowId) this.history.recordRun(hiddenRowOf(run, snapshot));
+  }
+
+  take(run: LiveRun, event: RunEvent): void {
+    if (!run.snapshot || !savesDocument(event, run.snapshot)) return;
+    run.digest.documents.takeSaved(event);
+    this.progressed.add(run);
+    this.timer ??= setInterval(() => this.noteSaved(), NOTE_SAVED_MS);
+  }
+
+  private noteSaved(): void {
+    const rows = [...this.progressed].flatMap((run) =>
+      run.snapshot && !run.recorded ? hiddenRowOf(run, run.snapshot) : [],
+    );
+    this.progressed.clear();
+    if (rows.length > 0) {
+      this.history.updateRunning(rows);
+    } else {
+      clearInterval(this.timer);
+      this.timer = undefined;
+    }
+  }
+}
+
+function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
+  const { startedAt, sourceFolder, destFolder } = snapshot;
+  const isAutomatic = snapshot.trigger === 'watch';
+  // The folder watcher offers no file twice; a person finds them in the documents folder by their names.
+  const waitingFiles = isAutomatic ? unfinishedFilesOf(run.digest, snapshot.sourceFiles) : [];
+  return {
+    ...rowOf(run, snapshot, isAutomatic ? [] : undefined),
+    attempt: {
+      status: 'running',
+      reason: 'run-in-progress',
+      waitingFiles,
+      waitingCount: waitingFiles.length,
+      waitingSince: startedAt,
+      sourceFolder,
+      destFolder,
+    },
+  };
+}

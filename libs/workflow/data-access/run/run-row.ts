@@ -1,0 +1,35 @@
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { boundUnfinishedFiles, runResultDetailOf, unfinishedFileNamesOf } from '@orvend/core-utils';
+import type { LiveRun, WorkflowRunSnapshot } from './live-run';
+
+/** A run's row in History as it would read if the run ended now. */
+export function rowOf(
+  run: LiveRun,
+  snapshot: WorkflowRunSnapshot,
+  unfinished = unfinishedFileNamesOf(run.digest, snapshot.sourceFiles),
+): RunHistoryEntry {
+  const completedAt = new Date();
+  const { succeededFiles, failedFiles, skippedFiles, excludedFiles } = run.outcome ?? run.digest.documents.count();
+  return {
+    id: run.rowId,
+    workflowId: snapshot.workflowId,
+    workflowName: snapshot.workflowName || 'Untitled Workflow',
+    startedAt: snapshot.startedAt,
+    completedAt: completedAt.toISOString(),
+    durationMs: completedAt.getTime() - Date.parse(snapshot.startedAt),
+    sourceFolder: snapshot.sourceFolder,
+    destFolder: snapshot.destFolder,
+    filesProcessed: snapshot.sourceFiles.length,
+    succeeded: succeededFiles,
+    failed: failedFiles,
+    skipped: skippedFiles ?? 0,
+    excluded: excludedFiles ?? 0,
+    creditsEstimate: snapshot.creditsEstimate,
+    logPath: '',
+    trigger: snapshot.trigger,
+    executionMode: run.executionMode,
+    localSteps: run.localSteps,
+    ...runResultDetailOf(run.digest, snapshot),
+    ...(unfinished.length > 0 && { unfinishedFiles: boundUnfinishedFiles(unfinished) }),
+  };
+}
