@@ -94,10 +94,7 @@ export class OrvendApp {
   /** Everything ends at once. The process may live on until this settles, so that nobody is signed out by a quit. */
   onBeforeQuit(): Promise<void> {
     // Before that nobody has seen the set-up, and nobody knows whether it was completed.
-    if (this.#started) {
-      this.#trackOnboardingAbandoned();
-      this.#excuseRuns();
-    }
+    if (this.#started) this.#trackOnboardingAbandoned();
     this.#windows.markQuitting();
     this.#tray.destroy();
     this.#auth.dispose();
@@ -106,8 +103,10 @@ export class OrvendApp {
     return this.#auth.settled();
   }
 
-  /** Finishes a settings write that is still queued or under way. */
+  /** For the quit: finishes a settings write that is still queued or under way. */
   flushSettings(): void {
+    // Each time anew, since the page may have saved its own list of them last.
+    if (this.#started) this.#excuseRuns();
     this.#settings.flushSync();
   }
 

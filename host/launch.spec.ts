@@ -116,7 +116,7 @@ describe('launch', () => {
   });
 
   it('quits in order, with a save under way on disk at the end', async () => {
-    await start();
+    const { events } = await start();
     await becomeReady();
     const page = desktop.windows[0]!;
     record(WindowManager.prototype, 'markQuitting');
@@ -149,6 +149,11 @@ describe('launch', () => {
     });
     expect(page.rules.mayClose()).toBe(true);
     await saving;
+
+    const lastWords = page.rules.request(page, 'settings:set', { theme: 'light' });
+    events.emit('exit');
+    expect(JSON.parse(readFileSync(inData('settings.json'), 'utf8'))).toMatchObject({ theme: 'light' });
+    await lastWords;
   });
 
   it('quits before it has started without a word about the set-up, and leaves the settings alone', async () => {

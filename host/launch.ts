@@ -63,8 +63,9 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   desktop.on('allWindowsClosed', () => {
     if (app.shouldQuitOnAllWindowsClosed()) desktop.quit();
   });
-  // Whatever goes wrong at the end, nothing that was saved or logged gets lost.
+  // Whatever goes wrong at the end, nothing that was counted, saved or logged gets lost.
   const flush = (): void => {
+    flushAnalyticsToDisk();
     app.flushSettings();
     logger.flushSync();
   };
@@ -72,12 +73,13 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
     try {
       const ended = app.onBeforeQuit();
       void analytics().track(AnalyticsEventName.ApplicationQuit, { session_duration_ms: Date.now() - launchedAt });
-      flushAnalyticsToDisk();
-      return Promise.race([ended, wait(QUIT_PATIENCE_MS, undefined, { ref: false })]).finally(flush);
+      return Promise.race([ended, wait(QUIT_PATIENCE_MS, undefined, { ref: false })]);
     } finally {
       flush();
     }
   });
+  // What the page saved while its window closed.
+  host.on('exit', flush);
   desktop.on('openUrl', (url) => {
     if (deepLinkRouter.dispatch(url)) app.focusMainWindow();
   });

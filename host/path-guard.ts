@@ -115,13 +115,15 @@ export class PathGuard {
   }
 
   async #covers(place: string, alsoIn: readonly string[]): Promise<boolean> {
+    const isIn = (root: string | null): boolean => root !== null && isWithin(place, root);
+    // Most questions are about temporary files, and the settings may name hundreds of folders.
+    if (isIn(await this.#knownTempRoot()) || this.#files.has(place) || [...this.#folders].some(isIn)) return true;
     const named = [...new Set([...foldersNamedBy(this.settings), ...alsoIn])].map((path) => resolve(path));
-    const roots = [await this.#knownTempRoot(), ...this.#folders, ...named];
-    if (this.#files.has(place) || roots.some((root) => root !== null && isWithin(place, root))) return true;
+    if (named.some(isIn)) return true;
     // Only a folder that is named by way of a link is left. One whose drive is silent can't hold what was just found.
     const real = named.map(async (path) => {
       const { target } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
-      if (!isWithin(place, target)) throw new Error('It lies elsewhere');
+      if (!isIn(target)) throw new Error('It lies elsewhere');
     });
     return Promise.any(real).then(
       () => true,

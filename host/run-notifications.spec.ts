@@ -3,7 +3,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { logger } from './logger';
 import { registerNotificationHandlers } from './requests/notification-requests';
 import { parseRunFinishedNotice, runNotificationText, showRunNotification } from './run-notifications';
+import { FakeDesktop } from './testing/fake-desktop';
 import type { FakeWindow } from './testing/fake-desktop';
+import { WindowManager } from './window-manager';
 
 const notice = (fields: Partial<RunFinishedNotice> = {}): RunFinishedNotice => ({
   runId: 'run-42',
@@ -81,24 +83,18 @@ it('leads to the run, in whatever state the window is by then', async () => {
     click = onClick;
     return true;
   });
-  const calls: unknown[] = [];
-  const window = {
-    destroyed: false,
-    minimized: true,
-    restore: () => calls.push('restore'),
-    show: () => calls.push('show'),
-    focus: () => calls.push('focus'),
-    push: (...pushed: unknown[]) => {
-      calls.push(pushed);
-      return Promise.resolve(true);
-    },
-  } as unknown as FakeWindow;
+  const desktop = new FakeDesktop('/data');
+  const windows = new WindowManager(desktop, '/app/dist/host');
+  windows.createMainWindow();
+  const window = desktop.windows[0]!;
+  window.minimized = true;
   const registry = { handle: (_: string, added: Handler) => (handler = added), on: () => undefined };
-  registerNotificationHandlers(registry, { notify }, { getMainWindow: () => window }, { get: () => true });
+  registerNotificationHandlers(registry, { notify }, windows, { get: () => true });
   expect([await handler('nothing', window), await handler(notice(), window)]).toEqual([false, true]);
   click();
-  expect(calls).toEqual(['restore', 'show', 'focus', ['run:open', 'run-42']]);
+  expect(window.calls).toEqual(['restore', 'show', 'focus']);
+  expect(window.pushes).toEqual([['run:open', 'run-42']]);
   window.destroyed = true;
   click();
-  expect(calls).toHaveLength(4);
+  expect([window.calls.length, window.pushes.length, desktop.windows.length]).toEqual([3, 1, 1]);
 });

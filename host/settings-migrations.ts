@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { DEPLOYMENT } from './deployment';
+import { DEFAULT_API_BASE_URL } from './auth';
 import { logger } from './logger';
 
 /** The page starts from the same number; the two must agree. */
@@ -32,7 +32,7 @@ export const SETTINGS_MIGRATIONS: readonly SettingsMigration[] = [
   // Nothing checks the address later, and the access token goes to it.
   step(7, (content) => ({
     ...without(content, 'authEnvironment', 'prodApiBaseUrl', 'devApiBaseUrl'),
-    apiBaseUrl: isCleanHttpsUrl(content['prodApiBaseUrl']) ? content['prodApiBaseUrl'] : DEPLOYMENT.apiBaseUrl,
+    apiBaseUrl: isCleanHttpsUrl(content['prodApiBaseUrl']) ? content['prodApiBaseUrl'] : DEFAULT_API_BASE_URL,
   })),
   step(8, (content) => ({ ...content, executionMode: 'hybrid' })),
   step(9, (content) => ({ ...content, notifyOnAutomaticRuns: content['notifyOnAutomaticRuns'] !== false })),

@@ -65,7 +65,6 @@ export const canList = (folder: string): Promise<boolean> =>
     },
   );
 
-/** Size and last write of some files in a folder, as one text for each; empty for what is gone. */
 export async function readFileStates(folder: string, names: readonly string[]): Promise<string[]> {
   return eachFile(folder, names, async (file) => {
     const found = await statsOf(file);

@@ -31,7 +31,7 @@ export interface Looks {
   countFiles(folder: string): Promise<FileCounts>;
   tree(folder: string): Promise<string[]>;
   canList(folder: string): Promise<boolean>;
-  /** A text for each file that changes when it is written, and is empty when it is gone. */
+  /** A text for each file, such as "2048 1766500000000": its size and its last write. Empty for what is gone. */
   fileStates(folder: string, names: readonly string[]): Promise<string[]>;
   /** Those of the files whose program seems to pause before it goes on writing. */
   pausedFiles(folder: string, names: readonly string[]): Promise<string[]>;

@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
@@ -6,13 +5,13 @@ import { endThread, newEndSigns, oneAfterAnother } from '@orvend/platform-tools'
 import type { EndSigns } from '@orvend/platform-tools';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { errorMessage } from '../error-message';
-import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { THREAD_MEMORY } from '../thread-memory';
 import { LocalEngineError } from './failures';
 import type { LocalEngineDiagnostics, LocalEngineFailure, LocalEngineStatus } from './health';
+import { measureInputs } from './input-files';
 import { isLocalOpName } from './protocol';
 import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
@@ -102,7 +101,7 @@ export class LocalPdfEngine {
     this.#check(request);
     this.#arriving.add(request);
     // All are looked at together, since runs wait for it; only what follows keeps their order.
-    const looking = this.#lookAtFiles(request);
+    const looking = measureInputs(request, this.guard, this.#options);
     looking.catch(() => undefined);
     const inputBytes = await this.#inTurn(() => looking).finally(() => {
       if (!this.#arriving.delete(request)) throw cancellation();
@@ -169,17 +168,6 @@ export class LocalPdfEngine {
     }
   }
 
-  /** Answers the size of the inputs. */
-  async #lookAtFiles({ op, inputPaths, outputDir, outputPath }: LocalOpRequest): Promise<number> {
-    const paths = [...inputPaths, outputDir, ...(outputPath === undefined ? [] : [outputPath])];
-    const allowed = await Promise.all(paths.map(async (path) => path !== '' && (await this.guard.allows(path))));
-    if (allowed.includes(false)) {
-      logger.warn('Local engine rejected request path', { op });
-      throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
-    }
-    return this.#measure(inputPaths);
-  }
-
   /**
    * Hands the next request to the worker. Nothing waits between taking it off the queue and posting it, so that a
    * cancel always finds a request in one of the two places.
@@ -198,24 +186,6 @@ export class LocalPdfEngine {
     const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(next.inputBytes / MIB), maxOpTimeoutMs);
     this.#executing = { ...next, watchdog: setTimeout(() => this.#onOpTimeout(), limit).unref() };
     thread.postMessage({ type: 'op', request: next.request } satisfies EngineToWorkerMessage);
-  }
-
-  /** The library holds its inputs in memory, which has a limit. */
-  async #measure(inputPaths: readonly string[]): Promise<number> {
-    let sum = 0;
-    for (const path of inputPaths) {
-      const { size } = await inTime(stat(path)).catch((error: unknown) => {
-        throw new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`);
-      });
-      if (size > this.#options.maxInputBytesPerFile) {
-        throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');
-      }
-      sum += size;
-    }
-    if (sum > this.#options.maxInputBytesPerOp) {
-      throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Combined input size too large for local execution');
-    }
-    return sum;
   }
 
   #startWorker(): void {
@@ -252,6 +222,7 @@ export class LocalPdfEngine {
     });
     const bootTimer = setTimeout(() => {
       if (worker === this.#worker) this.#failBoot('Local engine boot timed out');
+      // Ready or not: one that nobody has needed by now only holds memory.
       else this.#discardSuccessor();
     }, this.#options.bootTimeoutMs);
     const worker: EngineWorker = { thread, endSigns, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
@@ -363,7 +334,6 @@ export class LocalPdfEngine {
     this.#worker = null;
   }
 
-  /** Also when nobody needed it for a while: it holds memory. */
   #discardSuccessor(): void {
     if (this.#successor) end(this.#successor);
     this.#successor = null;

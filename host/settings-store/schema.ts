@@ -1,6 +1,6 @@
 import type { AppSettings, SettingsKey, StoredLists } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { DEPLOYMENT } from '../deployment';
+import { DEFAULT_API_BASE_URL } from '../auth';
 import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
 
 /** The values as they stand in the file, keys of other versions included. Anybody may have edited it, so readers check. */
@@ -45,7 +45,7 @@ export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Ke
   schemaVersion: setting(z.number(), CURRENT_SETTINGS_SCHEMA_VERSION, { own: true }),
   lastAppVersion: setting(z.string(), '', { own: true }),
   // The access token goes there: never to another address than the person's.
-  apiBaseUrl: setting(z.string().catch(''), DEPLOYMENT.apiBaseUrl, { reported: true }),
+  apiBaseUrl: setting(z.string().catch(''), DEFAULT_API_BASE_URL, { reported: true }),
   sourceFolder: setting(z.string(), '', { reported: true }),
   destFolder: setting(z.string(), '', { reported: true }),
   onboardingCompleted: setting(z.boolean(), false, { reported: true }),

@@ -67,7 +67,7 @@ export interface WindowRules {
   popupRefused(address: string): void;
   mayClose(): boolean; // false: stays; the host hides it
   pageGone(reason: string, exitCode: number): void;
-  request(from: AppWindow, kind: string, argument: unknown): Promise<unknown>;
+  request(from: AppWindow, kind: string, argument: unknown): Promise<unknown>; // a closing page hears no answer
   message(from: AppWindow, kind: string, argument: unknown): void;
 }
 export interface AppWindow {

@@ -278,7 +278,7 @@ describe('quitting', () => {
     expect(processes(home).length).toBeGreaterThan(2);
     child.kill(signal);
     const [code] = await exit;
-    if (signal === 'SIGTERM') expect([code, said.output]).toEqual([0, 'painted\nbefore quit\nsaved\n']);
+    if (signal === 'SIGTERM') expect([code, said.output]).toEqual([0, 'painted\nbefore quit\nlast words\nsaved\n']);
     await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
   });
 

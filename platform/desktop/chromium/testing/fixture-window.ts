@@ -21,6 +21,8 @@ export function fixtureWindow(folder: string): WindowOptions {
       while (kind === 'hang');
       return kind === 'known' && window.pushes.push(payload) > 0;
     });
+    bridge.request('work').catch(() => bridge.message('failure'));
+    addEventListener('beforeunload', () => bridge.message('last words'));
     // Whoever has an answer knows that the main process has taken the link's end out of the page.
     bridge.request('echo').then(() => {
       bridge.message('hello', Object.getOwnPropertyNames(window).filter((name) => name.includes('orvend')));

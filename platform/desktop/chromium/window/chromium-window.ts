@@ -101,7 +101,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   async push(kind: string, payload: unknown): Promise<boolean> {
-    if (this.#destroyed) return false;
+    if (this.#closing || this.#destroyed) return false;
     const page = await this.#page.catch(() => null);
     return (await page?.push(kind, payload)) ?? false;
   }
@@ -165,7 +165,9 @@ export class ChromiumWindow implements AppWindow {
       crashed: (reason, exitCode) => rules.pageGone(reason, exitCode),
       closed: () => void this.end(),
       hangs: (answered) => this.#offerToClose(answered),
-      request: (kind, argument) => rules.request(this, kind, argument),
+      // What breaks at the end must not look to the page like a failure of its work: it hears no more of it.
+      request: (kind, argument) =>
+        rules.request(this, kind, argument).finally(() => (this.#closing ? new Promise(() => undefined) : undefined)),
       message: (kind, argument) => rules.message(this, kind, argument),
     };
   }

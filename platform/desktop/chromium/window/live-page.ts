@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { BrowserExit, BrowserProcess } from '../browser/browser-process';
 import type { Fields } from '../browser/fields';
 import type { ProtocolSession } from '../browser/protocol-pipe';
@@ -13,6 +14,8 @@ const GUARD_WORLD = 'orvend-guard';
 const CALL = { name: '__orvendCall' };
 const GUARD_CALL = { name: '__orvendGuard', executionContextName: GUARD_WORLD };
 const RECEIVER = '__orvendReceive';
+/** To save something a page needs some milliseconds; one that hangs gets no more than this. */
+const FAREWELL_MS = 1_000;
 /** The question comes within a few milliseconds; this leaves room for a busy machine. */
 const DEPARTURE_MS = 1_000;
 
@@ -35,6 +38,8 @@ export interface PageEvents extends PageCalls {
 
 /** The application's page in a browser of its own. Everything that it loads comes from `files`. */
 export class LivePage {
+  /** Signals the end of the page. */
+  readonly #gone = new AbortController();
   #link: DocumentLink | null = null;
   #showsOwnPage = false;
   /** True while a navigation that the main process started is under way. */
@@ -122,8 +127,13 @@ export class LivePage {
     this.session.send('Page.crash').catch(ignoreGone);
   }
 
-  end(): Promise<void> {
-    return this.browser.end();
+  async end(): Promise<void> {
+    // The page may have something to save, and the end of the browser would not ask it.
+    if (this.#link) {
+      this.close().catch(ignoreGone);
+      await delay(FAREWELL_MS, undefined, { ref: false, signal: this.#gone.signal }).catch(ignoreGone);
+    }
+    await this.browser.end();
   }
 
   async #prepare({ background, bridge, devTools }: WindowOptions): Promise<void> {
@@ -152,18 +162,19 @@ export class LivePage {
   }
 
   #watchForHangs(): Promise<void> {
-    const ended = new AbortController();
-    void this.exited.then(() => ended.abort());
     const askPage = (): Promise<unknown> => this.session.send('Runtime.evaluate', { expression: '0' });
-    return watchForHangs(askPage, (answered) => this.events.hangs(answered), ended.signal);
+    return watchForHangs(askPage, (answered) => this.events.hangs(answered), this.#gone.signal);
   }
 
   #followBrowser(): void {
     const { pipe } = this.browser;
+    void this.exited.then(() => this.#gone.abort());
     pipe.on('Fetch.requestPaused', (event) => void this.#serve(event).catch(ignoreGone));
     pipe.on('Target.targetCreated', (event) => this.#refuseWindow(event.fields('targetInfo')));
     pipe.on('Target.targetDestroyed', (event) => {
-      if (event.text('targetId') === this.target) this.events.closed();
+      if (event.text('targetId') !== this.target) return;
+      this.#gone.abort();
+      this.events.closed();
     });
     pipe.on('Target.targetCrashed', (event) => {
       if (event.text('targetId') !== this.target) return;

@@ -1,4 +1,5 @@
 // The desktop layer in a process of its own, with its window on the folder that is named, or with one that never comes.
+import { setTimeout as wait } from 'node:timers/promises';
 import { openDesktop } from '../../index';
 import { fixtureWindow } from '../fixture-window';
 
@@ -6,8 +7,10 @@ const desktop = openDesktop({ name: 'Quit test', version: '1', packaged: false }
 if (!(await desktop.claimSingleInstance())) process.exit();
 let close = (): void => undefined;
 const closed = new Promise<void>((resolve) => (close = resolve));
+const work = new AbortController();
 desktop.on('beforeQuit', () => {
   console.log('before quit');
+  work.abort();
   return closed.then(() => console.log('saved'));
 });
 const no = (): false => false;
@@ -24,7 +27,7 @@ else {
     popupRefused: no,
     mayClose: no,
     pageGone: no,
-    message: no,
-    request: () => Promise.resolve(0),
+    message: (_, kind) => kind !== 'hello' && console.log(kind),
+    request: (_, kind) => (kind === 'work' ? wait(60_000, 0, { signal: work.signal }) : Promise.resolve(0)),
   });
 }

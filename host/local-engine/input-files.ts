@@ -1,0 +1,41 @@
+import { stat } from 'node:fs/promises';
+import { errorMessage } from '../error-message';
+import { inTime } from '../folder-looks';
+import { logger } from '../logger';
+import type { PathGuard } from '../path-guard';
+import { LocalEngineError } from './failures';
+import type { LocalOpRequest } from './protocol';
+
+/** The library holds its inputs in memory, which has a limit. */
+export interface InputLimits {
+  readonly maxInputBytesPerFile: number;
+  readonly maxInputBytesPerOp: number;
+}
+
+/** Fails for a request whose files may not be touched, can't be read or are too large; answers the size of its inputs. */
+export async function measureInputs(
+  { op, inputPaths, outputDir, outputPath }: LocalOpRequest,
+  guard: Pick<PathGuard, 'allows'>,
+  limits: InputLimits,
+): Promise<number> {
+  const paths = [...inputPaths, outputDir, ...(outputPath === undefined ? [] : [outputPath])];
+  const allowed = await Promise.all(paths.map(async (path) => path !== '' && (await guard.allows(path))));
+  if (allowed.includes(false)) {
+    logger.warn('Local engine rejected request path', { op });
+    throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
+  }
+  let sum = 0;
+  for (const path of inputPaths) {
+    const { size } = await inTime(stat(path)).catch((error: unknown) => {
+      throw new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`);
+    });
+    if (size > limits.maxInputBytesPerFile) {
+      throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');
+    }
+    sum += size;
+  }
+  if (sum > limits.maxInputBytesPerOp) {
+    throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Combined input size too large for local execution');
+  }
+  return sum;
+}
