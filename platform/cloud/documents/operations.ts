@@ -25,7 +25,7 @@ export const PARAMETERS = {
       permissions: z.array(z.enum(PERMISSIONS)).optional(),
     })
     .refine((params) => params.ownerPassword ?? params.userPassword, 'a user password or an owner password is needed'),
-  unprotect: z.strictObject({ password: filled }),
+  unprotect: z.strictObject({ password: z.string() }),
   watermark: z
     .strictObject({
       boundingBox: z.tuple([z.number(), z.number(), z.number(), z.number()]).optional(),

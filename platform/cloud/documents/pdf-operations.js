@@ -150,7 +150,8 @@ export async function unprotect(bytes, password) {
   const document = new module.Document(bytes, password);
   try {
     const rights = document.authenticate(PasswordType.Owner, password).value;
-    if (rights === AuthenticationResult.NoPasswordRequired.value) throw new Error('The document is not protected.');
+    // Open documents lie among protected ones.
+    if (rights === AuthenticationResult.NoPasswordRequired.value) return bytes;
     const isOwner = [AuthenticationResult.AuthenticatedAsOwner, AuthenticationResult.AuthenticatedAsBoth];
     if (!isOwner.some(({ value }) => value === rights)) throw new Error('This is not the owner’s password.');
     for (const type of [PasswordType.User, PasswordType.Owner]) removePassword(document, type);

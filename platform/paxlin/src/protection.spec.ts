@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { faults, fixture, pictures, text } from '../fixtures/judges';
+import { faults, fixture, oldProtection, pictures, text } from '../fixtures/judges';
 import { Document } from './document';
 import { PermissionVector } from './permission-vector';
 import { AuthenticationResult, PasswordType, Permission } from './surface';
@@ -60,6 +60,11 @@ describe('protecting', () => {
     );
   });
 
+  it('lets people print who may do so in high quality', () => {
+    const document = new Document(protect({ user: 'user', owner: 'owner' }, 'printHighQuality'), 'user');
+    expect(document.hasPermission(Permission.print)).toBe(true);
+  });
+
   it('never saves an open document when protection was asked for', () => {
     const document = new Document(fixture('form.pdf'));
     expect(() => document.addPassword(PasswordType.User, '')).toThrow();
@@ -76,6 +81,7 @@ describe('removing a protection', () => {
     ['only an owner password', () => protect({ owner: 'owner' }), 'owner'],
     ['AES-256 of another program', () => fixture('enc256.pdf'), 'owner'],
     ['RC4', () => fixture('encrc4.pdf'), 'owner'],
+    ['an old protection and a password of rarer signs', () => oldProtection('20 € – größer'), '20 € – größer'],
   ])('opens a document with %s', (_, make, password) => {
     const saved = unprotect(make(), password);
     expect(faults(saved)).toBe('');

@@ -47,7 +47,9 @@ export class Protection {
     if (this.#added.owner === undefined) {
       throw new PdfError('Permissions can only be set together with an owner password');
     }
-    this.#permissions = permissions;
+    // Readers take the better quality for a part of printing, and nothing by itself.
+    const prints = (permissions & Permission.printHighQuality.value) !== 0;
+    this.#permissions = prints ? permissions | Permission.print.value : permissions;
   }
 
   has(permission: SdkEnumValue): boolean {

@@ -1,6 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
@@ -9,40 +8,60 @@ import { shownPictures } from '../pictures/shown-pictures';
 import type { ShownPicture } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
 import { drawAnnotations, markAnnotations, removeMarked } from '../redaction/annotations';
+import { removeHiddenCopies } from '../redaction/hidden-copies';
 import { ownContent } from '../redaction/own-content';
 import { replaceByPicture } from '../redaction/page-as-picture';
 import { paintsWithContent } from '../redaction/painted-content';
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, planRedactions } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
-import { removeRepeats, removeSpoken } from '../redaction/repeats';
+import { placeReplacements } from '../redaction/replacement-texts';
+import { removeRepeats } from '../redaction/repeats';
+import { scannedPhrases } from '../redaction/scanned-phrases';
+import { removeSpoken } from '../redaction/spoken';
+import { markUnreadableFiles } from '../redaction/text-streams';
+import { removeUnusedFonts } from '../redaction/unused-fonts';
 import { defineMethod, needsPassword } from './method';
 
 /** For photographs that were packed before and had to be written anew. */
 const JPEG_QUALITY = 90;
+/** How much of the time goes into scans, where their text has to be known. */
+const RECOGNITION_SHARE = 0.7;
 
 export const method = defineMethod({
   params: z.strictObject({ redactions: REDACTIONS }),
-  async run({ files: [file], params, folder, progress }) {
+  async run({ files: [file], params, folder, limitMs, progress }) {
     if (!file) throw new Error('There is no document.');
-    const source = PdfDocument.open(await readFile(file.path));
+    const bytes = await readFile(file.path);
+    const source = PdfDocument.open(bytes);
     try {
       if (source.isProtected) throw needsPassword();
       const { regions, phrases } = planRedactions(source, params.redactions);
+      let read = 0;
+      const limits = {
+        limitMs: limitMs * RECOGNITION_SHARE,
+        progress: (part: number) => progress((read = part * RECOGNITION_SHARE)),
+      };
+      phrases.push(...(await scannedPhrases(bytes, source, params.redactions, limits)));
       const marks = new Map(
         [...regions].map(([index, boxes]) => [index, source.page(index, (page) => marksIn(page, boxes))]),
       );
       const pictures = shownPictures(source);
 
       const { prepared, painted } = await prepare(source, regions);
-      const { redacted, spoilt } = redactPages(source, prepared, regions, (part) => progress(part * 0.8));
+      const { redacted, spoilt } = redactPages(source, prepared, regions, (part) =>
+        progress(read + part * (0.9 - read)),
+      );
       const document = await openForEditing(redacted);
+      placeReplacements(document, regions.keys());
       for (const index of new Set([...painted, ...spoilt])) {
         await replaceByPicture(document, index, source, regions.get(index) ?? []);
       }
+      markUnreadableFiles(document);
       removeMarked(document);
       removeSpoken(document, marks);
       removeRepeats(document, phrases);
+      removeUnusedFonts(document);
       await packNewPictures(document, redacted, pictures);
 
       const path = join(folder, 'redacted');
@@ -57,11 +76,7 @@ export const method = defineMethod({
 /** Answers as well the pages of which nothing can be taken out safely. */
 async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepared: Buffer; painted: number[] }> {
   const document = await openForEditing(source.save());
-  const { catalog } = document;
-  catalog.delete(PDFName.of('PieceInfo'));
-  // It holds the values of all fields once more.
-  const form = catalog.lookup(PDFName.of('AcroForm'));
-  if (form instanceof PDFDict) form.delete(PDFName.of('XFA'));
+  removeHiddenCopies(document);
   const painted: number[] = [];
   for (const [index, boxes] of regions) {
     const page = document.getPage(index);

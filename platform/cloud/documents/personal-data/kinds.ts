@@ -205,9 +205,9 @@ export const KINDS: readonly Kind[] = [
   { type: 'ADDRESS', form: /\bP\.? ?O\.? Box \d+\b/gi },
 ];
 
-/** Two names of the catalogue for one thing: whoever asks for either gets it. */
-export const ALSO: Readonly<Record<string, string>> = {
-  IBAN: 'INTERNATIONAL_BANK_ACCOUNT_NUMBER',
-  UK_UNIQUE_TAXPAYER_REFERENCE: 'UK_TAXPAYER_REFERENCE',
-  DATE_OF_BIRTH: 'DATE_TIME',
+/** Several names of the catalogue for one thing: whoever asks for any of them gets it. */
+export const ALSO: Readonly<Record<string, readonly string[]>> = {
+  IBAN: ['INTERNATIONAL_BANK_ACCOUNT_NUMBER', 'BANK_ACCOUNT_NUMBER'],
+  UK_UNIQUE_TAXPAYER_REFERENCE: ['UK_TAXPAYER_REFERENCE'],
+  DATE_OF_BIRTH: ['DATE_TIME'],
 };

@@ -42,10 +42,9 @@ export class PersonalDataFinder {
     const isLabelled: IsLabelled = (label, at) =>
       label.test(text.slice(Math.max(0, at - REACH), at)) || above(at).some((head) => label.test(head));
     const shaped = KINDS.flatMap((kind) => matchesOf(kind, text, isLabelled));
-    const found = [...shaped, ...this.#phones(text, shaped, isLabelled), ...this.#names(text, above)].flatMap((one) => {
-      const also = ALSO[one.type];
-      return also ? [one, { ...one, type: also }] : [one];
-    });
+    const found = [...shaped, ...this.#phones(text, shaped, isLabelled), ...this.#names(text, above)].flatMap((one) =>
+      [one.type, ...(ALSO[one.type] ?? [])].map((type) => ({ ...one, type })),
+    );
     return [...new Set(found.map(({ type }) => type))].flatMap((type) =>
       withoutInner(found.filter((one) => one.type === type)),
     );

@@ -1,5 +1,6 @@
-import { PDFArray, PDFBool, PDFName, PDFNumber, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
-import type { PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { crc32 } from 'node:zlib';
+import { PDFArray, PDFBool, PDFDict, PDFName, PDFNumber, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import type { Sharp } from 'sharp';
 import { pictureKey } from './shown-pictures';
@@ -37,16 +38,23 @@ export function readPixels({ stream, width, height }: FilePicture): { image: Sha
   if (!channels || !isPlain || numberIn(dict, 'BitsPerComponent') !== 8) return undefined;
 
   const filter = onlyFilter(dict);
+  // Gray would become colored on the way, and the file still call it gray.
+  const colors = channels === 1 ? 'b-w' : 'srgb';
   // The file's own colors count, not those that a picture names inside of itself.
   if (filter === name('DCTDecode')) {
-    const image = sharp(stream.contents, { ignoreIcc: true }).toColourspace(channels === 1 ? 'b-w' : 'srgb');
-    return { image, isLossless: false };
+    return { image: sharp(stream.contents, { ignoreIcc: true }).toColourspace(colors), isLossless: false };
   }
   if (filter !== name('FlateDecode')) return undefined;
+  const prediction = predictionOf(dict);
+  if (prediction === 'png') {
+    return { image: sharp(pngOf(stream.contents, width, height, channels)).toColourspace(colors), isLossless: true };
+  }
+  if (prediction) return undefined;
   const size = width * height * channels;
   const data = decodePDFRawStream(stream).decode();
   if (data.length < size) return undefined;
-  return { image: sharp(data.subarray(0, size), { raw: { width, height, channels } }), isLossless: true };
+  const image = sharp(data.subarray(0, size), { raw: { width, height, channels } }).toColourspace(colors);
+  return { image, isLossless: true };
 }
 
 function channelsOf(dict: PDFDict): 1 | 3 | undefined {
@@ -63,6 +71,15 @@ function onlyFilter(dict: PDFDict): unknown {
   const filter = dict.lookup(name('Filter'));
   if (!(filter instanceof PDFArray)) return filter;
   return filter.size() === 1 ? filter.lookup(0) : undefined;
+}
+
+/** Whether the file only keeps how the pixels differ from their neighbours. */
+function predictionOf(dict: PDFDict): 'png' | 'other' | undefined {
+  const list = dict.lookup(name('DecodeParms'));
+  const settings = list instanceof PDFArray ? list.lookup(0) : list;
+  const predictor = settings instanceof PDFDict ? (numberIn(settings, 'Predictor') ?? 1) : 1;
+  if (predictor >= 10) return 'png';
+  return predictor > 1 ? 'other' : undefined;
 }
 
 function numberIn(dict: PDFDict, key: string): number | undefined {
@@ -90,6 +107,22 @@ export async function packLossless(image: Sharp): Promise<PackedPicture> {
   const { width, height, channels } = info;
   const DecodeParms = { Predictor: 15, Colors: channels, BitsPerComponent: 8, Columns: width };
   return { data: pixelChunks(data), width, height, entries: { Filter: 'FlateDecode', DecodeParms } };
+}
+
+/** The other way round: puts such rows back into a PNG file. */
+function pngOf(pixels: Uint8Array, width: number, height: number, channels: 1 | 3): Buffer {
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  header.set([8, channels === 1 ? 0 : 2], 8);
+  const chunks = Object.entries({ IHDR: header, IDAT: pixels, IEND: Buffer.alloc(0) }).map(([type, data]) => {
+    const content = Buffer.concat([Buffer.from(type), data]);
+    const [size, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    size.writeUInt32BE(data.length);
+    sum.writeUInt32BE(crc32(content));
+    return Buffer.concat([size, content, sum]);
+  });
+  return Buffer.concat([Buffer.from('\x89PNG\r\n\x1A\n', 'latin1'), ...chunks]);
 }
 
 function pixelChunks(png: Buffer): Buffer {

@@ -9,7 +9,7 @@ export const isLineEndHyphen = (text: string): boolean => text === '\u0002' || t
 
 /** Whether something else than a blank lies between them. */
 export const isApart = (a: Area, b: Area): boolean =>
-  b.x0 - a.x1 > 1.1 * heightOf(a) || b.x1 < a.x0 || Math.abs(b.y1 - a.y1) > 0.7 * heightOf(a);
+  Math.max(b.x0 - a.x1, a.x0 - b.x1) > 1.1 * heightOf(a) || Math.abs(b.y1 - a.y1) > 0.7 * heightOf(a);
 
 /** How far tails reach below a line, in heights of it. */
 const HANGING = 0.2;

@@ -19,7 +19,9 @@ export function markAnnotations(page: PDFPage, boxes: readonly Box[]): void {
   }
 }
 
-const doom = (dict: PDFDict): void => dict.set(DOOMED, PDFNumber.of(1));
+export const doom = (dict: PDFDict): void => dict.set(DOOMED, PDFNumber.of(1));
+
+export const isDoomed = (dict: PDFDict): boolean => dict.has(DOOMED);
 
 function markAnswers(dicts: readonly PDFDict[]): void {
   // An answer may have answers of its own.
@@ -56,7 +58,7 @@ function doomField(widget: PDFDict): void {
   }
 }
 
-function parentOf(dict: PDFDict): PDFDict | undefined {
+export function parentOf(dict: PDFDict): PDFDict | undefined {
   const parent = dict.lookup(name('Parent'));
   return parent instanceof PDFDict ? parent : undefined;
 }
@@ -68,7 +70,7 @@ export function removeMarked({ context }: PDFDocument): void {
   for (const [ref, object] of objects) if (object instanceof PDFDict && object.has(DOOMED)) context.delete(ref);
   for (const [, object] of objects) {
     if (!(object instanceof PDFDict)) continue;
-    for (const key of ['Annots', 'Kids', 'Fields', 'CO']) dropMissing(context, object.lookup(name(key)));
+    for (const key of ['Annots', 'Kids', 'Fields', 'CO', 'AF']) dropMissing(context, object.lookup(name(key)));
   }
 }
 

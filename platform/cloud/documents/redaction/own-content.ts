@@ -1,5 +1,6 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { withoutMatrix } from './form-matrix';
 
 const name = (text: string): PDFName => PDFName.of(text);
 const MAX_DEPTH = 8;
@@ -51,7 +52,7 @@ function ownResources(context: PDFContext, holder: PDFDict, resources: PDFDict |
 }
 
 function ownStream(context: PDFContext, stream: PDFRawStream, depth: number): PDFRawStream {
-  const copy = PDFRawStream.of(stream.dict.clone(context), stream.contents);
+  const copy = withoutMatrix(context, PDFRawStream.of(stream.dict.clone(context), stream.contents));
   for (const key of RECORDS) copy.dict.delete(key);
   const resources = copy.dict.lookup(name('Resources'));
   if (resources instanceof PDFDict) ownResources(context, copy.dict, resources, depth + 1);

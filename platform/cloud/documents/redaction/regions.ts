@@ -2,6 +2,7 @@ import * as z from 'zod';
 import { DocumentError } from '../methods/method';
 import { isDrawn } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
+import { isLineEndHyphen } from '../reading/letter-boxes';
 
 export const REDACTIONS = z
   .array(
@@ -13,6 +14,8 @@ export const REDACTIONS = z
   )
   .min(1);
 
+export type Redactions = z.output<typeof REDACTIONS>;
+
 /** What has to go, by page, in the page's own space. */
 export type Regions = ReadonlyMap<number, readonly Box[]>;
 
@@ -22,7 +25,7 @@ export interface RedactionPlan {
   phrases: string[];
 }
 
-export function planRedactions(document: PdfDocument, redactions: z.output<typeof REDACTIONS>): RedactionPlan {
+export function planRedactions(document: PdfDocument, redactions: Redactions): RedactionPlan {
   const regions = new Map<number, Box[]>();
   const phrases: string[] = [];
   for (const pageIndex of new Set(redactions.map((entry) => entry.pageIndex))) {
@@ -35,7 +38,10 @@ export function planRedactions(document: PdfDocument, redactions: z.output<typeo
       const boxes = entries.map(({ boundingBox }) => toPageSpace(page.box, boundingBox));
       regions.set(pageIndex, boxes);
       const characters = page.characters();
-      for (const box of boxes) phrases.push(...phrasesIn(characters, box));
+      for (const box of boxes) phrases.push(...phrasesIn(characters, [box]));
+      // A word may lie in several boxes, as one that goes on in the next line does.
+      const unbroken = characters.filter(({ text }) => !isLineEndHyphen(text));
+      if (boxes.length > 1) phrases.push(...phrasesIn(unbroken, boxes));
     });
   }
   return { regions, phrases };
@@ -46,13 +52,13 @@ function toPageSpace([left, , , top]: Box, [x, y, width, height]: readonly [numb
   return [x0, top - Math.max(y, y + height), x1, top - Math.min(y, y + height)];
 }
 
-/** Neighbouring words of a line that lie in the box, and by themselves the parts of those that it cuts. */
-function phrasesIn(characters: readonly Character[], box: Box): string[] {
+/** Neighbouring words of a line that lie in the boxes, and by themselves the parts of those that they cut. */
+function phrasesIn(characters: readonly Character[], boxes: readonly Box[]): string[] {
   const phrases: string[] = [];
   for (const line of splitAt(characters, ({ text }) => /[\r\n]/.test(text))) {
     let whole: string[] = [];
     for (const word of splitAt(line, ({ text }) => !text.trim())) {
-      const hidden = word.filter((character) => hides(box, character));
+      const hidden = word.filter((character) => boxes.some((box) => hides(box, character)));
       const text = hidden.map((character) => character.text).join('');
       if (hidden.length === word.length) whole.push(text);
       else {

@@ -1,136 +1,122 @@
-import {
-  PDFArray,
-  PDFDict,
-  PDFHexString,
-  PDFName,
-  PDFNumber,
-  PDFRawStream,
-  PDFString,
-  decodePDFRawStream,
-} from '@cantoo/pdf-lib';
-import type { PDFContext, PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
-import { SPOKEN } from './own-content';
+import { PDFArray, PDFDict, PDFHexString, PDFName, PDFNumber, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { parentOf } from './annotations';
+import { orderNames } from './name-trees';
+import { cleanerOf } from './phrases';
+import type { Cleaner } from './phrases';
+import { cleanTextStreams } from './text-streams';
 
 const name = (text: string): PDFName => PDFName.of(text);
-const PROPERTIES = ['Title', 'Subject', 'Author', 'Keywords'];
-const COMMENTS = ['Contents', 'RC', 'Subj', 'TU'];
-const LINKS_AND_FILES = ['URI', 'JS', 'F', 'UF', 'Desc'];
-/** Where documents repeat their text: bookmarks, properties, comments, links, and what is read aloud. */
-const TELLING = [...SPOKEN, ...[...PROPERTIES, ...COMMENTS, ...LINKS_AND_FILES].map(name)];
-/** Records of the file, and files within it. */
-const TEXT_STREAMS = ['Metadata', 'EmbeddedFile'].map(name);
-/** Shorter ones stand in every other word. */
-const MIN_LETTERS = 4;
-const BLACK = '█';
-/** Of the file, in either of its records: no text of the document. */
-const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
+/** Flags of an annotation that nobody sees. */
+const HIDDEN = 0x02 | 0x20;
+/** What fields and written notes show on a page stays there, as the page's own text does. */
+const SHOWN = ['V', 'RV', 'MK'].map(name);
+const SHOWN_NOTE = [...SHOWN, ...['Contents', 'RC'].map(name)];
+/** Says in which font a field is drawn. */
+const FONT = name('DA');
+const PLACES = ['D', 'Dest'].map(name);
+/** Fields, places and parts are known by these, so that two must never become one. */
+const NAMES = [...PLACES, ...['T', 'ID'].map(name)];
 
-/** Blacks out the removed text where the document says it again beside its pages. */
+/** Blacks out the removed text wherever the document says it again beside its pages. */
 export function removeRepeats(document: PDFDocument, phrases: readonly string[]): void {
+  const cleaned = cleanerOf(phrases);
+  if (cleaned) {
+    cleanTexts(document, cleaned);
+    cleanTextStreams(document, cleaned);
+  }
+  orderNames(document);
+}
+
+function cleanTexts(document: PDFDocument, cleaned: Cleaner): void {
   const { catalog, context } = document;
-  const patterns = phrases
-    .filter((phrase) => phrase.replace(/\s/g, '').length >= MIN_LETTERS)
-    .map((phrase) => new RegExp(phrase.split(/\s+/).map(escaped).join('\\s+'), 'giu'));
-  if (patterns.length === 0) return;
-  const cleaned = (text: string): string => {
-    if (DATE.test(text)) return text;
-    // A bookmark may be a part of a longer line.
-    if (text.trim().length >= MIN_LETTERS && phrases.some((phrase) => phrase.includes(text.trim()))) return BLACK;
-    return patterns.reduce((rest, pattern) => rest.replace(pattern, BLACK), text);
-  };
+  const shown = shownTexts(document);
+  const renamed = renamer(cleaned);
 
-  const info = context.lookup(context.trailerInfo.Info);
-  for (const dict of dictsOf(context)) {
-    for (const key of dict === info ? dict.keys() : tellingKeys(dict)) {
-      const value = dict.lookup(key);
-      if (!(value instanceof PDFString) && !(value instanceof PDFHexString)) continue;
-      const text = value.decodeText();
-      if (cleaned(text) !== text) dict.set(key, PDFHexString.fromText(cleaned(text)));
+  /** Answers what has to stand in its place, if anything. */
+  const clean = (entry: PDFObject, isName: boolean): PDFObject | undefined => {
+    const value = context.lookup(entry);
+    if (!(value instanceof PDFString) && !(value instanceof PDFHexString)) {
+      // What has a number of its own gets its turn anyway.
+      if (value && value === entry) visit(value);
+      return undefined;
     }
-  }
-  const records = new Set([catalog.get(name('Metadata'))]);
-  for (const [ref, stream] of context.enumerateIndirectObjects()) {
-    if (!(stream instanceof PDFRawStream)) continue;
-    const type = stream.dict.lookup(name('Type'));
-    if (records.has(ref) || TEXT_STREAMS.some((each) => each === type)) cleanStream(context, ref, stream, cleaned);
-  }
-}
-
-/** What a comment shows on the page stays as it is, and fields keep their names. */
-function tellingKeys(dict: PDFDict): PDFName[] {
-  const kind = dict.get(name('Subtype'));
-  if (kind === name('FreeText')) return [];
-  const isField = kind === name('Widget') || dict.has(name('FT')) || dict.has(name('Kids'));
-  return isField ? TELLING : [...TELLING, name('T')];
-}
-
-function cleanStream(context: PDFContext, ref: PDFRef, stream: PDFRawStream, cleaned: (text: string) => string): void {
-  let bytes: Buffer;
-  try {
-    bytes = Buffer.from(decodePDFRawStream(stream).decode());
-  } catch {
-    // Packed as only pictures are.
-    return;
-  }
-  const text = bytes.toString('utf8');
-  // Pictures, archives and the like.
-  if (!Buffer.from(text, 'utf8').equals(bytes)) return;
-  const isMarkup = /^\s*</.test(text);
-  const rest = isMarkup
-    ? text.replace(/(>|=["'])([^<>"']+)/g, (_, start: string, part: string) => start + cleaned(part))
-    : cleaned(text);
-  if (rest === text) return;
-  const dict = stream.dict.clone(context);
-  for (const key of ['Filter', 'DecodeParms', 'Params']) dict.delete(name(key));
-  context.assign(ref, PDFRawStream.of(dict, Buffer.from(rest, 'utf8')));
-}
-
-/** All of the file, those that stand within others included. */
-function dictsOf(context: PDFContext): PDFDict[] {
-  const found: PDFDict[] = [];
+    const text = textOf(value);
+    const rest = isName ? renamed(text) : cleaned(text);
+    return rest === text ? undefined : PDFHexString.fromText(rest);
+  };
   const visit = (object: PDFObject): void => {
     if (object instanceof PDFRawStream) visit(object.dict);
-    else if (object instanceof PDFArray) object.asArray().forEach(visit);
-    else if (object instanceof PDFDict) {
-      found.push(object);
-      object.values().forEach(visit);
+    else if (object instanceof PDFArray) {
+      object.asArray().forEach((entry, index) => {
+        const rest = clean(entry, true);
+        if (rest) object.set(index, rest);
+      });
+    } else if (object instanceof PDFDict) {
+      // The names of a font's letters, without which they can't be drawn.
+      if (object.has(name('Registry'))) return;
+      const kept = [FONT, ...(shown.get(object) ?? [])];
+      for (const [key, entry] of object.entries()) {
+        if (kept.includes(key)) continue;
+        const isPlace = entry instanceof PDFName && PLACES.includes(key);
+        const rest = isPlace ? name(renamed(entry.decodeText())) : clean(entry, NAMES.includes(key));
+        if (!rest) continue;
+        object.set(key, rest);
+        // The look of what nobody sees now; readers draw it anew when a script shows it.
+        if (!shown.has(object)) object.delete(name('AP'));
+      }
     }
   };
   for (const [, object] of context.enumerateIndirectObjects()) visit(object);
-  return found;
-}
 
-const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&');
-
-/** Takes away what is read aloud in place of redacted content; `marks` are the numbers of that content by page. */
-export function removeSpoken(document: PDFDocument, marks: ReadonlyMap<number, ReadonlySet<number>>): void {
-  const pages = new Map([...marks].map(([index, numbers]) => [document.getPage(index).ref, numbers]));
-  for (const element of dictsOf(document.context)) {
-    if (!element.has(name('S')) || !holds(element, pages)) continue;
-    // What stands around it may say the whole.
-    const seen = new Set<PDFDict>();
-    for (
-      let around: unknown = element;
-      around instanceof PDFDict && !seen.has(around);
-      around = around.lookup(name('P'))
-    ) {
-      seen.add(around);
-      for (const key of SPOKEN) around.delete(key);
-    }
+  // Older documents name their places in another way.
+  const places = catalog.lookup(name('Dests'));
+  for (const [key, place] of places instanceof PDFDict ? places.entries() : []) {
+    if (!(places instanceof PDFDict)) continue;
+    places.delete(key);
+    places.set(name(renamed(key.decodeText())), place);
   }
 }
 
-function holds(element: PDFDict, pages: ReadonlyMap<PDFRef, ReadonlySet<number>>): boolean {
-  const page = element.get(name('Pg'));
-  const children = element.lookup(name('K'));
-  const list =
-    children instanceof PDFArray ? Array.from({ length: children.size() }, (_, at) => children.lookup(at)) : [children];
-  return list.some((child) => {
-    const isReference = child instanceof PDFDict;
-    // Of an annotation that was taken out.
-    if (isReference && child.has(name('Obj')) && !child.lookup(name('Obj'))) return true;
-    const number = isReference ? child.lookup(name('MCID')) : child;
-    const place = (isReference && child.get(name('Pg'))) || page;
-    return number instanceof PDFNumber && (pages.get(place as PDFRef)?.has(number.asNumber()) ?? false);
-  });
+/** Gives equal texts equal names, and different ones different names. */
+function renamer(cleaned: Cleaner): (text: string) => string {
+  const names = new Map<string, string>();
+  const taken = new Set<string>();
+  return (text) => {
+    const known = names.get(text);
+    if (known !== undefined) return known;
+    const rest = cleaned(text, true);
+    if (rest === text) return text;
+    let unique = rest;
+    for (let count = 2; taken.has(unique); count += 1) unique = `${rest} ${count}`;
+    taken.add(unique);
+    names.set(text, unique);
+    return unique;
+  };
+}
+
+/** Some programs write UTF-8, which the package takes for another encoding. */
+function textOf(value: PDFString | PDFHexString): string {
+  const bytes = Buffer.from(value.asBytes());
+  return bytes.subarray(0, 3).equals(UTF8_MARK) ? bytes.toString('utf8', 3) : value.decodeText();
+}
+
+const UTF8_MARK = Buffer.from('\uFEFF');
+
+/** What stays of an annotation that a page shows, and of the fields that it belongs to. */
+function shownTexts(document: PDFDocument): Map<PDFDict, PDFName[]> {
+  const shown = new Map<PDFDict, PDFName[]>();
+  for (const { node } of document.getPages()) {
+    for (const entry of node.Annots()?.asArray() ?? []) {
+      const annotation = document.context.lookup(entry);
+      if (!(annotation instanceof PDFDict)) continue;
+      const flags = annotation.lookup(name('F'));
+      if (flags instanceof PDFNumber && (flags.asNumber() & HIDDEN) !== 0) continue;
+      const keys = annotation.get(name('Subtype')) === name('FreeText') ? SHOWN_NOTE : SHOWN;
+      for (let dict: PDFDict | undefined = annotation; dict && !shown.has(dict); dict = parentOf(dict)) {
+        shown.set(dict, keys);
+      }
+    }
+  }
+  return shown;
 }

@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
-import { pictures, text } from '../../../paxlin/fixtures/judges';
+import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import { converted } from './conversion-cases';
 import type { MethodCase, ResultFile } from './method-cases';
 import { paragraph, wordFile } from './office-files';
+import { closeLines } from './samples';
 
 const [JAPANESE, ARABIC] = ['田中太郎', 'محمد'];
 
@@ -87,6 +89,51 @@ export const LETTER_CASES: MethodCase[] = [
       return converted(wordFile(paragraph(`${font}<w:t>Parties (Łukasz)</w:t>`)), 'docx', 'pdf');
     },
     judge: (result) => assert.match(text(only(result)), /Parties \(Łukasz\)/),
+  },
+  {
+    name: 'a name that is read from the right lies in one box',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'משה כהן' }] },
+    document: () => converted(wordFile(paragraph('<w:t>הדייר משה כהן חתם</w:t>')), 'docx', 'pdf'),
+    judgeData: ({ textBoxes }) => assert.equal(JSON.stringify(textBoxes).match(/boundingBox/g)?.length, 1),
+  },
+  {
+    name: 'words beside a box can still be found in scripts that join their letters',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [300, 300, 50, 20] }] },
+    document: () => converted(wordFile(paragraph('<w:t>किरायेदार है</w:t>')), 'docx', 'pdf'),
+    judge: (result) => assert.match(text(only(result)), /किरायेदार है/),
+  },
+  {
+    name: 'a font that was made for a name doesn’t spell it any longer',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [60, 70, 200, 15] }] },
+    document: () => {
+      const name = paragraph('<w:rPr><w:b/></w:rPr><w:t>Ellison</w:t>');
+      return converted(wordFile(`${name}${paragraph('<w:t>stays</w:t>')}`), 'docx', 'pdf');
+    },
+    judge: (result, source) => {
+      assert.match(unpacked(source), /BaseFont.*Bold/);
+      assert.doesNotMatch(unpacked(only(result)), /BaseFont.*Bold/);
+      assert.match(text(only(result)), /^\s*stays\s*$/);
+    },
+  },
+  {
+    name: 'text stays text where a page draws it from somewhere else',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [50, 51, 68, 15] }] },
+    document: async () => {
+      const [inner, document] = [
+        await closeLines('Paying a gypsy', 'Mary Ellison lives here'),
+        await PDFDocument.create(),
+      ];
+      const [source] = (await PDFDocument.load(inner)).getPages();
+      assert(source);
+      const moved = await document.embedPage(source, undefined, [1, 0, 0, 1, 30, 0]);
+      document.addPage([400, 200]).drawPage(moved);
+      return Buffer.from(await document.save());
+    },
+    judge: (result) => assert.match(text(only(result)), /Paying a gypsy\s+lives here/),
   },
   {
     name: 'names that are read from the right stay whole',

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
+import { PDFDocument } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { faults, pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import type { Picture } from '../../../paxlin/fixtures/judges';
@@ -251,6 +252,9 @@ export const METHOD_CASES: MethodCase[] = [
         .filter((line) => traces.some((trace) => line.toLowerCase().includes(trace.toLowerCase())));
       assert.equal(shown.length, 2, shown.join('\n'));
       assert(!unpacked(pdf).includes(SECRET_LINE));
+      // Files that nobody can search leave with it, the others stay.
+      assert.match(unpacked(pdf), /\(invoice\.xml\)/);
+      assert.doesNotMatch(unpacked(pdf), /letter\.docx/);
       // The answer to a removed comment goes with it; each program draws the ends of a marked passage in its own way.
       const others = [
         [295, 175, 30, 30],
@@ -291,6 +295,17 @@ export const METHOD_CASES: MethodCase[] = [
       assert.doesNotMatch(unpacked(only(result)), /(OLD|NEW)PRICE/);
       assert.match(text(only(result)), /Price/);
     },
+  },
+  {
+    name: 'the title of a scan keeps no name that was hidden in its picture',
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [54, 85, 110, 16] }] },
+    document: async () => {
+      const document = await PDFDocument.load(await scannedDocument([{}]));
+      document.setTitle('Letter to Margaret Ellison');
+      return Buffer.from(await document.save());
+    },
+    judge: async (result) => assert.equal((await PDFDocument.load(only(result))).getTitle(), 'Letter to █'),
   },
   {
     name: 'a page that isn’t there is named',

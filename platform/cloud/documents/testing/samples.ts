@@ -2,8 +2,22 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDFDocument, PDFHexString, PDFName, PDFString, StandardFonts, cmyk, degrees, rgb } from '@cantoo/pdf-lib';
+import {
+  PDFDocument,
+  PDFHexString,
+  PDFName,
+  PDFString,
+  StandardFonts,
+  cmyk,
+  concatTransformationMatrix,
+  degrees,
+  drawObject,
+  popGraphicsState,
+  pushGraphicsState,
+  rgb,
+} from '@cantoo/pdf-lib';
 import sharp from 'sharp';
+import { packLossless } from '../pictures/file-pictures';
 
 export const LETTER = [
   'The survey of harbour dues was finished in October.',
@@ -50,7 +64,7 @@ async function photographed({ lines = LETTER, slant = 0, sheet = 0, paper = '#ff
   return sharp(flat).flatten({ background: paper }).blur(0.7).jpeg({ quality: 85 }).toBuffer();
 }
 
-/** A photograph, a diagram on two pages, and a scan on yellow paper. */
+/** A photograph, a diagram on two pages, the same in gray and as PNG files keep it, and a scan on yellow paper. */
 export async function picturedDocument(): Promise<Buffer> {
   const noise = { type: 'gaussian', mean: 128, sigma: 90 } as const;
   const grain = await sharp({ create: { width: 100, height: 130, channels: 3, noise, background: '#fff' } })
@@ -70,6 +84,20 @@ export async function picturedDocument(): Promise<Buffer> {
     const image = await document.embedPng(diagram);
     document.addPage([595, 842]).drawImage(image, { x: 50, y: 400, width: 300, height: 200 });
   }
+  const { context } = document;
+  const page = document.addPage([595, 842]);
+  const gray = sharp(diagram).toColourspace('b-w');
+  const foretold = await packLossless(sharp(diagram).removeAlpha());
+  const size = { Type: 'XObject', Subtype: 'Image', Width: 1200, Height: 800, BitsPerComponent: 8 };
+  const others = [
+    context.flateStream(await gray.raw().toBuffer(), { ...size, ColorSpace: 'DeviceGray' }),
+    context.stream(foretold.data, { ...size, ...foretold.entries, ColorSpace: 'DeviceRGB' }),
+  ];
+  others.forEach((other, index) => {
+    const drawn = page.node.newXObject('Other', context.register(other));
+    const place = concatTransformationMatrix(300, 0, 0, 200, 50, 400 - index * 300);
+    page.pushOperators(pushGraphicsState(), place, drawObject(drawn), popGraphicsState());
+  });
   return Buffer.from(await document.save());
 }
 

@@ -62,6 +62,7 @@ export async function secretDocument(): Promise<Buffer> {
 
   bookmark(document, second, `Letter to ${SECRET}`);
   await mentions(document, second);
+  hidingPlaces(document, second);
   document.setTitle(`About ${SECRET} and more`);
   const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:li>${SECRET}</rdf:li></x:xmpmeta>`;
   const metadata = document.context.stream(Buffer.from(xmp), { Type: 'Metadata', Subtype: 'XML' });
@@ -140,6 +141,36 @@ async function mentions(document: PDFDocument, page: PDFPage): Promise<void> {
   ];
   for (const annotation of annotations) page.node.addAnnot(context.register(context.obj(annotation)));
   await document.attach(Buffer.from(`<?xml version="1.0"?><Buyer>${SECRET}</Buyer>`), 'invoice.xml');
+  await document.attach(Buffer.from(`Käufer;${SECRET}`, 'latin1'), `${SECRET}.csv`);
+  await document.attach(Buffer.from(`PK\u0003\u0004\0\0word/document.xml${SECRET}`), 'letter.docx');
+}
+
+/** Where only programs look, or people who want to find it. */
+function hidingPlaces({ context, catalog }: PDFDocument, page: PDFPage): void {
+  const said = PDFString.of(SECRET);
+  const script = context.register(context.stream(`app.alert("${SECRET}")`));
+  const signature = { Type: 'Sig', ByteRange: [0, 1, 2, 3], Contents: said, Reason: said };
+  const layer = context.register(context.obj({ Type: 'OCG', Name: said }));
+  const entries = {
+    OpenAction: { S: 'JavaScript', JS: script },
+    PageLabels: { Nums: [0, { P: said }] },
+    OCProperties: { OCGs: [layer], D: { Order: [said, [layer]] } },
+    Dests: { [SECRET]: [page.ref, 'Fit'] },
+    MaybeLater: { Anything: [{ Whatever: said }] },
+  };
+  for (const [key, value] of Object.entries(entries)) catalog.set(PDFName.of(key), context.obj(value));
+
+  const place = { Type: 'Annot', Subtype: 'Link', Rect: [300, 150, 320, 170], Dest: SECRET };
+  const field = { Type: 'Annot', Subtype: 'Widget', FT: 'Tx', T: said, V: said, F: 2, Rect: [300, 10, 380, 30] };
+  const signed = {
+    Type: 'Annot',
+    Subtype: 'Widget',
+    FT: 'Sig',
+    T: PDFString.of('sign'),
+    V: signature,
+    Rect: [0, 0, 0, 0],
+  };
+  for (const annotation of [place, field, signed]) page.node.addAnnot(context.register(context.obj(annotation)));
 }
 
 /** A page that is painted with a pattern, in which the secret stands 200 points from the top. */

@@ -30,10 +30,19 @@ export function passwordBytes(password: string): Buffer {
   return Buffer.from(password.normalize('NFKC'), 'utf8');
 }
 
+/** The format's own encoding: Latin-1 with other signs from 0x80 on. */
+function oldBytes(password: string): Buffer {
+  const signs = '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž\u009F€';
+  const codes = Array.from(password, (sign) =>
+    signs.includes(sign) ? 0x80 + signs.indexOf(sign) : (sign.codePointAt(0) ?? 0),
+  );
+  return Buffer.from(codes);
+}
+
 export function unlock(record: PasswordRecord, password: string): Unlocked | undefined {
   // Not every program normalises passwords, or writes old ones in the same encoding.
   const spellings = [passwordBytes(password), Buffer.from(password, 'utf8')];
-  if (record.revision < 5) spellings.unshift(Buffer.from(password, 'latin1'));
+  if (record.revision < 5) spellings.unshift(oldBytes(password));
   for (const [index, spelling] of spellings.entries()) {
     if (spellings.findIndex((other) => other.equals(spelling)) < index) continue;
     const unlocked = record.revision >= 5 ? unlockModern(record, spelling) : unlockOld(record, spelling);

@@ -1,0 +1,30 @@
+import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** How the library writes a piece of text together with what it stands for. */
+const REPLACED = /^(\/\w+ <<.*\/ActualText.*>> BDC)\n(q .* Tr )(.+ T[jJ])( ET Q)\nEMC$/gm;
+
+/**
+ * Scripts that join their letters say beside them what they mean. Some readers look for its place where it ends, so it
+ * has to end while the place still holds; else nobody finds the word.
+ */
+export function placeReplacements(document: PDFDocument, pages: Iterable<number>): void {
+  const { context } = document;
+  for (const index of pages) {
+    const { node } = document.getPage(index);
+    const [contents, drawn] = [node.Contents(), node.Resources()?.lookup(name('XObject'))];
+    const parts = contents instanceof PDFArray ? contents.asArray() : [node.get(name('Contents'))];
+    for (const ref of [...parts, ...(drawn instanceof PDFDict ? drawn.values() : [])]) {
+      const stream = context.lookup(ref);
+      if (!(ref instanceof PDFRef) || !(stream instanceof PDFRawStream)) continue;
+      if (stream.dict.get(name('Subtype')) === name('Image')) continue;
+      const content = Buffer.from(decodePDFRawStream(stream).decode()).toString('latin1');
+      const placed = content.replace(REPLACED, '$2$1 $3 EMC$4');
+      if (placed === content) continue;
+      const dict = stream.dict.clone(context);
+      for (const key of ['Filter', 'DecodeParms']) dict.delete(name(key));
+      context.assign(ref, PDFRawStream.of(dict, Buffer.from(placed, 'latin1')));
+    }
+  }
+}
