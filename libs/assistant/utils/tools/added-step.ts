@@ -3,7 +3,7 @@ import { ParameterType } from '@orvend/core-utils';
 import { stepSummary } from '@orvend/workflow-utils';
 
 /** Stored as the service wants them, such as pages counted from 0: nobody would read them so. */
-const CODED: ReadonlySet<string> = new Set(['page_index', 'pageIndices', 'piiTypes', 'boundingBox']);
+const CODED: ReadonlySet<string> = new Set(['page_index', 'pageIndices', 'piiTypes', 'boundingBox', 'permissions']);
 
 /** One row of the card that shows what a turn has added; `detail` is the first setting that says something. */
 export function describeAddedStep(step: WorkflowStep): { name: string; detail: string } {

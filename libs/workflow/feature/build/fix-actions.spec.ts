@@ -64,6 +64,12 @@ describe('a fix', () => {
     expect(desk.main.sent('shell:show-in-folder')).toEqual([{ folder: '/in-a' }]);
   });
 
+  it('asks for what to look for where it is set', async () => {
+    await open('find', 'redact');
+    perform({ kind: 'open-setting', label: 'Check what step 2 looks for', stepNumber: 2 });
+    expect(desk.get(StepEditing).opened()?.block.method).toBe('pii-bounding-boxes');
+  });
+
   it('from another page waits until its workflow is there', async () => {
     await open('protect', 'flatten');
     desk.leave();

@@ -52,7 +52,7 @@ export class FixActions {
   private carryOut(fix: RunFixAction): void {
     switch (fix.kind) {
       case 'open-setting':
-        if (fix.stepNumber !== undefined) this.steps.openSettings(fix.stepNumber - 1);
+        if (fix.stepNumber !== undefined) this.steps.openSettings(this.placeOfSettings(fix.stepNumber - 1));
         break;
       case 'choose-file':
         this.steps.openSettings(this.workflow.steps().findIndex(({ block }) => block?.family === ApiFamily.DATA));
@@ -88,6 +88,11 @@ export class FixActions {
         // Nothing on this page does either.
         break;
     }
+  }
+
+  /** What Redact PDF takes out is set in the Find step of its pair; it has no settings of its own. */
+  private placeOfSettings(index: number): number {
+    return pairedStepRoles(this.workflow.steps()).get(index) === 'redact' ? index - 1 : index;
   }
 
   private moveStep(fix: MoveStep): void {

@@ -89,6 +89,18 @@ describe('StepSettingsDialogComponent', () => {
     expect(errors()).toEqual([]);
   });
 
+  it.each([
+    ['protect-pdf', {}, 'Password for permissions'],
+    ['watermark-pdf', { pageIndices: '0' }, 'Choose image…'],
+    ['pdf-to-image', { pageRange: 'three' }, 'Pages'],
+  ])('takes a person who saves %s too early to what is missing', async (id, values, name) => {
+    const { button, press } = await openSettings({ step: step(id, values) });
+    button('Save').focus();
+    await press('Save');
+    const { activeElement } = document;
+    expect(activeElement?.getAttribute('aria-label') ?? activeElement?.textContent.trim()).toBe(name);
+  });
+
   it('holds Save for what can’t be stored, yet takes the press', async () => {
     const { button, errors, events, press, fixture, settled } = await openSettings({ step: step('watermark-pdf') });
     const state = fixture.debugElement.injector.get(StepFormState);

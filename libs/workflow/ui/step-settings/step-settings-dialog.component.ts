@@ -106,13 +106,16 @@ export class StepSettingsDialogComponent {
     if (this.readonly()) return;
     this.state.showRequired.set(true);
     if (this.state.hasLiveError() || this.state.missing().size > 0) {
-      // In a long form, what is missing may be out of sight.
-      afterNextRender(
-        () => this.body()?.nativeElement.querySelector('[role=alert]')?.scrollIntoView({ block: 'nearest' }),
-        { injector: this.injector },
-      );
+      afterNextRender(() => this.goToError(), { injector: this.injector });
       return;
     }
     this.saved.emit({ parameterValues: this.state.values(), ...this.reviews() });
+  }
+
+  /** In a long form, what is missing may be out of sight. It is where the person goes on, too. */
+  private goToError(): void {
+    const field = this.body()?.nativeElement.querySelector('.field.wrong');
+    field?.querySelector<HTMLElement>('[aria-invalid], button')?.focus({ preventScroll: true });
+    field?.scrollIntoView({ block: 'nearest' });
   }
 }
