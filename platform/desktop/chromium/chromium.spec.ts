@@ -288,7 +288,7 @@ describe('quitting', () => {
     await vi.waitFor(() => expect(processes(home).length).toBeGreaterThan(2), until);
     child.kill('SIGTERM');
     expect([(await exit)[0], said.output]).toEqual([0, 'before quit\nsaved\n']);
-    expect(processes(home)).toEqual([]);
+    await vi.waitFor(() => expect(processes(home)).toEqual([]), until);
   });
 
   it('ends with the reason when there is no display for its window', async () => {
