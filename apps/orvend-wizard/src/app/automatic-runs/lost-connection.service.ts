@@ -47,9 +47,12 @@ export class LostConnectionService {
   private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
     const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
     const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
+    const keyOf = (file: string) => `${run.workflowId} ${file}`;
+    const left = new Set(files);
+    // Another document may come under the same name.
+    for (const file of run.sourceFiles) if (!left.has(file)) this.triedAgain.delete(keyOf(file));
     if (files.length === 0) return;
     const isOutage = !(await this.isAnswering());
-    const keyOf = (file: string) => `${run.workflowId} ${file}`;
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
     const again = files.filter((file) => isOutage || entry.succeeded > 0 || !this.triedAgain.delete(keyOf(file)));
     if (again.length === 0) return;
