@@ -57,6 +57,15 @@ describe('WorkflowManagerService', () => {
       expect(ids()).toEqual(['june', 'january', 'timeless']);
     });
 
+    it('takes a damaged list for none that was read, and still stores what comes', async () => {
+      await manager.loadIndex();
+      expect(manager.isIndexLoaded()).toBe(false);
+      manager.createNew();
+      manager.markDirty();
+      await vi.waitFor(() => expect(storage.save).toHaveBeenCalled());
+      expect(storage.load).toHaveBeenCalledTimes(1);
+    });
+
     it.each([
       [{ watchEnabled: true }, { mode: 'auto', watchEnabled: true }],
       [{ watchEnabled: false }, { mode: 'manual' }],

@@ -49,6 +49,9 @@ export class WorkflowManagerService {
   readonly pendingAssistantPrompt = signal<string | null>(null);
   readonly pendingFixAction = signal<RunFixAction | null>(null);
 
+  /** Also when there was no list in it; what the watches belong to is then unknown. */
+  private indexRead = false;
+
   /** The steps in the builder are those of the open workflow; before that, they may be another one's. */
   readonly isInBuilder = computed(
     () => !this.shouldClearBuilder() && this.pendingLoadDocument() === null && this.pendingLoadPath() === null,
@@ -233,12 +236,15 @@ export class WorkflowManagerService {
 
   /** Workflows that were created while the list was on its way stay in front of it. */
   private async readIndex(): Promise<void> {
-    const stored = readSavedWorkflows((await this.storage.load()) ?? []);
-    if (this.indexLoaded()) return;
-    const known = new Set(stored.map(({ id }) => id));
-    this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...stored]);
+    const stored = await this.storage.load();
+    if (this.indexRead) return;
+    this.indexRead = true;
+    if (!stored) return;
+    const read = readSavedWorkflows(stored);
+    const known = new Set(read.map(({ id }) => id));
+    this.savedWorkflows.update((entries) => [...entries.filter(({ id }) => !known.has(id)), ...read]);
     this.indexLoaded.set(true);
-    if (stored.length > 0) void this.takeUpLatePasswords();
+    void this.takeUpLatePasswords();
   }
 
   /** Not for the open workflow: its steps are the builder's, which would store them without. It gets its own next time. */
@@ -262,7 +268,7 @@ export class WorkflowManagerService {
   }
 
   private async writeIndex(): Promise<void> {
-    if (!this.indexLoaded()) {
+    if (!this.indexRead) {
       // A list that was never read would replace the stored workflows with the few in memory.
       await this.readIndex();
     }
