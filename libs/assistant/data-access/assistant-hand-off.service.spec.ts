@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { readyEntry } from '../../workflow/feature/build/testing/run-desk';
+import { readyEntry } from '../../workflow/feature/builder/testing/run-desk';
 import { AssistantHandOffService } from './assistant-hand-off.service';
 import { AssistantDesk } from './testing/assistant-desk';
 import { calls, says } from './testing/scripted-service';

@@ -6,7 +6,7 @@ import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
 import { ConfirmService } from '@orvend/shared-ui';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { BuilderDesk, entryOf } from './build/testing/builder-desk';
+import { BuilderDesk, entryOf } from './builder/testing/builder-desk';
 import { HomePageComponent } from './home-page.component';
 
 const savedIn = (year: number) => entryOf(`${year}`, { lastSavedAt: `${year}-01-01T00:00:00.000Z` });

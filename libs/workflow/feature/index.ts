@@ -1,3 +1,3 @@
-export { BuildPageComponent } from './build/build-page.component';
+export { BuildPageComponent } from './builder/build-page.component';
 export { HomePageComponent } from './home-page.component';
 export { WorkflowsPageComponent } from './workflows/workflows-page.component';

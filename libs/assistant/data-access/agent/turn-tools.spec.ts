@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { StepUndoService, WorkflowRunService } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { newStep } from '../../../workflow/feature/build/testing/builder-desk';
-import { readyEntry } from '../../../workflow/feature/build/testing/run-desk';
-import { WorkflowDeletion } from '../../../workflow/feature/build/workflow-deletion';
-import { WorkflowPersistence } from '../../../workflow/feature/build/workflow-persistence';
+import { newStep } from '../../../workflow/feature/builder/testing/builder-desk';
+import { readyEntry } from '../../../workflow/feature/builder/testing/run-desk';
+import { WorkflowDeletion } from '../../../workflow/feature/builder/workflow-deletion';
+import { WorkflowPersistence } from '../../../workflow/feature/builder/workflow-persistence';
 import { AssistantDesk } from '../testing/assistant-desk';
 import type { Call } from '../testing/scripted-service';
 import { calls, says } from '../testing/scripted-service';

@@ -8,7 +8,7 @@ import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowRunStatusService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { BuilderDesk, documentOf, entryOf, settle } from '../build/testing/builder-desk';
+import { BuilderDesk, documentOf, entryOf, settle } from '../builder/testing/builder-desk';
 import { WorkflowListService } from './workflow-list.service';
 
 const step = (blockMethod: string, blockName: string) => ({ blockMethod, blockName, parameterValues: {} });

@@ -13,8 +13,8 @@ import {
 } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import type { WorkflowRowAutomaticEvent, WorkflowRowOpenEvent, WorkflowRowRenameEvent } from '@orvend/workflow-ui';
-import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../build/folder-watches';
-import { WorkflowDeletion } from '../build/workflow-deletion';
+import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../builder/folder-watches';
+import { WorkflowDeletion } from '../builder/workflow-deletion';
 import type { WorkflowRowModel } from './workflow-rows';
 import { byRecency, checkStored, hasStoredBlockers, indexLastRuns, isHeldBack, lastRunOf } from './workflow-rows';
 

@@ -4,7 +4,7 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import { WORKFLOW_IMPORT_HANDLER } from '@orvend/shared-utils';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { BuilderDesk, entryOf } from '../build/testing/builder-desk';
+import { BuilderDesk, entryOf } from '../builder/testing/builder-desk';
 import { WorkflowsPageComponent } from './workflows-page.component';
 
 describe('WorkflowsPageComponent', () => {
