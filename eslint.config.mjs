@@ -3,19 +3,35 @@ import angular from 'angular-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import tseslint from 'typescript-eslint';
 
-const areas = '(core|bridge|workflow|history|settings|onboarding|assistant)';
+/** Areas in the order in which they build on each other: importing only to the left, they can't form a circle. */
+const areas = ['core', 'bridge', 'settings', 'history', 'workflow', 'assistant', 'onboarding'];
+/** Stores and services of `core` need those of the bridge and of the settings. */
+const servicesInOrder = ['bridge', 'settings', 'core', 'history', 'workflow', 'assistant'];
+/** The main process's larger modules, in the same way; one that isn't listed can't import another. */
+const hostModules = [
+  'auth',
+  'settings-store',
+  'analytics',
+  'folder-looks',
+  'pdf-page-sizes',
+  'cloud',
+  'folder-watcher',
+  'local-engine',
+];
+
+/** @param {string} type */
+const inEachArea = (type) => ({ type, pattern: `libs/(${areas.join('|')})/${type}`, capture: ['name'] });
 
 /** Who may import whom; the folders of `libs/` build on each other from `utils` upwards. */
 const rooms = [
+  { type: 'host-requests', pattern: 'host/requests' },
+  { type: 'host-module', pattern: 'host/*', capture: ['name'] },
   { type: 'host', pattern: 'host' },
   { type: 'app', pattern: 'apps/orvend-wizard' },
   { type: 'shared-ui', pattern: 'libs/shared/ui' },
   { type: 'shared-utils', pattern: 'libs/shared/utils' },
-  { type: 'feature', pattern: `libs/${areas}/feature` },
-  { type: 'ui', pattern: `libs/${areas}/ui` },
-  { type: 'data-access', pattern: `libs/${areas}/data-access` },
   { type: 'contract', pattern: 'libs/bridge/contract' },
-  { type: 'utils', pattern: `libs/${areas}/utils` },
+  ...['feature', 'ui', 'data-access', 'utils'].map(inEachArea),
   { type: 'desktop-adapter', pattern: 'platform/desktop/chromium' },
   { type: 'desktop', pattern: 'platform/desktop' },
   { type: 'paxlin', pattern: 'platform/paxlin' },
@@ -23,33 +39,61 @@ const rooms = [
   { type: 'tools', pattern: 'platform/tools' },
 ];
 
-/** @param {string} from @param {string[]} to */
+/** @param {string | string[]} from @param {string[]} to */
 const allow = (from, to) => ({
   from: { element: { type: from } },
   allow: to.map((type) => ({ to: { element: { type } } })),
 });
+/** @param {string} type @param {string[]} order */
+const allowEarlier = (type, order) =>
+  order.map((name, place) => ({
+    from: { element: { type, captured: { name } } },
+    allow: order.slice(0, place).map((earlier) => ({ to: { element: { type, captured: { name: earlier } } } })),
+  }));
+
+// What a room imports of itself isn't looked at.
 const imports = [
   {
     // What page and main process say to each other: the one thing that they share, and it doesn't run.
-    from: { element: { type: ['host', 'data-access', 'utils', 'shared-utils', 'contract'] } },
+    from: { element: { type: ['host', 'host-module', 'host-requests', 'data-access', 'utils', 'shared-utils'] } },
     allow: [{ to: { element: { type: 'contract' } }, dependency: { kind: 'type' } }],
   },
-  allow('host', ['host', 'desktop', 'tools']),
+  allow('host', ['host-module', 'desktop', 'tools']),
+  allow('host-module', ['host', 'desktop', 'tools']),
+  ...allowEarlier('host-module', hostModules),
+  allow('host-requests', ['host', 'host-module', 'desktop', 'tools']),
+  {
+    from: { element: { type: 'host', fileInternalPath: 'ipc-handler.ts' } },
+    allow: [{ to: { element: { type: 'host-requests' } } }],
+  },
   {
     from: { element: { type: 'host', fileInternalPath: 'main.ts' } },
     allow: [{ to: { element: { type: 'desktop-adapter' } } }],
   },
-  allow('app', ['app', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
-  allow('feature', ['feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
-  allow('ui', ['ui', 'utils', 'shared-ui', 'shared-utils']),
-  allow('data-access', ['data-access', 'utils', 'shared-utils']),
-  allow('shared-ui', ['shared-ui', 'utils', 'shared-utils']),
-  allow('shared-utils', ['shared-utils', 'utils']),
-  allow('utils', ['utils']),
-  allow('desktop-adapter', ['desktop-adapter', 'desktop', 'tools']),
-  allow('desktop', ['desktop']),
-  allow('paxlin', ['paxlin']),
-  allow('cloud', ['cloud', 'paxlin', 'tools']),
+  allow('app', ['feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
+  allow('feature', ['ui', 'data-access', 'utils', 'shared-ui', 'shared-utils']),
+  allow('ui', ['utils', 'shared-ui', 'shared-utils']),
+  allow('data-access', ['utils', 'shared-utils']),
+  ...allowEarlier('data-access', servicesInOrder),
+  allow('shared-ui', ['utils', 'shared-utils']),
+  allow('shared-utils', ['utils']),
+  ...allowEarlier('utils', areas),
+  allow('desktop-adapter', ['desktop', 'tools']),
+  allow('cloud', ['paxlin', 'tools']),
+  {
+    // `markdown.ts` is a door of its own, so that only those who show Markdown load its libraries.
+    disallow: [
+      {
+        to: {
+          element: {
+            type: ['host-module', 'contract', 'feature', 'ui', 'data-access', 'utils', 'shared-ui', 'shared-utils'],
+            fileInternalPath: ['!(index|markdown).ts', '*/**'],
+          },
+        },
+      },
+    ],
+    message: "Import what the neighbour's index.ts lists; what it doesn't list is its own affair.",
+  },
 ];
 
 const zodAsWhole = {
