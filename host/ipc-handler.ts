@@ -63,7 +63,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     registerDialogHandlers(this, this.desktop, this.guard);
     registerFileHandlers(this, this.guard, this.looks, dataFolder);
     registerShellHandlers(this, this.desktop, this.guard, this.looks);
-    registerLogHandlers(this, dataFolder);
+    registerLogHandlers(this, dataFolder, this.windows.pageFolder);
     registerAnalyticsHandlers(this, (stepIndex) => {
       this.#lastOnboardingStepIndex = stepIndex;
     });

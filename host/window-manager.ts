@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { AppWindow, Desktop, WindowRules, WindowShape } from '@orvend/platform-desktop';
 import { AnalyticsEventName, analytics } from './analytics';
@@ -65,6 +65,11 @@ export class WindowManager {
       now: Date.now,
       ...options,
     };
+  }
+
+  /** Where the built page lies. */
+  get pageFolder(): string {
+    return dirname(this.#startPage);
   }
 
   /** Set before the first window is created; later windows keep the same answers. */

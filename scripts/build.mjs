@@ -6,7 +6,14 @@ import { bundle, hostWorkers } from './bundle.mjs';
 import { deploymentDefines, readDeployment } from './deployment.mjs';
 import { ensurePackages, root, run, runScript } from './setup.mjs';
 
-/** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string) => Promise<void> | void }} BuildStep */
+/** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep */
+/** @typedef {'production' | 'development'} PageBuild the second brings source maps */
+
+/** @param {string} deployment @param {PageBuild} page */
+export function pageBuildArguments(deployment, page) {
+  const address = deploymentDefines(deployment).__API_BASE_URL__;
+  return ['build', '--no-progress', '--configuration', page, '--define', `__API_BASE_URL__=${address}`];
+}
 
 const common = [
   'package-lock.json',
@@ -40,10 +47,7 @@ const steps = [
     name: 'application page',
     sources: ['apps', 'libs', 'angular.json', 'tsconfig.page.json', 'tsconfig.app.json'],
     result: 'dist/apps/orvend-wizard/browser/index.html',
-    build: (deployment) => {
-      const address = deploymentDefines(deployment).__API_BASE_URL__;
-      run('npx', ['ng', 'build', '--no-progress', '--define', `__API_BASE_URL__=${address}`]);
-    },
+    build: (deployment, page) => run('npx', ['ng', ...pageBuildArguments(deployment, page)]),
   },
   {
     name: 'main process',
@@ -87,9 +91,9 @@ function files(places) {
   });
 }
 
-/** @param {BuildStep} step @param {string} deployment */
-function fingerprint(step, deployment) {
-  const hash = createHash('sha256').update(deployment);
+/** @param {BuildStep} step @param {string} deployment @param {PageBuild} page */
+function fingerprint(step, deployment, page) {
+  const hash = createHash('sha256').update(`${deployment} ${page}`);
   for (const file of files([...common, ...step.sources])) {
     const { mtimeMs, size } = statSync(join(root, file));
     hash.update(`${file} ${mtimeMs} ${size}\n`);
@@ -100,8 +104,9 @@ function fingerprint(step, deployment) {
 /**
  * Builds what has changed since the last build for the same deployment.
  * @param {string} deployment a file name in `deployments/`
+ * @param {PageBuild} [page]
  */
-export async function buildAll(deployment) {
+export async function buildAll(deployment, page = 'production') {
   if (readDeployment(deployment).localServices) {
     // Like esbuild it comes with the packages, which a fresh machine gets only after this file was loaded.
     const { ensureAuthority } = await import('./authority.mjs');
@@ -109,10 +114,10 @@ export async function buildAll(deployment) {
   }
   for (const step of steps) {
     const stamp = join(root, 'dist/.stamps', step.name.replaceAll(' ', '-'));
-    const current = fingerprint(step, deployment);
+    const current = fingerprint(step, deployment, page);
     if (existsSync(join(root, step.result)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current) continue;
     console.log(`Building the ${step.name} …`);
-    await step.build(deployment);
+    await step.build(deployment, page);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, current);
   }

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
-import { buildAll } from './build.mjs';
+import { buildAll, pageBuildArguments } from './build.mjs';
 import { localServiceArguments } from './local-services.mjs';
 import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
 import { runPackages, withSessionServices } from './session-services.mjs';
@@ -14,13 +14,15 @@ Start it from a desktop session, or give it a virtual display:
   xvfb-run -s "-screen 0 1440x900x24" sh -c 'openbox & npm start'
 `;
 
+const developing = process.env.NODE_ENV === 'development';
+
 await runScript(async () => {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVEND_HEADLESS) {
     throw new SetupError(noDisplay);
   }
   ensurePackages();
   ensureSystemPackages(runPackages, documentPackages);
-  await buildAll('local');
+  await buildAll('local', developing ? 'development' : 'production');
   // A fault before the first window shows nowhere else.
   const dataFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ostrel Orvend');
   console.log(`Starting. The application's log is ${join(dataFolder, 'orvend.log')}`);
@@ -39,6 +41,7 @@ async function runApplication(env) {
     env,
     stdio: 'inherit',
   });
+  const pageBuilder = developing ? rebuildPageWhenSaved() : null;
   for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
     process.on(signal, () => application.kill(signal));
   }
@@ -47,5 +50,15 @@ async function runApplication(env) {
     application.on('exit', (status) => resolve(status ?? 1));
   });
   services.kill();
+  pageBuilder?.kill();
   return code;
+}
+
+/** Whoever works on the page reloads it in its developer tools. */
+function rebuildPageWhenSaved() {
+  const args = [...pageBuildArguments('local', 'development'), '--watch'];
+  return spawn(process.execPath, [join(root, 'node_modules/@angular/cli/bin/ng.js'), ...args], {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit'],
+  });
 }

@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as z from 'zod';
 import { logger } from '../logger';
+import { withSourceFiles } from '../page-stack';
 import { redact, redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
@@ -25,10 +26,10 @@ const runLog = z.object({
 }) satisfies SchemaOf<ArgumentOf<'log:write-run'>>;
 const withStack = z.looseObject({ stack: z.string() });
 
-export function registerLogHandlers(registry: RequestRegistry, dataFolder: string): void {
+export function registerLogHandlers(registry: RequestRegistry, dataFolder: string, pageFolder: string): void {
   registry.handle('log:line', (argument) => {
     const { level, message, data } = readFields(logLine, argument);
-    logger[level](`[renderer] ${cleanMessage(message)}`, scrubLogData(data));
+    logger[level](`[renderer] ${cleanMessage(message)}`, scrubLogData(data, pageFolder));
   });
 
   registry.handle('log:write-run', async (argument) => {
@@ -61,7 +62,7 @@ function cleanMessage(message: string): string {
   return redact(oneLine.slice(0, MAX_MESSAGE_LENGTH));
 }
 
-function scrubLogData(data: unknown): unknown {
+function scrubLogData(data: unknown, pageFolder: string): unknown {
   const { data: failure } = withStack.safeParse(data);
-  return failure ? { ...failure, stack: redact(failure.stack) } : data;
+  return failure ? { ...failure, stack: redact(withSourceFiles(failure.stack, pageFolder)) } : data;
 }
