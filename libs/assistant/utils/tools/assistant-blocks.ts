@@ -1,4 +1,4 @@
-import type { ApiBlock, ApiParameter, ParameterType } from '@orvend/core-utils';
+import type { ApiBlock, BlockId, ApiParameter, ParameterType } from '@orvend/core-utils';
 import { DATA_STEPS_ENABLED, findsBoxes, isStepOffered, StepConsumesType, StepOutputType } from '@orvend/core-utils';
 
 /** A step of the catalogue as the service is told about it. What would say nothing is left out. */
@@ -29,19 +29,19 @@ export interface AssistantWireBlockParam {
 
 const PDF = 'PDF';
 
-const OUTPUT_OVERRIDES_BY_ID: ReadonlyMap<string, readonly string[]> = new Map([
+const OUTPUT_OVERRIDES_BY_ID: ReadonlyMap<BlockId, readonly string[]> = new Map([
   ['import-data', ['Data-driven files']],
 ]);
 /** They write files, but no PDFs. */
-const LEAVES_PDF_IDS: readonly string[] = ['pdf-to-office', 'pdf-to-image'];
-const FIRST_BLOCK_IDS: readonly string[] = ['import-data', 'office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
+const LEAVES_PDF_IDS: readonly BlockId[] = ['pdf-to-office', 'pdf-to-image'];
+const FIRST_BLOCK_IDS: readonly BlockId[] = ['import-data', 'office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
 /** Its results are PDFs, and still nothing may follow. */
-const LAST_BLOCK_IDS: readonly string[] = ['split-pdf'];
-const MANY_TO_ONE_IDS: readonly string[] = ['merge-pdfs'];
-const ONE_TO_MANY_IDS: readonly string[] = ['import-data', 'split-pdf'];
-const SINGLE_USE_IDS: readonly string[] = ['import-data', 'merge-pdfs'];
+const LAST_BLOCK_IDS: readonly BlockId[] = ['split-pdf'];
+const MANY_TO_ONE_IDS: readonly BlockId[] = ['merge-pdfs'];
+const ONE_TO_MANY_IDS: readonly BlockId[] = ['import-data', 'split-pdf'];
+const SINGLE_USE_IDS: readonly BlockId[] = ['import-data', 'merge-pdfs'];
 
-const GUIDANCE_BY_ID: ReadonlyMap<string, string> = new Map([
+const GUIDANCE_BY_ID: ReadonlyMap<BlockId, string> = new Map([
   [
     'import-data',
     'One output is produced per row. Column headers become {{variables}} usable in any downstream step parameter, including passwords. A naming template is required, e.g. "{{Name}}/{{Name}}".',
@@ -116,7 +116,7 @@ function placementOf(block: ApiBlock, outputs: readonly string[]): AssistantWire
   return LAST_BLOCK_IDS.includes(block.id) || !outputs.includes(PDF) ? 'last' : undefined;
 }
 
-function cardinalityOf(id: string): AssistantWireBlock['cardinality'] {
+function cardinalityOf(id: BlockId): AssistantWireBlock['cardinality'] {
   if (MANY_TO_ONE_IDS.includes(id)) return 'many-to-one';
   return ONE_TO_MANY_IDS.includes(id) ? 'one-to-many' : undefined;
 }

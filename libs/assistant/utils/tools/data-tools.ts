@@ -15,7 +15,6 @@ export function configureDataSource(input: AssistantToolInput, workflow: Workflo
   if (index > 0) workflow.moveStep(index, 0);
   if (index < 0) {
     const block = getBlockById('import-data');
-    if (!block) return failed(label, 'Import data block not found in the catalog.');
     workflow.addStep({ id: crypto.randomUUID(), block, parameterValues: buildDefaultParams(block) }, 0);
   }
   workflow.changeStepParameter(0, 'dataSourcePath', path);

@@ -1,3 +1,54 @@
+/** Every built-in step. Tables about steps are records over this type, so that the compiler lists what a new one needs. */
+export type BlockId =
+  | 'import-data'
+  | 'flatten-pdf'
+  | 'optimize-pdf'
+  | 'ocr-pdf'
+  | 'rotate-pdf'
+  | 'delete-pages'
+  | 'split-pdf'
+  | 'merge-pdfs'
+  | 'set-pdf-properties'
+  | 'protect-pdf'
+  | 'unprotect-pdf'
+  | 'watermark-pdf'
+  | 'redact-pdf'
+  | 'pdf-to-pdfa'
+  | 'office-to-pdf'
+  | 'pdf-to-office'
+  | 'image-to-pdf'
+  | 'pdf-to-image'
+  | 'misc-to-pdf'
+  | 'extract-pii'
+  | 'extract-invoice'
+  | 'extract-text-bounding-boxes'
+  | 'extract-tables'
+  | 'extract-form-fields'
+  | 'extract-pdf-properties';
+
+/** What a step asks an engine or the cloud to do; several steps share one method. */
+export type BlockMethod =
+  | 'import-data'
+  | 'flatten'
+  | 'optimize'
+  | 'ocr'
+  | 'rotate'
+  | 'delete'
+  | 'split'
+  | 'merge'
+  | 'set-properties'
+  | 'protect'
+  | 'unprotect'
+  | 'watermark'
+  | 'redact'
+  | 'convert'
+  | 'pii-bounding-boxes'
+  | 'invoices'
+  | 'text-bounding-boxes'
+  | 'tables'
+  | 'forms'
+  | 'properties';
+
 /** Groups of cloud endpoints. `rotate-pdf` alone uses the platform family. */
 export const ApiFamily = {
   TRANSFORMATIONS: 'transformations',
@@ -105,13 +156,13 @@ export interface ApiParameter {
 
 /** One entry of the step catalogue. */
 export interface ApiBlock {
-  readonly id: string;
+  readonly id: BlockId;
   /** Stored with every step and run, so part of the block's identity: see `FORMER_BLOCK_NAMES` before changing one. */
   readonly name: string;
   readonly category: string;
   readonly toolCategory: ToolCategory;
   /** Several blocks may share one method. */
-  readonly method: string;
+  readonly method: BlockMethod;
   readonly family: ApiFamily;
   readonly outputType: StepOutputType;
   readonly consumesType: StepConsumesType;

@@ -55,9 +55,6 @@ export const StepSkipKind = {
 } as const;
 export type StepSkipKind = (typeof StepSkipKind)[keyof typeof StepSkipKind];
 
-/** The `id` of a step's block, "unknown" for a step without one. */
-export type BlockId = string;
-
 export type ReviewType = 'output' | 'mergeOrder';
 
 interface RunEventBase<Type extends RunEventType> {
@@ -96,7 +93,7 @@ export interface BatchStepStartedEvent extends RunEventBase<'batchStepStarted'>,
 }
 
 export interface StepStartedEvent extends RunEventBase<'stepStarted'>, FileStepReference {
-  readonly blockId: BlockId;
+  readonly blockId: string;
 }
 
 export interface StepProgressEvent extends RunEventBase<'stepProgress'>, FileStepReference {
@@ -105,7 +102,7 @@ export interface StepProgressEvent extends RunEventBase<'stepProgress'>, FileSte
 }
 
 export interface StepCompletedEvent extends RunEventBase<'stepCompleted'>, FileStepReference {
-  readonly blockId: BlockId;
+  readonly blockId: string;
   /** Null when the step produced no single document, or its size is not known. */
   readonly outputBytes: number | null;
   /** Absent reads as the cloud. */
@@ -113,7 +110,7 @@ export interface StepCompletedEvent extends RunEventBase<'stepCompleted'>, FileS
 }
 
 export interface StepFailedEvent extends RunEventBase<'stepFailed'>, FileStepReference {
-  readonly blockId: BlockId;
+  readonly blockId: string;
   /** For people and the run log; never grouped by or parsed. */
   readonly error: string;
   readonly failureKind: StepFailureKind;
@@ -122,7 +119,7 @@ export interface StepFailedEvent extends RunEventBase<'stepFailed'>, FileStepRef
 }
 
 export interface StepSkippedEvent extends RunEventBase<'stepSkipped'>, FileStepReference {
-  readonly blockId: BlockId;
+  readonly blockId: string;
   readonly reason: string;
   readonly reasonKind: StepSkipKind;
   readonly reasonId: RunReasonId;
@@ -143,7 +140,7 @@ export interface ReviewOutputFile {
 }
 
 export interface ReviewPausedEvent extends RunEventBase<'reviewPaused'>, StepReference {
-  readonly blockId: BlockId;
+  readonly blockId: string;
   readonly outputFiles: readonly ReviewOutputFile[];
   /** Absent means "output". */
   readonly reviewType?: ReviewType;

@@ -1,7 +1,9 @@
-import type { ApiBlock, ToolCategory } from '../models/block';
+import type { ApiBlock, BlockId, ToolCategory } from '../models/block';
 import { FORMER_BLOCK_NAMES } from './former-block-names';
 import { TOOL_CATALOG } from './tool-catalog';
 
+export function getBlockById(id: BlockId): ApiBlock;
+export function getBlockById(id: string): ApiBlock | undefined;
 export function getBlockById(id: string): ApiBlock | undefined {
   return TOOL_CATALOG.find((block) => block.id === id);
 }

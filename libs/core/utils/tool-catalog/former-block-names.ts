@@ -1,8 +1,10 @@
+import type { BlockId } from '../models/block';
+
 /**
  * Names that blocks used to have, and the id of the block each means now. Stored steps and runs keep the name they were
  * written with, so a block that gets a new name leaves its old one here.
  */
-export const FORMER_BLOCK_NAMES: ReadonlyMap<string, string> = new Map([
+export const FORMER_BLOCK_NAMES: ReadonlyMap<string, BlockId> = new Map([
   ['Import Data', 'import-data'],
   ['OCR PDF', 'ocr-pdf'],
   ['Make searchable (OCR)', 'ocr-pdf'],

@@ -1,3 +1,4 @@
+import type { BlockId, ToolCategory } from '@orvend/core-utils';
 import { getBlockByMethod, getBlockByName } from '@orvend/core-utils';
 import {
   faCircleInfoOutline,
@@ -33,43 +34,51 @@ import {
 } from './outline-icons';
 import type { IconDefinition } from './svg-icon';
 
-const BLOCK_ICONS: ReadonlyMap<string, IconDefinition> = new Map([
-  ['flatten-pdf', faLayerGroupOutline],
-  ['optimize-pdf', faGaugeHighOutline],
-  ['ocr-pdf', faFontOutline],
-  ['rotate-pdf', faRotateOutline],
-  ['delete-pages', faTrashCanOutline],
-  ['split-pdf', faScissorsOutline],
-  ['merge-pdfs', faObjectGroupOutline],
-  ['set-pdf-properties', faTagsOutline],
-  ['protect-pdf', faLockOutline],
-  ['unprotect-pdf', faLockOpenOutline],
-  ['watermark-pdf', faStampOutline],
-  ['redact-pdf', faEyeSlashOutline],
-  ['pdf-to-pdfa', faFilePdfOutline],
-  ['office-to-pdf', faFileWordOutline],
-  ['pdf-to-office', faFileExportOutline],
-  ['image-to-pdf', faImageOutline],
-  ['pdf-to-image', faFileImageOutline],
-  ['extract-pii', faUserShieldOutline],
-  ['extract-invoice', faReceiptOutline],
-  ['extract-text-bounding-boxes', faHighlighterOutline],
-  ['extract-tables', faTableCellsOutline],
-  ['extract-form-fields', faListCheckOutline],
-  ['extract-pdf-properties', faCircleInfoOutline],
-  ['import-data', faFileCsvOutline],
-]);
+const BLOCK_ICONS = iconsOf<BlockId>({
+  'flatten-pdf': faLayerGroupOutline,
+  'optimize-pdf': faGaugeHighOutline,
+  'ocr-pdf': faFontOutline,
+  'rotate-pdf': faRotateOutline,
+  'delete-pages': faTrashCanOutline,
+  'split-pdf': faScissorsOutline,
+  'merge-pdfs': faObjectGroupOutline,
+  'set-pdf-properties': faTagsOutline,
+  'protect-pdf': faLockOutline,
+  'unprotect-pdf': faLockOpenOutline,
+  'watermark-pdf': faStampOutline,
+  'redact-pdf': faEyeSlashOutline,
+  'pdf-to-pdfa': faFilePdfOutline,
+  'office-to-pdf': faFileWordOutline,
+  'pdf-to-office': faFileExportOutline,
+  'image-to-pdf': faImageOutline,
+  'pdf-to-image': faFileImageOutline,
+  'misc-to-pdf': faRightLeftOutline,
+  'extract-pii': faUserShieldOutline,
+  'extract-invoice': faReceiptOutline,
+  'extract-text-bounding-boxes': faHighlighterOutline,
+  'extract-tables': faTableCellsOutline,
+  'extract-form-fields': faListCheckOutline,
+  'extract-pdf-properties': faCircleInfoOutline,
+  'import-data': faFileCsvOutline,
+});
 
-const CATEGORY_ICONS: ReadonlyMap<string, IconDefinition> = new Map([
-  ['convert', faRightLeftOutline],
-  ['organize', faFolderTreeOutline],
-  ['protect', faShieldHalvedOutline],
-  ['extract', faMagnifyingGlassOutline],
-  ['redact', faEyeSlashOutline],
-  ['optimize', faGaugeHighOutline],
-  ['custom', faPuzzlePieceOutline],
-  ['data', faDatabaseOutline],
-]);
+const CATEGORY_ICONS = iconsOf<ToolCategory>({
+  convert: faRightLeftOutline,
+  organize: faFolderTreeOutline,
+  protect: faShieldHalvedOutline,
+  extract: faMagnifyingGlassOutline,
+  redact: faEyeSlashOutline,
+  optimize: faGaugeHighOutline,
+  custom: faPuzzlePieceOutline,
+  data: faDatabaseOutline,
+});
+
+/** Every name has an icon, or this doesn't compile; what is asked for may still be unknown. */
+function iconsOf<Name extends string>(
+  icons: Readonly<Record<Name, IconDefinition>>,
+): ReadonlyMap<string, IconDefinition> {
+  return new Map(Object.entries<IconDefinition>(icons));
+}
 
 export function getCategoryIcon(category: string): IconDefinition {
   return CATEGORY_ICONS.get(category) ?? faPuzzlePieceOutline;

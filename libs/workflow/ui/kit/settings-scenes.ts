@@ -1,4 +1,4 @@
-import type { ParameterValues } from '@orvend/core-utils';
+import type { BlockId, ParameterValues } from '@orvend/core-utils';
 import { TOOL_CATALOG } from '@orvend/core-utils';
 import type { DataSourcePreview } from '@orvend/workflow-utils';
 import { step } from '../builder/testing/step';
@@ -29,9 +29,11 @@ const WIDE: DataSourcePreview = {
 };
 
 /** Reads a data file without a form of its own. */
+/** No catalogue lists it: so its fields show instead of a form of its own. */
+const OTHER_DATA_ID: string = 'other-data';
 const OTHER_DATA_STEP = (values: ParameterValues) => {
   const { block, ...other } = step('import-data', values);
-  return { ...other, block: { ...block, id: 'other-data' } };
+  return { ...other, block: { ...block, id: OTHER_DATA_ID as BlockId } };
 };
 
 const DATA_STEP = step('import-data', {

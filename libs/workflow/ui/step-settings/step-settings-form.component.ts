@@ -1,5 +1,7 @@
-import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
-import type { WorkflowStep } from '@orvend/core-utils';
+import { NgComponentOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
+import type { Type } from '@angular/core';
+import type { BlockId, WorkflowStep } from '@orvend/core-utils';
 import type { DataSourcePreview } from '@orvend/workflow-utils';
 import { DeletePagesFormComponent } from './forms/delete-pages-form.component';
 import { FindPiiFormComponent } from './forms/find-pii-form.component';
@@ -21,94 +23,53 @@ import { WatermarkFormComponent } from './forms/watermark-form.component';
 import type { ParameterChange } from './inspector/step-inspector.component';
 import { StepInspectorComponent } from './inspector/step-inspector.component';
 
-/** The body of a settings window: the step's own form, which works on the draft, or else its catalogue entry. */
+/** A step's own form, which works on the draft; null where the fields of its catalogue entry will do. */
+const FORMS: Readonly<Record<BlockId, Type<unknown> | null>> = {
+  'import-data': ImportDataFormComponent,
+  'flatten-pdf': null,
+  'optimize-pdf': OptimizeFormComponent,
+  'ocr-pdf': OcrFormComponent,
+  'rotate-pdf': RotateFormComponent,
+  'delete-pages': DeletePagesFormComponent,
+  'split-pdf': SplitFormComponent,
+  'merge-pdfs': MergeFormComponent,
+  'set-pdf-properties': PropertiesFormComponent,
+  'protect-pdf': ProtectFormComponent,
+  'unprotect-pdf': UnprotectFormComponent,
+  'watermark-pdf': WatermarkFormComponent,
+  'redact-pdf': null,
+  'pdf-to-pdfa': PdfaFormComponent,
+  'office-to-pdf': null,
+  'pdf-to-office': PdfToOfficeFormComponent,
+  'image-to-pdf': null,
+  'pdf-to-image': PdfToImageFormComponent,
+  'misc-to-pdf': null,
+  'extract-pii': FindPiiFormComponent,
+  'extract-invoice': null,
+  'extract-text-bounding-boxes': FindWordsFormComponent,
+  'extract-tables': TablesFormComponent,
+  'extract-form-fields': null,
+  'extract-pdf-properties': null,
+};
+
+/** The body of a settings window. */
 @Component({
   selector: 'orvend-step-settings-form',
   template: `
-    @switch (step().block.id) {
-      @case ('delete-pages') {
-        <orvend-delete-pages-form />
-      }
-      @case ('rotate-pdf') {
-        <orvend-rotate-form />
-      }
-      @case ('split-pdf') {
-        <orvend-split-form />
-      }
-      @case ('merge-pdfs') {
-        <orvend-merge-form />
-      }
-      @case ('extract-tables') {
-        <orvend-tables-form />
-      }
-      @case ('ocr-pdf') {
-        <orvend-ocr-form />
-      }
-      @case ('optimize-pdf') {
-        <orvend-optimize-form />
-      }
-      @case ('pdf-to-image') {
-        <orvend-pdf-to-image-form />
-      }
-      @case ('pdf-to-office') {
-        <orvend-pdf-to-office-form />
-      }
-      @case ('pdf-to-pdfa') {
-        <orvend-pdfa-form />
-      }
-      @case ('set-pdf-properties') {
-        <orvend-properties-form />
-      }
-      @case ('import-data') {
-        <orvend-import-data-form />
-      }
-      @case ('protect-pdf') {
-        <orvend-protect-form />
-      }
-      @case ('unprotect-pdf') {
-        <orvend-unprotect-form />
-      }
-      @case ('extract-pii') {
-        <orvend-find-pii-form />
-      }
-      @case ('extract-text-bounding-boxes') {
-        <orvend-find-words-form />
-      }
-      @case ('watermark-pdf') {
-        <orvend-watermark-form />
-      }
-      @default {
-        <orvend-step-inspector
-          [step]="step()"
-          [readonly]="readonly()"
-          [dataPreview]="dataPreview()"
-          [fieldErrors]="fieldErrors()"
-          (parameterChanged)="parameterChanged.emit($event)"
-          (fileBrowseRequested)="fileBrowseRequested.emit($event)"
-        />
-      }
+    @if (form(); as form) {
+      <ng-container *ngComponentOutlet="form" />
+    } @else {
+      <orvend-step-inspector
+        [step]="step()"
+        [readonly]="readonly()"
+        [dataPreview]="dataPreview()"
+        [fieldErrors]="fieldErrors()"
+        (parameterChanged)="parameterChanged.emit($event)"
+        (fileBrowseRequested)="fileBrowseRequested.emit($event)"
+      />
     }
   `,
-  imports: [
-    DeletePagesFormComponent,
-    FindPiiFormComponent,
-    FindWordsFormComponent,
-    ImportDataFormComponent,
-    MergeFormComponent,
-    OcrFormComponent,
-    OptimizeFormComponent,
-    PdfToImageFormComponent,
-    PdfToOfficeFormComponent,
-    PdfaFormComponent,
-    PropertiesFormComponent,
-    ProtectFormComponent,
-    RotateFormComponent,
-    SplitFormComponent,
-    StepInspectorComponent,
-    TablesFormComponent,
-    UnprotectFormComponent,
-    WatermarkFormComponent,
-  ],
+  imports: [NgComponentOutlet, StepInspectorComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StepSettingsFormComponent {
@@ -120,4 +81,6 @@ export class StepSettingsFormComponent {
   /** Raised by the catalogue's fields only, like `fileBrowseRequested`. */
   readonly parameterChanged = output<ParameterChange>();
   readonly fileBrowseRequested = output<string>();
+
+  protected readonly form = computed(() => FORMS[this.step().block.id]);
 }

@@ -1,4 +1,4 @@
-import type { ParameterValues } from '@orvend/core-utils';
+import type { BlockMethod, ParameterValues } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import {
   canRunLocally,
@@ -7,13 +7,14 @@ import {
   LOCAL_MAX_FILE_BYTES,
 } from './local-capability';
 import { buildLocalOpRequest } from './local-request';
+import type { RoutedStep } from './step-method';
 
-const step = (method: string) => ({ block: { method } });
+const step = (method: BlockMethod) => ({ block: { method } });
 const IMAGE = { secondFilePath: ' /logo.PNG ' };
 const BOX = { ...IMAGE, boundingBox: '210,10,290,60' };
 
 /** The parameters of the request, or the sentence that refuses it; the check must say the same. */
-function paramsOrRefusal(method: string, values: ParameterValues): unknown {
+function paramsOrRefusal(method: BlockMethod, values: ParameterValues): unknown {
   const capability = canRunLocally(step(method), values, 1000);
   let built: unknown;
   try {
@@ -26,8 +27,8 @@ function paramsOrRefusal(method: string, values: ParameterValues): unknown {
 }
 
 describe('a step that runs locally', () => {
-  it.each<[string, ParameterValues, unknown]>([
-    ['ROTATE', {}, { pageIndex: 0, amount: 90 }],
+  it.each<[BlockMethod, ParameterValues, unknown]>([
+    ['rotate', {}, { pageIndex: 0, amount: 90 }],
     ['rotate', { page_index: '-1', amount: '270' }, { pageIndex: -1, amount: 270 }],
     ['delete', {}, { pageIndices: [0] }],
     ['delete', { pageIndices: '0, 2 , 5,' }, { pageIndices: [0, 2, 5] }],
@@ -82,7 +83,7 @@ describe('a step that runs locally', () => {
     expect(paramsOrRefusal(method, values)).toEqual(params);
   });
 
-  it.each<[string, ParameterValues, string]>([
+  it.each<[BlockMethod, ParameterValues, string]>([
     ['rotate', { page_index: '-2' }, '(got "-2")'],
     ['rotate', { page_index: '' }, '(got "")'],
     ['rotate', { page_index: '1.0' }, '(got "1.0")'],
@@ -134,7 +135,7 @@ describe('local capability', () => {
   });
 
   it('is refused for what only the cloud can do', () => {
-    expect(canRunLocally(step('OCR'), {}, NaN)).toEqual({
+    expect(canRunLocally(step('ocr'), {}, NaN)).toEqual({
       local: false,
       reason: 'OCR requires the cloud text-recognition engine',
     });
@@ -161,9 +162,9 @@ describe('buildLocalOpRequest', () => {
   });
 
   it('refuses what it cannot translate', () => {
-    const build = (method: string) => () => buildLocalOpRequest(step(method), {}, ['/a'], '/out', 'r');
-    expect(build('watermark')).toThrow('Watermark requires an image file (secondFilePath)');
-    expect(build('ocr')).toThrow('No local translation for method: ocr');
-    expect(build('')).toThrow('No local translation for method: (missing)');
+    const build = (routed: RoutedStep) => () => buildLocalOpRequest(routed, {}, ['/a'], '/out', 'r');
+    expect(build(step('watermark'))).toThrow('Watermark requires an image file (secondFilePath)');
+    expect(build(step('ocr'))).toThrow('No local translation for method: ocr');
+    expect(build({})).toThrow('No local translation for method: (missing)');
   });
 });

@@ -1,4 +1,4 @@
-import type { ApiBlock, ParameterValues } from '@orvend/core-utils';
+import type { ApiBlock, BlockMethod, ParameterValues } from '@orvend/core-utils';
 import type { LocalOpName } from './protocol';
 import { LOCAL_OP_NAMES } from './protocol';
 
@@ -8,8 +8,8 @@ export interface RoutedStep {
 }
 
 /** "" for a step without a block. */
-export function methodOf(step: RoutedStep): string {
-  return step.block?.method.toLowerCase() ?? '';
+export function methodOf(step: RoutedStep): BlockMethod | '' {
+  return step.block?.method ?? '';
 }
 
 export function isLocalOp(method: string): method is LocalOpName {

@@ -1,5 +1,5 @@
 import type { ApiCallRequest, ApiCallResponse, LocalOpRequest, LocalOpResult, PageSize } from '@orvend/bridge-contract';
-import type { BlockId, ExecutionMode, ReviewOutputFile, RunEvent, WorkflowStep } from '@orvend/core-utils';
+import type { ExecutionMode, ReviewOutputFile, RunEvent, WorkflowStep } from '@orvend/core-utils';
 import type { Observable } from 'rxjs';
 
 /** One workflow over one list of files. */
@@ -93,7 +93,7 @@ export type ReviewCallback = (request: ReviewRequest) => Promise<ReviewDecision>
 
 export interface LocalFallbackInfo {
   readonly stepIndex: number;
-  readonly blockId: BlockId;
+  readonly blockId: string;
   /** Never the message, which may name a document. */
   readonly localErrorCode: string;
 }

@@ -1,4 +1,4 @@
-import type { ApiBlock, ParameterValues } from '@orvend/core-utils';
+import type { ApiBlock, BlockId, ParameterValues } from '@orvend/core-utils';
 import { StepOutputType } from '@orvend/core-utils';
 import { parsePageIndexCsv, parseSplitGroups, parseStrictInt } from '../local-engine/parse-values';
 import { PAGE_ERROR_MESSAGES, pageNumbersError } from '../runner/pages/page-numbers';
@@ -33,7 +33,7 @@ export function mustBeLastStep({ method, outputType }: Pick<ApiBlock, 'method' |
 /** What is wrong with a step's settings, by parameter; who needs a single reason takes the first. */
 export function stepFieldErrors({ id }: Pick<ApiBlock, 'id'>, values: ParameterValues): ReadonlyMap<string, string> {
   const errors = new Map<string, string>();
-  for (const [name, judge] of FIELD_RULES.get(id) ?? []) {
+  for (const [name, judge] of FIELD_RULES[id] ?? []) {
     const error = judge(values[name] ?? '', values);
     if (error !== undefined) errors.set(name, error);
   }
@@ -57,39 +57,30 @@ const {
 
 const ifBlank = (error: string) => (value: string) => (value.trim() ? undefined : error);
 
-const FIELD_RULES: ReadonlyMap<string, readonly FieldRule[]> = new Map<string, readonly FieldRule[]>([
-  ['delete-pages', [['pageIndices', pagesToDeleteError]]],
-  ['rotate-pdf', [['page_index', (_, values) => pageToRotateError(values['page_index'] ?? '-1')]]],
-  ['split-pdf', [['pageIndices', splitError]]],
-  [
-    'protect-pdf',
+const FIELD_RULES: Readonly<Partial<Record<BlockId, readonly FieldRule[]>>> = {
+  'delete-pages': [['pageIndices', pagesToDeleteError]],
+  'rotate-pdf': [['page_index', (_, values) => pageToRotateError(values['page_index'] ?? '-1')]],
+  'split-pdf': [['pageIndices', splitError]],
+  'protect-pdf': [
     [
-      [
-        'ownerPassword',
-        (_, values) =>
-          isBlank(values, 'ownerPassword') && !isBlank(values, 'permissions') ? permissionsNeedPassword : undefined,
-      ],
+      'ownerPassword',
+      (_, values) =>
+        isBlank(values, 'ownerPassword') && !isBlank(values, 'permissions') ? permissionsNeedPassword : undefined,
     ],
   ],
-  [
-    'watermark-pdf',
-    [
-      ['secondFilePath', ifBlank(watermarkNeedsImage)],
-      ['pageIndices', (value) => (hasUnresolved(value) ? undefined : unreadablePageError(value))],
-    ],
+  'watermark-pdf': [
+    ['secondFilePath', ifBlank(watermarkNeedsImage)],
+    ['pageIndices', (value) => (hasUnresolved(value) ? undefined : unreadablePageError(value))],
   ],
-  ['extract-pii', [['piiTypes', ifBlank(piiNeedsType)]]],
-  ['extract-text-bounding-boxes', [['texts', ifBlank(wordsEmpty)]]],
-  [
-    'import-data',
-    [
-      ['dataSourcePath', ifBlank(dataFileEmpty)],
-      ['namingTemplate', namingError],
-    ],
+  'extract-pii': [['piiTypes', ifBlank(piiNeedsType)]],
+  'extract-text-bounding-boxes': [['texts', ifBlank(wordsEmpty)]],
+  'import-data': [
+    ['dataSourcePath', ifBlank(dataFileEmpty)],
+    ['namingTemplate', namingError],
   ],
-  ['pdf-to-image', [['pageRange', pageNumbersError]]],
-  ['extract-tables', [['pageRange', pageNumbersError]]],
-]);
+  'pdf-to-image': [['pageRange', pageNumbersError]],
+  'extract-tables': [['pageRange', pageNumbersError]],
+};
 
 function pagesToDeleteError(value: string): string | undefined {
   return parsePageIndexCsv(value)?.length === 0 ? pagesEmpty : unreadablePageError(value);

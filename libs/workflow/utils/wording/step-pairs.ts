@@ -25,10 +25,7 @@ export const STEP_PAIRS: readonly StepPair[] = [
     description: 'Finds the words you list, then blacks them out',
     find: getBlockById('extract-text-bounding-boxes'),
   },
-].flatMap(({ find, ...words }) => {
-  const then = getBlockById('redact-pdf');
-  return find && then ? { ...words, find, then } : [];
-});
+].map((pair) => ({ ...pair, then: getBlockById('redact-pdf') }));
 
 /** Blocks that the library offers in pairs only. */
 export const PAIRED_STEP_IDS: ReadonlySet<string> = new Set(STEP_PAIRS.flatMap(({ find, then }) => [find.id, then.id]));

@@ -1,4 +1,4 @@
-import type { ApiBlock, WorkflowStep } from '@orvend/core-utils';
+import type { ApiBlock, BlockId, WorkflowStep } from '@orvend/core-utils';
 import { getFileName } from '@orvend/core-utils';
 import { parseStrictInt } from '../local-engine/parse-values';
 import { fromPageIndices, fromSplitRanges, tidyPageNumbers } from '../runner/pages/page-numbers';
@@ -9,21 +9,8 @@ import { PDF_PROPERTIES } from '../validation/step-values';
 /** What a step will do, in one line read back from its settings; "" while there is nothing to say. */
 export function stepSummary(step: OpenedStep): string {
   if (!isKnownStep(step)) return '';
-  const facts = FACTS.get(step.block.id)?.(readerOf(step)) ?? [FIXED_LINES.get(step.block.id) ?? ''];
-  return facts.filter(Boolean).join(' · ');
+  return FACTS[step.block.id](readerOf(step)).filter(Boolean).join(' · ');
 }
-
-/** For steps without settings to read back. */
-const FIXED_LINES: ReadonlyMap<string, string> = new Map([
-  ['flatten-pdf', 'Merge form fields and comments into the page'],
-  ['office-to-pdf', 'Word, Excel and PowerPoint files become PDFs'],
-  ['image-to-pdf', 'Each image becomes a PDF page'],
-  ['misc-to-pdf', 'Web pages, data and rich text become PDFs'],
-  ['extract-invoice', 'Supplier, totals and line items, as a .json file'],
-  ['extract-form-fields', 'Field names and filled-in values, as a .json file'],
-  ['extract-pdf-properties', 'Page count, author and dates, as a .json file'],
-  ['redact-pdf', 'Blacks out what an earlier step finds'],
-]);
 
 /** What people want of a profile, rather than its name. */
 const OPTIMIZE_PROFILES: ReadonlyMap<string, string> = new Map([
@@ -78,41 +65,44 @@ function readerOf({ block, parameterValues }: WorkflowStep): Reader {
 }
 
 /** By block id: the facts in the order in which the settings window asks for them; empty ones are left out. */
-const FACTS: ReadonlyMap<string, (step: Reader) => readonly string[]> = new Map([
-  ['import-data', ({ value }: Reader) => [fileName(value('dataSourcePath')), value('namingTemplate')]],
-  ['optimize-pdf', ({ value, option }) => [OPTIMIZE_PROFILES.get(value('profile')) ?? option('profile')]],
-  ['ocr-pdf', ({ option }) => [option('language')]],
-  ['rotate-pdf', ({ value, option }) => [pageToRotate(value('page_index')), option('amount')]],
-  ['delete-pages', ({ value }) => [pagesOr('', fromPageIndices(value('pageIndices')))]],
-  ['split-pdf', ({ value }) => splitFacts(fromSplitRanges(value('pageIndices')))],
-  ['merge-pdfs', ({ option }) => [option('mergeOrder')]],
-  ['set-pdf-properties', ({ value }) => [filledProperties(PDF_PROPERTIES.filter(value))]],
-  [
-    'protect-pdf',
-    ({ value, list, option }) => [
-      value('userPassword') && 'Password to open',
-      value('ownerPassword') && 'Password to change',
-      ...list('permissions')
-        .slice(0, MAX_LISTED)
-        .map((permission) => option('permissions', permission)),
-    ],
+const FACTS: Readonly<Record<BlockId, (step: Reader) => readonly string[]>> = {
+  'import-data': ({ value }) => [fileName(value('dataSourcePath')), value('namingTemplate')],
+  'optimize-pdf': ({ value, option }) => [OPTIMIZE_PROFILES.get(value('profile')) ?? option('profile')],
+  'ocr-pdf': ({ option }) => [option('language')],
+  'rotate-pdf': ({ value, option }) => [pageToRotate(value('page_index')), option('amount')],
+  'delete-pages': ({ value }) => [pagesOr('', fromPageIndices(value('pageIndices')))],
+  'split-pdf': ({ value }) => splitFacts(fromSplitRanges(value('pageIndices'))),
+  'merge-pdfs': ({ option }) => [option('mergeOrder')],
+  'set-pdf-properties': ({ value }) => [filledProperties(PDF_PROPERTIES.filter(value))],
+  'protect-pdf': ({ value, list, option }) => [
+    value('userPassword') && 'Password to open',
+    value('ownerPassword') && 'Password to change',
+    ...list('permissions')
+      .slice(0, MAX_LISTED)
+      .map((permission) => option('permissions', permission)),
   ],
-  ['unprotect-pdf', ({ value }) => [value('password') && 'Removes the password it is given']],
-  [
-    'watermark-pdf',
-    ({ value }) => [
-      fileName(value('secondFilePath')),
-      opacity(value('opacity')),
-      pagesOr('All pages', fromPageIndices(value('pageIndices'))),
-    ],
+  'unprotect-pdf': ({ value }) => [value('password') && 'Removes the password it is given'],
+  'watermark-pdf': ({ value }) => [
+    fileName(value('secondFilePath')),
+    opacity(value('opacity')),
+    pagesOr('All pages', fromPageIndices(value('pageIndices'))),
   ],
-  ['pdf-to-pdfa', ({ option }) => [option('conformance')]],
-  ['pdf-to-office', ({ option }) => [option('to')]],
-  ['pdf-to-image', ({ value, option }) => [option('to'), pagesOr('All pages', tidyPageNumbers(value('pageRange')))]],
-  ['extract-pii', personalInformation],
-  ['extract-text-bounding-boxes', ({ list }) => searchTerms(list('texts'))],
-  ['extract-tables', ({ value }) => [pagesOr('All pages', tidyPageNumbers(value('pageRange'))), 'as a .json file']],
-]);
+  'pdf-to-pdfa': ({ option }) => [option('conformance')],
+  'pdf-to-office': ({ option }) => [option('to')],
+  'pdf-to-image': ({ value, option }) => [option('to'), pagesOr('All pages', tidyPageNumbers(value('pageRange')))],
+  'extract-pii': personalInformation,
+  'extract-text-bounding-boxes': ({ list }) => searchTerms(list('texts')),
+  'extract-tables': ({ value }) => [pagesOr('All pages', tidyPageNumbers(value('pageRange'))), 'as a .json file'],
+  // These have no settings to read back.
+  'flatten-pdf': () => ['Merge form fields and comments into the page'],
+  'office-to-pdf': () => ['Word, Excel and PowerPoint files become PDFs'],
+  'image-to-pdf': () => ['Each image becomes a PDF page'],
+  'misc-to-pdf': () => ['Web pages, data and rich text become PDFs'],
+  'extract-invoice': () => ['Supplier, totals and line items, as a .json file'],
+  'extract-form-fields': () => ['Field names and filled-in values, as a .json file'],
+  'extract-pdf-properties': () => ['Page count, author and dates, as a .json file'],
+  'redact-pdf': () => ['Blacks out what an earlier step finds'],
+};
 
 const fileName = (path: string) => getFileName(path) || path;
 

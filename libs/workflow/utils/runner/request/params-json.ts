@@ -1,4 +1,4 @@
-import type { ParameterValues, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import type { BlockMethod, ParameterValues, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
 import { StepConsumesType, StepFailureKind } from '@orvend/core-utils';
 import { buildDeleteParams, buildSplitParams } from '../../local-engine/operation-params';
 import {
@@ -8,7 +8,6 @@ import {
   parseRedactions,
   parseStrictInt,
 } from '../../local-engine/parse-values';
-import { methodOf } from '../../local-engine/step-method';
 import { StepFailureError } from '../failures';
 import { pageNumbersError } from '../pages/page-numbers';
 import type { CapturedBox } from '../pages/result-boxes';
@@ -35,8 +34,8 @@ export function buildParamsJson(
     }));
     return { json: JSON.stringify({ redactions }), consumedBoxes: true };
   }
-  const method = methodOf(step);
-  const encode = ENCODERS.get(method) ?? encodeAnything;
+  const { method } = step.block;
+  const encode = ENCODERS[method];
   const json = JSON.stringify(encode(resolveAllParams(step.parameterValues, variables)));
   return { json: json === '{}' && method !== 'protect' ? '' : json, consumedBoxes: false };
 }
@@ -44,44 +43,40 @@ export function buildParamsJson(
 /** Members that are undefined aren't sent. Only a missing value takes a default; a blank one is sent as it stands. */
 type Encoder = (values: ParameterValues) => object;
 
-const ENCODERS: ReadonlyMap<string, Encoder> = new Map<string, Encoder>([
-  [
-    'rotate',
-    (values) => ({
-      rotations: [{ page_index: readInteger(values, 'page_index', 0), amount: readInteger(values, 'amount', 90) }],
-    }),
-  ],
-  ['delete', (values) => asConfigured(() => buildDeleteParams(values))],
-  ['split', (values) => ({ pageIndices: asConfigured(() => buildSplitParams(values)).groups })],
-  [
-    'protect',
-    ({ ownerPassword, userPassword, permissions }) => ({
-      ownerPassword: ownerPassword || undefined,
-      userPassword: userPassword || undefined,
-      permissions: permissions ? filledParts(permissions) : undefined,
-    }),
-  ],
-  ['unprotect', ({ password = '' }) => ({ password })],
-  ['redact', encodeManualRedactions],
-  [
-    'set-properties',
-    ({ title, author, subject, keywords }) => ({
-      title: title || undefined,
-      author: author || undefined,
-      subject: subject || undefined,
-      keywords: keywords || undefined,
-    }),
-  ],
-  ['optimize', ({ profile = 'web' }) => ({ profile })],
-  ['ocr', encodeOcr],
-  ['invoices', () => ({})],
-  ['convert', encodeConversion],
-  ['watermark', encodeWatermark],
+const ENCODERS: Readonly<Record<BlockMethod, Encoder>> = {
+  rotate: (values) => ({
+    rotations: [{ page_index: readInteger(values, 'page_index', 0), amount: readInteger(values, 'amount', 90) }],
+  }),
+  delete: (values) => asConfigured(() => buildDeleteParams(values)),
+  split: (values) => ({ pageIndices: asConfigured(() => buildSplitParams(values)).groups }),
+  protect: ({ ownerPassword, userPassword, permissions }) => ({
+    ownerPassword: ownerPassword || undefined,
+    userPassword: userPassword || undefined,
+    permissions: permissions ? filledParts(permissions) : undefined,
+  }),
+  unprotect: ({ password = '' }) => ({ password }),
+  redact: encodeManualRedactions,
+  'set-properties': ({ title, author, subject, keywords }) => ({
+    title: title || undefined,
+    author: author || undefined,
+    subject: subject || undefined,
+    keywords: keywords || undefined,
+  }),
+  optimize: ({ profile = 'web' }) => ({ profile }),
+  ocr: encodeOcr,
+  invoices: () => ({}),
+  convert: encodeConversion,
+  watermark: encodeWatermark,
   // The service names every kind it finds; the run keeps the chosen ones.
-  ['pii-bounding-boxes', ({ language = 'en' }) => ({ language })],
-  ['text-bounding-boxes', encodeSearch],
-  ['tables', (values) => ({ ...encodeAnything(values), ...encodePageRange(values) })],
-]);
+  'pii-bounding-boxes': ({ language = 'en' }) => ({ language }),
+  'text-bounding-boxes': encodeSearch,
+  tables: (values) => ({ ...encodeAnything(values), ...encodePageRange(values) }),
+  merge: encodeAnything,
+  flatten: encodeAnything,
+  forms: encodeAnything,
+  properties: encodeAnything,
+  'import-data': encodeAnything,
+};
 
 /** Codes of older workflows; the catalogue stores the names themselves. */
 const OCR_LANGUAGES: ReadonlyMap<string, string> = new Map([
