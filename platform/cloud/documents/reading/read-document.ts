@@ -7,7 +7,8 @@ import { mostTurns } from './upright';
 
 /** How much of the time goes into recognising text, where there are scans. */
 const RECOGNITION_SHARE = 0.9;
-const AS_SHOWN = 0;
+/** Flags of an annotation that nobody sees. */
+const HIDDEN = 0x02 | 0x20;
 const MANY_LETTERS = 1000;
 const SAMPLE = 200;
 const SMALL_DPI = 5;
@@ -44,9 +45,12 @@ export async function readDocument<T>(
   try {
     const results: T[] = [];
     for (const index of indices) {
-      document.page(index, mergeFields);
       document.page(index, turnUpright);
-      results.push(await document.page(index, (page) => read(page, index)));
+      const result = document.page(index, (page) => {
+        mergeAnnotations(page);
+        return read(page, index);
+      });
+      results.push(await result);
       progress(recognised + ((1 - recognised) * results.length) / indices.length);
     }
     return results;
@@ -64,11 +68,19 @@ function withDocument<T>(bytes: Uint8Array, use: (document: PdfDocument) => T): 
   }
 }
 
-function mergeFields(page: PdfPage): void {
-  if (lib.FPDFPage_GetAnnotCount(page.handle) === 0) return;
+function mergeAnnotations(page: PdfPage): void {
+  const count = lib.FPDFPage_GetAnnotCount(page.handle);
+  if (count === 0) return;
   // Some fields have a value, but no look before they are drawn for the first time.
   page.render(SMALL_DPI);
-  lib.FPDFPage_Flatten(page.handle, AS_SHOWN);
+  // One by one: all at once, a page loses the fonts that it shares with others. What is merged leaves the list.
+  for (let at = 0, left = count; left > 0; left -= 1) {
+    const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
+    const isShown = (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0;
+    const isMerged = isShown && lib.EPDFAnnot_Flatten(page.handle, annotation);
+    lib.FPDFPage_CloseAnnot(annotation);
+    if (!isMerged) at += 1;
+  }
 }
 
 const countLetters = (page: PdfPage): number => page.withText((text) => lib.FPDFText_CountChars(text));

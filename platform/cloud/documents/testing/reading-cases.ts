@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDFDocument, degrees } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, degrees } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { facts } from '../../../paxlin/fixtures/judges';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
@@ -155,6 +155,19 @@ async function form(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** A page with a field, whose font stands at its parent and gives the letters codes of its own. */
+async function sharedFont(): Promise<Buffer> {
+  const document = await PDFDocument.load(await form());
+  const { context } = document;
+  const { node } = document.getPage(0);
+  const Encoding = { Type: 'Encoding', Differences: [65, ...Array.from('HelenMarsh')] };
+  const Font = { Own: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding } };
+  node.Parent()?.set(PDFName.of('Resources'), context.obj({ Font }));
+  node.delete(PDFName.of('Resources'));
+  node.set(PDFName.of('Contents'), context.register(context.stream('BT /Own 12 Tf 20 200 Td (ABCDEFGHIJ) Tj ET')));
+  return Buffer.from(await document.save());
+}
+
 export const READING_CASES: MethodCase[] = [
   {
     name: 'phrases are found in any case and across lines, one box for each',
@@ -199,6 +212,14 @@ export const READING_CASES: MethodCase[] = [
     params: { queries: [{ text: 'müller' }] },
     document: form,
     judgeData: async (data) => assert.deepEqual(textIn(await form(), matchesIn(data).flat()), ['Müller']),
+  },
+  {
+    name: 'what stands beside fields is found where pages share their font',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'HelenMarsh' }] },
+    document: sharedFont,
+    judgeData: async (data) => assert.deepEqual(textIn(await sharedFont(), matchesIn(data).flat()), ['HelenMarsh']),
+    isQuick: true,
   },
   {
     name: 'personal data lies in its boxes, of a form as of a letter',
