@@ -1,4 +1,6 @@
 import * as z from 'zod';
+import { foldText, foldWithPlaces } from '../reading/folded-text';
+import type { Folded } from '../reading/folded-text';
 import { HYPHEN, pageText, plainLetters } from '../reading/page-text';
 import type { PageText } from '../reading/page-text';
 import { readDocument } from '../reading/read-document';
@@ -6,6 +8,9 @@ import type { BoundingBox } from '../reading/upright';
 import { defineMethod } from './method';
 
 const MAX_LENGTH = 500;
+/** Of an account or a person, which each form and letter parts in its own way. */
+const NUMBER = /^[\d\s./()+–-]+$/;
+const LONG_NUMBER = 6;
 
 interface Match {
   boxes: { pageIndex: number; boundingBox: BoundingBox }[];
@@ -21,25 +26,31 @@ export const method = defineMethod({
     const patterns = task.params.queries.map(({ text }) => patternOf(text));
     const pages = await readDocument(task, (page, pageIndex) => {
       const text = pageText(page);
-      return patterns.map((pattern) => matchesOf(text, pattern, pageIndex));
+      const folded = foldWithPlaces(text.text);
+      return patterns.map((pattern) => matchesOf(text, folded, pattern, pageIndex));
     });
     const textBoxes = patterns.map((_, query) => ({ matches: pages.flatMap((found) => found[query] ?? []) }));
     return { data: { textBoxes } };
   },
 });
 
-function matchesOf(page: PageText, pattern: RegExp, pageIndex: number): Match[] {
-  return Array.from(page.text.matchAll(pattern), ({ 0: hit, index }) => ({
-    boxes: page.boxesOf(index, index + hit.length).map((boundingBox) => ({ pageIndex, boundingBox })),
+function matchesOf(page: PageText, { folded, places }: Folded, pattern: RegExp, pageIndex: number): Match[] {
+  return Array.from(folded.matchAll(pattern), ({ 0: hit, index }) => ({
+    boxes: page
+      .boxesOf(places[index] ?? 0, places[index + hit.length] ?? 0)
+      .map((boundingBox) => ({ pageIndex, boundingBox })),
     groups: [],
   }));
 }
 
 /** A blank stands for any gap, even one that the document leaves out. */
 function patternOf(query: string): RegExp {
-  const words = plainLetters(query).split(/\s+/);
+  const words = foldText(plainLetters(query)).split(/\s+/);
   const patterns = words.map((word) => Array.from(word, letterPattern).join(`${HYPHEN}?`));
-  return new RegExp(patterns.join('\\s?'), 'giu');
+  const written = patterns.join('\\s?');
+  const figures = query.match(/\d/g) ?? [];
+  if (!NUMBER.test(query) || figures.length < LONG_NUMBER) return new RegExp(written, 'gu');
+  return new RegExp(`${written}|(?<!\\d)${figures.join(`[ ./()${HYPHEN}-]{0,3}`)}(?!\\d)`, 'gu');
 }
 
 const letterPattern = (letter: string): string =>

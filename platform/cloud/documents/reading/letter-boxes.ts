@@ -2,6 +2,7 @@ import { isDrawn, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { around, heightOf, widthOf } from './area';
 import type { Area } from './area';
+import type { Joints } from './spaced-letters';
 import type { Upright } from './upright';
 
 /** How the library gives a hyphen that parts a word at the end of a line. */
@@ -22,6 +23,7 @@ export function letterBoxes(
   page: PdfPage,
   characters: readonly Character[],
   upright: Upright,
+  joints: Joints,
 ): (first: number, last: number) => Area[] {
   const recognised = recognisedLetters(page, characters);
   return (first, last) => {
@@ -33,7 +35,9 @@ export function letterBoxes(
       const line = lines.at(-1);
       if (isRecognised && line && previous) line.x1 += widthOf(previous);
     };
-    for (const character of characters.slice(first, wordEnd(characters, last, recognised) + 1)) {
+    for (let at = first; at <= wordEnd(characters, last, recognised); at += 1) {
+      const character = characters[at];
+      if (!character) break;
       const { text, box, ink } = character;
       if (!text.trim() || isLineEndHyphen(text) || ink[2] <= ink[0]) continue;
       // The ink alone: the full height of a line reaches into its neighbours, which would be redacted too. A letter that
@@ -43,7 +47,7 @@ export function letterBoxes(
       if (recognised.has(character)) area.y1 += HANGING * heightOf(area);
       const place = upright.toArea(box);
       const line = lines.at(-1);
-      if (line && previous && !isApart(previous, place)) Object.assign(line, around([line, area]));
+      if (line && previous && (joints.has(at) || !isApart(previous, place))) Object.assign(line, around([line, area]));
       else {
         addRoom();
         lines.push({ ...area });

@@ -2,6 +2,9 @@ import type { Character, PdfPage } from '../pdfium';
 import { around, heightOf, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { isApart, isLineEndHyphen, letterBoxes } from './letter-boxes';
+import { inReadingOrder } from './right-to-left';
+import { spacedLetters } from './spaced-letters';
+import type { Joints } from './spaced-letters';
 import { uprightOf } from './upright';
 import type { BoundingBox, Upright } from './upright';
 
@@ -27,16 +30,20 @@ export interface PageText {
 }
 
 export function pageText(page: PdfPage): PageText {
-  const characters = page.characters();
-  const upright = uprightOf(page, characters);
-  const { text: broken, places } = plainText(characters, upright);
+  const drawn = page.characters();
+  const upright = uprightOf(page, drawn);
+  const characters = inReadingOrder(drawn, upright);
+  const joints = spacedLetters(
+    characters.map(({ text, box }) => (/[\p{L}\p{N}]/u.test(text) ? upright.toArea(box) : undefined)),
+  );
+  const { text: broken, places } = plainText(characters, upright, joints);
   const pieces = piecesOf(
     broken,
     places.map((place) => characters[place]),
     upright,
   );
   const text = withoutWraps(broken, pieces);
-  const boxesOf = letterBoxes(page, characters, upright);
+  const boxesOf = letterBoxes(page, characters, upright, joints);
   return {
     text,
     boxesOf: (from, to) => {
@@ -113,7 +120,11 @@ const PLAIN: Record<string, string> = {
 };
 
 /** `places` leads from each letter of the text to its character. */
-function plainText(characters: readonly Character[], upright: Upright): { text: string; places: number[] } {
+function plainText(
+  characters: readonly Character[],
+  upright: Upright,
+  joints: Joints,
+): { text: string; places: number[] } {
   let text = '';
   const places: number[] = [];
   let last: Area | undefined;
@@ -126,8 +137,13 @@ function plainText(characters: readonly Character[], upright: Upright): { text: 
       return;
     }
     const area = upright.toArea(character.box);
+    const joint = joints.get(index);
     // Whatever stood between two characters that are far apart is a break.
-    if (last && /\s$/.test(text) && isApart(last, area)) text = `${text.slice(0, -1)}\n`;
+    if (joint === undefined && last && /\s$/.test(text) && isApart(last, area)) text = `${text.slice(0, -1)}\n`;
+    if (joint === '' && /\s$/.test(text)) {
+      text = text.slice(0, -1);
+      places.pop();
+    }
     last = area;
     const letters = isLineEndHyphen(character.text) ? HYPHEN : plainLetters(character.text);
     const joined = /^\p{M}$/u.test(letters) ? (text.at(-1) ?? '').concat(letters).normalize('NFC') : '';

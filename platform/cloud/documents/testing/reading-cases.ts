@@ -168,6 +168,30 @@ async function sharedFont(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** A number with one figure in each box of a field, below what it is, and a name drawn letter by letter. */
+async function boxedForm(): Promise<Buffer> {
+  const document = await PDFDocument.load(
+    await drawnDocument([
+      {
+        texts: [
+          [50, 80, 'Your social security number'],
+          ...Array.from('SUVOROV', (letter, index): [number, number, string] => [52 + index * 14, 160, letter]),
+        ],
+        lines: grid([50, 64, 78, 92, 106, 120, 134, 148], 148, 1),
+      },
+    ]),
+  );
+  const number = document.getForm().createTextField('number');
+  number.setMaxLength(9);
+  number.enableCombing();
+  number.setText('219099999');
+  number.addToPage(document.getPage(0), { x: 50, y: 735, width: 130, height: 18 });
+  return Buffer.from(await document.save());
+}
+
+const boxedNumber = ([x, y, width, height] = [0, 0, 0, 0]): boolean =>
+  x > 50 && x < 60 && y > 85 && y + height < 110 && width > 115 && width < 130;
+
 export const READING_CASES: MethodCase[] = [
   {
     name: 'phrases are found in any case and across lines, one box for each',
@@ -219,6 +243,31 @@ export const READING_CASES: MethodCase[] = [
     params: { queries: [{ text: 'HelenMarsh' }] },
     document: sharedFont,
     judgeData: async (data) => assert.deepEqual(textIn(await sharedFont(), matchesIn(data).flat()), ['HelenMarsh']),
+    isQuick: true,
+  },
+  {
+    name: 'what stands letter by letter in boxes is found as a word',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: '219-09-9999' }, { text: 'Suvorov' }] },
+    document: boxedForm,
+    judgeData: (data) => {
+      const [number, name] = matchesIn(data);
+      assert(number?.length === 1 && boxedNumber(number[0]?.boundingBox), JSON.stringify(number));
+      assert(name?.length === 1 && (name[0]?.boundingBox[2] ?? 0) > 85, JSON.stringify(name));
+    },
+    isQuick: true,
+  },
+  {
+    name: 'a number in boxes is known by the words above it',
+    method: 'pii-bounding-boxes',
+    document: boxedForm,
+    judgeData: (data) => {
+      const numbers = z.array(BOX).parse(data['PIIBoxes']);
+      assert(
+        numbers.some(({ PIIType, boundingBox: box }) => PIIType === 'SSN' && boxedNumber(box)),
+        JSON.stringify(numbers),
+      );
+    },
     isQuick: true,
   },
   {

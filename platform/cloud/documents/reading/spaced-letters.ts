@@ -1,0 +1,60 @@
+import { heightOf, overlapDown, widthOf } from './area';
+import type { Area } from './area';
+
+/** Fewer may as well be the numbers of rows. */
+const FEWEST = 4;
+/** Between two letters, in heights of them. */
+const [MIN_GAP, MAX_GAP] = [0.1, 3];
+/** By how much equal distances may differ. */
+const TOLERANCE = 0.15;
+/** Where a box was left empty. */
+const MAX_BOXES = 3.5;
+
+/** What stands between a letter and the one before it. */
+export type Joints = ReadonlyMap<number, '' | ' '>;
+
+/**
+ * Finds words whose letters stand one by one in the boxes of a form, or far apart: their distances are equal. Answers,
+ * by their places in the list, the letters that go on such a word.
+ */
+export function spacedLetters(letters: readonly (Area | undefined)[]): Joints {
+  const joints = new Map<number, '' | ' '>();
+  let row: { place: number; area: Area }[] = [];
+  const endRow = (): void => {
+    if (row.length >= FEWEST) joinEven(row, joints);
+    row = [];
+  };
+  letters.forEach((area, place) => {
+    if (!area) return;
+    const last = row.at(-1)?.area;
+    if (last) {
+      const gap = (area.x0 - last.x1) / heightOf(last);
+      if (gap < MIN_GAP || gap > MAX_GAP || overlapDown(area, last) < 0.6 * heightOf(last)) endRow();
+    }
+    row.push({ place, area });
+  });
+  endRow();
+  return joints;
+}
+
+function joinEven(row: readonly { place: number; area: Area }[], joints: Map<number, '' | ' '>): void {
+  const pairs = row.slice(1).map(({ place, area }, index) => ({ place, area, last: row[index]?.area ?? area }));
+  // In boxes the middles of letters are equally far apart, in spaced words their sides are.
+  const ways = [
+    pairs.map(({ area, last }) => middleOf(area) - middleOf(last)),
+    pairs.map(({ area, last }) => area.x0 - last.x1),
+  ];
+  for (const distances of ways) {
+    const usual = distances.toSorted((a, b) => a - b)[Math.floor(distances.length / 3)] ?? 0;
+    const isUsual = (distance: number): boolean => Math.abs(distance - usual) <= TOLERANCE * usual + 0.3;
+    if (distances.filter(isUsual).length < Math.max(FEWEST - 1, 0.6 * distances.length)) continue;
+    pairs.forEach(({ place }, index) => {
+      const distance = distances[index] ?? 0;
+      if (isUsual(distance)) joints.set(place, '');
+      else if (distance < usual * MAX_BOXES) joints.set(place, ' ');
+    });
+    return;
+  }
+}
+
+const middleOf = (area: Area): number => area.x0 + widthOf(area) / 2;
