@@ -3,6 +3,9 @@ import { readFile } from 'node:fs/promises';
 /** Debian's “hunspell-en-us”; each line is a word, most with marks behind a slash. */
 const DICTIONARY = '/usr/share/hunspell/en_US.dic';
 
+/** What a word may begin with, by its marks: “device” stands there as “vice”. */
+const PREFIXES: Readonly<Record<string, string>> = { A: 're', I: 'in', U: 'un', C: 'de', E: 'dis', F: 'con', K: 'pro' };
+
 const ENDINGS: readonly (readonly [ending: RegExp, instead: string])[] = [
   [/(?:'s|s|es|ed|d|ing|er|ers|ly|r|rs)$/, ''],
   [/(?:ies|ied|ier|ily)$/, 'y'],
@@ -10,14 +13,18 @@ const ENDINGS: readonly (readonly [ending: RegExp, instead: string])[] = [
   [/(.)\1(?:ed|ing|er|ers)$/, '$1'],
 ];
 
+function wordsOf(line: string): string[] {
+  const [word = '', marks = ''] = line.split('/');
+  return [word, ...Array.from(marks, (mark) => PREFIXES[mark]).flatMap((prefix) => (prefix ? [prefix + word] : []))];
+}
+
 /** Tells names from words; without the dictionary it knows every word, so that nothing is taken for a name. */
 export class EnglishWords {
   /** As the dictionary writes them: places and well-known names with a capital letter. */
   readonly #words: ReadonlySet<string> | undefined;
 
   constructor(dictionary: string | undefined) {
-    this.#words =
-      dictionary === undefined ? undefined : new Set(dictionary.split('\n').map((line) => line.split('/', 1)[0] ?? ''));
+    this.#words = dictionary === undefined ? undefined : new Set(dictionary.split('\n').flatMap(wordsOf));
   }
 
   static async load(): Promise<EnglishWords> {

@@ -105,11 +105,21 @@ function knownNames(text: string): Span[] {
 }
 
 /** The family names of these persons, which later stand alone; not those that are words as well. */
-export function familyNames(text: string, names: readonly Span[]): string[] {
+export function familyNames(text: string, names: readonly Span[], words: EnglishWords): string[] {
+  const isEnglish = words.isEnglish(text);
   return names.flatMap(({ from, to }) => {
-    const words = text.slice(from, to).split(/[\s,]+/);
-    const last = words.length > 1 ? (words.at(-1) ?? '') : '';
-    const isWord = new RegExp(`(?<![\\p{L}.@])${last.toLowerCase()}(?![\\p{L}@])`, 'u');
-    return /^\p{Lu}\p{Ll}{3,}$/u.test(last) && !isWord.test(text) ? [last] : [];
+    const parts = text.slice(from, to).split(/[\s,]+/);
+    const [first = '', last = ''] = [parts[0], parts.at(-1)];
+    if (parts.length < 2 || !/^\p{Lu}\p{Ll}{3,}$/u.test(last) || isWordIn(text, last)) return [];
+    // A wrong guess would black out a common word on every page.
+    const isPerson = FIRST_NAMES.has(first.toLowerCase()) || (isEnglish && !words.has(first) && !words.has(last));
+    return isPerson ? [last] : [];
   });
 }
+
+/** Whether the text uses the name, which has nothing but letters, as a word: in small letters or with an article. */
+export const isWordIn = (text: string, name: string): boolean =>
+  new RegExp(
+    `(?<![\\p{L}.@])(?:${name.toLowerCase()}|(?:[Tt]he|[Aa]n?|[Tt]his|[Ee]ach|[Yy]our) ${name})(?![\\p{L}@])`,
+    'u',
+  ).test(text);

@@ -35,6 +35,23 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
     expect(found('We met Sophie Laurent. Then Laurent left.')).toEqual(['NAME Sophie Laurent', 'NAME Laurent']);
   });
 
+  it('takes no common word for a family name, and no bracket for a part of one', () => {
+    const text = `The Keogh Plan covers all. Oscar Plan members, see page 4. The Plan ends in May; Plan rules hold.
+      Under Debian and Multidisk Devices, Devices work. We met Klaus Nüßlein (Vorsitz und Leitung.`;
+    const alone = found(text).filter((entry) => /^NAME \S+$/.test(entry));
+    expect(alone).toEqual([]);
+  });
+
+  it.each([
+    ['Call =(870)-931-0505= now'],
+    ['Tél : =01 71 19 42 80='],
+    ['N° de téléphone : =06.12.34.56.78='],
+    ['Telefon: =030 / 12 34 56 78='],
+  ])('finds the phone number in “%s”', (sample) => {
+    const [before = '', value = '', after = ''] = sample.split('=');
+    expect(found(before + value + after)).toContain(`PHONE ${value}`);
+  });
+
   it('takes the words above a value for its label', () => {
     const names = ['Employee'];
     const finder = new PersonalDataFinder(words);

@@ -2,7 +2,7 @@ import { findPhoneNumbersInText } from 'libphonenumber-js/max';
 import type { EnglishWords } from './english-words';
 import { ALSO, KINDS } from './kinds';
 import type { Kind } from './kinds';
-import { familyNames, namesIn } from './names';
+import { familyNames, isWordIn, namesIn } from './names';
 import { spansOf, withoutInner } from './spans';
 import type { Span } from './spans';
 
@@ -14,10 +14,11 @@ interface Found extends Span {
 const REACH = 60;
 /** Numbers without a country's code, as people write them there; otherwise years and page numbers would do. */
 const PHONE_COUNTRIES = [
-  { country: 'US', form: /^(?:1[ .-]?)?(?:\(\d{3}\) ?|\d{3}[ .-])\d{3}[ .-]\d{4}/ },
+  { country: 'US', form: /^(?:1[ .-]?)?(?:\(\d{3}\)[ .-]?|\d{3}[ .-])\d{3}[ .-]\d{4}/ },
   { country: 'GB', form: /^\(?0/ },
 ] as const;
-const PHONE_LABEL = /(?:phone|tel|telephone|mobile|cell|fax)(?: ?(?:number|no|#)\b\.?)?[^\p{L}\d]*$/iu;
+const PHONE_LABEL =
+  /(?:phone|fon|t[eé]l|t[eé]l[eé]phone|tel[eé]fono?|telefone|mobile?|móvil|portable|handy|cell|fax)(?: ?(?:number|num|nr|no|n°|#)\b\.?)?[^\p{L}\d]*$/iu;
 const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
 
 const NAME_LABEL =
@@ -50,7 +51,7 @@ export class PersonalDataFinder {
     );
   }
 
-  /** A number of another kind is no phone number, even if it could be one. */
+  /** A number of another kind is no phone number, even if it could be one; a part of one may look like a date. */
   #phones(text: string, others: readonly Found[], isLabelled: IsLabelled): Found[] {
     const known = PHONE_COUNTRIES.flatMap(({ country, form }) =>
       findPhoneNumbersInText(text, country)
@@ -58,15 +59,18 @@ export class PersonalDataFinder {
         .filter(({ from, to }) => form.test(text.slice(from, to))),
     );
     return [...spansOf(text, PHONE).filter(({ from }) => text[from] === '+' || isLabelled(PHONE_LABEL, from)), ...known]
-      .filter((span) => !others.some((other) => other.from < span.to && other.to > span.from))
+      .filter(({ from, to }) =>
+        others.every((other) => other.from >= to || other.to <= from || other.to - other.from < to - from),
+      )
       .map((span) => ({ ...span, type: 'PHONE' }));
   }
 
   #names(text: string, above: Above): Found[] {
     const filledIn = spansOf(text, FILLED_IN).filter(({ from, to }) => isNameField(text.slice(from, to), above(from)));
     const names = [...namesIn(text, this.words), ...filledIn];
-    for (const name of familyNames(text, names)) this.#familyNames.add(name);
-    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => this.#familyNames.has(text.slice(from, to)));
+    for (const name of familyNames(text, names, this.words)) this.#familyNames.add(name);
+    const here = [...this.#familyNames].filter((name) => text.includes(name) && !isWordIn(text, name));
+    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => here.includes(text.slice(from, to)));
     return [...names, ...alone].map((span) => ({ ...span, type: 'NAME' }));
   }
 }
