@@ -3,6 +3,7 @@ import { CONVERSION_CASES } from '../testing/conversion-cases';
 import { LETTER_CASES } from '../testing/letter-cases';
 import { METHOD_CASES } from '../testing/method-cases';
 import { READING_CASES } from '../testing/reading-cases';
+import { REDACTION_CASES } from '../testing/redaction-cases';
 import { startCases } from '../testing/run-cases';
 import type { CaseRunner } from '../testing/run-cases';
 
@@ -17,6 +18,6 @@ describe('document methods', () => {
   afterAll(() => cases.close());
 
   const test = all ? it : it.concurrent;
-  const wanted = [...METHOD_CASES, ...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES];
+  const wanted = [...METHOD_CASES, ...REDACTION_CASES, ...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES];
   test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
 });

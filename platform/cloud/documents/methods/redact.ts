@@ -20,7 +20,7 @@ import { removeRepeats } from '../redaction/repeats';
 import { scannedPhrases } from '../redaction/scanned-phrases';
 import { removeSpoken } from '../redaction/spoken';
 import { markUnreadableFiles } from '../redaction/text-streams';
-import { removeUnusedFonts } from '../redaction/unused-fonts';
+import { removeUndrawn } from '../redaction/undrawn-objects';
 import { defineMethod, needsPassword } from './method';
 
 /** For photographs that were packed before and had to be written anew. */
@@ -61,7 +61,7 @@ export const method = defineMethod({
       removeMarked(document);
       removeSpoken(document, marks);
       removeRepeats(document, phrases);
-      removeUnusedFonts(document);
+      removeUndrawn(document);
       await packNewPictures(document, redacted, pictures);
 
       const path = join(folder, 'redacted');

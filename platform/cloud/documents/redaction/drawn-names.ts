@@ -1,0 +1,49 @@
+/** What a page's content may draw with, by the operator that does so. */
+const OPERATORS = { Tf: 'Font', Do: 'XObject', gs: 'ExtGState', scn: 'Pattern', SCN: 'Pattern' } as const;
+
+export type DrawingKind = (typeof OPERATORS)[keyof typeof OPERATORS];
+export const DRAWING_KINDS = [...new Set(Object.values(OPERATORS))];
+
+/** A comment, the beginning of a text, a name, or anything else between two delimiters. */
+const TOKEN = /%.*|\(|\/([^\s\0()<>[\]{}/%]*)|[^\s\0()<>[\]{}/%]+/g;
+const NUMBER = /^[-+.\d]+$/;
+/** Pixels may hold these letters too, but no readable text after them. */
+const END_OF_PIXELS = /[\s\0]EI(?=\s(?:[\s -~]{12}|[\s -~]*$)|$)/g;
+
+/** The names that the content of a page, form or letter draws with; texts and comments may hold the same signs. */
+export function drawnNames(content: string): Record<DrawingKind, Set<string>> {
+  const drawn = { Font: new Set<string>(), XObject: new Set<string>(), ExtGState: new Set<string>(), Pattern: new Set<string>() };
+  let name: string | undefined;
+  TOKEN.lastIndex = 0;
+  for (let token = TOKEN.exec(content); token; token = TOKEN.exec(content)) {
+    const [sign, found] = token;
+    if (found !== undefined) name = found;
+    else if (sign === '(') TOKEN.lastIndex = endOfText(content, token.index);
+    else if (!sign.startsWith('%') && !NUMBER.test(sign)) {
+      if (name !== undefined && isOperator(sign)) drawn[OPERATORS[sign]].add(name);
+      name = undefined;
+      if (sign === 'ID') TOKEN.lastIndex = endOfPixels(content, TOKEN.lastIndex);
+    }
+  }
+  return drawn;
+}
+
+const isOperator = (sign: string): sign is keyof typeof OPERATORS => Object.hasOwn(OPERATORS, sign);
+
+/** Brackets in a text come in pairs. */
+function endOfText(content: string, start: number): number {
+  let depth = 0;
+  for (let at = start; at < content.length; at += 1) {
+    const sign = content[at];
+    if (sign === '\\') at += 1;
+    else if (sign === '(') depth += 1;
+    else if (sign === ')' && (depth -= 1) === 0) return at + 1;
+  }
+  // A damaged one hides nothing of what follows.
+  return start + 1;
+}
+
+function endOfPixels(content: string, start: number): number {
+  END_OF_PIXELS.lastIndex = start;
+  return END_OF_PIXELS.test(content) ? END_OF_PIXELS.lastIndex : start;
+}

@@ -1,0 +1,140 @@
+import assert from 'node:assert/strict';
+import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { faults, text, unpacked } from '../../../paxlin/fixtures/judges';
+import type { MethodCase } from './method-cases';
+import { SECRET } from './secret-document';
+
+const name = (value: string): PDFName => PDFName.of(value);
+const HELVETICA = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' };
+const SIDE = 100;
+
+/** Its pixels are the letters of the secret. */
+const picture = (context: PDFContext, entries = {}): PDFRef => {
+  const pixels = Buffer.alloc(SIDE ** 2, SECRET);
+  const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE, Height: SIDE, BitsPerComponent: 8 };
+  return context.register(context.flateStream(pixels, { ...size, ColorSpace: 'DeviceGray', ...entries }));
+};
+
+const form = (context: PDFContext, content: string, resources: object): PDFRef =>
+  context.register(
+    context.stream(content, {
+      ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 400, 400] },
+      Resources: resources as Record<string, PDFObject>,
+    }),
+  );
+
+const textForm = (context: PDFContext): PDFRef =>
+  form(context, `BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, { Font: { F: HELVETICA } });
+
+/** Each letter is a drawing; the only one shows the whole secret. */
+function drawnFont(context: PDFContext): PDFRef {
+  const letter = context.stream(`900 0 0 0 900 900 d1 BT /F 200 Tf (${SECRET}) Tj ET`);
+  return context.register(
+    context.obj({
+      ...{ Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], FontMatrix: [0.1, 0, 0, 0.1, 0, 0] },
+      CharProcs: { a: context.register(letter) },
+      Encoding: { Type: 'Encoding', Differences: [97, name('a')] },
+      ...{ FirstChar: 97, LastChar: 97, Widths: [900], Resources: { Font: { F: HELVETICA } } },
+    }),
+  );
+}
+
+interface Scene {
+  context: PDFContext;
+  document: PDFDocument;
+  first: PDFPage;
+  second: PDFPage;
+}
+
+/** What the first page draws with what, all of it in the box. */
+type Drawing = (scene: Scene) => { content: string; resources: Record<string, Record<string, PDFRef>> };
+
+const PLACED = 'q 200 0 0 100 50 250 cm /X Do Q';
+
+const DRAWINGS: Record<string, Drawing> = {
+  'a picture': ({ context }) => ({ content: PLACED, resources: { XObject: { X: picture(context) } } }),
+  'a form': ({ context }) => ({ content: '/X Do', resources: { XObject: { X: textForm(context) } } }),
+  'a form in a form': ({ context }) => {
+    const outer = form(context, '/Y Do', { XObject: { Y: textForm(context) } });
+    return { content: '/X Do', resources: { XObject: { X: outer } } };
+  },
+  'a picture’s mask': ({ context }) => {
+    const shown = picture(context, { SMask: picture(context) });
+    return { content: PLACED, resources: { XObject: { X: shown } } };
+  },
+  'a picture’s other version': ({ context }) => {
+    const Alternates = [{ Image: picture(context), DefaultForPrinting: true }];
+    return { content: PLACED, resources: { XObject: { X: picture(context, { Alternates }) } } };
+  },
+  'a font of drawings': ({ context }) => ({
+    content: 'BT /T 1 Tf 50 300 Td (a) Tj ET',
+    resources: { Font: { T: drawnFont(context) } },
+  }),
+  'a pattern': ({ context }) => {
+    const pattern = context.stream(`BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, {
+      ...{ Type: 'Pattern', PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 400, 400] },
+      ...{ XStep: 400, YStep: 400, Resources: { Font: { F: HELVETICA } } },
+    });
+    const resources = { Pattern: { P: context.register(pattern) } };
+    return { content: '/Pattern cs /P scn 0 200 400 200 re f', resources };
+  },
+  'a mask': ({ context }) => {
+    const entries = { ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 400, 400] }, Group: { S: 'Transparency' } };
+    const Resources = { Font: { F: HELVETICA } };
+    const mask = context.stream(`1 g BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, { ...entries, Resources });
+    const state = context.obj({ SMask: { S: 'Luminosity', G: context.register(mask) } });
+    return { content: '/G gs 0 200 400 200 re f', resources: { ExtGState: { G: context.register(state) } } };
+  },
+};
+
+/** Who else knows these things without showing them. */
+const WITNESSES: Record<string, (scene: Scene, resources: PDFObject) => void> = {
+  'another page names': ({ second }, resources) => second.node.set(name('Resources'), resources),
+  'another page’s form names': ({ context, second }, resources) => {
+    const shown = form(context, '0 0 9 9 re f % /X Do', resources);
+    second.node.set(name('Resources'), context.obj({ XObject: { Other: shown } }));
+    second.node.set(name('Contents'), context.register(context.stream('/Other Do (/X Do) pop')));
+  },
+  'a page that was taken out shows': ({ context, document, first }) => {
+    const page = context.register(first.node.clone(context));
+    const item = context.nextRef();
+    const root = context.register(context.obj({ Type: 'Outlines', First: item, Last: item, Count: 1 }));
+    context.assign(item, context.obj({ Title: PDFString.of('Gone'), Parent: root, Dest: [page, 'Fit'] }));
+    document.catalog.set(name('Outlines'), root);
+  },
+  'a list of names holds': ({ context, document }, resources) => {
+    const look = form(context, '', resources);
+    document.catalog.set(name('Names'), context.obj({ AP: { Names: [PDFString.of('look'), look] } }));
+  },
+};
+
+async function knownTwice(draw: Drawing, witness: (scene: Scene, resources: PDFObject) => void): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const [first, second] = [document.addPage([400, 400]), document.addPage([400, 400])] as const;
+  const scene = { context, document, first, second };
+  const { content, resources } = draw(scene);
+  const shared = context.register(context.obj(resources));
+  first.node.set(name('Resources'), shared);
+  first.node.set(name('Contents'), context.register(context.stream(content)));
+  witness(scene, shared);
+  return Buffer.from(await document.save({ useObjectStreams: false }));
+}
+
+export const REDACTION_CASES: MethodCase[] = Object.entries(WITNESSES).flatMap(([known, witness], row) =>
+  Object.entries(DRAWINGS).map(([drawn, draw], column): MethodCase => ({
+    name: `${drawn} leaves the file, though ${known} it`,
+    method: 'redact',
+    params: { redactions: [{ pageIndex: 0, boundingBox: [0, 0, 400, 200] }] },
+    document: () => knownTwice(draw, witness),
+    judge: ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert(unpacked(source).includes(SECRET));
+      assert(!unpacked(pdf).includes(SECRET), 'the secret is still in the file');
+      assert.equal(faults(pdf), '');
+      assert.doesNotMatch(text(pdf), /SECRET/);
+    },
+    isQuick: row === 0 && column < 2,
+  })),
+);
