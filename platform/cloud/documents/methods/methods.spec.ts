@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, it } from 'vitest';
+import { ARCHIVE_CASES } from '../testing/archive-cases';
 import { CONVERSION_CASES } from '../testing/conversion-cases';
 import { LETTER_CASES } from '../testing/letter-cases';
 import { METHOD_CASES } from '../testing/method-cases';
@@ -18,6 +19,9 @@ describe('document methods', () => {
   afterAll(() => cases.close());
 
   const test = all ? it : it.concurrent;
-  const wanted = [...METHOD_CASES, ...REDACTION_CASES, ...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES];
+  const wanted = [
+    ...[...METHOD_CASES, ...ARCHIVE_CASES, ...REDACTION_CASES],
+    ...[...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES],
+  ];
   test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
 });

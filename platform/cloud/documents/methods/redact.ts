@@ -10,7 +10,7 @@ import { shrinkPictures } from '../pictures/shrink-pictures';
 import { drawAnnotations, markAnnotations, removeMarked } from '../redaction/annotations';
 import { removeHiddenCopies } from '../redaction/hidden-copies';
 import { ownContent } from '../redaction/own-content';
-import { replaceByPicture } from '../redaction/page-as-picture';
+import { EVERYWHERE, replaceByPicture } from '../redaction/page-as-picture';
 import { paintsWithContent } from '../redaction/painted-content';
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, planRedactions } from '../redaction/regions';
@@ -43,9 +43,6 @@ export const method = defineMethod({
         progress: (part: number) => progress((read = part * RECOGNITION_SHARE)),
       };
       phrases.push(...(await scannedPhrases(bytes, source, params.redactions, limits)));
-      const marks = new Map(
-        [...regions].map(([index, boxes]) => [index, source.page(index, (page) => marksIn(page, boxes))]),
-      );
       const pictures = shownPictures(source);
 
       const { prepared, painted } = await prepare(source, regions);
@@ -54,12 +51,15 @@ export const method = defineMethod({
       );
       const document = await openForEditing(redacted);
       placeReplacements(document, regions.keys());
-      for (const index of new Set([...painted, ...spoilt])) {
-        await replaceByPicture(document, index, source, regions.get(index) ?? []);
-      }
+      const replaced = new Set([...painted, ...spoilt]);
+      for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? []);
       markUnreadableFiles(document);
       removeMarked(document);
-      removeSpoken(document, marks);
+      const gone = [...regions].map(([index, boxes]) => {
+        const places = replaced.has(index) ? [EVERYWHERE] : boxes;
+        return [index, source.page(index, (page) => marksIn(page, places))] as const;
+      });
+      removeSpoken(document, new Map(gone));
       removeRepeats(document, phrases);
       removeUndrawn(document);
       await packNewPictures(document, redacted, pictures);

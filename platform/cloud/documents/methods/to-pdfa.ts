@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { settleAttachments } from '../archive/attachments';
-import { drawnPages, restoreLinks, restoreText } from '../archive/drawn-pages';
+import { drawnPages, restoreText } from '../archive/drawn-pages';
 import { restoreLetters } from '../archive/letters';
-import { putLinksBack, setLinksAside } from '../archive/links';
 import { drawLackingLetters } from '../archive/missing-fonts';
+import { copyNavigation, removeNavigation } from '../archive/navigation';
+import { restoreFrames, withPlainPages } from '../archive/page-frames';
 import { readProperties, writeProperties } from '../archive/properties';
 import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
@@ -45,22 +46,23 @@ export const method = defineMethod({
   async run({ files: [file], params, folder, progress }) {
     if (!file) throw new Error('There is no document.');
     const { conformance, imageQuality, copyMetadata } = params;
-    const original = await openForEditing(await readFile(file.path));
+    const bytes = await readFile(file.path);
+    const original = await openForEditing(bytes);
     const properties = copyMetadata ? readProperties(original) : {};
     progress(0.1);
 
-    const prepared = await prepare(original, imageQuality);
+    const prepared = await prepare(bytes, imageQuality);
     progress(0.3);
-    const converted = await convert(await drawLackingLetters(prepared), conformance);
+    const plain = await withPlainPages(prepared);
+    const converted = await convert(await drawLackingLetters(plain), conformance);
     progress(0.8);
 
     const result = await openForEditing(converted);
+    restoreFrames(result, original);
     const drawn = drawnPages(prepared, converted);
-    if (drawn.length > 0) {
-      await restoreText(result, drawn, await convert(prepared, conformance, TEXT_ALONE));
-      restoreLinks(result, drawn, await openForEditing(prepared));
-    }
+    if (drawn.length > 0) await restoreText(result, drawn, await convert(plain, conformance, TEXT_ALONE));
     await restoreLetters(result, prepared);
+    copyNavigation(result, original);
     settleAttachments(result, conformance);
     writeProperties(result, properties, conformance);
     const path = join(folder, 'archived');
@@ -70,13 +72,15 @@ export const method = defineMethod({
   },
 });
 
-/** Fields and comments become part of their pages; links stay. */
-async function prepare(original: PDFDocument, imageQuality: number | undefined): Promise<Buffer> {
-  setLinksAside(original);
-  const bytes = await saveEdited(original);
-  const document = await openForEditing(await flatten(bytes));
-  putLinksBack(document);
-  if (imageQuality !== undefined) await packPhotographs(document, bytes, imageQuality);
+/** Fields and comments become part of their pages. */
+async function prepare(original: Uint8Array, imageQuality: number | undefined): Promise<Buffer> {
+  const source = await openForEditing(original);
+  removeNavigation(source);
+  const bytes = await saveEdited(source);
+  const flat = await flatten(bytes);
+  if (imageQuality === undefined) return Buffer.from(flat);
+  const document = await openForEditing(flat);
+  await packPhotographs(document, bytes, imageQuality);
   return saveEdited(document);
 }
 

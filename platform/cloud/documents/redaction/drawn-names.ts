@@ -12,7 +12,12 @@ const END_OF_PIXELS = /[\s\0]EI(?=\s(?:[\s -~]{12}|[\s -~]*$)|$)/g;
 
 /** The names that the content of a page, form or letter draws with; texts and comments may hold the same signs. */
 export function drawnNames(content: string): Record<DrawingKind, Set<string>> {
-  const drawn = { Font: new Set<string>(), XObject: new Set<string>(), ExtGState: new Set<string>(), Pattern: new Set<string>() };
+  const drawn = {
+    Font: new Set<string>(),
+    XObject: new Set<string>(),
+    ExtGState: new Set<string>(),
+    Pattern: new Set<string>(),
+  };
   let name: string | undefined;
   TOKEN.lastIndex = 0;
   for (let token = TOKEN.exec(content); token; token = TOKEN.exec(content)) {

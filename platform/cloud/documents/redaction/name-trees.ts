@@ -25,7 +25,8 @@ export function orderNames({ catalog, context }: PDFDocument): void {
   }
 }
 
-function entriesOf(root: PDFDict): { key: PDFObject; bytes: Uint8Array; value: PDFObject }[] {
+/** What a tree of names holds, in its order. */
+export function entriesOf(root: PDFDict): { key: PDFObject; bytes: Uint8Array; value: PDFObject }[] {
   const seen = new Set<PDFObject>();
   const nodes: PDFObject[] = [root];
   for (const node of nodes) {

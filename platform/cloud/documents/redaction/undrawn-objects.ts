@@ -43,7 +43,9 @@ export function removeUndrawn(document: PDFDocument): void {
 function canShow(object: PDFObject): boolean {
   if (object instanceof PDFRawStream) {
     const { dict } = object;
-    return [name('Image'), name('Form')].includes(dict.get(name('Subtype')) as PDFName) || dict.has(name('PatternType'));
+    return (
+      [name('Image'), name('Form')].includes(dict.get(name('Subtype')) as PDFName) || dict.has(name('PatternType'))
+    );
   }
   if (!(object instanceof PDFDict)) return false;
   const type = object.get(name('Type'));
@@ -72,7 +74,8 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
     seen.set(object, (seen.get(object) ?? new Set()).add(around));
     if (canShow(object)) drawn.add(object);
     if (object instanceof PDFRawStream) {
-      if (object.dict.get(name('Subtype')) !== name('Image')) read([object], dictIn(object.dict, 'Resources') ?? around);
+      if (object.dict.get(name('Subtype')) !== name('Image'))
+        read([object], dictIn(object.dict, 'Resources') ?? around);
       // Of a picture, but not the other versions that it may bring.
       for (const key of ['SMask', 'Mask']) show(object.dict.get(name(key)), around);
     } else if (object instanceof PDFArray) {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, PDFStream, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { faults, text, unpacked } from '../../../paxlin/fixtures/judges';
 import type { MethodCase } from './method-cases';
@@ -9,11 +9,21 @@ const name = (value: string): PDFName => PDFName.of(value);
 const HELVETICA = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' };
 const SIDE = 100;
 
-/** Its pixels are the letters of the secret. */
+/** On the first page, over the secret and not much more. */
+const BOX = [40, 105, 220, 40];
+
+/** A white picture, of which some pixels are the letters of the secret. */
 const picture = (context: PDFContext, entries = {}): PDFRef => {
-  const pixels = Buffer.alloc(SIDE ** 2, SECRET);
+  const pixels = Buffer.alloc(SIDE ** 2, 255).fill(SECRET, SIDE * 60, SIDE * 90);
   const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE, Height: SIDE, BitsPerComponent: 8 };
   return context.register(context.flateStream(pixels, { ...size, ColorSpace: 'DeviceGray', ...entries }));
+};
+
+/** Color goes through its holes. */
+const stencil = (context: PDFContext): PDFRef => {
+  const holes = Buffer.alloc(SIDE ** 2 / 8, 255).fill(SECRET, SIDE * 8, SIDE * 11);
+  const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE - (SIDE % 8), Height: SIDE, BitsPerComponent: 1 };
+  return context.register(context.flateStream(holes, { ...size, ImageMask: true }));
 };
 
 const form = (context: PDFContext, content: string, resources: object): PDFRef =>
@@ -25,14 +35,14 @@ const form = (context: PDFContext, content: string, resources: object): PDFRef =
   );
 
 const textForm = (context: PDFContext): PDFRef =>
-  form(context, `BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, { Font: { F: HELVETICA } });
+  form(context, `BT /F 12 Tf 50 270 Td (${SECRET}) Tj ET`, { Font: { F: HELVETICA } });
 
 /** Each letter is a drawing; the only one shows the whole secret. */
 function drawnFont(context: PDFContext): PDFRef {
   const letter = context.stream(`900 0 0 0 900 900 d1 BT /F 200 Tf (${SECRET}) Tj ET`);
   return context.register(
     context.obj({
-      ...{ Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], FontMatrix: [0.1, 0, 0, 0.1, 0, 0] },
+      ...{ Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], FontMatrix: [0.04, 0, 0, 0.04, 0, 0] },
       CharProcs: { a: context.register(letter) },
       Encoding: { Type: 'Encoding', Differences: [97, name('a')] },
       ...{ FirstChar: 97, LastChar: 97, Widths: [900], Resources: { Font: { F: HELVETICA } } },
@@ -47,7 +57,7 @@ interface Scene {
   second: PDFPage;
 }
 
-/** What the first page draws with what, all of it in the box. */
+/** What the first page draws with what. */
 type Drawing = (scene: Scene) => { content: string; resources: Record<string, Record<string, PDFRef>> };
 
 const PLACED = 'q 200 0 0 100 50 250 cm /X Do Q';
@@ -67,12 +77,30 @@ const DRAWINGS: Record<string, Drawing> = {
     const Alternates = [{ Image: picture(context), DefaultForPrinting: true }];
     return { content: PLACED, resources: { XObject: { X: picture(context, { Alternates }) } } };
   },
+  'a stencil': ({ context }) => ({ content: PLACED, resources: { XObject: { X: stencil(context) } } }),
+  'a picture’s stencil': ({ context }) => {
+    const shown = picture(context, { Mask: stencil(context) });
+    return { content: PLACED, resources: { XObject: { X: shown } } };
+  },
+  'a picture in the text': ({ context }) => {
+    const settings = `/W ${SIDE} /H 2 /BPC 8 /CS /G`;
+    const pixels = Buffer.alloc(2 * SIDE, SECRET).toString();
+    const content = `q 200 0 0 20 50 265 cm BI ${settings} ID ${pixels} EI Q`;
+    return { content: '/X Do', resources: { XObject: { X: form(context, content, {}) } } };
+  },
+  'a hidden layer': ({ context, document }) => {
+    const layer = context.register(context.obj({ Type: 'OCG', Name: PDFString.of('Hidden') }));
+    document.catalog.set(name('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer], Order: [layer] } }));
+    const shown = textForm(context);
+    context.lookup(shown, PDFStream).dict.set(name('OC'), layer);
+    return { content: '/X Do', resources: { XObject: { X: shown } } };
+  },
   'a font of drawings': ({ context }) => ({
-    content: 'BT /T 1 Tf 50 300 Td (a) Tj ET',
+    content: 'BT /T 1 Tf 50 258 Td (a) Tj ET',
     resources: { Font: { T: drawnFont(context) } },
   }),
   'a pattern': ({ context }) => {
-    const pattern = context.stream(`BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, {
+    const pattern = context.stream(`BT /F 12 Tf 50 270 Td (${SECRET}) Tj ET`, {
       ...{ Type: 'Pattern', PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 400, 400] },
       ...{ XStep: 400, YStep: 400, Resources: { Font: { F: HELVETICA } } },
     });
@@ -80,10 +108,13 @@ const DRAWINGS: Record<string, Drawing> = {
     return { content: '/Pattern cs /P scn 0 200 400 200 re f', resources };
   },
   'a mask': ({ context }) => {
-    const entries = { ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 400, 400] }, Group: { S: 'Transparency' } };
+    const entries = {
+      ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 400, 400] },
+      Group: { S: 'Transparency', CS: 'DeviceGray' },
+    };
     const Resources = { Font: { F: HELVETICA } };
-    const mask = context.stream(`1 g BT /F 12 Tf 50 300 Td (${SECRET}) Tj ET`, { ...entries, Resources });
-    const state = context.obj({ SMask: { S: 'Luminosity', G: context.register(mask) } });
+    const mask = context.stream(`1 g BT /F 12 Tf 50 270 Td (${SECRET}) Tj ET`, { ...entries, Resources });
+    const state = context.obj({ SMask: { Type: 'Mask', S: 'Luminosity', G: context.register(mask) } });
     return { content: '/G gs 0 200 400 200 re f', resources: { ExtGState: { G: context.register(state) } } };
   },
 };
@@ -126,7 +157,7 @@ export const REDACTION_CASES: MethodCase[] = Object.entries(WITNESSES).flatMap((
   Object.entries(DRAWINGS).map(([drawn, draw], column): MethodCase => ({
     name: `${drawn} leaves the file, though ${known} it`,
     method: 'redact',
-    params: { redactions: [{ pageIndex: 0, boundingBox: [0, 0, 400, 200] }] },
+    params: { redactions: [{ pageIndex: 0, boundingBox: BOX }] },
     document: () => knownTwice(draw, witness),
     judge: ([file], source) => {
       const pdf = file?.bytes ?? Buffer.alloc(0);
