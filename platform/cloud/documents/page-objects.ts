@@ -49,11 +49,15 @@ function boundsOf(object: number, outer: Matrix): Box {
   return scratch(16, (p) => {
     if (!lib.FPDFPageObj_GetBounds(object, p, p + 4, p + 8, p + 12)) return [0, 0, 0, 0];
     const [left = 0, bottom = 0, right = 0, top = 0] = readFloats(p, 4);
-    const [a, b, c, d, e, f] = outer;
-    const xs = [left, right].flatMap((x) => [bottom, top].map((y) => a * x + c * y + e));
-    const ys = [left, right].flatMap((x) => [bottom, top].map((y) => b * x + d * y + f));
-    return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+    return movedBox([left, bottom, right, top], outer);
   });
+}
+
+/** What surrounds the box when it has been moved and turned. */
+export function movedBox([left, bottom, right, top]: Box, [a, b, c, d, e, f]: Matrix): Box {
+  const xs = [left, right].flatMap((x) => [bottom, top].map((y) => a * x + c * y + e));
+  const ys = [left, right].flatMap((x) => [bottom, top].map((y) => b * x + d * y + f));
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
 }
 
 const combine = ([A, B, C, D, E, F]: Matrix, [a, b, c, d, e, f]: Matrix): Matrix => [

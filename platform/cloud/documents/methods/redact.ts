@@ -18,6 +18,7 @@ import type { Regions } from '../redaction/regions';
 import { placeReplacements } from '../redaction/replacement-texts';
 import { removeRepeats } from '../redaction/repeats';
 import { scannedPhrases } from '../redaction/scanned-phrases';
+import { withPartsBeyondPages } from '../redaction/shared-pictures';
 import { removeSpoken } from '../redaction/spoken';
 import { markUnreadableFiles } from '../redaction/text-streams';
 import { removeUndrawn } from '../redaction/undrawn-objects';
@@ -36,7 +37,8 @@ export const method = defineMethod({
     const source = PdfDocument.open(bytes);
     try {
       if (source.isProtected) throw needsPassword();
-      const { regions, phrases } = planRedactions(source, params.redactions);
+      const { regions: shown, phrases } = planRedactions(source, params.redactions);
+      const regions = withPartsBeyondPages(source, shown);
       let read = 0;
       const limits = {
         limitMs: limitMs * RECOGNITION_SHARE,

@@ -1,3 +1,4 @@
+import type { Matrix } from '../layers';
 import { OBJECT, objectsOf } from '../page-objects';
 import { lib, scratch } from '../pdfium';
 import type { PdfDocument, PdfPage } from '../pdfium';
@@ -29,14 +30,15 @@ export function shownPictures(document: PdfDocument): Map<string, ShownPicture> 
   return shown;
 }
 
-function picturesOf(page: PdfPage): { key: string; width: number; height: number }[] {
+export function picturesOf(page: PdfPage): { key: string; width: number; height: number; matrix: Matrix }[] {
   const images = objectsOf(page).filter(({ type }) => type === OBJECT.image);
-  return images.map(({ handle, matrix: [a, b, c, d] }) => {
+  return images.map(({ handle, matrix }) => {
+    const [a, b, c, d] = matrix;
     const [width = 0, height = 0] = scratch(8, (p) => {
       lib.FPDFImageObj_GetImagePixelSize(handle, p, p + 4);
       return [0, 4].map((offset) => lib.pdfium.getValue(p + offset, 'i32'));
     });
     const key = pictureKey(width, height, lib.FPDFImageObj_GetImageDataRaw(handle, 0, 0));
-    return { key, width: Math.hypot(a, b), height: Math.hypot(c, d) };
+    return { key, width: Math.hypot(a, b), height: Math.hypot(c, d), matrix };
   });
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { PDFDocument, PDFName, PDFStream, PDFString } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, PDFNull, PDFStream, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { faults, text, unpacked } from '../../../paxlin/fixtures/judges';
 import type { MethodCase } from './method-cases';
@@ -62,7 +62,7 @@ type Drawing = (scene: Scene) => { content: string; resources: Record<string, Re
 
 const PLACED = 'q 200 0 0 100 50 250 cm /X Do Q';
 
-const DRAWINGS: Record<string, Drawing> = {
+const DRAWINGS = {
   'a picture': ({ context }) => ({ content: PLACED, resources: { XObject: { X: picture(context) } } }),
   'a form': ({ context }) => ({ content: '/X Do', resources: { XObject: { X: textForm(context) } } }),
   'a form in a form': ({ context }) => {
@@ -117,7 +117,7 @@ const DRAWINGS: Record<string, Drawing> = {
     const state = context.obj({ SMask: { Type: 'Mask', S: 'Luminosity', G: context.register(mask) } });
     return { content: '/G gs 0 200 400 200 re f', resources: { ExtGState: { G: context.register(state) } } };
   },
-};
+} satisfies Record<string, Drawing>;
 
 /** Who else knows these things without showing them. */
 const WITNESSES: Record<string, (scene: Scene, resources: PDFObject) => void> = {
@@ -153,19 +153,35 @@ async function knownTwice(draw: Drawing, witness: (scene: Scene, resources: PDFO
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
 
-export const REDACTION_CASES: MethodCase[] = Object.entries(WITNESSES).flatMap(([known, witness], row) =>
-  Object.entries(DRAWINGS).map(([drawn, draw], column): MethodCase => ({
-    name: `${drawn} leaves the file, though ${known} it`,
-    method: 'redact',
-    params: { redactions: [{ pageIndex: 0, boundingBox: BOX }] },
-    document: () => knownTwice(draw, witness),
-    judge: ([file], source) => {
-      const pdf = file?.bytes ?? Buffer.alloc(0);
-      assert(unpacked(source).includes(SECRET));
-      assert(!unpacked(pdf).includes(SECRET), 'the secret is still in the file');
-      assert.equal(faults(pdf), '');
-      assert.doesNotMatch(text(pdf), /SECRET/);
-    },
-    isQuick: row === 0 && column < 2,
-  })),
-);
+/** Two pages that show one picture, the second without the part that holds the secret. */
+const cutInTwo = (): Promise<Buffer> =>
+  knownTwice(DRAWINGS['a picture'], ({ first, second }) => {
+    for (const key of ['Resources', 'Contents']) second.node.set(name(key), first.node.get(name(key)) ?? PDFNull);
+    second.setCropBox(0, 0, 400, 255);
+  });
+
+const isGone: MethodCase['judge'] = ([file], source) => {
+  const pdf = file?.bytes ?? Buffer.alloc(0);
+  assert(unpacked(source).includes(SECRET));
+  assert(!unpacked(pdf).includes(SECRET), 'the secret is still in the file');
+  assert.equal(faults(pdf), '');
+  assert.doesNotMatch(text(pdf), /SECRET/);
+};
+
+const redacted = {
+  method: 'redact',
+  params: { redactions: [{ pageIndex: 0, boundingBox: BOX }] },
+  judge: isGone,
+} as const;
+
+export const REDACTION_CASES: MethodCase[] = [
+  ...Object.entries(WITNESSES).flatMap(([known, witness], row) =>
+    Object.entries(DRAWINGS).map(([drawn, draw], column): MethodCase => ({
+      ...redacted,
+      name: `${drawn} leaves the file, though ${known} it`,
+      document: () => knownTwice(draw, witness),
+      isQuick: row === 0 && column < 2,
+    })),
+  ),
+  { ...redacted, name: 'a picture keeps nothing beyond the edge of another page', document: cutInTwo, isQuick: true },
+];

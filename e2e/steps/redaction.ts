@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import * as z from 'zod';
+import { mapAtOnce } from '../../platform/cloud/documents/at-once';
+import { proveRedaction } from '../../platform/cloud/documents/testing/prove-redaction';
+import { ServiceCaller } from '../../platform/cloud/documents/testing/service-caller';
+
+const AT_ONCE = 3;
+const DOCUMENTS = z.array(
+  z.object({ file: z.string(), kind: z.string(), wanted: z.array(z.object({ text: z.string(), page: z.number() })) }),
+);
+
+/**
+ * Redacts real documents and looks for what is left: `node e2e/run.mjs steps/redaction FOLDER [part of a file's name]
+ * [step in between …]`. The folder's `names.json` lists what each document shows: `[{ file, kind, wanted: [{ text, page }] }]`.
+ */
+export async function main(folder = '.', part = '', ...between: string[]): Promise<void> {
+  const all = DOCUMENTS.parse(JSON.parse(await readFile(join(folder, 'names.json'), 'utf8')));
+  const documents = all.filter(({ file }) => file.includes(part));
+  const service = await ServiceCaller.start();
+  const sums = { gone: 0, 'not found': 0, left: 0, failed: 0 };
+  try {
+    await mapAtOnce(documents, AT_ONCE, async ({ file, kind, wanted }) => {
+      const pdf = await readFile(join(folder, file));
+      const proofs = await proveRedaction(service, pdf, wanted, between).catch((error: unknown) => String(error));
+      if (typeof proofs === 'string') {
+        sums.failed += 1;
+        console.log(`${file} (${kind}): ${proofs}`);
+        return;
+      }
+      for (const { text, places, left } of proofs) {
+        const outcome = places === 0 ? 'not found' : left.length > 0 ? 'left' : 'gone';
+        sums[outcome] += 1;
+        const where = left.length > 0 ? `still in ${left.join(', ')}` : '';
+        console.log(
+          [file.padEnd(30), kind.padEnd(20), outcome.padEnd(10), String(places).padStart(4), text, where].join(' '),
+        );
+      }
+    });
+  } finally {
+    await service.close();
+  }
+  console.log(`${documents.length} documents:`, sums);
+  if (sums.left + sums.failed > 0) process.exitCode = 1;
+}
