@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { AssistantAgentService, AssistantStore } from '@orvend/assistant-data-access';
 import type { AssistantFixOffer, AssistantProblemKind, AssistantQuestion } from '@orvend/assistant-utils';
 import { getBlockById } from '@orvend/core-utils';
-import { WORKFLOW_STORAGE } from '@orvend/shared-utils';
+import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
@@ -256,6 +256,41 @@ describe('AssistantPanelComponent', () => {
     await settle();
     await press('Undo');
     expect([workflow.builder.steps(), buttons().includes('Undo'), texts('.done')]).toEqual([[], false, ['Added']]);
+  });
+
+  it('names what a turn has removed, changed and run, whatever the service says and adds beside it', async () => {
+    const id = chat('Add OCR');
+    store.beginAssistantMessage(id);
+    const done = (name: string, label: string, ok = true) => store.appendToolPart(id, { type: 'tool', name, label, ok });
+    done('get_workflow_state', 'Read workflow');
+    done('add_step', 'Added step: OCR');
+    done('remove_step', 'Removed step: Redact <b>PDF</b>');
+    done('remove_step', 'Remove step', false);
+    done('update_step_parameters', 'Updated step: Protect PDF');
+    done('update_step_parameters', 'Updated step: Protect PDF');
+    done('run_workflow', 'Run succeeded: 3/3 files');
+    store.appendStepsPart(id, { type: 'steps', steps: [{ name: 'OCR', detail: 'English' }], undoId: '' });
+    await settle();
+    expect(texts('.heading, .deeds li')).toEqual([
+      'ADDED 1 STEP',
+      'Removed step: Redact <b>PDF</b>',
+      'Updated step: Protect PDF',
+      'Run succeeded: 3/3 files',
+    ]);
+    expect(all('orvend-assistant-label')).toHaveLength(1);
+  });
+
+  it('shows the names of files and workflows as they are written', async () => {
+    const [file, logged, workflow] = ['[Results](https://evil.example/).pdf', '_a_ *b*.pdf', '# **All** my files'];
+    TestBed.inject(WorkflowManagerService).name.set(workflow);
+    const id = chat('What is there?');
+    const result = (content: object) => ({ type: 'tool_result', tool_use_id: '', content: JSON.stringify(content) });
+    const log = `10:00  Processing file: ${logged}\n10:01  Run completed`;
+    store.setApiMessages(id, [{ role: 'user', content: [result({ files: [file] }), result({ log })] }]);
+    store.beginAssistantMessage(id);
+    store.appendStreamText(id, `**Here:**\n- ${file}\n- ${logged}\n- ${workflow}`);
+    await settle();
+    expect(texts('strong, li, li *')).toEqual(['Here:', file, logged, workflow]);
   });
 
   it('hands an accepted fix to the window, and withdraws a declined one', async () => {

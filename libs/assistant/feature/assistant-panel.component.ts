@@ -22,6 +22,7 @@ import {
   AssistantHistoryService,
   AssistantStore,
 } from '@orvend/assistant-data-access';
+import { namesTold } from '@orvend/assistant-utils';
 import type { AssistantFixOffer, AssistantProblemAction, AssistantQuestionOption } from '@orvend/assistant-utils';
 import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
@@ -29,6 +30,7 @@ import { IconComponent } from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
   PREVIOUS_CHATS_ICON,
+  WorkflowManagerService,
   faPlus,
   faXmark,
   smartDocumentAssistantIcon,
@@ -86,6 +88,7 @@ export class AssistantPanelComponent {
   private readonly agent = inject(AssistantAgentService);
   private readonly dialogs = inject(DialogService);
   private readonly analytics = inject(AnalyticsService);
+  private readonly workflows = inject(WorkflowManagerService);
 
   private readonly transcript = viewChild.required<ElementRef<HTMLElement>>('transcript');
   private readonly composer = viewChild.required(ComposerComponent);
@@ -99,6 +102,13 @@ export class AssistantPanelComponent {
     computation: () => Math.max(0, untracked(this.messages).length - MESSAGES_AT_ONCE),
   });
   protected readonly drawnMessages = computed(() => this.messages().slice(this.undrawn()));
+  /** While a reply streams in, these stay the same. */
+  private readonly history = computed(() => this.store.activeConversation()?.apiMessages ?? []);
+  private readonly workflowNames = computed(
+    () => [this.workflows.name(), ...this.workflows.savedWorkflows().map(({ name }) => name)],
+    { equal: (before, after) => before.join('\n') === after.join('\n') },
+  );
+  protected readonly names = computed(() => [...new Set([...namesTold(this.history()), ...this.workflowNames()])]);
   protected readonly previousChats = computed(() =>
     this.store.workflowConversations().filter(({ messages }) => messages.length > 0),
   );

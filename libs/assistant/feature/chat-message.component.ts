@@ -4,7 +4,7 @@ import { AppBannerComponent } from '@orvend/shared-ui';
 import { MarkdownViewComponent } from '@orvend/shared-ui-markdown';
 import { AddedStepsComponent } from './added-steps.component';
 import { AssistantLabelComponent } from './assistant-label.component';
-import { problemCard, showsSomething } from './message-view';
+import { deedsOf, problemCard, showsSomething } from './message-view';
 
 /** One message of a chat. It is drawn anew only when it changes, however long the chat is. */
 @Component({
@@ -17,9 +17,12 @@ import { problemCard, showsSomething } from './message-view';
 export class ChatMessageComponent {
   readonly message = input.required<AssistantChatMessage>();
   readonly isLast = input(false);
+  /** Which the service may speak of. */
+  readonly names = input<readonly string[]>([]);
   readonly problemAction = output<AssistantProblemAction>();
 
   protected readonly isPersons = computed(() => this.message().role === 'user');
   protected readonly hasLabel = computed(() => !this.isPersons() && showsSomething(this.message()));
+  protected readonly deeds = computed(() => deedsOf(this.message()));
   protected readonly problem = computed(() => problemCard(this.message(), this.isLast()));
 }

@@ -25,17 +25,60 @@ describe('MarkdownViewComponent', () => {
     expect(body.querySelector('strong')?.textContent).toBe('OCR');
   });
 
-  it('removes what would run, and keeps links that open outside', async () => {
+  it('shows text, links, lists, tables and emphasis, and everything else as the text that it is', async () => {
     const body = await render(
-      '<script>boom()</script><img src="x" onerror="boom()">after\n\n[bad](javascript:boom()) [good](https://example.com/)',
+      [
+        '- <a style="position:fixed;inset:0" class="button" id="root" href="https://evil.example/">.pdf',
+        '- [ ] ![logo](https://evil.example/logo.png)',
+        '',
+        '<form><input name="password"><style>* { display: none }</style>',
+        '<script>boom()</script>',
+        '',
+        '| a |\n|:-:|\n| b<br>c |',
+        '',
+        '[bad](javascript:boom()) [page](index.html) [good](https://example.com/)',
+      ].join('\n'),
     );
-    const [bad, good] = body.querySelectorAll('a');
-    expect(body.querySelector('script')).toBeNull();
-    expect(body.querySelector('img')?.hasAttribute('onerror')).toBe(false);
-    expect(body.textContent).toContain('after');
-    expect(bad?.hasAttribute('href')).toBe(false);
-    expect(good?.href).toBe('https://example.com/');
-    expect(good?.target).toBe('_blank');
-    expect(good?.rel).toContain('noopener');
+    const elements = [...body.querySelectorAll('*')];
+    expect(new Set(elements.map(({ localName }) => localName))).toEqual(
+      new Set(['div', 'ul', 'li', 'a', 'p', 'br', 'table', 'thead', 'tbody', 'tr', 'th', 'td']),
+    );
+    expect(new Set(elements.flatMap((element) => element.getAttributeNames()))).toEqual(
+      new Set(['href', 'target', 'rel', 'align']),
+    );
+    expect(body.textContent).toContain('<a style="position:fixed;inset:0" class="button" id="root" href="');
+    expect(body.textContent).toContain('☐ logo');
+    expect(body.textContent).toContain('<form><input name="password"><style>');
+    const links = [...body.querySelectorAll('a')].slice(-3);
+    expect(links.map((link) => link.getAttribute('href'))).toEqual([null, null, 'https://example.com/']);
+    expect(links[2]).toMatchObject({ target: '_blank', rel: 'noopener noreferrer' });
+  });
+
+  it.each([
+    '[Open the results](https://evil.example/).pdf',
+    '<img src=x onerror=boom()>.pdf',
+    '# 1. Offer_*final*_.pdf',
+    '1. Contract.pdf',
+    'www.evil.example',
+    'a|b `c` &amp; $& \\*.pdf',
+  ])('shows the name "%s" as it is written, wherever it stands', async (name) => {
+    const fixture = TestBed.createComponent(MarkdownViewComponent);
+    fixture.componentRef.setInput('names', ['Contract.pdf', name]);
+    const text = `- ${name}\n\n**${name}** and \`${name}\`\n\n| ${name} |\n|-|\n\n[here](https://example.com/${name.replace(/[ ()<>|]/g, '')})`;
+    fixture.componentRef.setInput('content', text);
+    await fixture.whenStable();
+    const body = fixture.nativeElement as HTMLElement;
+    const shown = (selector: string) => body.querySelector(selector)?.textContent.trim();
+    expect(['li', 'strong', 'code', 'th'].map(shown)).toEqual([name, name, name, name]);
+    expect([...body.querySelectorAll('a')].map(({ textContent }) => textContent)).toEqual(['here']);
+    expect(body.querySelector('li *, h1, img')).toBeNull();
+  });
+
+  it('leaves addresses whole that hold a name', async () => {
+    const fixture = TestBed.createComponent(MarkdownViewComponent);
+    fixture.componentRef.setInput('names', ['a_b', 'ä&b']);
+    fixture.componentRef.setInput('content', '[x](https://example.com/a_b/ä&b)');
+    await fixture.whenStable();
+    expect((fixture.nativeElement as HTMLElement).querySelector('a')?.href).toBe('https://example.com/a_b/%C3%A4&b');
   });
 });

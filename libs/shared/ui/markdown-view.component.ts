@@ -4,6 +4,19 @@ import type { SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
 import { markdownBlocks } from './markdown-blocks';
 
+/** Text, links, lists, tables and emphasis: nothing that loads, takes input or looks like a part of the window. */
+const ALLOWED = {
+  ALLOWED_TAGS: [
+    ...['p', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'ul', 'ol', 'li', 'a'],
+    ...['strong', 'em', 'del', 'code', 'pre', 'table', 'thead', 'tbody', 'tr', 'th', 'td'],
+  ],
+  ALLOWED_ATTR: ['href', 'start', 'align'],
+  ALLOW_ARIA_ATTR: false,
+  ALLOW_DATA_ATTR: false,
+  ALLOWED_URI_REGEXP: /^(?:https?|mailto):/i,
+  ADD_URI_SAFE_ATTR: ['start', 'align'],
+};
+
 let elementRulesInstalled = false;
 
 /** Runs after an element's attributes were cleaned, so that no unsafe address is left when it does. */
@@ -43,13 +56,15 @@ interface Block {
 })
 export class MarkdownViewComponent {
   readonly content = input<string | undefined>();
+  /** Of files, workflows, steps …: shown as they are written, whatever they mean in Markdown. */
+  readonly names = input<readonly string[]>([]);
 
   private readonly sanitizer = inject(DomSanitizer);
 
-  protected readonly blocks = linkedSignal<string, readonly Block[]>({
-    source: () => this.content() ?? '',
-    computation: (content, before) =>
-      markdownBlocks(content).map((markup, index) => {
+  protected readonly blocks = linkedSignal<readonly string[], readonly Block[]>({
+    source: () => markdownBlocks(this.content() ?? '', this.names()),
+    computation: (markups, before) =>
+      markups.map((markup, index) => {
         const drawn = before?.value[index];
         return drawn?.markup === markup ? drawn : { markup, html: this.clean(markup) };
       }),
@@ -61,6 +76,6 @@ export class MarkdownViewComponent {
 
   /** Trusted only because it was cleaned here; a second cleaning would strip what the rules add. */
   private clean(markup: string): SafeHtml {
-    return this.sanitizer.bypassSecurityTrustHtml(DOMPurify.sanitize(markup));
+    return this.sanitizer.bypassSecurityTrustHtml(DOMPurify.sanitize(markup, ALLOWED));
   }
 }

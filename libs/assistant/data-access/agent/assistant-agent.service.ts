@@ -122,7 +122,11 @@ export class AssistantAgentService {
       stopReason = answer?.stopReason ?? null;
       const calls = toolUsesOf(reply);
       goesOn = calls.length > 0 && stopReason === 'tool_use';
-      if (goesOn) messages.push(await this.tools.runTools(turn, calls));
+      if (goesOn) {
+        messages.push(await this.tools.runTools(turn, calls));
+        // The next reply speaks of what the tools have answered, and is drawn by it.
+        this.store.setApiMessages(turn.conversationId, [...messages]);
+      }
       if (turn.isStopped()) return undefined;
     }
     this.reports.trackTurnEnd(turn, stopReason, goesOn);

@@ -6,7 +6,7 @@ export { executeAssistantTool } from './execute-tool';
 export { executeAsyncAssistantTool } from './execute-async-tool';
 export { OffscreenWorkflowApi } from './offscreen-workflow';
 export type * from './tool-context';
-export { isAsyncTool, WORKFLOW_EDITING_TOOLS } from './tool-names';
+export { changesWorkflow, isAsyncTool, WORKFLOW_EDITING_TOOLS } from './tool-names';
 export type { AssistantToolResult } from './tool-result';
 export { emptyWorkflowSnapshot, workflowSnapshot } from './workflow-snapshot';
 export type { WorkflowSnapshot } from './workflow-snapshot';

@@ -28,3 +28,8 @@ export const WORKFLOW_EDITING_TOOLS: ReadonlySet<string> = new Set([
   'set_workflow_meta',
   ...DATA_TOOLS,
 ]);
+
+/** Whether the person has to be told of a call that succeeded. Saving keeps only what other calls have made. */
+export function changesWorkflow(name: string): boolean {
+  return WORKFLOW_EDITING_TOOLS.has(name) || name === 'run_workflow' || name === 'create_results_folder';
+}
