@@ -1,9 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import { spawn } from 'node:child_process';
-import { mkdir, readFile, readlink, rm } from 'node:fs/promises';
+import { readFile, readlink, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findChromium, signalGroup } from '../system/commands';
+import { prepareProfile } from './browser-profile';
 import { ProtocolPipe } from './protocol-pipe';
 
 /** For each step of a start. */
@@ -34,8 +35,8 @@ export class BrowserProcess {
   ) {}
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
-    await mkdir(options.profile, { recursive: true, mode: 0o700 });
     await clearLeftovers(options.profile);
+    await prepareProfile(options.profile);
     const command = await findChromium();
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isRoot, rootFlags } from '../browser/browser-flags';
+import { prepareProfile } from '../browser/browser-profile';
 import { findChromium, launch, signalGroup } from './commands';
 import type { SessionBus } from './session-bus';
 
@@ -62,8 +63,9 @@ export class SystemOpener {
   async #openInOwnBrowser(address: string): Promise<void> {
     const chromium = await findChromium();
     if (!chromium) throw new Error('No browser is installed');
-    const profile = `--user-data-dir=${this.ownBrowserProfile()}`;
+    const profile = this.ownBrowserProfile();
+    await prepareProfile(profile);
     const flags = [...rootFlags(), '--no-first-run', '--no-default-browser-check', '--password-store=basic'];
-    this.#ownBrowsers.push(await launch(chromium, [...flags, profile, address]));
+    this.#ownBrowsers.push(await launch(chromium, [...flags, `--user-data-dir=${profile}`, address]));
   }
 }
