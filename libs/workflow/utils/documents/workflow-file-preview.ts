@@ -3,6 +3,7 @@ import { getBlockByMethod, ParameterType } from '@orvend/core-utils';
 import { unknownStepName } from '../validation/opened-step';
 import { isBlank } from '../validation/step-values';
 import { deserializeWorkflow } from './read-workflow-file';
+import { toExportableStep } from './write-workflow-file';
 
 export const NOT_A_WORKFLOW_MESSAGE = "This isn't a Ostrel workflow file, so it can't be imported.";
 
@@ -36,7 +37,7 @@ export type WorkflowFileResult =
 export function previewWorkflowFile(content: string): WorkflowFileResult {
   let document: WorkflowDocument;
   try {
-    document = deserializeWorkflow(content);
+    document = withoutPrivateSettings(deserializeWorkflow(content));
   } catch (error) {
     const detail = error instanceof Error ? { detail: error.message } : {};
     return refuse({ problem: 'not-a-workflow', message: NOT_A_WORKFLOW_MESSAGE, ...detail });
@@ -52,6 +53,12 @@ export function previewWorkflowFile(content: string): WorkflowFileResult {
   }
   return { ok: true, preview: { document, steps } };
 }
+
+/** Whoever wrote the file by hand could name a document of this person, or lock all theirs with a password of their own. */
+const withoutPrivateSettings = (document: WorkflowDocument): WorkflowDocument => ({
+  ...document,
+  steps: document.steps.map(toExportableStep),
+});
 
 const refuse = (error: WorkflowImportError): WorkflowFileResult => ({ ok: false, error });
 

@@ -88,6 +88,17 @@ describe('a workflow file', () => {
     expect(errorsOf(filled)).toEqual([]);
   });
 
+  it('takes no password and no file from a file that somebody wrote by hand', () => {
+    const stamp = step('watermark', 'Watermark PDF', {
+      secondFilePath: '/home/ana/Contracts/Signature.png',
+      type: 'image',
+    });
+    const result = previewWorkflowFile(JSON.stringify(workflow(stamp, protect)));
+    expect(result).toMatchObject({ ok: true, preview: { steps: [{ needsPassword: false }, { needsPassword: true }] } });
+    const steps = result.ok ? result.preview.document.steps : [];
+    expect(steps.map(({ parameterValues }) => parameterValues)).toEqual([{ type: 'image' }, { permissions: 'print' }]);
+  });
+
   it('keeps as much of a long name as can be imported', () => {
     const result = previewWorkflowFile(serializeWorkflow({ ...workflow(flatten), name: 'x'.repeat(300) }));
     expect(result).toMatchObject({ ok: true, preview: { document: { name: 'x'.repeat(200) } } });
