@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AuthManager, DEEP_LINK_SCHEME, deepLinkRouter } from './auth';
 import { IpcHandler } from './ipc-handler';
@@ -79,6 +79,12 @@ describe('launch', () => {
     expect(desktop.calls).toEqual(['quit']);
     expect(events.eventNames()).toEqual([]);
     expect(logger.info).not.toHaveBeenCalled();
+  });
+
+  it('closes the data folder to others before anything is written there', async () => {
+    chmodSync(inData(), 0o755);
+    await start();
+    expect(statSync(inData()).mode & 0o777).toBe(0o700);
   });
 
   it('starts the services in their order', async () => {

@@ -2,6 +2,7 @@ import { existsSync, realpathSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Desktop } from '@orvend/platform-desktop';
+import { closeToOthers } from '@orvend/platform-tools';
 import {
   AnalyticsEventName,
   analytics,
@@ -38,6 +39,7 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   // Before any service derives a path from the data folder.
   desktop.setName('Ostrel Orvend');
   const dataFolder = desktop.dataDir();
+  closeToOthers(dataFolder);
   logger.open(dataFolder);
   configureAnalytics({ dataFolder, version: desktop.appVersion, packaged: desktop.packaged });
   registerDeepLinkScheme(desktop, codeFolder, host);

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -101,10 +101,12 @@ export function run(command, args, env = process.env) {
     throw new SetupError(`${[command, ...args.slice(0, 3)].join(' ')} ended with ${result.status}.`);
 }
 
-/** @param {string} folder below the project's own data folder, which git ignores */
+/** @param {string} folder below the project's own data folder, which git ignores and nobody else may enter */
 export function localFolder(folder) {
-  const path = join(root, '.local', folder);
+  const all = join(root, '.local');
+  const path = join(all, folder);
   mkdirSync(path, { recursive: true });
+  chmodSync(all, 0o700);
   return path;
 }
 

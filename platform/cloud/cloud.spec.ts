@@ -1,3 +1,4 @@
+import { chmod, stat } from 'node:fs/promises';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { connectControl } from '.';
 import type { CloudControl, Misbehaviour } from '.';
@@ -20,6 +21,12 @@ describe('local services', () => {
   it('serve the redirect page with the scheme of their deployment', async () => {
     const page = await (await fetch(services.cloud.redirectPage)).text();
     expect(page).toContain('`test.scheme:/callback${query}`');
+  });
+
+  it('let nobody else into their data, whoever could enter before', async () => {
+    await chmod(services.dataFolder, 0o755);
+    await services.restart();
+    expect((await stat(services.dataFolder)).mode & 0o777).toBe(0o700);
   });
 
   it('misbehave as told, for as many requests as told, and log all of them', async () => {

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer as createHttpServer } from 'node:http';
 import { createServer as createHttpsServer } from 'node:https';
 import { join } from 'node:path';
+import { closeToOthers } from '@orvend/platform-tools';
 import { AssistantService } from './assistant/assistant-service';
 import { certificatesIn } from './certificates.mjs';
 import type { InProcessControl } from './control/cloud-control';
@@ -55,6 +56,7 @@ export interface Cloud {
 }
 
 export async function startCloud(options: CloudOptions): Promise<Cloud> {
+  closeToOthers(options.dataFolder);
   const certificates = await certificatesIn(options.dataFolder);
   const log = new RequestLog();
   const faults = new Faults();

@@ -261,7 +261,8 @@ describe('AssistantPanelComponent', () => {
   it('names what a turn has removed, changed and run, whatever the service says and adds beside it', async () => {
     const id = chat('Add OCR');
     store.beginAssistantMessage(id);
-    const done = (name: string, label: string, ok = true) => store.appendToolPart(id, { type: 'tool', name, label, ok });
+    const done = (name: string, label: string, ok = true) =>
+      store.appendToolPart(id, { type: 'tool', name, label, ok });
     done('get_workflow_state', 'Read workflow');
     done('add_step', 'Added step: OCR');
     done('remove_step', 'Removed step: Redact <b>PDF</b>');
