@@ -1,7 +1,8 @@
 import { Injectable, inject } from '@angular/core';
-import { findPasswords, withoutPasswords } from '@orvend/assistant-utils';
+import { withoutPasswords } from '@orvend/assistant-utils';
 import type { AssistantConversation } from '@orvend/assistant-utils';
 import { BridgeService } from '@orvend/bridge-data-access';
+import { findPasswords } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { AssistantStore } from './assistant-store';
 import { readStoredConversations } from './stored-conversations';

@@ -4,4 +4,4 @@ export * from './assistant-question';
 export * from './conversation';
 export { namesTold } from './told-names';
 export * from './tools';
-export { findPasswords, withoutPasswords } from './without-passwords';
+export { withoutPasswords } from './without-passwords';

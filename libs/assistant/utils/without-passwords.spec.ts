@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { findPasswords } from '@orvend/core-utils';
 import type { AssistantConversation } from './conversation';
-import { findPasswords, withoutPasswords } from './without-passwords';
+import { withoutPasswords } from './without-passwords';
 
 const chat = (typed: string, password: string): AssistantConversation => ({
   id: 'c',

@@ -9,6 +9,7 @@ export * from './models/auth-status';
 export * from './models/block';
 export * from './models/live-run';
 export type * from './models/notifier';
+export * from './models/passwords';
 export * from './models/review-file-kind';
 export * from './models/run-event';
 export type * from './models/run-history';

@@ -1,7 +1,6 @@
 import type { RunEvent } from '@orvend/core-utils';
-import { RunEventType } from '@orvend/core-utils';
+import { findPasswords, passwordRemover, RunEventType } from '@orvend/core-utils';
 import type { AssistantRunContext } from '../assistant-hand-offs';
-import { findPasswords, passwordRemover } from '../without-passwords';
 import type { AssistantToolContext } from './tool-context';
 import { integerInput } from './tool-input';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';

@@ -1,8 +1,9 @@
-import type { ExecutionMode, RunEvent, WorkflowStep } from '@orvend/core-utils';
+import type { ExecutionMode, ParameterValues, RunEvent, WorkflowStep } from '@orvend/core-utils';
 import { isReviewEligible, normalizeExecutionMode, pausesForReview, RunEventType } from '@orvend/core-utils';
 import type { RunnerTransport, RunRequest } from './contract';
 import { FileAccess } from './file-access';
 import { ResultsFolder } from './results-folder';
+import { Secrets } from './secrets';
 import type { StopSignal } from './stop-signal';
 import { WorkFolders } from './work-folders';
 
@@ -28,7 +29,10 @@ export interface Run {
   readonly work: WorkFolders;
   readonly results: ResultsFolder;
   readonly stop: StopSignal;
+  /** Everything that screen, History and log learn of the run comes this way. */
   readonly emit: (event: NewRunEvent) => void;
+  /** Keeps the passwords among a step's settings out of all events from now on. */
+  readonly hidePasswords: (values: ParameterValues) => void;
   readonly newRequestId: NewRequestId;
   /** Step and error code of every fallback to the cloud that the run's log has a line for. */
   readonly loggedFallbacks: Set<string>;
@@ -43,6 +47,7 @@ export async function openRun(
   const work = await WorkFolders.open(host, request.destDir);
   const files = new FileAccess(host, stop);
   const results = new ResultsFolder(request.destDir, host, files, stop);
+  const secrets = new Secrets();
   await results.learnNames();
   return {
     request,
@@ -53,8 +58,9 @@ export async function openRun(
     results,
     stop,
     emit: (event) => {
-      if (!stop.isOver) emit({ ...event, timestampUtc: new Date().toISOString() });
+      if (!stop.isOver) emit({ ...secrets.takenOutOf(event), timestampUtc: new Date().toISOString() });
     },
+    hidePasswords: (values) => secrets.learn(values),
     newRequestId,
     loggedFallbacks: new Set(),
   };

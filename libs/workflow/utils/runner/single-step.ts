@@ -49,6 +49,7 @@ export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, 
 
 async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<StepReport> {
   const values = resolveStepValues(step, file.variables);
+  run.hidePasswords(values);
   // Built for the engine's steps as well: what can't be read fails alike, wherever the step runs.
   const params = buildParamsJson(step, file.boxes, file.variables);
   const inputs = await readInputs(run, step, file, values);

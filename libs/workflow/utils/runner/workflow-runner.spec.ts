@@ -203,6 +203,19 @@ describe('a failure', () => {
   });
 });
 
+it('keeps passwords out of everything that it tells, also when a service quotes them', async () => {
+  const [userPassword, ownerPassword] = ['Sömmer "2026"', 'a'];
+  const quotes = `Can't use ${userPassword}, ${JSON.stringify({ userPassword })}, ${encodeURIComponent(userPassword)} or a`;
+  const body = JSON.stringify({ detail: quotes });
+  fixture.host.engine = () => Promise.reject(Object.assign(new Error(quotes), { code: 'LOCAL_OP_FAILED' }));
+  fixture.host.cloud = () => ({ status: 400, ok: false, body });
+  const { events, failures } = await fixture.run([['protect-pdf', { userPassword, ownerPassword }]], ['a.pdf']);
+  expect(failures).toHaveLength(1);
+  const said = 'Can\'t use (password), {"userPassword":"(password)"}, (password) or (password)';
+  expect(only(events, 'stepFailed')).toMatchObject([{ error: `API call failed (400): ${said}.` }]);
+  expect(only(events, 'runLog')).toMatchObject([{ message: expect.stringContaining(said) }]);
+});
+
 describe('on this computer', () => {
   const rotate = ['rotate-pdf', { page_index: '0', amount: '90' }] as const;
   const failWith = (error: object) => () => Promise.reject(error as Error);
