@@ -1,6 +1,7 @@
 import { passwordRemover } from '@orvend/core-utils';
 import { conversationTitle } from './conversation';
 import type { AssistantConversation } from './conversation';
+import { typedPasswords } from './typed-passwords';
 
 /** What conversation and service find their way by; everything else may hold what somebody typed. */
 const FIXED: ReadonlySet<string> = new Set([
@@ -17,8 +18,9 @@ const FIXED: ReadonlySet<string> = new Set([
 /** In place of a text that was nothing but a password: the service refuses an empty one. */
 const HIDDEN = '(password)';
 
-/** A conversation as it may be stored. */
-export function withoutPasswords(conversation: AssistantConversation, passwords: ReadonlySet<string>): object {
+/** A conversation as it may be stored: without the known passwords, and without what else was typed as one. */
+export function withoutPasswords(conversation: AssistantConversation, known: ReadonlySet<string>): object {
+  const passwords = new Set([...known, ...typedPasswords(conversation)]);
   if (passwords.size === 0) return conversation;
   const blank = passwordRemover(passwords);
   const blankText = (text: string) => {

@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
 import { OffscreenWorkflowApi } from '@orvend/assistant-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
-import { UNTITLED_WORKFLOW } from '@orvend/core-utils';
+import { findPasswords, passwordRemover, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
-import { buildWorkflowDocument } from '@orvend/workflow-utils';
+import { buildWorkflowDocument, isKnownStep } from '@orvend/workflow-utils';
 import { AssistantStore } from '../assistant-store';
 
 interface Content {
@@ -194,8 +194,9 @@ export class AssistantWorkflows {
   }
 }
 
-const contentOf = ({ builder }: OffscreenWorkflowApi): Content => ({
-  name: builder.name(),
-  description: builder.description(),
-  steps: builder.steps(),
-});
+function contentOf({ builder }: OffscreenWorkflowApi): Content {
+  const steps = builder.steps();
+  // The service may repeat in its description what the person has told it.
+  const clean = passwordRemover(findPasswords(steps.filter(isKnownStep).map((step) => step.parameterValues)));
+  return { name: builder.name(), description: clean(builder.description()), steps };
+}
