@@ -11,6 +11,7 @@ import { Screen } from './screen';
 
 const inHome = useTempFolder();
 const PASSWORDS = ['Sommer2026!', 'Winter2027!'];
+const SAID = ['Herbst2028!', 'Ostern2029!'];
 
 const workflow = (name: string) => {
   const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues: {} }];
@@ -33,7 +34,9 @@ async function coveredPlaces(page: Page, env: NodeJS.ProcessEnv): Promise<number
   return places.length - (await page.evaluate(() => (globalThis as unknown as { felt: Set<string> }).felt.size));
 }
 
-it('keeps the passwords of a step to itself: the browser asks for none, stores none and fills none in', async () => {
+const isFile = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+
+it('keeps passwords to itself: the browser neither asks for them nor fills them in, and no file has them', async () => {
   const screen = await Screen.open();
   const env = { ...process.env, ...screen.env };
   const application = new Application(inHome(), { env: { ...screen.env, ORVEND_HEADLESS: '' } });
@@ -64,15 +67,28 @@ it('keeps the passwords of a step to itself: the browser asks for none, stores n
     await wait(2000);
     expect([await fields.nth(0).inputValue(), await fields.nth(1).inputValue()]).toEqual(['', '']);
     expect(await coveredPlaces(page, env)).toBe(0);
+
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Ostrel Assistant' }).click();
+    const box = page.getByPlaceholder('Describe a workflow or ask for a change...');
+    await box.fill(`Their password is ${SAID[0]}`);
+    await box.press('Enter');
+    await page.getByText("You're signed out.").waitFor();
+    await box.fill(`Not sent: ${SAID[1]}`);
+    await page.getByRole('link', { name: 'History', exact: true }).click();
+    await wait(2000);
   } finally {
     await application.quit();
     screen.close();
   }
   const files = readdirSync(inHome(), { recursive: true, encoding: 'utf8' }).map((name) => join(inHome(), name));
-  const telling = files.filter(
-    (file) =>
-      statSync(file, { throwIfNoEntry: false })?.isFile() &&
-      PASSWORDS.some((text) => readFileSync(file).includes(text)),
-  );
-  expect(telling).toEqual([]);
+  const texts = new Map(files.filter(isFile).map((file) => [file, readFileSync(file)]));
+  const holding = (text: string) => {
+    const spellings = [Buffer.from(text), Buffer.from(text, 'utf16le')];
+    return [...texts]
+      .filter(([, bytes]) => spellings.some((spelling) => bytes.includes(spelling)))
+      .map(([file]) => file);
+  };
+  expect(holding('Their password is ')).not.toEqual([]);
+  expect([...PASSWORDS, ...SAID].flatMap(holding)).toEqual([]);
 });

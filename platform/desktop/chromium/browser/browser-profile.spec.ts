@@ -34,6 +34,14 @@ it.each([
   expect(read('Login Data')).toContain('quiet');
 });
 
+it('leaves the browser no folder for what stands in text fields', async () => {
+  mkdirSync(inProfile('Sessions'), { recursive: true });
+  write('Sessions/Apps_1', 'half a letter');
+  await prepareProfile(join(folder, 'browser'));
+  await prepareProfile(join(folder, 'browser'));
+  expect([read('Sessions'), read('Sessions_Encrypted')]).toEqual(['', '']);
+});
+
 it('makes a new profile for one person alone', async () => {
   await prepareProfile(join(folder, 'browser'));
   expect(statSync(join(folder, 'browser')).mode & 0o777).toBe(0o700);

@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as z from 'zod';
 
@@ -14,6 +14,9 @@ const QUIET = {
 /** What people typed, as it was kept by profiles that weren't quiet. */
 const KEPT = ['Login Data', 'Login Data For Account', 'Web Data', 'Account Web Data'];
 
+/** Folders for restoring windows, with all that stood in text fields. The browser does without where a file has the name. */
+const SESSIONS = ['Sessions', 'Sessions_Encrypted'];
+
 type Members = Readonly<Record<string, unknown>>;
 const members = z.record(z.string(), z.unknown());
 
@@ -21,6 +24,7 @@ const members = z.record(z.string(), z.unknown());
 export async function prepareProfile(folder: string): Promise<void> {
   const data = join(folder, 'Default');
   await mkdir(data, { recursive: true, mode: 0o700 });
+  await Promise.all(SESSIONS.map((name) => keepEmpty(join(data, name))));
   const file = join(data, 'Preferences');
   const before = await readMembers(file);
   const preferences = merged(before, QUIET);
@@ -30,6 +34,12 @@ export async function prepareProfile(folder: string): Promise<void> {
   // Last: a start that ends before it cleans up again.
   await writeFile(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 });
   await rename(`${file}.new`, file);
+}
+
+async function keepEmpty(path: string): Promise<void> {
+  if ((await lstat(path).catch(() => null))?.isFile()) return;
+  await rm(path, { recursive: true, force: true });
+  await writeFile(path, '');
 }
 
 /** None for a file that is missing or damaged, which the browser would replace as well. */
