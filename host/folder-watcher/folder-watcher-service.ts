@@ -6,6 +6,7 @@ import type { Looks } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { push, pushTo } from '../push';
+import { redactedMessage } from '../redact';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
 import type { SeenFiles } from './seen-files';
 import { WatchList } from './watch-list';
@@ -131,8 +132,12 @@ export class FolderWatcherService {
     const running = this.#watched.get(id);
     if (running && !running.hasEnded()) return running.opening;
     const watch = this.#list.find(id);
-    if (this.#paused || !watch) return Promise.resolve(false);
+    if (!watch) return Promise.resolve(false);
     if (!this.#tending) this.#tending = setInterval(() => this.#tendAll(), this.times.tendMs).unref();
+    if (this.#paused) {
+      void this.#takeBaseline(watch);
+      return Promise.resolve(false);
+    }
     const watched = new WatchedFolder(watch, this.#list.seenBy(watch), this.#tools);
     this.#watched.set(id, watched);
     return watched.start(leavesToCatchup);
@@ -197,6 +202,19 @@ export class FolderWatcherService {
 
   #tendAll(): void {
     for (const watched of this.#watched.values()) void watched.tend();
+    if (this.#paused) for (const watch of this.#list.all()) if (watch.enabled) void this.#takeBaseline(watch);
+  }
+
+  /** What arrives after the person has chosen a folder is new, also when watching is paused until later. */
+  async #takeBaseline(watch: WatchFolderConfig): Promise<void> {
+    const seen = this.#list.seenBy(watch);
+    if (seen.wasListed) return;
+    try {
+      await seen.begin(() => this.looks.documents(watch.watchPath));
+    } catch (error) {
+      const data = { configId: watch.id, error: redactedMessage(error) };
+      logger.debug('The folder of a paused watch is out of reach', data);
+    }
   }
 
   #startEnabled(leavesToCatchup?: () => boolean): void {

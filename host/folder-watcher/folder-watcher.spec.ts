@@ -235,6 +235,32 @@ describe('a watched folder', () => {
     expect(changed).toHaveBeenCalledTimes(2);
   });
 
+  it('counts as seen only what lay there when it was chosen, also during a pause', async () => {
+    mkdirSync(at('other'));
+    put('old.pdf');
+    writeFileSync(at('other', 'older.pdf'), WHOLE);
+    for (const folder of ['in', 'out', 'other']) await guard.grantDir(at(folder));
+    watcher.pauseAll();
+    const watch = readWatch(record())!;
+    expect(await watcher.save(watch)).toBe('paused');
+    await eventually(() => expect(seen()).toEqual(['old.pdf']));
+    expect(await watcher.save({ ...watch, watchPath: at('other') })).toBe('paused');
+    await eventually(() => expect(seen()).toEqual(['older.pdf']));
+    writeFileSync(at('other', 'new.pdf'), WHOLE);
+    await wait(SOON_MS);
+    watcher.resumeAll();
+    await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
+  });
+
+  it('is watched with what lay there when a drive came back during a pause', async () => {
+    await launchWith(record({ watchPath: at('drive'), enabled: false }));
+    watcher.pauseAll();
+    await watcher.setEnabled('w1', true);
+    put('old.pdf');
+    renameSync(at('in'), at('drive'));
+    await eventually(() => expect(seen()).toEqual(['old.pdf']));
+  });
+
   it('that goes away and comes back changes nothing, and is watched again', async () => {
     put('a.pdf', 'b.pdf');
     await launchWith(record());

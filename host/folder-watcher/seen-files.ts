@@ -41,6 +41,12 @@ export class SeenFiles {
     return this.#baseline;
   }
 
+  /** The baseline of a folder that was never listed. Another look at it may be faster, and then holds. */
+  async begin(list: () => Promise<readonly string[]>): Promise<void> {
+    const files = await list();
+    if (!this.wasListed) this.update(files);
+  }
+
   /** Lists the folder for the first time, or takes what is new in it: until it is released, nobody else gets it. */
   async findNew(list: () => Promise<readonly string[]>, atCatchup: boolean): Promise<Found> {
     // Read before the listing: what is added to it meanwhile may be missing there without being gone.
@@ -48,7 +54,7 @@ export class SeenFiles {
     const files = await list();
     const fresh: string[] = [];
     const gone = new Set(before);
-    if (!before) {
+    if (!this.wasListed) {
       this.update(files);
       return { fresh, gone };
     }
