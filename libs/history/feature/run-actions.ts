@@ -24,6 +24,7 @@ export interface OpenAction {
 export interface RetryAction {
   readonly label: string;
   readonly fileNames: readonly string[];
+  readonly sourceFolder: string;
 }
 
 /** What there is to look at after a run. */
@@ -36,19 +37,24 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
 }
 
 /** The documents that the run didn't come through with. A set that was never recorded offers nothing. */
-export function retryActionOf({ attempt, unfinishedFiles, failed }: RunHistoryEntry): RetryAction | undefined {
+export function retryActionOf({
+  attempt,
+  unfinishedFiles,
+  failed,
+  sourceFolder,
+}: RunHistoryEntry): RetryAction | undefined {
   if (attempt) return retryAttemptOf(attempt);
   const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count } = unfinished;
   // The names that were kept are all that can run, however many there were.
-  return { label: runAgainLabel(fileNames.length, count === failed), fileNames };
+  return { label: runAgainLabel(fileNames.length, count === failed), fileNames, sourceFolder };
 }
 
 /** Nothing else would ever run these files: the folder watcher offers no file twice. */
-function retryAttemptOf({ status, waitingFiles }: RunAttempt): RetryAction | undefined {
+function retryAttemptOf({ status, waitingFiles, sourceFolder }: RunAttempt): RetryAction | undefined {
   if (status === 'waiting' || waitingFiles.length === 0) return undefined;
-  return { label: retryLabel(waitingFiles.length), fileNames: waitingFiles.map(getFileName) };
+  return { label: retryLabel(waitingFiles.length), fileNames: waitingFiles.map(getFileName), sourceFolder };
 }
 
 /** The problem documents by reason, with what there is to do about them. */

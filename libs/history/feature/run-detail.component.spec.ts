@@ -158,7 +158,7 @@ describe('RunDetailComponent', () => {
     expect([address(), manager.id(), manager.pendingFixAction()]).toEqual([
       '/build',
       'w',
-      { kind: 'run-the-rest', label: 'Run the other 2', fileNames: ['e.pdf', 'f.pdf'] },
+      { kind: 'run-the-rest', label: 'Run the other 2', fileNames: ['e.pdf', 'f.pdf'], sourceFolder: '/in' },
     ]);
   });
 

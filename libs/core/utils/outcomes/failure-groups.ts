@@ -145,13 +145,14 @@ function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFil
 /** Runs the group's own documents. A merged one is in no folder: then it is those that the run has left to do. */
 function retryOf(
   results: readonly RunFileResult[],
-  { filesProcessed = Infinity, unfinishedFiles }: RunOfFailures,
+  { filesProcessed = Infinity, unfinishedFiles, sourceFolder }: RunOfFailures,
 ): RunFixAction | undefined {
   const fileNames = results.every(({ fileIndex }) => fileIndex < filesProcessed)
     ? results.map(({ fileName }) => fileName)
     : (unfinishedFiles?.fileNames ?? []);
   if (fileNames.length === 0) return undefined;
-  return { kind: 'run-the-rest', label: retryGroupLabel(fileNames.length), fileNames };
+  const label = retryGroupLabel(fileNames.length);
+  return { kind: 'run-the-rest', label, fileNames, ...(sourceFolder && { sourceFolder }) };
 }
 
 function compareGroups(a: RunFailureGroup, b: RunFailureGroup): number {

@@ -15,6 +15,8 @@ export type RunFixAction =
       readonly label: string;
       /** Absent: every document that the run did not come through with. */
       readonly fileNames?: readonly string[];
+      /** Where they lie; the workflow may have another documents folder by now. Absent: where the last run read. */
+      readonly sourceFolder?: string;
     }
   | { readonly kind: 'sign-in'; readonly label: string }
   | { readonly kind: 'show-in-folder'; readonly label: string }

@@ -115,7 +115,7 @@ export class WorkflowRunService {
 
   /** Runs a reserved workflow; ignored without a reservation. */
   start(snapshot: WorkflowRunSnapshot): void {
-    const { workflowId, steps, sourceFiles, destFolder } = snapshot;
+    const { workflowId, steps, sourceFiles, sourceFolder, destFolder } = snapshot;
     const run = this.runs.get(workflowId);
     if (!run || run.snapshot) return;
     run.snapshot = snapshot;
@@ -125,6 +125,7 @@ export class WorkflowRunService {
       stepCount: steps.length,
       fileCount: sourceFiles.length,
       firstStepName: steps[0]?.block.name ?? '',
+      sourceFolder,
       outputFolder: destFolder,
       startedAt: snapshot.startedAt,
     });

@@ -75,7 +75,7 @@ export class FixActions {
         this.addStep(fix);
         break;
       case 'run-the-rest':
-        this.control.runTheRest(fix.fileNames);
+        this.control.runTheRest(fix);
         break;
       case 'skip-files':
         this.control.skipFiles(fix.fileNames);

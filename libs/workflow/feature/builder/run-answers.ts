@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { RunTrigger } from '@orvend/core-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
+import type { OnlyFiles } from './run-attempt';
 import { WorkflowFacts } from './workflow-facts';
 
 const NONE: ReadonlySet<string> = new Set();
@@ -16,8 +17,8 @@ export class RunAnswers {
   /** Ids of the choices that stay as they are. */
   readonly accepted = this.workflow.whileOpen(NONE);
   readonly skippedFiles = this.workflow.whileOpen(NONE);
-  /** The only files that the run may take; without them it takes the whole folder. */
-  readonly onlyFiles = this.workflow.whileOpen<ReadonlySet<string> | undefined>(undefined);
+  /** Without them the run takes the whole documents folder. */
+  readonly onlyFiles = this.workflow.whileOpen<OnlyFiles | undefined>(undefined);
   /** A run was asked for and waits for the checklist, which stays open for it. */
   readonly holdsRun = this.workflow.whileOpen(false);
   /** How the run was asked for that begins with the next sign-in. */

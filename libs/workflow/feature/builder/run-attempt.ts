@@ -3,6 +3,12 @@ import type { RunCheckWorkflow, ValidationContext } from '@orvend/workflow-utils
 import type { BlockedReason } from './run-refusal';
 import { RunRefusal } from './run-refusal';
 
+/** The only files that a run may take. They stay those of their folder, whatever others have the same names. */
+export interface OnlyFiles {
+  readonly folder: string;
+  readonly names: ReadonlySet<string>;
+}
+
 /** A workflow as it was when its run was asked for. The run keeps to it, whatever is opened meanwhile. */
 export interface AskedRun {
   readonly trigger: RunTrigger;
@@ -16,8 +22,7 @@ export interface AskedRun {
   /** Ids of the choices that stay as they are. */
   readonly accepted: ReadonlySet<string>;
   readonly skippedFiles: ReadonlySet<string>;
-  /** The only files that the run may take. */
-  readonly onlyFiles: ReadonlySet<string> | undefined;
+  readonly onlyFiles: OnlyFiles | undefined;
 }
 
 /** One attempt to start a run. It can be stopped at any time, also while it waits for a drive that never answers. */

@@ -123,7 +123,7 @@ export class RunBanner {
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
       fileResults: this.fileResults(),
-      sourceFolder: this.workflow.sourceFolder(),
+      sourceFolder: this.workflow.run().sourceFolder,
       ...(isCutOff && { stop: 'offline' }),
     });
   }

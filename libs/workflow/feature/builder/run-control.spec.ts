@@ -10,6 +10,7 @@ import { RunAnswers } from './run-answers';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
 import { RunReadiness } from './run-readiness';
+import { WorkflowFolders } from './workflow-folders';
 import { settle } from './testing/builder-desk';
 import { RunDesk, readyEntry } from './testing/run-desk';
 
@@ -169,6 +170,24 @@ describe('a run by hand', () => {
         "There's no record of which files to run. Press Run to run them all.",
       ],
     ]);
+  });
+
+  it('of the rest takes the documents that failed, though another folder has others under their names', async () => {
+    await run();
+    await desk.finish(desk.runs[0]!, { succeededFiles: 0, failedFiles: 2 });
+    desk.main.answer('dialog:open-folder', '/new');
+    await desk.get(WorkflowFolders).pick('documents');
+    await perform({ kind: 'run-the-rest', label: 'Retry the 2 files' });
+    await desk.finish(desk.runs[1]!);
+    await perform({ ...THE_REST, sourceFolder: '/older' });
+    await desk.finish(desk.runs[2]!);
+    expect(ran().slice(1)).toEqual([['/in-a/a.pdf', '/in-a/b.pdf'], ['/older/b.pdf']]);
+
+    desk.main.answer('folder:exists', (folder) => folder !== '/older');
+    await perform({ ...THE_REST, sourceFolder: '/older', label: 'Once more' });
+    expect([ran().length, desk.toasts.at(-1)]).toEqual([3, 'Those files are no longer in the documents folder.']);
+    await run();
+    expect(ran()[3]).toEqual(['/new/a.pdf', '/new/b.pdf']);
   });
 
   it('begins by itself after the sign-in that it waited for, unless its banner was closed', async () => {

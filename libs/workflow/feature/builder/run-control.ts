@@ -1,6 +1,7 @@
 import { Injectable, effect, inject, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NotificationStore } from '@orvend/core-data-access';
+import type { RunFixAction } from '@orvend/core-utils';
 import { AuthStore } from '@orvend/settings-data-access';
 import { KeyboardShortcutsService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
@@ -9,6 +10,8 @@ import { RunAnswers } from './run-answers';
 import { RunPreflight } from './run-preflight';
 import { RunReadiness } from './run-readiness';
 import { WorkflowFacts } from './workflow-facts';
+
+type RunTheRest = Extract<RunFixAction, { readonly kind: 'run-the-rest' }>;
 
 /** Starts and stops the open workflow's runs, in all the ways in which a person asks for it. */
 @Injectable()
@@ -47,14 +50,17 @@ export class RunControl {
   }
 
   /** Without names, the documents that the last run didn't come through with. */
-  runTheRest(fileNames: readonly string[] = this.workflow.run().unfinishedFiles): void {
+  runTheRest({ fileNames, sourceFolder }: Omit<RunTheRest, 'kind' | 'label'> = {}): void {
     if (this.workflow.isLocked()) return;
-    if (fileNames.length === 0) {
+    const last = this.workflow.run();
+    const names = fileNames ?? last.unfinishedFiles;
+    if (names.length === 0) {
       const message = "There's no record of which files to run. Press Run to run them all.";
       this.notifications.notify('warning', message);
       return;
     }
-    this.answers.onlyFiles.set(new Set(fileNames));
+    const folder = sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
+    this.answers.onlyFiles.set({ folder, names: new Set(names) });
     void this.preflight.start('run_again');
   }
 

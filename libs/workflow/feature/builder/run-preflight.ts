@@ -66,17 +66,20 @@ export class RunPreflight {
   }
 
   private readAsked(trigger: RunTrigger): AskedRun {
+    const workflow = this.readiness.checked();
+    const onlyFiles = this.answers.onlyFiles();
+    const isElsewhere = onlyFiles !== undefined && onlyFiles.folder !== workflow.sourceFolder;
     return {
       trigger,
       workflowId: this.workflow.id(),
       workflowName: this.workflow.name(),
       isAutomatic: this.workflow.isAutomatic(),
-      workflow: this.readiness.checked(),
+      workflow: isElsewhere ? { ...workflow, sourceFolder: onlyFiles.folder, sourceScan: null } : workflow,
       validation: this.readiness.validationContext(),
       creditsEstimate: this.readiness.creditsEstimate(),
       accepted: this.answers.accepted(),
       skippedFiles: this.answers.skippedFiles(),
-      onlyFiles: this.answers.onlyFiles(),
+      onlyFiles,
     };
   }
 
@@ -121,6 +124,7 @@ export class RunPreflight {
     const { asked } = attempt;
     const chosen = asked.workflow[place];
     if (chosen && (await attempt.waitFor(this.bridge.invoke('folder:exists', chosen)))) return;
+    if (role === 'documents' && asked.onlyFiles) this.endWithout(attempt);
     this.needPage(attempt);
     const folder = await attempt.waitFor(this.folders.pick(role));
     if (folder === null) throw new RunRefusal(attempt.stage);
@@ -147,10 +151,13 @@ export class RunPreflight {
     attempt.stage = 'no_supported_files';
     const { workflow, onlyFiles } = attempt.asked;
     const files = await attempt.waitFor(this.bridge.invoke('folder:list-supported', workflow.sourceFolder));
-    if (files.length === 0) end(attempt, RUN_REFUSALS.noFiles);
-    if (!onlyFiles) return files;
-    const wanted = files.filter((file) => onlyFiles.has(getFileName(file)));
+    const wanted = onlyFiles ? files.filter((file) => onlyFiles.names.has(getFileName(file))) : files;
     if (wanted.length > 0) return wanted;
+    return onlyFiles ? this.endWithout(attempt) : end(attempt, RUN_REFUSALS.noFiles);
+  }
+
+  /** The documents that the run was asked for are gone. */
+  private endWithout(attempt: RunAttempt): never {
     if (this.isShown(attempt)) this.answers.clear();
     return end(attempt, RUN_REFUSALS.filesGone);
   }
@@ -191,10 +198,9 @@ export class RunPreflight {
 
   private needAnswers(attempt: RunAttempt, found: RunFacts): void {
     const { workflow, isAutomatic, accepted } = attempt.asked;
-    // On the page it must be the very list that the person then sees.
-    const { blockers, choices } = this.isShown(attempt)
-      ? this.readiness.checks()
-      : checks({ ...workflow, ...found }, isAutomatic);
+    // On the page it must be the very list that the person then sees, which is about the folder that stands there.
+    const isOnPage = this.isShown(attempt) && workflow.sourceFolder === this.workflow.sourceFolder();
+    const { blockers, choices } = isOnPage ? this.readiness.checks() : checks({ ...workflow, ...found }, isAutomatic);
     if (blockers.length > 0) this.hold(attempt, { error_count: blockers.length });
     attempt.stage = 'choices_pending';
     const open = choices.filter(({ id }) => !accepted.has(id));

@@ -46,7 +46,7 @@ class Unlucky {
   readonly actions: Readonly<Record<string, () => unknown>> = {
     run: () => this.desk.get(RunControl).run(),
     stop: () => this.desk.get(RunControl).stop(),
-    runTheRest: () => this.desk.get(RunControl).runTheRest(['b.pdf']),
+    runTheRest: () => this.desk.get(RunControl).runTheRest({ fileNames: ['b.pdf'] }),
     skip: () => this.desk.get(RunControl).skipFiles(['a.pdf']),
     keep: () =>
       this.desk.get(FixActions).perform({ kind: 'keep-as-is', label: '', choice: 'results-in-source-folder' }),

@@ -12,6 +12,7 @@ const RUNNING = startedRunState({
   fileCount: 3,
   firstStepName: 'OCR',
   outputFolder: '/out',
+  sourceFolder: '/in',
   startedAt: 'T0',
 });
 

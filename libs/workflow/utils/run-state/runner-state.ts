@@ -57,6 +57,8 @@ export interface RunnerState {
   readonly fileStates: PagedList<FileRunState>;
   /** Names of the source files that the run didn't come through with, known once it is recorded. */
   readonly unfinishedFiles: readonly string[];
+  /** Where they lie, "" without a run; the workflow may have another documents folder by now. */
+  readonly sourceFolder: string;
 }
 
 /** What views show for a workflow that has no run. */
@@ -67,6 +69,7 @@ export const INITIAL_RUN_STATE: RunnerState = {
   stepRunStates: [],
   fileStates: PagedList.empty(),
   unfinishedFiles: [],
+  sourceFolder: '',
 };
 
 export interface StartRunInit {
@@ -74,15 +77,24 @@ export interface StartRunInit {
   readonly fileCount: number;
   /** "" for a workflow without steps. */
   readonly firstStepName: string;
+  /** The documents folder. */
+  readonly sourceFolder: string;
   /** The results folder. */
   readonly outputFolder: string;
   /** ISO 8601 UTC. */
   readonly startedAt: string;
 }
 
-export function startedRunState({ stepCount, fileCount, firstStepName, ...run }: StartRunInit): RunnerState {
+export function startedRunState({
+  stepCount,
+  fileCount,
+  firstStepName,
+  sourceFolder,
+  ...run
+}: StartRunInit): RunnerState {
   return {
     ...INITIAL_RUN_STATE,
+    sourceFolder,
     status: 'running',
     progress: { ...INITIAL_RUN_STATE.progress, fileCount, stepCount, stepName: firstStepName },
     stepRunStates: Array.from({ length: stepCount }, () => ({ status: 'idle' })),

@@ -38,6 +38,7 @@ async function tell(steps: Steps, names: string[], { stopAt, failing }: Trouble 
     stepCount: steps.length,
     fileCount: names.length,
     firstStepName: '',
+    sourceFolder: '',
     outputFolder: '',
     startedAt: '',
   };
