@@ -6,6 +6,8 @@ export interface AssistantRunContext {
   readonly workflowName: string;
   /** "" when no log file is left. */
   readonly logPath: string;
+  /** Documents that the log may call failed, though they ran again later. */
+  readonly rerunFiles?: readonly string[];
 }
 
 /** The one step that would mend a failed run, offered on a card. */

@@ -21,6 +21,7 @@ export * from './outcomes/history-entries';
 export * from './outcomes/problems-outside-run';
 export { errnoFromMessage, reasonForFailure, reasonForSkip } from './outcomes/reason-mapper';
 export type { RunFailureSignals } from './outcomes/reason-mapper';
+export { withoutRerunFiles } from './outcomes/rerun-files';
 export * from './outcomes/retry-labels';
 export * from './outcomes/run-attempts';
 export type * from './outcomes/run-fix-action';

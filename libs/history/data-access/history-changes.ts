@@ -1,5 +1,5 @@
 import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
-import { compactRunHistoryDetail } from '@orvend/core-utils';
+import { compactRunHistoryDetail, getFileName, withoutRerunFiles } from '@orvend/core-utils';
 
 type Runs = readonly RunHistoryEntry[];
 
@@ -67,8 +67,32 @@ export const settle = (id: string, { status, reason, blockerLine }: AttemptOutco
 export const updateRunning = (run: RunHistoryEntry): HistoryChange =>
   changeRun(run.id, ({ attempt }) => ({ ...run, ...(run.attempt && { attempt: { ...attempt, ...run.attempt } }) }));
 
+/** A run that somebody starts has these files from now on, so no other row of its workflow offers them. */
+export const beginRun =
+  (run: RunHistoryEntry, files: readonly string[]): HistoryChange =>
+  (runs) => {
+    const names = new Set(files.map(getFileName));
+    const isOffered = (name: string) => names.has(name);
+    const rerun = runs
+      .filter(({ workflowId, attempt }) => workflowId === run.workflowId && attempt?.status !== 'running')
+      .map(({ id, attempt, sourceFolder, unfinishedFiles }) => {
+        if (attempt) return takeFiles(id, files);
+        const isSameFolder = sourceFolder === run.sourceFolder;
+        return takeUnfinished(id, isSameFolder ? (unfinishedFiles?.fileNames.filter(isOffered) ?? []) : []);
+      });
+    return addRun(run)(rerun.reduce((left, change) => change(left), runs));
+  };
+
+/** They run again. The row goes with its last document. */
+export const takeUnfinished =
+  (id: string, fileNames: readonly string[]): HistoryChange =>
+  (runs) => {
+    if (fileNames.length === 0 || !runs.some((run) => run.id === id)) return runs;
+    return runs.flatMap((run) => (run.id === id ? (withoutRerunFiles(run, fileNames) ?? []) : run));
+  };
+
 /** The row goes with its last file. */
-export const takeFiles =
+const takeFiles =
   (id: string, taken: readonly string[]): HistoryChange =>
   (runs) => {
     const attempt = runs.find((run) => run.id === id)?.attempt;

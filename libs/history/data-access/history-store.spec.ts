@@ -172,6 +172,21 @@ describe('HistoryStore', () => {
       expect(written()).toEqual([['b'], ['a', 'b'], ['a', 'b'], ['b'], []]);
     });
 
+    it('and leaves documents that run again to the row of that run', () => {
+      const unfinishedFiles = { fileNames: ['2.pdf', '3.pdf'], count: 2 };
+      const partial = { filesProcessed: 4, succeeded: 2, failed: 2, unfinishedFiles };
+      store.recordRun(run('elsewhere', { ...partial, sourceFolder: '/other' }));
+      store.recordRun(run('before', partial));
+      store.beginRun(waiting('again', [], { status: 'running' }), ['/in/1.pdf', '/in/2.pdf']);
+      const counts = () => store.entries().map(({ id, filesProcessed, failed }) => [id, filesProcessed, failed]);
+      expect(counts()).toEqual([
+        ['before', 3, 1],
+        ['elsewhere', 4, 2],
+      ]);
+      store.takeUnfinished('before', ['3.pdf']);
+      expect(counts()[0]).toEqual(['before', 2, 0]);
+    });
+
     it('and says when it couldn’t', async () => {
       main.answer('settings:set', new Error('ENOSPC'));
       store.recordRun(run('a'));
@@ -230,11 +245,13 @@ describe('HistoryStore', () => {
       store.upsertAttempt(waiting('b', ['/in/late.pdf']));
       store.settleAttempt('a', { ...row.attempt!, reason: 'offline' });
       expect(rows()).toEqual([['a', 3, 3]]);
-      store.takeWaitingFiles('a', files(2));
+      store.beginRun(waiting('run', [], { status: 'running' }), files(2));
       expect(store.entries()).toMatchObject([
         { filesProcessed: 1, attempt: { reason: 'offline', waitingFiles: ['/in/late.pdf'], waitingCount: 1 } },
       ]);
-      store.takeWaitingFiles('a', ['/in/late.pdf']);
+      store.beginRun(waiting('another workflow', [], { status: 'running' }, 'x'), ['/in/late.pdf']);
+      expect(rows()).toHaveLength(1);
+      store.beginRun(waiting('last', [], { status: 'running' }), ['/in/late.pdf']);
       expect(rows()).toEqual([]);
     });
 
@@ -243,8 +260,8 @@ describe('HistoryStore', () => {
       store.settleAttempt('a', { status: 'running', reason: 'signed-out' });
       store.clearHistory();
       expect([ids(), store.totalRuns(), ids(store.runningAttempts()), written().at(-1)]).toEqual([[], 0, ['a'], ['a']]);
-      store.takeWaitingFiles('a', files(2));
-      expect(written().at(-1)).toEqual([]);
+      store.beginRun(waiting('b', [], { status: 'running' }), files(2));
+      expect(ids(store.runningAttempts())).toEqual(['b', 'a']);
     });
 
     it('ends as "didn’t run", or goes', () => {

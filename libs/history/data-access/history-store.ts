@@ -8,11 +8,12 @@ import type { AttemptOutcome, HistoryChange } from './history-changes';
 import {
   addAttempt,
   addRun,
+  beginRun,
   changeRun,
   findWaiting,
   removeRun,
   settle,
-  takeFiles,
+  takeUnfinished,
   updateRunning,
 } from './history-changes';
 import { readStoredRuns } from './stored-runs';
@@ -93,6 +94,9 @@ export const HistoryStore = signalStore(
 
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 
+      /** With its hidden row, for a run that didn't begin with a waiting one. */
+      beginRun: (run: RunHistoryEntry, files: readonly string[]) => apply(beginRun(run, files)),
+
       /** For runs that are at work. One write for all of them. */
       updateRunning: (rows: readonly RunHistoryEntry[]) =>
         apply((runs) => rows.reduce((updated, row) => updateRunning(row)(updated), runs)),
@@ -111,8 +115,8 @@ export const HistoryStore = signalStore(
       settleAttempts: (outcomes: ReadonlyMap<string, AttemptOutcome>) =>
         apply((runs) => [...outcomes].reduce((settled, [id, outcome]) => settle(id, outcome)(settled), runs)),
 
-      /** A run has taken these files of a waiting row; others may have joined it meanwhile. */
-      takeWaitingFiles: (id: string, files: readonly string[]) => apply(takeFiles(id, files)),
+      /** Documents that a run didn't come through with have another row now, since they run again. */
+      takeUnfinished: (id: string, fileNames: readonly string[]) => apply(takeUnfinished(id, fileNames)),
 
       replaceEntry: (run: RunHistoryEntry) => apply(changeRun(run.id, () => run)),
       /** In one write: the application may end again between two. */

@@ -74,6 +74,7 @@ const run = z.looseObject({
   outputPaths: z.array(z.string()).exactOptional(),
   outputCount: z.number().exactOptional(),
   unfinishedFiles: readBy(readUnfinishedFiles),
+  rerunFiles: z.array(z.string()).exactOptional(),
   attempt: readBy((stored) => readStoredRecord(attempt, stored)),
 } satisfies Record<keyof RunHistoryEntry, z.ZodType>);
 

@@ -1,15 +1,7 @@
-import type {
-  PersistedStep,
-  RunAttempt,
-  RunFailureGroup,
-  RunFixAction,
-  RunHistoryEntry,
-  RunProblemFile,
-} from '@orvend/core-utils';
+import type { PersistedStep, RunAttempt, RunFixAction, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
 import {
   currentBlockName,
   getFileName,
-  groupRunFailures,
   readUnfinishedFiles,
   retryLabel,
   runAgainLabel,
@@ -55,18 +47,6 @@ export function retryActionOf({
 function retryAttemptOf({ status, waitingFiles, sourceFolder }: RunAttempt): RetryAction | undefined {
   if (status === 'waiting' || waitingFiles.length === 0) return undefined;
   return { label: retryLabel(waitingFiles.length), fileNames: waitingFiles.map(getFileName), sourceFolder };
-}
-
-/** The problem documents by reason, with what there is to do about them. */
-export function problemGroupsOf(run: RunHistoryEntry): RunFailureGroup[] {
-  const groups = groupRunFailures(run.fileResults, run);
-  if (!run.unfinishedFiles) return groups;
-  const left = new Set(run.unfinishedFiles.fileNames);
-  // Others wait in a row of their own by now: run from here as well, they would have two results.
-  const isLeft = (fix: RunFixAction) => fix.kind !== 'run-the-rest' || fix.fileNames?.some((name) => left.has(name));
-  return groups.map(({ fix, actionLabel, ...group }) =>
-    fix && actionLabel && isLeft(fix) ? { ...group, fix, actionLabel } : group,
-  );
 }
 
 /**

@@ -197,13 +197,6 @@ describe('RunDetailComponent', () => {
     expect(main.sent('shell:show-in-folder')).toEqual([{ folder: '/in' }]);
   });
 
-  it('offers no second run of documents that wait for one already', async () => {
-    const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'wrong-password')];
-    await open(run('a', { failed: 2, fileResults, unfinishedFiles: { fileNames: ['b.pdf'], count: 2 } }));
-    expect(texts('orvend-failure-group button')).toEqual(['Change the password']);
-    expect(texts('.run button')).toContain('Run again for the failed file');
-  });
-
   it('offers nothing that needs a workflow which is gone', async () => {
     const fileResults = [failedFile('a.pdf', 'ostrel-timeout'), failedFile('b.pdf', 'password-protected')];
     const unfinishedFiles = { fileNames: ['a.pdf'], count: 1 };

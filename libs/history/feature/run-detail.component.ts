@@ -5,7 +5,13 @@ import { AssistantHandOffService, AssistantStore } from '@orvend/assistant-data-
 import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
-import { currentBlockName, runBelongsToWorkflow, runDetailOf, runProblemHeading } from '@orvend/core-utils';
+import {
+  currentBlockName,
+  groupRunFailures,
+  runBelongsToWorkflow,
+  runDetailOf,
+  runProblemHeading,
+} from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { IconComponent, PageComponent, PageHeaderComponent, SectionComponent } from '@orvend/shared-ui';
 import {
@@ -20,7 +26,7 @@ import { cutOffViewOf } from './cut-off-view';
 import { failedRunQuestion, fixOfferFor, runContextOf } from './failed-run-question';
 import { FailureGroupComponent } from './failure-group.component';
 import { FileListComponent } from './file-list.component';
-import { fixForSteps, openActionOf, problemGroupsOf, retryActionOf } from './run-actions';
+import { fixForSteps, openActionOf, retryActionOf } from './run-actions';
 import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
 import { runStatusView, triggerLabel } from './run-status';
@@ -175,7 +181,7 @@ export class RunDetailComponent {
 function viewOf(entry: RunHistoryEntry) {
   const { attempt, failed, skipped = 0 } = entry;
   const detail = runDetailOf(entry);
-  const groups = problemGroupsOf(entry);
+  const groups = groupRunFailures(entry.fileResults, entry);
   const status = runStatusView(entry);
   const kind = attempt ? status.label : `${triggerLabel(entry)} run`;
   return {

@@ -34,7 +34,7 @@ export async function getRunLog(
 }
 
 async function readStoredLog(
-  { runId, workflowName, logPath }: AssistantRunContext,
+  { runId, workflowName, logPath, rerunFiles }: AssistantRunContext,
   context: AssistantToolContext,
   clean: Clean,
 ): Promise<AssistantToolResult> {
@@ -47,7 +47,13 @@ async function readStoredLog(
   const text = clean(await context.readRunLog(logPath));
   if (!text) return withoutLog('The log file for this run could not be read.');
   const log = text.slice(-MAX_RUN_LOG_CHARS);
-  return succeeded('Read the run log', { runId, workflowName, truncated: log.length < text.length, log });
+  return succeeded('Read the run log', {
+    runId,
+    workflowName,
+    truncated: log.length < text.length,
+    log,
+    ...(rerunFiles && { filesThatRanAgainLater: rerunFiles.slice(-MAX_EVENTS) }),
+  });
 }
 
 /** What helps to explain a run: no paths, sizes or ids. */

@@ -87,6 +87,8 @@ export interface RunHistoryEntry extends Partial<RunResultDetail> {
   readonly workflowId?: string;
   /** Absent means not recorded, never "nothing left to run". */
   readonly unfinishedFiles?: RunUnfinishedFiles;
+  /** Names of documents that ran again and count in the row of that run, though this one's log speaks of them. */
+  readonly rerunFiles?: readonly string[];
   /** Only on the row of a run that never started: look here before reading the counts. */
   readonly attempt?: RunAttempt;
 }

@@ -79,6 +79,7 @@ function withoutFiles(entry: RunHistoryEntry): RunHistoryEntry {
   const rest: { -readonly [Name in keyof RunHistoryEntry]: RunHistoryEntry[Name] } = { ...entry };
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
+  delete rest.rerunFiles;
   // Without their names nothing can offer them; how many there were still tells that the run didn't come to its end.
   if (rest.unfinishedFiles) rest.unfinishedFiles = { ...rest.unfinishedFiles, fileNames: [] };
   return rest;

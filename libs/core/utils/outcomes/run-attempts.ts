@@ -14,6 +14,7 @@ export const RUN_ATTEMPT_REASON_IDS = [
   'needs-setup',
   'run-in-progress',
   'not-now',
+  'switched-off',
 ] as const;
 export type RunAttemptReasonId = (typeof RUN_ATTEMPT_REASON_IDS)[number];
 
@@ -112,6 +113,11 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
     autoStarts: false,
     title: 'Left for later',
     explain: (facts) => `${files(facts)} are waiting until the workflow runs.`,
+  },
+  'switched-off': {
+    ...CLEARS,
+    title: 'Automatic runs are off',
+    explain: (facts) => `${files(facts)} are waiting and run once automatic runs are back on.`,
   },
 };
 

@@ -26,7 +26,7 @@ export class HiddenRows {
 
   begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
     // The files of an automatic run stood in one before it began.
-    if (!snapshot.rowId) this.history.recordRun(hiddenRowOf(run, snapshot));
+    if (!snapshot.rowId) this.history.beginRun(hiddenRowOf(run, snapshot), snapshot.sourceFiles);
   }
 
   take(run: LiveRun, event: RunEvent): void {

@@ -289,10 +289,25 @@ describe('waiting files', () => {
     workflows().set([workflow('a', { watchEnabled: false })]);
     await act('resume-all');
     await window.settle();
-    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'switched-off', ['/in-a/1.pdf']]]]);
     workflows().set([workflow('a')]);
     await window.settle();
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
+  });
+
+  it('run once when somebody runs them by hand before their workflow is automatic again', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
+    await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');
+    workflows().set([workflow('a', { mode: 'manual', watchEnabled: false })]);
+    sign(SIGNED_IN);
+    await window.settle();
+    await window.runByHand('a', ['/in-a/1.pdf']);
+    expect(window.attempts).toEqual([['waiting', 'switched-off', ['/in-a/2.pdf']]]);
+    workflows().set([workflow('a')]);
+    await window.settle();
+    expect(window.attempts).toEqual([['waiting', 'run-in-progress', ['/in-a/2.pdf']]]);
+    await window.finish(window.runs[0]!);
+    expect(window.ran).toEqual([['/in-a/1.pdf'], ['/in-a/2.pdf']]);
   });
 
   it('are looked at every five minutes, and again after an error', async () => {
@@ -339,12 +354,47 @@ describe('a run that lost the connection', () => {
       [alsoLost]: 'ostrel-timeout',
     });
     expect(window.attempts).toEqual([['waiting', 'offline', [lost, alsoLost]]]);
-    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 3 };
-    expect(window.rows.at(-1)).toMatchObject({ succeeded: 1, failed: 3, unfinishedFiles });
+    const unfinishedFiles = { fileNames: [getFileName(locked)], count: 1 };
+    expect(window.rows.at(-1)).toMatchObject({ filesProcessed: 2, succeeded: 1, failed: 1, unfinishedFiles });
     window.main.answer('auth:verify-connection', cloud(true));
     await act('try-again');
     await window.settle();
     expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
+  });
+
+  it('is told of without the documents that run again, which nothing calls failed once they are saved', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
+    const lost = (from: number) =>
+      Object.fromEntries(
+        files(4)
+          .slice(from)
+          .map((file) => [file, 'ostrel-failed'] as const),
+      );
+    for (const from of [2, 0]) {
+      await window.arrive('a', ...files(4));
+      connectivity().reportUnreachable();
+      await window.finish(window.runs.at(-1)!, lost(from));
+      window.main.answer('auth:verify-connection', cloud(true));
+      await act('try-again');
+      await window.settle();
+      await window.finish(window.runs.at(-1)!);
+      window.main.answer('auth:verify-connection', cloud(false));
+    }
+    const counts = window.rows.map(({ filesProcessed, succeeded, failed }) => [filesProcessed, succeeded, failed]);
+    expect(counts).toEqual([
+      [4, 4, 0],
+      [2, 2, 0],
+      [2, 2, 0],
+    ]);
+    const notices = window.main.sent('notification:run-finished') as { runId: string; total: number; failed: number }[];
+    expect(notices.map(({ total, failed }) => [total, failed])).toEqual([
+      [2, 0],
+      [2, 0],
+      [4, 4],
+      [4, 0],
+    ]);
+    // The one about the outage leads to what became of its documents.
+    expect(notices[2]?.runId).toBe(window.rows[0]?.id);
   });
 
   it('runs once more after each outage, also after one that outlasts the next run', async () => {

@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { FALLBACK_REASON, isSkipReason } from '@orvend/core-utils';
+import { getFileName, withoutRerunFiles } from '@orvend/core-utils';
 import type { AttemptEntry } from './attempt-entry';
 import { attemptEntry } from './attempt-entry';
 
@@ -20,10 +20,10 @@ export function stoppedRun({ attempt, ...run }: AttemptEntry): RunHistoryEntry {
  */
 export function partsOf(cutOff: AttemptEntry): RunHistoryEntry[] {
   const { attempt, ...run } = cutOff;
-  const doneCount = run.filesProcessed - attempt.waitingCount;
+  const finished = withoutRerunFiles(run, attempt.waitingFiles.map(getFileName));
   return [
-    ...(attempt.waitingFiles.length > 0 ? [unfinishedPart(cutOff, doneCount > 0)] : []),
-    ...(doneCount > 0 ? [finishedPart(run, doneCount)] : []),
+    ...(attempt.waitingFiles.length > 0 ? [unfinishedPart(cutOff, finished !== undefined)] : []),
+    ...(finished ? [finished] : []),
   ];
 }
 
@@ -38,19 +38,4 @@ function unfinishedPart({ workflowId = '', workflowName, attempt }: AttemptEntry
       ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
       : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
   return { ...row, attempt: { ...row.attempt, crashes } };
-}
-
-function finishedPart(run: RunHistoryEntry, filesProcessed: number): RunHistoryEntry {
-  const fileResults = (run.fileResults ?? []).filter(
-    ({ outcome, failure }) => outcome !== 'failed' || isSkipReason(failure?.reasonId ?? FALLBACK_REASON),
-  );
-  return {
-    ...run,
-    filesProcessed,
-    failed: filesProcessed - run.succeeded,
-    // They also count the others.
-    stepResults: [],
-    fileResults,
-    fileResultsOmitted: filesProcessed - fileResults.length,
-  };
 }

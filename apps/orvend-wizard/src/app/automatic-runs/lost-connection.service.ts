@@ -33,6 +33,7 @@ export class LostConnectionService {
   private readonly triedAgain = new Set<string>();
   /** For all runs that an outage ends at the same moment. */
   private asking: Promise<boolean> | undefined;
+  private readonly listeners = new Set<(run: RunHistoryEntry) => void>();
 
   constructor() {
     effect(() => {
@@ -41,26 +42,43 @@ export class LostConnectionService {
   }
 
   start(): void {
-    this.destroyRef.onDestroy(this.runs.onRunRecorded((entry, run) => void this.keepUnfinished(entry, run)));
+    this.destroyRef.onDestroy(this.runs.onRunRecorded((entry, run) => void this.settle(entry, run)));
   }
 
-  private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
+  /**
+   * Called with what there is to tell of a run that has ended, once it is known which of its files run again. Returns
+   * what removes the listener.
+   */
+  onRunSettled(listener: (run: RunHistoryEntry) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  private async settle(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<void> {
+    const left = await this.keepUnfinished(entry, run);
+    if (left) for (const listener of this.listeners) listener(left);
+  }
+
+  /** Answers the run without the files that run again, or nothing when all of them do so at once. */
+  private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<RunHistoryEntry | undefined> {
     const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
     const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
-    const left = new Set(files);
+    const unanswered = new Set(files);
     // Another document may come under the same name.
-    for (const file of run.sourceFiles) if (!left.has(file)) this.triedAgain.delete(keyOf(file));
-    if (files.length === 0) return;
+    for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
+    if (files.length === 0) return entry;
     const isOutage = !(await this.isAnswering());
     // Whatever fails by itself each time, though the cloud answers, would otherwise run for ever.
     const again = files.filter((file) => isOutage || entry.succeeded > 0 || !this.triedAgain.delete(keyOf(file)));
-    if (again.length === 0) return;
+    if (again.length === 0) return entry;
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
-    this.attempts.record({ ...run, files: again, reason: 'offline' });
-    this.takeOffer(entry.id, again);
-    await this.attempts.settleAll();
+    const id = this.attempts.record({ ...run, files: again, reason: 'offline' });
+    this.history.takeUnfinished(entry.id, again.map(getFileName));
+    const left = this.history.entries().find((row) => row.id === entry.id);
+    void this.attempts.settleAll();
+    return left ?? (isOutage ? { ...entry, id } : undefined);
   }
 
   /** One lost request says little. After two without an answer, all automatic runs wait until the cloud is back. */
@@ -70,15 +88,6 @@ export class LostConnectionService {
       .then((isAnswering) => isAnswering || ask())
       .finally(() => (this.asking = undefined));
     return this.asking;
-  }
-
-  /** Run again from the old row as well, the files would have two results. */
-  private takeOffer(id: string, files: readonly string[]): void {
-    const row = this.history.entries().find((entry) => entry.id === id);
-    if (!row?.unfinishedFiles) return;
-    const gone = new Set(files.map(getFileName));
-    const fileNames = row.unfinishedFiles.fileNames.filter((name) => !gone.has(name));
-    this.history.replaceEntry({ ...row, unfinishedFiles: { ...row.unfinishedFiles, fileNames } });
   }
 
   private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): string[] {

@@ -3,7 +3,6 @@ import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
@@ -68,7 +67,6 @@ export class RunAttemptService {
     const timer = setInterval(() => void this.lookAgain(), SWEEP_MS);
     this.destroyRef.onDestroy(() => clearInterval(timer));
     this.destroyRef.onDestroy(this.runs.onRunFinished(() => void this.settleAll()));
-    this.destroyRef.onDestroy(this.runs.onRunRecorded((_, run) => this.takeOff(run)));
     void this.settleAll();
   }
 
@@ -125,7 +123,7 @@ export class RunAttemptService {
         if (this.gate.cause()) break;
         // Each as it stands when its turn comes.
         const row = this.findWaiting(id);
-        if (row && this.mayStart(row)) await this.startWaiting(row);
+        if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row);
       }
       // Something may have come in the way meanwhile.
       this.relabel(now);
@@ -143,25 +141,26 @@ export class RunAttemptService {
 
   /** Gives up what has waited too long; the others say what holds them now. */
   private relabel(now: number): void {
-    const cause = this.gate.cause();
     const outcomes = new Map<string, RunAttempt>();
-    for (const { id, attempt } of this.waiting()) {
+    for (const row of this.waiting()) {
+      const { id, attempt } = row;
       if (attemptExpired(attempt, now)) outcomes.set(id, { ...attempt, status: 'didnt-run' });
-      else if (cause && attempt.reason !== cause && attemptAutoStarts(attempt.reason)) {
-        outcomes.set(id, { ...attempt, reason: cause });
+      else if (attemptAutoStarts(attempt.reason)) {
+        const reason = this.holdOf(row) ?? attempt.reason;
+        if (reason !== attempt.reason) outcomes.set(id, { ...attempt, reason });
       }
     }
     if (outcomes.size > 0) this.history.settleAttempts(outcomes);
   }
 
-  private mayStart(row: AttemptEntry): boolean {
+  /** What keeps the row's run from starting by itself, if anything does. */
+  private holdOf(row: AttemptEntry): RunAttemptReasonId | undefined {
     const { workflowId = '', attempt } = row;
-    return (
-      attemptAutoStarts(attempt.reason) &&
-      !this.isLive(row) &&
-      !this.runs.destFolderInUse(attempt.destFolder, workflowId) &&
-      !this.isSwitchedOff(row)
-    );
+    const cause = this.gate.cause();
+    if (cause) return cause;
+    if (this.isSwitchedOff(row)) return 'switched-off';
+    const isBusy = this.isLive(row) || this.runs.destFolderInUse(attempt.destFolder, workflowId);
+    return isBusy ? 'run-in-progress' : undefined;
   }
 
   private async startWaiting(row: AttemptEntry): Promise<void> {
@@ -190,15 +189,6 @@ export class RunAttemptService {
     for (const row of this.history.runningAttempts().filter(isAttemptEntry)) {
       if (this.taken.has(row.id) || this.runs.isAtWork(row.id)) continue;
       this.history.replaceBy(row.id, row.trigger === 'watch' ? partsOf(row) : [stoppedRun(row)]);
-    }
-  }
-
-  /** Files that were left for later have run now, whoever started that; the others of their row are still left. */
-  private takeOff({ workflowId, sourceFiles }: WorkflowRunSnapshot): void {
-    for (const { id, attempt, ...row } of this.waiting()) {
-      if (row.workflowId === workflowId && !attemptAutoStarts(attempt.reason)) {
-        this.history.takeWaitingFiles(id, sourceFiles);
-      }
     }
   }
 

@@ -41,6 +41,7 @@ describe('the notice of a finished run', () => {
     await window.finish(await runAutomatically(1), { '/in-a/0.pdf': 'password-protected' });
     await window.finish(await runAutomatically(1), {}, { succeededFiles: 0 });
     const last = await runAutomatically(1);
+    window.main.answer('auth:verify-connection', { success: false, answered: false, error: null });
     TestBed.inject(ConnectivityStore).reportUnreachable();
     await window.finish(last, { '/in-a/0.pdf': 'ostrel-failed' });
     expect(notices()).toMatchObject([

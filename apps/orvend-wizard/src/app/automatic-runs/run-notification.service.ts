@@ -6,14 +6,14 @@ import { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { leadingRunFailureGroup, pathSegments } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { LostConnectionService } from './lost-connection.service';
 
 const OFFLINE_REASON_LINE = "Couldn't reach Ostrel.";
 
 /** Has the system tell of every automatic run that has ended; the main process decides whether it really does. */
 @Injectable({ providedIn: 'root' })
 export class RunNotificationService {
-  private readonly runs = inject(WorkflowRunService);
+  private readonly lostConnections = inject(LostConnectionService);
   private readonly bridge = inject(BridgeService);
   private readonly connectivity = inject(ConnectivityStore);
   private readonly workflows = inject(WorkflowManagerService);
@@ -21,7 +21,7 @@ export class RunNotificationService {
   private readonly destroyRef = inject(DestroyRef);
 
   start(): void {
-    this.destroyRef.onDestroy(this.runs.onRunRecorded((entry) => this.announce(entry)));
+    this.destroyRef.onDestroy(this.lostConnections.onRunSettled((entry) => this.announce(entry)));
     this.destroyRef.onDestroy(
       this.bridge.on('run:open', (runId) => {
         if (runId) void this.router.navigate(['/history', runId]);
