@@ -107,6 +107,8 @@ export interface StepCompletedEvent extends RunEventBase<'stepCompleted'>, FileS
   readonly outputBytes: number | null;
   /** Absent reads as the cloud. */
   readonly executedLocally?: boolean;
+  /** All results of the file are in the results folder; absent: it goes on. */
+  readonly isSaved?: boolean;
 }
 
 export interface StepFailedEvent extends RunEventBase<'stepFailed'>, FileStepReference {
@@ -116,6 +118,8 @@ export interface StepFailedEvent extends RunEventBase<'stepFailed'>, FileStepRef
   readonly failureKind: StepFailureKind;
   /** May be a skip reason: the document then counts as skipped. */
   readonly reasonId: RunReasonId;
+  /** The file was saved as it was. */
+  readonly isSaved?: boolean;
 }
 
 export interface StepSkippedEvent extends RunEventBase<'stepSkipped'>, FileStepReference {

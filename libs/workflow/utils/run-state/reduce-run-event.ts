@@ -8,7 +8,7 @@ import type {
   RunSummary,
   StepRunState,
 } from '@orvend/core-utils';
-import { phaseOfCompletedRun, RunEventType } from '@orvend/core-utils';
+import { isInformationalReason, phaseOfCompletedRun, RunEventType } from '@orvend/core-utils';
 import type { RunnerState, RunProgressState } from './runner-state';
 import * as card from './step-card';
 
@@ -37,11 +37,16 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     }
     case RunEventType.STEP_PROGRESS:
       return withCard(state, event.stepIndex, card.progressed(event.progress));
-    case RunEventType.STEP_COMPLETED:
-      return withCard(state, event.stepIndex, card.completed);
+    case RunEventType.STEP_COMPLETED: {
+      const done = withCard(state, event.stepIndex, card.completed);
+      return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
+    }
     case RunEventType.STEP_FAILED: {
-      const file: Partial<FileRunState> = { status: 'failed', error: event.error };
-      return withFile(withCard(state, event.stepIndex, card.failed(event.error)), event.fileIndex, file);
+      const failed = withCard(state, event.stepIndex, card.failed(event.error));
+      if (event.isSaved) return withSavedFile(failed, event.fileIndex);
+      // A file that is unharmed goes on.
+      const status = isInformationalReason(event.reasonId) ? 'processing' : 'failed';
+      return withFile(failed, event.fileIndex, { status, error: event.error });
     }
     case RunEventType.STEP_SKIPPED: {
       // The file goes on: a later step may still take it.
@@ -82,8 +87,16 @@ function withFile(state: RunnerState, fileIndex: number, changes: Partial<FileRu
   return file ? { ...state, fileStates: state.fileStates.with(fileIndex, { ...file, ...changes }) } : state;
 }
 
+/** The run's last word on the file comes only when all others have ended. */
+function withSavedFile(state: RunnerState, fileIndex: number): RunnerState {
+  const saved = withFile(state, fileIndex, { status: 'succeeded' });
+  const { summary } = state;
+  return { ...saved, summary: summary && { ...summary, succeededFiles: summary.succeededFiles + 1 } };
+}
+
 function withFileOutcome(state: RunnerState, event: FileCompletedEvent): RunnerState {
   const file = state.fileStates.get(event.fileIndex);
+  const isCounted = file?.status === 'succeeded';
   const skipReason = event.skipReason || file?.skipReason;
   const ended: FileRunState | undefined = file && {
     fileName: file.fileName,
@@ -94,14 +107,15 @@ function withFileOutcome(state: RunnerState, event: FileCompletedEvent): RunnerS
   return {
     ...state,
     ...(ended && { fileStates: state.fileStates.with(event.fileIndex, ended) }),
-    summary: state.summary && !event.excluded ? countFile(state.summary, event) : state.summary,
+    summary: state.summary && !event.excluded && !isCounted ? countFile(state.summary, event) : state.summary,
   };
 }
 
-function outcomeOf({ skipped, excluded, success }: FileCompletedEvent): FileRunStatus {
+function outcomeOf({ skipped, excluded, success, outputPaths }: FileCompletedEvent): FileRunStatus {
   if (skipped) return 'skipped';
   if (excluded) return 'excluded';
-  return success ? 'succeeded' : 'failed';
+  // What was saved unchanged is recorded as a failure.
+  return success || outputPaths.length > 0 ? 'succeeded' : 'failed';
 }
 
 /** A running count only: the end of the run brings the true ones. */

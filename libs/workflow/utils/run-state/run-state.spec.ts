@@ -27,6 +27,7 @@ const file = (fileIndex: number): Untimed<RunEvent> => ({
 });
 const started: Untimed<RunEvent> = { type: 'stepStarted', ...at };
 const done: Untimed<RunEvent> = { type: 'stepCompleted', ...at, outputBytes: 1 };
+const saved: Untimed<RunEvent> = { type: 'stepCompleted', ...at, outputBytes: 1, isSaved: true };
 const declined: Untimed<RunEvent> = {
   type: 'stepSkipped',
   ...at,
@@ -41,6 +42,13 @@ const failed: Untimed<RunEvent> = {
   failureKind: 'cloud_api',
   reasonId: 'ostrel-failed',
 };
+const unredacted = {
+  type: 'stepFailed',
+  ...at,
+  error: 'Nothing',
+  failureKind: 'input_unusable',
+  reasonId: 'nothing-to-redact',
+} as const;
 const paused: Untimed<RunEvent> = {
   type: 'reviewPaused',
   ...at,
@@ -98,6 +106,11 @@ describe('a file', () => {
     [[started, declined], { ...processing, skipReason: 'No Word files' }, {}],
     [[started, failed, completed({})], { fileName: '0.pdf', status: 'failed', error: 'Broken' }, { failedFiles: 1 }],
     [[started, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
+    [[started, done], processing, { succeededFiles: 0 }],
+    [[started, saved], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
+    [[started, saved, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
+    [[started, unredacted], { ...processing, error: 'Nothing' }, { failedFiles: 0 }],
+    [[started, { ...unredacted, isSaved: true }], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
     [
       [started, declined, completed({ skipped: true, skipReason: '' })],
       { fileName: '0.pdf', status: 'skipped', skipReason: 'No Word files' },

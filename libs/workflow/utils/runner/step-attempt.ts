@@ -18,16 +18,17 @@ export async function attempt(
   work: () => Promise<StepReport | undefined>,
 ): Promise<boolean> {
   const fields = eventFields(step, file.index);
+  const isSaved = () => file.state === 'ended' && { isSaved: true };
   try {
     const report = await work();
-    if (report) run.emit({ type: RunEventType.STEP_COMPLETED, ...fields, ...report });
+    if (report) run.emit({ type: RunEventType.STEP_COMPLETED, ...fields, ...report, ...isSaved() });
     return true;
   } catch (error) {
     if (run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE, { cause: error });
     const reasonId = classifyStepReason(error);
     const failureKind = classifyStepFailure(error);
     const sentence = cleanErrorText(error) || `${step.block.name} failed`;
-    run.emit({ type: RunEventType.STEP_FAILED, ...fields, error: sentence, failureKind, reasonId });
+    run.emit({ type: RunEventType.STEP_FAILED, ...fields, error: sentence, failureKind, reasonId, ...isSaved() });
     // As its reason says, such a document is saved unchanged.
     if (reasonId === 'nothing-to-redact') file.leftUnredacted = true;
     else file.state = 'failed';

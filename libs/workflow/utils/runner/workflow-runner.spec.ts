@@ -25,6 +25,7 @@ it('takes every document through a step before any takes the next, and says so i
     false,
     false,
   ]);
+  expect(only(events, 'stepCompleted').map(({ isSaved }) => isSaved)).toEqual([undefined, undefined, true, true]);
   expect(only(events, 'stepProgress').map(({ progress }) => progress)).toEqual([0.5, 0.5, 0.5, 1, 0.5, 1]);
   expect(fixture.host.requests.map(({ requestId }) => requestId?.replace(/-.*/, ''))).toEqual([
     ...['async', undefined, 'async', undefined],
