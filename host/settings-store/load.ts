@@ -12,6 +12,7 @@ import {
   runSettingsMigrations,
 } from '../settings-migrations';
 import type { SettingsContent, SettingsMigration } from '../settings-migrations';
+import { isTooDeep } from './nesting';
 import { overDefaults } from './schema';
 import type { StoredSettings } from './schema';
 
@@ -95,6 +96,7 @@ function parseStored(text: string): StoredFile {
     // The parser's own message quotes the file, and with it perhaps a password.
     return { kind: 'unreadable', error: 'The file holds no valid JSON' };
   }
+  if (isTooDeep(content)) return { kind: 'unreadable', error: 'The file is nested too deeply' };
   const { data: settings } = z.record(z.string(), z.unknown()).safeParse(content);
   return settings
     ? { kind: 'readable', content: settings }

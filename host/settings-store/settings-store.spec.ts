@@ -237,6 +237,29 @@ describe('saving', () => {
     expect(store.get('apiBaseUrl')).toBe('');
   });
 
+  it('refuses what could never be written, and saves everything else', async () => {
+    const store = await start();
+    const nested = JSON.parse(`${'['.repeat(5_000)}${']'.repeat(5_000)}`) as unknown;
+    const saves = [
+      store.setAll({ theme: 'dark' }),
+      store.setAll({ savedWorkflows: [{ id: 'a', nested }], destFolder: '/out' }),
+      store.setAll({ sourceFolder: '/in' }),
+    ];
+    expect((await Promise.allSettled(saves)).map(({ status }) => status)).toEqual([
+      'fulfilled',
+      'rejected',
+      'fulfilled',
+    ]);
+    await store.set('backgroundMode', false);
+    const saved = { theme: 'dark', sourceFolder: '/in', destFolder: '', savedWorkflows: [], backgroundMode: false };
+    expect(read(FILE)).toMatchObject(saved);
+
+    write(FILE, `{"schemaVersion":12,"unknown":${'['.repeat(5_000)}${']'.repeat(5_000)}}`);
+    const next = await start();
+    await next.set('theme', 'light');
+    expect(read(FILE)).toMatchObject({ theme: 'light', sourceFolder: '/in' });
+  });
+
   it('tells the listeners which keys a save wrote, and nothing of one that failed', async () => {
     const store = await start();
     const heard: unknown[] = [];

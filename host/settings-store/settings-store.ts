@@ -12,6 +12,7 @@ import { redactedMessage } from '../redact';
 import { FileText } from './file-text';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
+import { isTooDeep } from './nesting';
 import { SETTINGS, overDefaults, traitsOf } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
 import { WorkflowPasswords } from './workflow-passwords';
@@ -151,6 +152,8 @@ export class SettingsStore {
   }
 
   #hold(changes: StoredSettings): void {
+    // Once held, it would take every later save along.
+    if (isTooDeep(changes)) throw new Error('Invalid settings: nested too deeply');
     if ('savedWorkflows' in changes) this.#passwords.receive(changes['savedWorkflows']);
     this.#held = { ...this.#held, ...changes, savedWorkflows: this.#passwords.readable };
   }

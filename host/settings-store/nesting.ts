@@ -1,0 +1,7 @@
+/** Far more than any setting has; what is nested some thousand levels deep can be read, but never written again. */
+const MOST_LEVELS = 1_000;
+
+export const isTooDeep = (value: unknown, levels = MOST_LEVELS): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((member: unknown) => isTooDeep(member, levels - 1)));
