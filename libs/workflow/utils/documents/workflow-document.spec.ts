@@ -1,6 +1,7 @@
 import type { ParameterValues, PersistedStep } from '@orvend/core-utils';
 import { getBlockByMethod } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
+import type { OpenedStep } from '../validation/opened-step';
 import { validateWorkflow } from '../validation/workflow-validator';
 import { buildWorkflowDocument, fromPersistedSteps, toPersistedSteps } from './workflow-document';
 
@@ -64,6 +65,18 @@ describe('buildWorkflowDocument', () => {
     expect(buildWorkflowDocument({ ...previous, steps: [] }, new Date(1000))).toEqual({
       ...first,
       updatedAt: '1970-01-01T00:00:01.000Z',
+    });
+  });
+
+  it('keeps what a later version wrote into the document and its steps, also when a step changes', () => {
+    const step = { ...stored('flatten', 'Flatten PDF'), retries: 3 };
+    const later = { id: 'w', name: 'W', description: '', schemaVersion: 99, createdAt: '', tags: ['a'], steps: [step] };
+    const [opened] = load(...later.steps);
+    const steps = [{ ...opened!, parameterValues: { dpi: '300' }, pauseForReview: true } as OpenedStep];
+    expect(buildWorkflowDocument({ ...later, steps, updatedAt: 'now' })).toEqual({
+      ...later,
+      updatedAt: 'now',
+      steps: [{ ...step, parameterValues: { dpi: '300' }, pauseForReview: true }],
     });
   });
 

@@ -1,4 +1,4 @@
-import type { ApiBlock, ParameterValues, PersistedStep, WorkflowDocument } from '@orvend/core-utils';
+import type { ApiBlock, ParameterValues, PersistedStep, WorkflowDocument, WorkflowStep } from '@orvend/core-utils';
 import { CURRENT_SCHEMA_VERSION } from '@orvend/core-utils';
 import type { OpenedStep, UnknownStep } from '../validation/opened-step';
 import { isKnownStep } from '../validation/opened-step';
@@ -15,20 +15,19 @@ export interface WorkflowDocumentInput {
   /** That of the stored document, which every save keeps. */
   readonly createdAt?: string;
   readonly updatedAt?: string;
+  readonly schemaVersion?: number;
 }
 
 /** Finds a block by the method and the name that a step was stored with. */
 export type BlockResolver = (blockMethod: string, blockName: string) => ApiBlock | undefined;
 
+/** What a later version wrote into the document or its steps stays there. */
 export function buildWorkflowDocument(input: WorkflowDocumentInput, now = new Date()): WorkflowDocument {
   return {
-    id: input.id,
-    name: input.name,
+    ...input,
     description: input.description ?? '',
-    ...(input.category !== undefined && { category: input.category }),
     steps: toPersistedSteps(input.steps),
-    ...(input.namingTemplate !== undefined && { namingTemplate: input.namingTemplate }),
-    schemaVersion: CURRENT_SCHEMA_VERSION,
+    schemaVersion: Math.max(input.schemaVersion ?? 0, CURRENT_SCHEMA_VERSION),
     createdAt: input.createdAt ?? now.toISOString(),
     updatedAt: input.updatedAt ?? now.toISOString(),
   };
@@ -38,6 +37,7 @@ export function toPersistedSteps(steps: readonly OpenedStep[]): PersistedStep[] 
   return steps.map((step) =>
     isKnownStep(step)
       ? {
+          ...unknownMembersOf(step),
           blockMethod: step.block.method,
           blockName: step.block.name,
           parameterValues: { ...step.parameterValues },
@@ -48,7 +48,19 @@ export function toPersistedSteps(steps: readonly OpenedStep[]): PersistedStep[] 
   );
 }
 
-/** Whatever a later version wrote into its step stays there. */
+const KNOWN_MEMBERS: ReadonlySet<string> = new Set<keyof WorkflowStep | keyof PersistedStep>([
+  'id',
+  'block',
+  'blockMethod',
+  'blockName',
+  'parameterValues',
+  'pauseForReview',
+  'reviewMergeOrder',
+]);
+
+const unknownMembersOf = (step: WorkflowStep | PersistedStep): object =>
+  Object.fromEntries(Object.entries(step).filter(([name]) => !KNOWN_MEMBERS.has(name)));
+
 function asStored(step: UnknownStep): PersistedStep {
   const stored: PersistedStep & { id?: string; block?: undefined } = { ...step };
   delete stored.id;
@@ -71,6 +83,7 @@ export function fromPersistedSteps(
     const id = newId();
     if (!block) return { ...stored, id, block };
     return {
+      ...unknownMembersOf(step),
       id,
       block,
       parameterValues: { ...buildDefaultParams(block), ...step.parameterValues },
