@@ -1,3 +1,5 @@
+import type { RequestFailureCode } from '@orvend/bridge-contract';
+
 /** Its message is written for the person who uses the application. */
 export class ReadableError extends Error {}
 
@@ -5,5 +7,20 @@ export class ReadableError extends Error {}
 export const errorMessage = (thrown: unknown): string => (thrown instanceof Error ? thrown.message : String(thrown));
 
 /** The symbolic name that the operating system gives a failure, such as "ENOENT". */
-export const errorCode = (thrown: unknown): unknown =>
-  thrown instanceof Error && 'code' in thrown ? thrown.code : undefined;
+export const errorCode = (thrown: unknown): string | undefined =>
+  thrown instanceof Error && 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
+
+/** A failure that the page decides something by, which it knows by the code alone. */
+export class RequestError extends Error {
+  constructor(
+    readonly code: RequestFailureCode,
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+/** Says more of a failure, which keeps its code. */
+export const explained = (message: string, cause: unknown): Error =>
+  Object.assign(new Error(`${message}: ${errorMessage(cause)}`, { cause }), { code: errorCode(cause) });

@@ -3,7 +3,7 @@ import { constants } from 'node:fs';
 import { access, chmod, copyFile, link, lstat, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
-import { errorCode } from './error-message';
+import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
 
 /** Writes a file whole or not at all: one that has the name already gives way to nothing less. */
@@ -47,11 +47,14 @@ export async function moveNew(source: string, target: string): Promise<void> {
   try {
     if (!(await linkNew(source, target))) await copyNew(source, target);
   } catch (error) {
-    throw isTaken(error) ? new Error('Destination already exists', { cause: error }) : error;
+    throw isTaken(error) ? destinationExists(error) : error;
   }
   // The file is where it belongs; a name that can't be removed stays beside it.
   await removeQuietly(source);
 }
+
+export const destinationExists = (cause?: unknown): RequestError =>
+  new RequestError('destination-exists', 'Destination already exists', { cause });
 
 /** False where hard links don't work: other volumes, some file systems, missing rights. */
 async function linkNew(source: string, target: string): Promise<boolean> {

@@ -8,6 +8,8 @@ export class LocalEngineError extends Error {
     readonly code: LocalErrorCode,
     message: string,
     readonly reason?: LocalFailureReason,
+    /** The system's code, when it refused a file. */
+    readonly fileError?: string,
   ) {
     super(message);
   }

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { errorMessage } from '../error-message';
+import { errorCode, errorMessage } from '../error-message';
 import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
@@ -27,7 +27,8 @@ export async function measureInputs(
   let sum = 0;
   for (const path of inputPaths) {
     const { size } = await inTime(stat(path)).catch((error: unknown) => {
-      throw new LocalEngineError('LOCAL_OP_FAILED', `Cannot read input file: ${errorMessage(error)}`);
+      const message = `Cannot read input file: ${errorMessage(error)}`;
+      throw new LocalEngineError('LOCAL_OP_FAILED', message, undefined, errorCode(error));
     });
     if (size > limits.maxInputBytesPerFile) {
       throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');

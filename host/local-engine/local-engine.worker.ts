@@ -2,6 +2,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { isEndSigns, packSafely } from '@orvend/platform-tools';
 import type { EndSigns } from '@orvend/platform-tools';
 import * as z from 'zod';
+import { errorCode } from '../error-message';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
@@ -52,11 +53,14 @@ function handleOp(context: SdkContext, request: LocalOpRequest): void {
   }
 }
 
-const toOpError = (requestId: string, error: unknown): LocalOpError => ({
-  requestId,
-  code: isLocalEngineError(error) ? error.code : 'LOCAL_OP_FAILED',
-  message: extractErrorMessage(error),
-  ...(isLocalEngineError(error) && error.reason && { reason: error.reason }),
-});
+function toOpError(requestId: string, error: unknown): LocalOpError {
+  const message = extractErrorMessage(error);
+  if (isLocalEngineError(error)) {
+    const { code, reason } = error;
+    return { requestId, code, message, ...(reason && { reason }) };
+  }
+  const fileError = errorCode(error);
+  return { requestId, code: 'LOCAL_OP_FAILED', message, ...(fileError && { fileError }) };
+}
 
 await main(workerData);

@@ -15,6 +15,7 @@ import { basename, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { PageSize, RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { errorCode } from '../error-message';
 import { looksFromHere } from '../folder-looks';
 import { logger } from '../logger';
 import { PathGuard } from '../path-guard';
@@ -238,9 +239,8 @@ describe('moving and copying', () => {
     const results = await Promise.allSettled(
       names.map((name) => ask('file:move', { sourcePath: inside(name), destPath: inside('target.pdf') })),
     );
-    const failures = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []));
-    expect(failures).toHaveLength(19);
-    expect(failures.filter((text) => !text.endsWith('Destination already exists'))).toEqual([]);
+    const failures = results.flatMap((result) => (result.status === 'rejected' ? [errorCode(result.reason)] : []));
+    expect(failures).toEqual(Array(19).fill('destination-exists'));
     const winner = readFileSync(inside('target.pdf'), 'utf8');
     expect(names.filter((name) => !existsSync(inside(name)))).toEqual([winner]);
 

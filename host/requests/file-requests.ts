@@ -2,7 +2,7 @@ import { mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { CreatedFolder, FileTransfer, PageSize } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { errorMessage } from '../error-message';
+import { RequestError, explained } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
@@ -12,7 +12,7 @@ import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { RunFolders } from '../run-folders';
-import { copyNew, moveNew, writeWhole } from '../safe-file-moves';
+import { copyNew, destinationExists, moveNew, writeWhole } from '../safe-file-moves';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
 
@@ -20,8 +20,7 @@ import { read, readFields } from './argument';
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
 const MAX_FOLDER_NAME = 64;
 
-/** The page reads a failure's cause from the name that its message begins with. */
-const NOT_ALLOWED = 'EACCES: Path not allowed';
+const notAllowed = (): RequestError => new RequestError('EACCES', 'EACCES: Path not allowed');
 
 /** What isn't text reads as an empty path, which the guard refuses. */
 const pathText = z.string().catch('');
@@ -61,12 +60,12 @@ export function registerFileHandlers(
   pageSizes: { read(file: string): Promise<PageSize[]> } = new PageSizeReader(),
 ): void {
   const assertAllowed = async (path: string, ...alsoIn: string[]): Promise<string> => {
-    if (!(await guard.allows(path, ...alsoIn))) throw new Error(NOT_ALLOWED);
+    if (!(await guard.allows(path, ...alsoIn))) throw notAllowed();
     return path;
   };
   /** For what takes or makes the entry of this name, not the file that a link leads to. */
   const assertEntryAllowed = async (path: string): Promise<string> => {
-    if (!(await guard.allowsEntry(path))) throw new Error(NOT_ALLOWED);
+    if (!(await guard.allowsEntry(path))) throw notAllowed();
     return path;
   };
   /** Empty for a path that the page may not name. */
@@ -94,7 +93,7 @@ export function registerFileHandlers(
       await writeWhole(file, content);
     } catch (error) {
       logger.error('Text write failed', { error: redactedMessage(error) });
-      throw new Error(`Failed to write file: ${errorMessage(error)}`, { cause: error });
+      throw explained('Failed to write file', error);
     }
   });
 
@@ -122,8 +121,8 @@ export function registerFileHandlers(
     // Every result comes this way, so each look that has to wait for another costs all runs.
     const [source, target] = await Promise.all([assertEntryAllowed(sourcePath), assertEntryAllowed(destPath)]);
     const [isThere, taken] = await Promise.all([isFile(looks, source), looks.entry(target)]);
-    if (!isThere) throw new Error('ENOENT: Source file not found');
-    if (taken) throw new Error('Destination already exists');
+    if (!isThere) throw new RequestError('ENOENT', 'ENOENT: Source file not found');
+    if (taken) throw destinationExists();
     await orFail('move', () => moveNew(source, target));
   });
 
@@ -203,12 +202,11 @@ export function registerFileHandlers(
 /** Some callers send the path alone, others a record. */
 const pathIn = (argument: unknown): string => fileRecord.safeParse(argument).data?.filePath ?? pathText.parse(argument);
 
-/** Keeps the system's message whole, since the page reads the cause from it. */
 async function orFail(what: 'write' | 'delete' | 'move' | 'copy', action: () => Promise<void>): Promise<void> {
   try {
     await action();
   } catch (error) {
-    throw new Error(`Failed to ${what} file: ${errorMessage(error)}`, { cause: error });
+    throw explained(`Failed to ${what} file`, error);
   }
 }
 

@@ -85,7 +85,7 @@ export interface AppWindow {
   push(kind: string, payload: unknown): Promise<boolean>; // true once a listener of the page took it
 }
 export interface PageLink {
-  request(kind: string, argument?: unknown): Promise<unknown>;
+  request(kind: string, argument?: unknown): Promise<unknown>; // of an error, `message` and a textual `code` arrive
   message(kind: string, argument?: unknown): void;
   onPush(listener: (kind: string, payload: unknown) => boolean): void; // says whether anyone on the page took it
 }

@@ -29,6 +29,7 @@ import type {
 
 export type * from './assistant';
 export type * from './cloud';
+export type * from './failures';
 export type * from './files';
 export type * from './local-engine';
 export type * from './reports';
@@ -36,7 +37,7 @@ export type * from './settings';
 export type * from './sign-in';
 export type * from './watches';
 
-/** What the page may ask: what goes in, and what comes back. A failure crosses only as its message. */
+/** What the page may ask: what goes in, and what comes back. Of a failure only message and code cross. */
 export interface BridgeRequests {
   /**
    * The whole record without a key. As it stands in the file, which anybody may have edited: readers check it.

@@ -92,6 +92,8 @@ export interface LocalOpError {
   readonly code: LocalErrorCode;
   readonly message: string;
   readonly reason?: LocalFailureReason;
+  /** The system refused a file. */
+  readonly fileError?: string;
 }
 
 /** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */

@@ -34,7 +34,7 @@ export class BridgeService {
     return bridge()?.platform ?? 'browser';
   }
 
-  /** Fails with the main process's message; no other part of its error crosses. */
+  /** Fails with the message of the main process, and its `RequestFailureCode` where there is one. */
   invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>> {
     const api = bridge();
     if (!api) return Promise.reject(new Error('The bridge to the main process is unavailable'));

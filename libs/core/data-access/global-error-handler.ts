@@ -28,7 +28,7 @@ export class GlobalErrorHandler implements ErrorHandler {
         error_name: error instanceof Error ? error.name : typeof error,
       }),
     );
-    attempt(() => this.injector.get(NotificationStore).notify('error', toUserMessage(message)));
+    attempt(() => this.injector.get(NotificationStore).notify('error', toUserMessage(message, fileWriteReason(error))));
   }
 
   private log(message: string, error: unknown): void {
@@ -45,8 +45,7 @@ export class GlobalErrorHandler implements ErrorHandler {
   }
 }
 
-export function toUserMessage(message: string): string {
-  const reason = fileWriteReason(message);
+export function toUserMessage(message: string, reason = fileWriteReason(message)): string {
   if (reason) return `Something couldn't be saved. ${reason}`;
   const text = cleanErrorText(message) || 'An unexpected error occurred';
   const shown =

@@ -65,7 +65,7 @@ describe('a window', () => {
     pageGone: vi.fn(() => window.reload()),
     message: vi.fn(),
     request: vi.fn(async (_from: AppWindow, kind: string, argument: unknown) => {
-      if (kind === 'fail') throw new Error('ENOENT: no such file');
+      if (kind === 'fail') throw Object.assign(new Error('No such file'), { code: 'ENOENT' });
       return kind === 'large' ? 'ä'.repeat(Number(argument)) : argument;
     }),
   } satisfies WindowRules;
@@ -112,7 +112,8 @@ describe('a window', () => {
         ([kind, argument]) =>
           bridge.request(kind, argument).then(
             (value: unknown) => (typeof value === 'string' ? `${value.length} ${value.slice(0, 3)}` : value),
-            (error: unknown) => `failed: ${error instanceof Error ? error.message : ''}`,
+            (error: unknown) =>
+              `failed: ${error instanceof Error ? `${error.message} (${Reflect.get(error, 'code')})` : ''}`,
           ),
         [kind, argument] as const,
       );
@@ -124,7 +125,7 @@ describe('a window', () => {
     expect(await ask('echo', list)).toEqual([1, null, 'ö', { deep: [null] }]);
     expect(await ask('echo')).toBeUndefined();
     expect(await ask('large', 5_000_000)).toBe('5000000 äää');
-    expect(await ask('fail')).toBe('failed: ENOENT: no such file');
+    expect(await ask('fail')).toBe('failed: No such file (ENOENT)');
     // It goes in parts, which must not divide a character.
     const isWhole = (text: string) =>
       page.evaluate(async (sent) => (await bridge.request('echo', sent)) === sent, text);

@@ -1,10 +1,10 @@
-import type { ErrnoCode } from './reason-mapper';
-import { errnoFromMessage } from './reason-mapper';
+import type { FileErrorCode } from '@orvend/bridge-contract';
+import { fileErrorOf } from './reason-mapper';
 
 export const HISTORY_SAVE_FAILED = 'Recent runs couldn’t be saved to History.';
 export const WORKFLOW_LIST_SAVE_FAILED = 'Your workflow list couldn’t be saved.';
 
-const WRITE_FAILURES: Readonly<Record<ErrnoCode, string>> = {
+const WRITE_FAILURES: Readonly<Record<FileErrorCode, string>> = {
   ENOSPC: 'There’s no space left on the disk.',
   EDQUOT: 'You’ve reached your storage limit.',
   EFBIG: 'The file is too large for that disk.',
@@ -36,7 +36,7 @@ export function cleanErrorText(error: unknown): string {
 
 /** Why a file could not be written, or "" where there is no sentence for the cause. */
 export function fileWriteReason(error: unknown): string {
-  const code = errnoFromMessage(cleanErrorText(error));
+  const code = fileErrorOf(error);
   return code ? WRITE_FAILURES[code] : '';
 }
 

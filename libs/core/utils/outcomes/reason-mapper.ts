@@ -1,4 +1,6 @@
+import type { FileErrorCode, RequestFailureCode } from '@orvend/bridge-contract';
 import type { StepFailureKind, StepSkipKind } from '../models/run-event';
+import { failureCodeOf } from './request-failure';
 import type { RunReasonId } from './run-reasons';
 import { FALLBACK_REASON } from './run-reasons';
 
@@ -13,9 +15,12 @@ const ERRNO_REASONS = {
   EBUSY: 'file-in-use',
   ETXTBSY: 'file-in-use',
   ENOENT: 'file-missing',
-} as const satisfies Record<string, RunReasonId>;
+} as const satisfies Record<FileErrorCode, RunReasonId>;
 
-export type ErrnoCode = keyof typeof ERRNO_REASONS;
+const CODE_REASONS = {
+  ...ERRNO_REASONS,
+  'results-folder-missing': 'folder-not-writable',
+} as const satisfies { readonly [Code in RequestFailureCode]?: RunReasonId };
 
 /** Other statuses say too little: a protected, a damaged and a wrongly unlocked document all answer alike. */
 const STATUS_REASONS: ReadonlyMap<number, RunReasonId> = new Map([
@@ -38,24 +43,29 @@ export interface RunFailureSignals {
   readonly tooLarge?: boolean;
 }
 
-function isErrnoCode(code: string): code is ErrnoCode {
-  return Object.hasOwn(ERRNO_REASONS, code);
+const has = <Key extends string>(table: Readonly<Record<Key, unknown>>, code: string): code is Key =>
+  Object.hasOwn(table, code);
+
+/** The first error code that stands in a text as a word of its own, for failures that were kept as a text alone. */
+export function errnoFromMessage(message?: string): FileErrorCode | undefined {
+  return message?.match(/\w+/g)?.find((word) => has(ERRNO_REASONS, word));
 }
 
-/**
- * The first error code that stands in a text as a word of its own. The bridge carries an error's message and not its
- * code; nothing else is ever read out of a message, so that rewording one can't change the reason.
- */
-export function errnoFromMessage(message?: string): ErrnoCode | undefined {
-  return message?.match(/\w+/g)?.find(isErrnoCode);
+/** What went wrong with a file, if that is what an error is about. */
+export function fileErrorOf(error: unknown): FileErrorCode | undefined {
+  const code = failureCodeOf(error);
+  if (code === undefined) return errnoFromMessage(error instanceof Error ? error.message : String(error));
+  return has(ERRNO_REASONS, code) ? code : undefined;
 }
+
+export const isFileError = (error: unknown): boolean => fileErrorOf(error) !== undefined;
 
 export function reasonForFailure(signals: RunFailureSignals): RunReasonId {
   if (signals.declaredReason) return signals.declaredReason;
   if (signals.tooLarge) return 'file-too-large';
 
   const code = signals.errnoCode ?? errnoFromMessage(signals.message);
-  if (code !== undefined && isErrnoCode(code)) return ERRNO_REASONS[code];
+  if (code !== undefined && has(CODE_REASONS, code)) return CODE_REASONS[code];
 
   const byStatus = signals.httpStatus === undefined ? undefined : STATUS_REASONS.get(signals.httpStatus);
   if (byStatus) return byStatus;

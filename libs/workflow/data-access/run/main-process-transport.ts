@@ -1,7 +1,7 @@
 import type { BridgeService } from '@orvend/bridge-data-access';
 import type { ApiCallResponse } from '@orvend/bridge-contract';
 import type { ConnectivityStore } from '@orvend/core-data-access';
-import { errnoFromMessage } from '@orvend/core-utils';
+import { isFileError } from '@orvend/core-utils';
 import type { ApiCallFn, AsyncApiCallFn, LocalExecCapability, PathOps, RunnerTransport } from '@orvend/workflow-utils';
 import { base64ToBytes, bytesToBase64 } from './base64';
 
@@ -39,7 +39,9 @@ export class MainProcessTransport implements RunnerTransport {
   readonly fileRead = async (path: string): Promise<Uint8Array> => {
     const content = await this.bridge.invoke('file:read-bytes', path);
     // Taken for an empty file, it would be saved as an empty result.
-    if (content === null) throw new Error("ENOENT: The file is gone or can't be read");
+    if (content === null) {
+      throw Object.assign(new Error("ENOENT: The file is gone or can't be read"), { code: 'ENOENT' });
+    }
     return base64ToBytes(content);
   };
 
@@ -83,7 +85,7 @@ export class MainProcessTransport implements RunnerTransport {
       return answer;
     } catch (error) {
       // A file that is missing or in use says nothing about the cloud.
-      if (!(error instanceof Error && errnoFromMessage(error.message))) this.reportUnreachable();
+      if (!isFileError(error)) this.reportUnreachable();
       throw error;
     }
   }

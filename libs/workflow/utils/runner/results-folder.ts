@@ -1,3 +1,4 @@
+import { failedBecauseOf } from '@orvend/core-utils';
 import type { RunnerTransport } from './contract';
 import { reserveUniqueFileName } from './data-rows';
 import { CANCELLED_MESSAGE } from './failures';
@@ -44,7 +45,7 @@ export class ResultsFolder {
         return target;
       } catch (error) {
         // Another program, or another run, was faster.
-        if (!isTaken(error)) throw error;
+        if (!failedBecauseOf('destination-exists', error)) throw error;
       }
     }
   }
@@ -63,6 +64,3 @@ export class ResultsFolder {
     }
   }
 }
-
-/** The main process's error arrives with words around its message. */
-const isTaken = (error: unknown) => error instanceof Error && error.message.endsWith('Destination already exists');

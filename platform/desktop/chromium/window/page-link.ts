@@ -7,7 +7,7 @@ import { oneAfterAnother } from '@orvend/platform-tools';
 import type { Fields } from '../browser/fields';
 import { fieldsOf } from '../browser/fields';
 import type { ProtocolSession } from '../browser/protocol-pipe';
-import type { PageReceiver } from './page-scripts';
+import type { PageFailure, PageReceiver } from './page-scripts';
 import { receiveFile } from './page-scripts';
 
 /** From this size on a file is faster than the pipe, and a message of 100 MiB would end the browser. */
@@ -56,7 +56,7 @@ export class DocumentLink {
     const [type, text] = await this.calls
       .request(kind, argument)
       .then(async (value) => ['answer', await toTextInTurns(value)] as const)
-      .catch((error: unknown) => ['failure', toText(error instanceof Error ? error.message : String(error))] as const);
+      .catch((error: unknown) => ['failure', toText(failureOf(error))] as const);
     // Whoever asked stops listening with the answer: it must not overtake what was pushed before it.
     await this.#pushInTurn(() => undefined);
     // A page that has gone in the meantime needs no answer.
@@ -114,6 +114,11 @@ export class DocumentLink {
     return answer.fields('result').flag('value');
   }
 }
+
+const failureOf = (error: unknown): PageFailure => ({
+  message: error instanceof Error ? error.message : String(error),
+  ...(error instanceof Error && 'code' in error && typeof error.code === 'string' && { code: error.code }),
+});
 
 /** What JSON can't carry, such as a missing value, arrives as missing. */
 const toText = (value: unknown): string => (value === undefined ? '' : JSON.stringify(value));

@@ -13,6 +13,12 @@ export interface ConnectNames {
 /** Takes what the main process sends: the answer or failure of a request by its number, or a push by its kind. */
 export type PageReceiver = (type: 'answer' | 'failure' | 'push', key: string | number, text: string) => boolean;
 
+/** As much of an error as crosses. */
+export interface PageFailure {
+  readonly message: string;
+  readonly code?: string;
+}
+
 /** Builds the page's link to the main process, hands it to the bridge, and leaves no other trace of it. */
 export function connectPage(names: ConnectNames, openBridge: (link: PageLink) => void): void {
   const call: unknown = Reflect.get(globalThis, names.call);
@@ -39,8 +45,10 @@ export function connectPage(names: ConnectNames, openBridge: (link: PageLink) =>
     if (type === 'push') return listeners.map((listener) => listener(String(key), value)).includes(true);
     const request = waiting.get(Number(key));
     waiting.delete(Number(key));
-    if (type === 'failure') request?.reject(new Error(String(value)));
-    else request?.resolve(value);
+    if (type === 'failure') {
+      const { message, ...code } = value as PageFailure;
+      request?.reject(Object.assign(new Error(message), code));
+    } else request?.resolve(value);
     return request !== undefined;
   };
   Object.defineProperty(globalThis, names.receiver, { value: receive, configurable: true });

@@ -1,5 +1,5 @@
 import type { RunReasonId } from '@orvend/core-utils';
-import { reasonForFailure, StepFailureKind } from '@orvend/core-utils';
+import { failureCodeOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import type { LocalErrorCode, LocalFailureReason } from '../../local-engine/protocol';
 
 /** The message of the error that unwinds a cancelled run; it never becomes a step's failure. */
@@ -60,9 +60,11 @@ export function classifyStepFailure(caught: unknown): StepFailureKind {
 export function classifyStepReason(caught: unknown): RunReasonId {
   const declaredReason = declaredReasonOf(caught);
   const message = messageOf(caught);
+  const errnoCode = fileCodeOf(caught);
   return reasonForFailure({
     failureKind: classifyStepFailure(caught),
     ...(declaredReason && { declaredReason }),
+    ...(errnoCode && { errnoCode }),
     ...(message && { message }),
   });
 }
@@ -78,6 +80,14 @@ export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
 /** Unprotect had nothing to do. */
 export function isNotProtected(caught: unknown): boolean {
   return isLocalFailure(caught) && 'reason' in caught && caught.reason === 'not-protected';
+}
+
+/** Why the system or the main process refused a file. */
+function fileCodeOf(caught: unknown): string | undefined {
+  if (caught instanceof Error) return failureCodeOf(caught);
+  return isLocalFailure(caught) && 'fileError' in caught && typeof caught.fileError === 'string'
+    ? caught.fileError
+    : undefined;
 }
 
 function messageOf(caught: unknown): string | undefined {

@@ -84,13 +84,11 @@ export class RunHost {
       (await readdir(folder, { recursive: true, withFileTypes: true }))
         .filter((entry) => entry.isFile())
         .map((entry) => relative(folder, join(entry.parentPath, entry.name))),
-    /** In the words in which a failure of the main process arrives. */
     move: async (source: string, target: string): Promise<void> => {
       await mkdir(dirname(target), { recursive: true });
       await link(source, target).catch((error: unknown) => {
         const isTaken = error instanceof Error && 'code' in error && error.code === 'EEXIST';
-        const cause = isTaken ? 'Destination already exists' : String(error);
-        throw new Error(`Error invoking remote method 'file:move': Error: ${cause}`);
+        throw isTaken ? Object.assign(new Error('Reworded'), { code: 'destination-exists' }) : error;
       });
       await unlink(source);
     },
