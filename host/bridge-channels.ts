@@ -37,6 +37,8 @@ export const REQUEST_KINDS = Object.keys({
   'folder:create-results': true,
   'temp:create': true,
   'temp:remove': true,
+  'run:documents-done': true,
+  'run:forget': true,
   'shell:show-in-folder': true,
   'log:line': true,
   'log:write-run': true,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, chmod, copyFile, link, lstat, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join, relative, resolve, sep } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
@@ -24,6 +24,10 @@ export async function writeWhole(path: string, data: string | Uint8Array): Promi
 /** Copies a file to a new name, which appears with the whole content only; fails when something has that name. */
 export async function copyNew(source: string, target: string): Promise<void> {
   await mkdir(dirname(target), { recursive: true });
+  await copyWhole(source, target);
+}
+
+async function copyWhole(source: string, target: string): Promise<void> {
   await finishFirst(target, async (unfinished) => {
     await copyFile(source, unfinished, constants.COPYFILE_EXCL);
     await renameNew(unfinished, target);
@@ -41,16 +45,30 @@ async function finishFirst(target: string, make: (unfinished: string) => Promise
   }
 }
 
-/** Moves a file to a new name and never replaces another; the source goes only after the target holds the content. */
-export async function moveNew(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
+/**
+ * Moves a file to a new name and never replaces another; the source goes only after the target holds the content. Missing
+ * folders are made, but none outside of `within`, which has to be there.
+ */
+export async function moveNew(source: string, target: string, within?: string): Promise<void> {
+  if (within === undefined) await mkdir(dirname(target), { recursive: true });
+  else await makeFoldersIn(within, dirname(target));
   try {
-    if (!(await linkNew(source, target))) await copyNew(source, target);
+    if (!(await linkNew(source, target))) await copyWhole(source, target);
   } catch (error) {
     throw isTaken(error) ? destinationExists(error) : error;
   }
   // The file is where it belongs; a name that can't be removed stays beside it.
   await removeQuietly(source);
+}
+
+async function makeFoldersIn(start: string, folder: string): Promise<void> {
+  let made = start;
+  for (const name of relative(start, folder).split(sep).filter(Boolean)) {
+    made = join(made, name);
+    await mkdir(made).catch((error: unknown) => {
+      if (!isTaken(error)) throw error;
+    });
+  }
 }
 
 export const destinationExists = (cause?: unknown): RequestError =>

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
+import { cutOffRun } from '../runs/cut-off-run';
 import { runWhileSaving } from '../runs/run-mixed-folder';
 import { buildRunApplication, RunWindow } from '../runs/run-window';
 import { stopRuns } from '../runs/stop-runs';
@@ -27,6 +28,22 @@ it('ends each document of three runs at once as a result or with its reason, and
     await window.close();
   }
 });
+
+it.each(['kill', 'quit', 'crash'] as const)(
+  'does each document once through a %s, and counts them',
+  slow,
+  async (end) => {
+    const window = new RunWindow(inHome(), program);
+    try {
+      await window.open({ signedIn: false });
+      const split = { block: 'split-pdf', values: { pageIndices: '0|1' } };
+      const run = { documents: 60, steps: [split], results: ['*_part1.pdf', '*_part2.pdf'], cutAt: 41 };
+      await cutOffRun(window, inHome('cut off'), end, run);
+    } finally {
+      await window.close();
+    }
+  },
+);
 
 // The disturbances come at random, as in life: a real fault shows again at the next try, a machine's hiccup doesn't.
 const random = { ...slow, retry: 2 };

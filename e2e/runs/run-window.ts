@@ -11,6 +11,9 @@ import { Application } from '../app/application';
 
 type HandleWindow = Window & { orvendRuns?: RunHandle };
 
+/** "crash": of the page alone. */
+export type CutOff = 'kill' | 'quit' | 'crash';
+
 /** Builds the application once more, with a page by whose handle runs can be started; answers its main process. */
 export function buildRunApplication(): string {
   const folder = localFolder('run-application');
@@ -51,12 +54,25 @@ export class RunWindow {
     const savedWorkflows = [{ id: 'home', name: 'Home', sourceFolder: this.home, stepCount: 0, lastSavedAt: '' }];
     const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true, savedWorkflows };
     writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings));
-    this.#page = await this.application.open();
-    await this.#page.waitForFunction(() => (window as HandleWindow).orvendRuns);
+    await this.#connect(() => this.application.open());
     if (!signedIn) return;
-    await this.#page.getByRole('button', { name: 'Sign in' }).first().click();
+    await this.page.getByRole('button', { name: 'Sign in' }).first().click();
     await this.application.signInWithBrowser({ name: 'Ana Costa', email: 'ana.costa@example.com' });
-    await this.#page.waitForFunction(() => (window as HandleWindow).orvendRuns!.isSignedIn());
+    await this.page.waitForFunction(() => (window as HandleWindow).orvendRuns!.isSignedIn());
+  }
+
+  /** Cuts everything off that is at work, and answers when the page is there again. */
+  async startAgainAfter(end: CutOff): Promise<void> {
+    if (end === 'crash') {
+      const session = await this.page.context().newCDPSession(this.page);
+      const crashed = new Promise((resolve) => this.page.once('crash', resolve));
+      session.send('Page.crash').catch(() => undefined);
+      await crashed;
+      await this.#connect(() => this.application.findPage());
+      return;
+    }
+    await this.application[end]();
+    await this.#connect(() => this.application.open());
   }
 
   run(order: RunOrder): Promise<RunReport> {
@@ -95,6 +111,11 @@ export class RunWindow {
   leftovers(): string[] {
     const folder = join(this.temporaryFolder, 'ostrel-orvend');
     return readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  }
+
+  async #connect(find: () => Promise<Page>): Promise<void> {
+    this.#page = await find();
+    await this.#page.waitForFunction(() => (window as HandleWindow).orvendRuns);
   }
 
   close(): Promise<void> {

@@ -1,6 +1,6 @@
 import { mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { CreatedFolder, FileTransfer, PageSize } from '@orvend/bridge-contract';
+import type { CreatedFolder, FileTransfer, PageSize, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, explained } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
@@ -12,6 +12,7 @@ import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { RunFolders } from '../run-folders';
+import { RunResults } from '../run-results';
 import { copyNew, destinationExists, moveNew, writeWhole } from '../safe-file-moves';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
@@ -26,6 +27,16 @@ const notAllowed = (): RequestError => new RequestError('EACCES', 'EACCES: Path 
 const pathText = z.string().catch('');
 const fileRecord = z.object({ filePath: pathText });
 const transfer = z.object({ sourcePath: pathText, destPath: pathText }) satisfies SchemaOf<FileTransfer>;
+/** Names a file in the data folder. */
+const runId = z.string().regex(/^[\w-]+$/);
+const runResult = z.object({
+  runId,
+  resultsFolder: z.string().min(1),
+  set: z.number(),
+  completes: z.array(z.string()).exactOptional(),
+}) satisfies SchemaOf<RunResult>;
+const resultMove = z.object({ result: runResult.optional() });
+const runIds = z.array(z.unknown()).transform((ids) => ids.filter((id) => runId.safeParse(id).success).map(String));
 const textFile = z.object({
   filePath: pathText,
   content: z.string(),
@@ -120,10 +131,15 @@ export function registerFileHandlers(
     const { sourcePath, destPath } = readFields(transfer, argument);
     // Every result comes this way, so each look that has to wait for another costs all runs.
     const [source, target] = await Promise.all([assertEntryAllowed(sourcePath), assertEntryAllowed(destPath)]);
-    const [isThere, taken] = await Promise.all([isFile(looks, source), looks.entry(target)]);
-    if (!isThere) throw new RequestError('ENOENT', 'ENOENT: Source file not found');
+    const { result } = read(resultMove, argument, 'Invalid result');
+    const [found, taken] = await Promise.all([
+      looks.entry(source).catch(() => null),
+      // The move itself finds out as well.
+      result ? null : looks.entry(target),
+    ]);
+    if (found?.kind !== 'file') throw new RequestError('ENOENT', 'ENOENT: Source file not found');
     if (taken) throw destinationExists();
-    await orFail('move', () => moveNew(source, target));
+    await orFail('move', () => (result ? results.save(result, source, found.size, target) : moveNew(source, target)));
   });
 
   registry.handle('file:copy', async (argument) => {
@@ -190,6 +206,10 @@ export function registerFileHandlers(
       return { error: 'The folder could not be created.' };
     }
   });
+
+  const results = new RunResults(dataFolder, guard, looks);
+  registry.handle('run:documents-done', (argument) => results.documentsDone(read(runIds, argument, 'Invalid runs')));
+  registry.handle('run:forget', (argument) => results.forget(read(runId, argument, 'Invalid run')));
 
   const temporary = new RunFolders(dataFolder, guard, looks);
   registry.handle('temp:create', () => temporary.create());

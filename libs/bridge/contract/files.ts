@@ -22,6 +22,18 @@ export interface FileTransfer {
   readonly destPath: string;
 }
 
+/** A file that a run saves. It is noted before it moves, so that the next start knows what a run has done. */
+export interface RunResult {
+  /** The run's row in History. */
+  readonly runId: string;
+  /** Has to be there; only folders inside it are made. */
+  readonly resultsFolder: string;
+  /** Results with the same number are saved all together or not at all. */
+  readonly set: number;
+  /** With the last one of its set: the source documents, as full paths, that are through once it is saved. */
+  readonly completes?: readonly string[];
+}
+
 /** In points, 1/72 inch. */
 export interface PageSize {
   readonly width: number;

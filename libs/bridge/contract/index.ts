@@ -8,6 +8,7 @@ import type {
   FolderDialogOptions,
   FolderScan,
   PageSize,
+  RunResult,
   RunFolderCheck,
   SaveDialogOptions,
   ShowInFolderResult,
@@ -78,7 +79,7 @@ export interface BridgeRequests {
   'file:write-bytes': (file: { readonly filePath: string; readonly base64: string }) => void;
   'file:delete': (file: FileArgument) => void;
   /** Fails rather than replace a file. */
-  'file:move': (transfer: FileTransfer) => void;
+  'file:move': (transfer: FileTransfer & { readonly result?: RunResult }) => void;
   /** Fails rather than replace a file. */
   'file:copy': (transfer: FileTransfer) => void;
   /** One for each page, in page order. Empty only when they can't be read; never guessed. */
@@ -97,6 +98,10 @@ export interface BridgeRequests {
   'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;
   'temp:create': () => string;
   'temp:remove': (folder: string) => void;
+  /** Of runs whose page has gone, by their ids: the source documents that have all of their results. */
+  'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly string[]>>;
+  /** History has the run's end now. */
+  'run:forget': (runId: string) => void;
   'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;
 
   'log:line': (line: LogLine) => void;

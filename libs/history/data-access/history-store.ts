@@ -16,6 +16,7 @@ import {
   takeUnfinished,
   updateRunning,
 } from './history-changes';
+import { withDocumentsDone } from './documents-done';
 import { readStoredRuns } from './stored-runs';
 
 interface HistoryState {
@@ -49,13 +50,33 @@ export const HistoryStore = signalStore(
 
     const reportFailure = () => void notifications.notify('error', HISTORY_SAVE_FAILED);
 
+    /** Runs whose end isn't stored yet: until then the main process keeps its notes of what they saved. */
+    const ended = new Set<string>();
+
     /** Nobody waits for the disk, and the next change sends the whole list again. */
     const write = () => {
-      bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).catch(reportFailure);
+      const stored = [...ended];
+      const forget = () => {
+        for (const id of stored) {
+          if (ended.delete(id)) bridge.invoke('run:forget', id).catch(() => undefined);
+        }
+      };
+      bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).then(forget, reportFailure);
+    };
+
+    /** What runs have saved that were cut off. Without an answer, their rows tell almost all of it. */
+    const addDocumentsDone = async (runs: readonly RunHistoryEntry[]): Promise<readonly RunHistoryEntry[]> => {
+      const ids = runs.filter(isRunning).map(({ id }) => id);
+      try {
+        const done = new Map(Object.entries(await bridge.invoke('run:documents-done', ids)));
+        return runs.map((run) => (isRunning(run) ? withDocumentsDone(run, done.get(run.id) ?? []) : run));
+      } catch {
+        return runs;
+      }
     };
 
     const read = async (): Promise<void> => {
-      const stored = readStoredRuns(await bridge.invoke('settings:get', 'runHistory'));
+      const stored = await addDocumentsDone(readStoredRuns(await bridge.invoke('settings:get', 'runHistory')));
       // Another call may have been faster.
       if (!changesBeforeRead) return;
       const changes = changesBeforeRead;
@@ -74,6 +95,8 @@ export const HistoryStore = signalStore(
         changesBeforeRead.push(change);
         read().catch(reportFailure);
       } else if (rows !== before) {
+        const atWork = new Set(rows.filter(isRunning).map(({ id }) => id));
+        for (const run of before) if (isRunning(run) && !atWork.has(run.id)) ended.add(run.id);
         write();
       }
     };

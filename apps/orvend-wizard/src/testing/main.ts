@@ -3,7 +3,7 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { Router } from '@angular/router';
 import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry, RunReasonId, WorkflowStep } from '@orvend/core-utils';
-import { getBlockById, RunEventType } from '@orvend/core-utils';
+import { getBlockById, getFileName, RunEventType } from '@orvend/core-utils';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
@@ -24,9 +24,10 @@ function openHandle(injector: EnvironmentInjector): RunHandle {
   const workflows = injector.get(WorkflowManagerService);
   return {
     isSignedIn: () => injector.get(AuthStore).isSignedIn(),
-    run: async ({ workflowId, steps, sourceFolder, destFolder, mode }) => {
+    run: async ({ workflowId, steps, sourceFolder, fileNames, destFolder, mode }) => {
       if (!runs.reserveStart(workflowId)) throw new Error(`${workflowId} has a run already`);
-      const sourceFiles = await bridge.invoke('folder:list-supported', sourceFolder);
+      const documents = await bridge.invoke('folder:list-supported', sourceFolder);
+      const sourceFiles = documents.filter((path) => fileNames?.includes(getFileName(path)) ?? true);
       let row: RunHistoryEntry | undefined;
       const forget = runs.onRunRecorded((entry) => {
         if (entry.workflowId === workflowId) row = entry;

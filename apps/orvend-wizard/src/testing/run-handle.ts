@@ -5,6 +5,8 @@ export interface RunOrder {
   readonly workflowId: string;
   readonly steps: readonly { readonly block: string; readonly values?: Readonly<Record<string, string>> }[];
   readonly sourceFolder: string;
+  /** Of all files in the folder when absent. */
+  readonly fileNames?: readonly string[];
   readonly destFolder: string;
   readonly mode: ExecutionMode;
 }

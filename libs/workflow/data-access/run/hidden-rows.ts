@@ -53,8 +53,7 @@ export class HiddenRows {
 function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
   const { startedAt, sourceFolder, destFolder } = snapshot;
   const isAutomatic = snapshot.trigger === 'watch';
-  // The folder watcher offers no file twice; a person finds them in the documents folder by their names.
-  const waitingFiles = isAutomatic ? unfinishedFilesOf(run.digest, snapshot.sourceFiles) : [];
+  const waitingFiles = unfinishedFilesOf(run.digest, snapshot.sourceFiles);
   return {
     ...rowOf(run, snapshot, isAutomatic ? [] : undefined),
     attempt: {

@@ -65,7 +65,7 @@ export class LiveRun {
     connectivity: ConnectivityStore,
     analytics: AnalyticsService,
   ) {
-    this.transport = new MainProcessTransport(bridge, connectivity, this.cancelToken);
+    this.transport = new MainProcessTransport(bridge, connectivity, this.cancelToken, () => this.rowId);
     this.analytics = new RunAnalytics(analytics, this);
   }
 

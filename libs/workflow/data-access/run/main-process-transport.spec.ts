@@ -32,7 +32,7 @@ describe('MainProcessTransport', () => {
     main = new MainProcess();
     cancelToken = { cancelled: false };
     connectivity = TestBed.inject(ConnectivityStore);
-    transport = new MainProcessTransport(TestBed.inject(BridgeService), connectivity, cancelToken);
+    transport = new MainProcessTransport(TestBed.inject(BridgeService), connectivity, cancelToken, () => 'row');
   });
 
   it('carries bytes whole, and never takes a missing file for an empty one', async () => {

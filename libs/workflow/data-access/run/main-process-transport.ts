@@ -14,6 +14,8 @@ export class MainProcessTransport implements RunnerTransport {
     private readonly bridge: BridgeService,
     private readonly connectivity: ConnectivityStore,
     private readonly cancelToken: { readonly cancelled: boolean },
+    /** Its row in History. */
+    private readonly runId: () => string,
   ) {}
 
   get inFlight(): { readonly localOperations: number; readonly cloudJobs: number } {
@@ -59,7 +61,12 @@ export class MainProcessTransport implements RunnerTransport {
   readonly pathOps = {
     readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
     copyFile: (sourcePath, destPath) => this.bridge.invoke('file:copy', { sourcePath, destPath }),
-    moveFile: (sourcePath, destPath) => this.bridge.invoke('file:move', { sourcePath, destPath }),
+    moveFile: (sourcePath, destPath, result) =>
+      this.bridge.invoke('file:move', {
+        sourcePath,
+        destPath,
+        ...(result && { result: { ...result, runId: this.runId() } }),
+      }),
   } satisfies PathOps;
 
   readonly localExec: LocalExecCapability = {

@@ -1,4 +1,11 @@
-import type { ApiCallRequest, ApiCallResponse, LocalOpRequest, LocalOpResult, PageSize } from '@orvend/bridge-contract';
+import type {
+  ApiCallRequest,
+  ApiCallResponse,
+  LocalOpRequest,
+  LocalOpResult,
+  PageSize,
+  RunResult,
+} from '@orvend/bridge-contract';
 import type { ExecutionMode, ReviewOutputFile, RunEvent, WorkflowStep } from '@orvend/core-utils';
 import type { Observable } from 'rxjs';
 
@@ -55,13 +62,18 @@ export type AsyncApiCallFn = (
   onProgress?: (progress: number) => void,
 ) => Promise<ApiCallResponse>;
 
+/** What a host can note of a file that goes into the results folder. */
+export type SavedResult = Omit<RunResult, 'runId'>;
+
+/** Must refuse a target that exists, with "destination-exists" as the error's code. */
+export type MoveFile = (source: string, target: string, result?: SavedResult) => Promise<void>;
+
 /** Work on files that keeps their content in the main process. */
 export interface PathOps {
   /** One for each page; empty when they can't be read. */
   readonly readPageSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
   readonly copyFile?: ((source: string, target: string) => Promise<void>) | undefined;
-  /** Must refuse a target that exists. */
-  readonly moveFile?: ((source: string, target: string) => Promise<void>) | undefined;
+  readonly moveFile?: MoveFile | undefined;
 }
 
 export interface LocalExecCapability {
@@ -71,8 +83,7 @@ export interface LocalExecCapability {
   readonly cancel: (requestId: string) => Promise<void>;
   readonly createStagingDir: () => Promise<string>;
   readonly cleanupStagingDir: (folder: string) => Promise<void>;
-  /** Must refuse a target that exists. */
-  readonly moveFile: (source: string, target: string) => Promise<void>;
+  readonly moveFile: MoveFile;
 }
 
 export interface ReviewRequest {

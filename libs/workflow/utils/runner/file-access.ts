@@ -1,5 +1,5 @@
 import type { PageSize } from '@orvend/bridge-contract';
-import type { RunnerTransport } from './contract';
+import type { RunnerTransport, SavedResult } from './contract';
 import { getFileName } from './paths';
 import type { StopSignal } from './stop-signal';
 
@@ -57,8 +57,9 @@ export class FileAccess {
   }
 
   /** Fails when something has the target's name. Also seen through in a stopped run, which has to know where the file is. */
-  async move(source: string, target: string): Promise<void> {
-    await (this.host.pathOps?.moveFile ?? this.host.localExec?.moveFile ?? this.passThrough)(source, target);
+  async move(source: string, target: string, result?: SavedResult): Promise<void> {
+    const move = this.host.pathOps?.moveFile ?? this.host.localExec?.moveFile ?? this.passThrough;
+    await move(source, target, result);
   }
 
   private readonly passThrough = async (source: string, target: string): Promise<void> => {

@@ -11,6 +11,8 @@ export class FileTracker {
   currentPath: string;
   /** Holds the current file once that is the run's own, and nothing else. */
   workFolder: string | undefined;
+  /** The source documents that are through with its results. A data row's document is only a part of them. */
+  sources: readonly string[] = [];
   /** Files in the results folder. */
   outputPaths: readonly string[] = [];
   /** What the latest step made of it, for a review. */

@@ -62,6 +62,7 @@ export class MergePath implements RunPath {
     const inputs = await this.chooseInputs();
     if (inputs.length === 0) return;
     this.merging = inputs.map(({ file }) => file);
+    merged.sources = this.merging.flatMap(({ sources }) => sources);
     this.isMerged = await attempt(run, this.step, merged, () => this.merge(inputs));
     if (this.isMerged) await this.goOn();
   }

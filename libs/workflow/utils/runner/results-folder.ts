@@ -1,5 +1,5 @@
 import { failedBecauseOf } from '@orvend/core-utils';
-import type { RunnerTransport } from './contract';
+import type { RunnerTransport, SavedResult } from './contract';
 import { reserveUniqueFileName } from './data-rows';
 import { CANCELLED_MESSAGE } from './failures';
 import type { FileAccess } from './file-access';
@@ -16,6 +16,7 @@ export interface FinishedFile {
 export class ResultsFolder {
   /** In lower case, since many disks ignore the difference. */
   private readonly taken = new Set<string>();
+  private sets = 0;
 
   constructor(
     private readonly folder: string,
@@ -36,12 +37,12 @@ export class ResultsFolder {
   }
 
   /** Moves a file in and answers its new path. */
-  async place({ path, name }: FinishedFile): Promise<string> {
+  private async place({ path, name }: FinishedFile, result: SavedResult): Promise<string> {
     for (;;) {
       const target = joinPath(this.folder, reserveUniqueFileName(name, this.taken));
       this.stop.check();
       try {
-        await this.files.move(path, target);
+        await this.files.move(path, target, result);
         return target;
       } catch (error) {
         // Another program, or another run, was faster.
@@ -50,11 +51,14 @@ export class ResultsFolder {
     }
   }
 
-  /** All of them, or none. */
-  async placeAll(files: readonly FinishedFile[]): Promise<string[]> {
+  /** All of them, or none. These source documents are through then. */
+  async placeAll(files: readonly FinishedFile[], completes: readonly string[]): Promise<string[]> {
     const placed: string[] = [];
+    const result = { resultsFolder: this.folder, set: this.sets++ };
     try {
-      for (const file of files) placed.push(await this.place(file));
+      for (const file of files) {
+        placed.push(await this.place(file, file === files.at(-1) ? { ...result, completes } : result));
+      }
       // One that arrives after the run's last word would belong to no document.
       if (this.stop.isOver) throw new Error(CANCELLED_MESSAGE);
       return placed;

@@ -19,6 +19,7 @@ export function startFiles({ request, stop, emit }: Run): FileTracker[] {
   stop.check();
   return request.sourceFiles.map((path, index) => {
     const file = new FileTracker(index, path);
+    file.sources = [path];
     emit({ type: RunEventType.FILE_STARTED, fileIndex: index, fileName: file.fileName });
     return file;
   });

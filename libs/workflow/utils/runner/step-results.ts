@@ -46,7 +46,7 @@ export async function saveResults(
   results: readonly FinishedFile[],
   folder?: string,
 ): Promise<void> {
-  const paths = await run.results.placeAll(results).catch((error: unknown) => {
+  const paths = await run.results.placeAll(results, file.sources).catch((error: unknown) => {
     // A thousand results that a full disk has no room for would fill the next one.
     run.work.remove(folder);
     throw error;

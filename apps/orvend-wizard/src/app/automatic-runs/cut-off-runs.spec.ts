@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { runHistoryVerdict } from '@orvend/core-utils';
+import { getFileName, runHistoryVerdict } from '@orvend/core-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markCutOffByQuit } from '../../../../../host/runs-at-quit';
@@ -53,6 +53,23 @@ describe('a run by hand that is cut off', () => {
     await startAgain('crash');
     expect(told()).toEqual([[2, 2, 'Success', undefined]]);
   });
+});
+
+it('a run that is cut off has also done what its row doesn’t know of yet', async () => {
+  const ofHand = filesOf('hand', 700);
+  await window.runByHand('hand', ofHand);
+  await window.arrive('a', ...filesOf('a', 3));
+  await window.kill();
+  const saved = [...ofHand.slice(0, 150), '/in-a/1.pdf'];
+  window = await TestWindow.open(stored, {
+    'run:documents-done': (ids) => Object.fromEntries(ids.map((id) => [id, saved])),
+  });
+  expect(window.ran).toEqual([['/in-a/0.pdf', '/in-a/2.pdf']]);
+  const left = ofHand.slice(150, 650).map((file) => getFileName(file));
+  expect(told()).toEqual([
+    [1, 1, 'Success', undefined],
+    [150, 700, 'Partial', { fileNames: left, count: 550, cutOffBy: 'crash' }],
+  ]);
 });
 
 describe('an automatic run that is cut off', () => {

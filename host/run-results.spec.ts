@@ -1,0 +1,132 @@
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import type { RunResult } from '@orvend/bridge-contract';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { errorCode } from './error-message';
+import { looksFromHere } from './folder-looks';
+import type { Looks } from './folder-looks';
+import { RunResults } from './run-results';
+import { eventually } from './testing/eventually';
+import { useTempFolder } from './testing/temp-folder';
+
+const at = useTempFolder();
+const guard = { allowsEntry: () => Promise.resolve(true) };
+let results: RunResults;
+
+beforeEach(() => {
+  for (const folder of ['work', 'out']) mkdirSync(at(folder));
+  results = new RunResults(at('data'), guard, looksFromHere);
+});
+
+type Saved = Partial<RunResult> & { readonly as?: string };
+
+/** Moves a finished file of this content and name into the results folder. */
+const save = async (name: string, { as = name, ...more }: Saved = {}): Promise<void> => {
+  writeFileSync(at('work', name), name);
+  const result = { runId: 'run', resultsFolder: at('out'), set: 0, ...more };
+  await results.save(result, at('work', name), name.length, at('out', as));
+};
+/** As after a kill: another process has nothing but the notes. */
+const startAgain = (): void => {
+  results = new RunResults(at('data'), guard, looksFromHere);
+};
+const notes = (): string => readFileSync(at('data/run-results/run'), 'utf8');
+/** The next start finds the notes as they were before the last few lines. */
+const cutNotes = (lines: number): void =>
+  writeFileSync(
+    at('data/run-results/run'),
+    notes()
+      .split('\n')
+      .slice(0, -1 - lines)
+      .join('\n'),
+  );
+const done = async (): Promise<unknown> => (await results.documentsDone(['run']))['run'];
+
+describe('a run that was cut off', () => {
+  it('has done what it saved, whatever became of the results since', async () => {
+    await save('a.pdf', { set: 0, completes: ['/in/a.pdf'] });
+    await save('merged.pdf', { set: 1, completes: ['/in/b.pdf', '/in/c.pdf'] });
+    await eventually(() => expect(notes().match(/"saved"/g)).toHaveLength(2));
+    renameSync(at('out/a.pdf'), at('taken away.pdf'));
+    startAgain();
+    expect(await done()).toEqual(['/in/a.pdf', '/in/b.pdf', '/in/c.pdf']);
+  });
+
+  it('while a result moved has done that document if the result is there', async () => {
+    await save('a.pdf', { set: 0, completes: ['/in/a.pdf'] });
+    await eventually(() => expect(notes()).toContain('"saved"'));
+    cutNotes(1);
+    startAgain();
+    expect(await done()).toEqual(['/in/a.pdf']);
+    rmSync(at('out/a.pdf'));
+    expect(await done()).toEqual([]);
+    writeFileSync(at('out/a.pdf'), 'of somebody else');
+    expect(await done()).toEqual([]);
+  });
+
+  it('takes back the parts of a document that lacks some, and nothing else', async () => {
+    for (const name of ['a1.pdf', 'a2.pdf', 'a3.pdf']) await save(name);
+    await save('b1.pdf', { set: 1 });
+    await save('b2.pdf', { set: 1, completes: ['/in/b.pdf'] });
+    await save('row.pdf', { set: 2, completes: [] });
+    await eventually(() => expect(notes().match(/"saved"/g)).toHaveLength(6));
+    writeFileSync(at('out/a2.pdf'), 'with a remark');
+    startAgain();
+    expect(await done()).toEqual(['/in/b.pdf']);
+    expect(readdirSync(at('out')).sort()).toEqual(['a2.pdf', 'b1.pdf', 'b2.pdf', 'row.pdf']);
+  });
+
+  it('isn’t misled by a name that was taken, nor by a document that failed', async () => {
+    writeFileSync(at('out/a.pdf'), 'a.pdf');
+    await expect(save('a.pdf', { completes: ['/in/a.pdf'] })).rejects.toThrow('Destination already exists');
+    startAgain();
+    expect(await done()).toEqual([]);
+    startAgain();
+    await save('a.pdf', { completes: ['/in/a.pdf'], as: 'a (2).pdf' });
+    startAgain();
+    expect(await done()).toEqual(['/in/a.pdf']);
+    expect(readdirSync(at('out'))).toHaveLength(2);
+  });
+
+  it('saves nothing more once its page’s successor has asked', async () => {
+    expect(await done()).toEqual([]);
+    await expect(save('late.pdf', { completes: ['/in/late.pdf'] })).rejects.toThrow('cut off');
+    expect(readdirSync(at('out'))).toEqual([]);
+  });
+
+  it('is forgotten once History has its end, or nobody asks for it any more', async () => {
+    await save('a.pdf');
+    await save('b.pdf', { runId: 'other' });
+    await eventually(() => expect(notes()).toContain('"saved"'));
+    await results.forget('other');
+    expect(readdirSync(at('data/run-results'))).toEqual(['run']);
+    startAgain();
+    await results.documentsDone([]);
+    expect(readdirSync(at('data/run-results'))).toEqual([]);
+  });
+});
+
+describe('the results folder', () => {
+  it('gets folders inside it, and is never made anew', async () => {
+    await save('a.pdf', { as: 'Smith/2026/a.pdf' });
+    expect(existsSync(at('out/Smith/2026/a.pdf'))).toBe(true);
+    rmSync(at('out'), { recursive: true });
+    for (const as of ['b.pdf', 'Smith/b.pdf']) {
+      const failure = await save('b.pdf', { as }).catch((error: unknown) => errorCode(error));
+      expect(failure).toBe('results-folder-missing');
+    }
+    expect([existsSync(at('out')), existsSync(at('work/b.pdf'))]).toEqual([false, true]);
+  });
+
+  it('is gone with its drive, though the empty folder that held the drive is there', async () => {
+    let isMounted = true;
+    const entry: Looks['entry'] = async (path) => {
+      const found = await looksFromHere.entry(path);
+      return found && { ...found, identity: isMounted && path === at('out') ? 'usb:1' : 'disk:2' };
+    };
+    results = new RunResults(at('data'), guard, { entry });
+    await save('a.pdf');
+    isMounted = false;
+    await expect(save('b.pdf')).rejects.toThrow('no longer there');
+    expect(readdirSync(at('out'))).toEqual(['a.pdf']);
+  });
+});

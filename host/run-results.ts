@@ -1,0 +1,174 @@
+import { appendFile, mkdir, readFile, readdir, rm, unlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { RunResult } from '@orvend/bridge-contract';
+import * as z from 'zod';
+import { RequestError, errorCode } from './error-message';
+import { inTime } from './folder-looks';
+import type { Looks } from './folder-looks';
+import { logger } from './logger';
+import { isWithin } from './path-guard';
+import type { PathGuard } from './path-guard';
+import { readJson } from './read-json';
+import { redactedMessage } from './redact';
+import { moveNew } from './safe-file-moves';
+
+/** For a move that a crashed page has left behind, and for the drives that its results lie on. */
+const PATIENCE_MS = 3_000;
+
+const line = z.object({
+  set: z.number(),
+  path: z.string(),
+  /** "saving" stands there before anything happens, and one of the others once it is known how it went. */
+  state: z.enum(['saving', 'saved', 'taken', 'failed']),
+  size: z.number().catch(0),
+  completes: z.array(z.string()).readonly().exactOptional(),
+});
+type Line = z.output<typeof line>;
+
+/** Results that are saved together, by their paths. */
+type ResultSet = Map<string, Line>;
+
+/**
+ * Moves results into their folder and notes each one in the data folder before it does, so that the next start knows the
+ * documents of a run that was cut off which are done.
+ */
+export class RunResults {
+  readonly #notes: string;
+  #notesFolder: Promise<unknown> | undefined;
+  /** Of earlier launches. */
+  readonly #leftBehind: Promise<string[]>;
+  readonly #moving = new Map<string, Set<Promise<void>>>();
+  /** Whose page has gone: what it still asked for must not come after the answer of what it had saved. */
+  readonly #cutOff = new Set<string>();
+  /** On which disk each run's results folder was at first. */
+  readonly #disks = new Map<string, string>();
+
+  constructor(
+    dataFolder: string,
+    private readonly guard: Pick<PathGuard, 'allowsEntry'>,
+    private readonly looks: Pick<Looks, 'entry'>,
+  ) {
+    this.#notes = join(dataFolder, 'run-results');
+    this.#leftBehind = readdir(this.#notes).catch(() => []);
+  }
+
+  /** Never replaces a file, and never makes the results folder anew: it may lie on a drive that was unplugged. */
+  async save(result: RunResult, source: string, size: number, target: string): Promise<void> {
+    const { runId, resultsFolder } = result;
+    if (!isWithin(dirname(target), resultsFolder)) throw new Error('The result lies outside its folder');
+    if (!(await this.#isThere(runId, resultsFolder))) throw folderMissing();
+    if (this.#cutOff.has(runId)) throw new Error('The run was cut off');
+    const moving = this.#moving.get(runId) ?? new Set();
+    this.#moving.set(runId, moving);
+    const move = this.#move(result, source, size, target);
+    moving.add(move);
+    try {
+      await move;
+    } catch (error) {
+      throw errorCode(error) === 'ENOENT' && !(await this.#isThere(runId, resultsFolder)) ? folderMissing() : error;
+    } finally {
+      moving.delete(move);
+    }
+  }
+
+  /** The source documents that runs have done whose page has gone. Notes of other runs from before this launch go. */
+  async documentsDone(runIds: readonly string[]): Promise<Record<string, string[]>> {
+    const done = await Promise.all(runIds.map(async (id) => [id, await this.#documentsOf(id)] as const));
+    for (const name of await this.#leftBehind) if (!runIds.includes(name)) await this.forget(name);
+    return Object.fromEntries(done);
+  }
+
+  /** Once History has the run's end. */
+  async forget(runId: string): Promise<void> {
+    this.#moving.delete(runId);
+    this.#disks.delete(runId);
+    await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
+  }
+
+  async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, size: number, target: string) {
+    const about = { set, path: target, size, ...(completes && { completes }) };
+    await this.#note(runId, { ...about, state: 'saving' });
+    try {
+      await moveNew(source, target, resultsFolder);
+    } catch (error) {
+      const isTaken = errorCode(error) === 'destination-exists';
+      await this.#note(runId, { ...about, state: isTaken ? 'taken' : 'failed' });
+      throw error;
+    }
+    // Nobody waits for it: until it stands there, the file itself tells.
+    void this.#note(runId, { set, path: target, size, state: 'saved' });
+  }
+
+  async #note(runId: string, text: Line): Promise<void> {
+    try {
+      this.#notesFolder ??= mkdir(this.#notes, { recursive: true });
+      await this.#notesFolder;
+      await appendFile(join(this.#notes, runId), `${JSON.stringify(text)}\n`);
+    } catch (error) {
+      // The result is worth more than the note.
+      logger.warn('Failed to note a result', { error: redactedMessage(error) });
+    }
+  }
+
+  /** A drive that was unplugged may leave an empty folder under the same name, on the disk above it. */
+  async #isThere(runId: string, folder: string): Promise<boolean> {
+    const found = await this.looks.entry(folder);
+    if (found?.kind !== 'folder') return false;
+    const disk = diskOf(found.identity);
+    const first = this.#disks.get(runId) ?? disk;
+    this.#disks.set(runId, first);
+    if (disk === first) return true;
+    const above = await this.looks.entry(dirname(folder));
+    return above === null || diskOf(above.identity) !== disk;
+  }
+
+  async #documentsOf(runId: string): Promise<string[]> {
+    this.#cutOff.add(runId);
+    await inTime(Promise.allSettled([...(this.#moving.get(runId) ?? [])]), PATIENCE_MS).catch(() => undefined);
+    const text = await readFile(join(this.#notes, runId), 'utf8').catch(() => '');
+    const done = await Promise.all([...setsIn(text)].map((set) => this.#settle(set)));
+    return done.flat();
+  }
+
+  /** Answers the documents that are through with a set of results. What came of an incomplete one is taken back. */
+  async #settle(set: ResultSet): Promise<readonly string[]> {
+    const results = [...set.values()];
+    const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
+    const last = results.find(({ completes }) => completes);
+    if (last?.completes && !there.includes(false)) return last.completes;
+    // The run itself has taken back what came before a failure.
+    if (results.some(({ state }) => state === 'failed')) return [];
+    for (const one of results) {
+      const isOurs = (await this.guard.allowsEntry(one.path)) && (await this.#isSaved(one));
+      if (isOurs) await unlink(one.path).catch(() => undefined);
+    }
+    return [];
+  }
+
+  #isSaved({ path, size }: Line): Promise<boolean> {
+    return inTime(this.looks.entry(path), PATIENCE_MS).then(
+      (found) => found?.kind === 'file' && found.size === size,
+      () => false,
+    );
+  }
+}
+
+const folderMissing = (): RequestError =>
+  new RequestError('results-folder-missing', 'The results folder is no longer there');
+
+const diskOf = (identity: string): string => identity.slice(0, identity.indexOf(':'));
+
+/** The latest word on each result. Of a line that was cut off nothing is known. */
+function setsIn(text: string): Iterable<ResultSet> {
+  const sets = new Map<number, ResultSet>();
+  for (const written of text.split('\n')) {
+    const note = readJson(written, line);
+    if (!note) continue;
+    const set = sets.get(note.set) ?? new Map<string, Line>();
+    sets.set(note.set, set);
+    // The result gets another name then.
+    if (note.state === 'taken') set.delete(note.path);
+    else set.set(note.path, { ...set.get(note.path), ...note });
+  }
+  return sets.values();
+}
