@@ -345,6 +345,7 @@ describe('a download', () => {
     ['an error', [answer(404, 'gone')], { status: 404, body: 'gone', ok: false }],
     ['an answer without a result', [answer(202, 'later')], { status: 202, body: 'later', ok: false }],
     ['an empty answer', [answer(200)], { status: 200, body: '', ok: false }],
+    ['a part of the answer', [answer(206, '%PDF-1.7 and a half')], { status: 206, ok: false }],
     ['endless redirects', [answer(302, '', { location: '/a' })], { status: 0, body: 'Too many redirects (max 3)' }],
     ['a cut', [(response) => response.writeHead(200).write('half', () => response.destroy())], 'other side closed'],
     [
@@ -361,6 +362,23 @@ describe('a download', () => {
     expect(events()).toMatchObject([{ name: 'ApiCallFailed', operation: 'download' }]);
   });
 
+  it.each([
+    ['pdf', '%PDF-1.7\n…', true],
+    ['pdf', 'Scanned by Me\n%PDF-1.4\n…', true],
+    ['pdf', '<!doctype html><title>Blocked: letter.pdf</title>%PDF-', false],
+    ['pdf', '\n{"error":"%PDF- expected"}', false],
+    ['pdf', 'Please sign in to this network', false],
+    ['docx', 'PK\x03\x04…', true],
+    ['docx', '%PDF-1.7', false],
+    ['png', 'GIF89a', false],
+    ['jpeg', '<svg/>', false],
+    ['txt', 'any text', true],
+  ])('keeps a %s only if it begins like one: %j', async (downloadKind, content, ok) => {
+    await services.answer((response) => response.write(content.slice(0, 3), () => response.end(content.slice(3))));
+    expect(await fetch('/a', { downloadKind })).toMatchObject({ status: 200, body: '', ok });
+    expect(files()).toEqual(ok ? ['a.pdf'] : []);
+  });
+
   it('never touches a file that is there, not even one that came meanwhile', async () => {
     const target = inFolder('a.pdf');
     await services.answer(
@@ -370,7 +388,7 @@ describe('a download', () => {
       },
       (response) => response.writeHead(200).write('half', () => response.destroy()),
     );
-    await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow(new Error('Destination already exists'));
+    await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow('Destination already exists');
     await expect(fetch('/a', { downloadToFilePath: target })).rejects.toThrow('other side closed');
     expect([readFileSync(target, 'utf8'), readdirSync(inFolder())]).toEqual(['precious', ['a.pdf']]);
   });

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { moveNew } from '../safe-file-moves';
+import { BEGINNING_BYTES, beginsLike } from './file-kind';
 
 const MIB = 1024 * 1024;
 /** The page shows the same. */
@@ -11,17 +12,26 @@ export const MAX_DOWNLOAD_BYTES = 500 * MIB;
 
 /**
  * Makes a new file of an answer, or none at all; a file that is there already is never touched. Answers false for an
- * answer without a single byte.
+ * answer without a single byte, and for one that isn't of the kind.
  */
-export async function streamResponseToFile(body: Readable, path: string, signal: AbortSignal): Promise<boolean> {
+export async function streamResponseToFile(
+  body: Readable,
+  path: string,
+  signal: AbortSignal,
+  kind = '',
+): Promise<boolean> {
   const folder = dirname(path);
   await mkdir(folder, { recursive: true });
   const temporary = join(folder, `.${randomUUID()}.tmp`);
   let size = 0;
+  let beginning = Buffer.alloc(0);
   const count = async function* (chunks: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
     for await (const chunk of chunks) {
       size += chunk.length;
       if (size > MAX_DOWNLOAD_BYTES) throw new Error(`Download exceeds the ${MAX_DOWNLOAD_BYTES / MIB} MB limit`);
+      if (beginning.length < BEGINNING_BYTES) {
+        beginning = Buffer.concat([beginning, chunk]).subarray(0, BEGINNING_BYTES);
+      }
       yield chunk;
     }
   };
@@ -29,8 +39,9 @@ export async function streamResponseToFile(body: Readable, path: string, signal:
   const file = await open(temporary, 'wx');
   try {
     await pipeline(body, count, file.createWriteStream(), { signal }).finally(() => file.close());
-    if (size > 0) await moveNew(temporary, path);
-    return size > 0;
+    if (size === 0 || !beginsLike(kind, beginning)) return false;
+    await moveNew(temporary, path);
+    return true;
   } finally {
     // One that can't be removed harms nobody, and says nothing about the download.
     await rm(temporary, { force: true }).catch(() => undefined);

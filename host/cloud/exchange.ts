@@ -43,7 +43,9 @@ export async function execute(
       body,
       signal: limit.signal,
     });
-    return target === undefined ? await held(response, request, url) : await downloaded(response, target, limit.signal);
+    return target === undefined
+      ? await held(response, request, url)
+      : await downloaded(response, target, request.downloadKind, limit.signal);
   } catch (error) {
     if (limit.endedBecause === null) throw error;
     logger.error('API fetch failed', { url: redact(url.href), error: limit.endedBecause });
@@ -75,15 +77,17 @@ async function contentOf(
 async function downloaded(
   response: Dispatcher.ResponseData,
   target: string,
+  kind: string | undefined,
   signal: AbortSignal,
 ): Promise<ApiCallResponse> {
   const status = response.statusCode;
   const headers = textHeaders(response.headers);
-  // A 202 only says that there is no result yet.
-  if (!isSuccess(status) || status === 202) {
+  // A 202 only says that there is no result yet, and a 206 brings a part of it that nobody asked for.
+  if (!isSuccess(status) || status === 202 || status === 206) {
     return { status, headers, body: decode(await readWhole(unpacked(response))), ok: false };
   }
-  return { status, headers, body: '', ok: await streamResponseToFile(unpacked(response), target, signal) };
+  const ok = await streamResponseToFile(unpacked(response), target, signal, kind);
+  return { status, headers, body: '', ok };
 }
 
 async function held(

@@ -26,6 +26,7 @@ const apiCallRequest = z.object({
   timeoutMs: z.number().exactOptional(),
   requestId: z.string().exactOptional(),
   downloadToFilePath: z.string().exactOptional(),
+  downloadKind: z.string().exactOptional(),
   formDataEntries: z.array(formDataEntry).exactOptional(),
 }) satisfies SchemaOf<ApiCallRequest>;
 

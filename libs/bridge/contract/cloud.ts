@@ -16,6 +16,8 @@ export interface ApiCallRequest {
   readonly requestId?: string;
   /** Streams a successful answer into this new file; the answer's body is then empty. */
   readonly downloadToFilePath?: string;
+  /** Extension of the kind of file that is to come. Whatever else a server sends is no success, and isn't kept. */
+  readonly downloadKind?: string;
   readonly formDataEntries?: readonly FormDataEntry[];
 }
 

@@ -29,16 +29,17 @@ export async function downloadDocuments(
   for (const [i, url] of urls.entries()) {
     const name = urls.length > 1 ? `part${i + 1}` : file.originalName;
     const path = joinPath(folder, `${name}.${extension}`);
-    await downloadFile(run, url, path);
+    await downloadFile(run, url, path, extension);
     paths.push(path);
   }
   return { folder, paths };
 }
 
 /** The main process writes the file, whole or not at all. */
-async function downloadFile(run: Run, url: string, path: string): Promise<void> {
+async function downloadFile(run: Run, url: string, path: string, downloadKind: string): Promise<void> {
+  const file = { downloadToFilePath: path, downloadKind };
   const answer = await run.stop.during(() =>
-    run.host.apiCall({ url, method: 'GET', skipAuth: true, expectBinary: true, downloadToFilePath: path }),
+    run.host.apiCall({ url, method: 'GET', skipAuth: true, expectBinary: true, ...file }),
   );
   if (hasResult(answer)) return;
   throw new StepFailureError(cloudFailureKind(answer.status), apiFailureMessage('File download failed', answer));
@@ -52,6 +53,8 @@ const resultFiles = z.union([oneFile, severalFiles]);
 /** Where the files lie that a step made. One without an address is as bad as none: the document would be incomplete. */
 function resolveFileUrls(payload: unknown, files: z.ZodType<string[]>): string[] {
   const urls = files.safeParse(payload).data;
-  if (urls) return urls;
-  throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'No file URL found in API response.');
+  if (!urls) throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'No file URL found in API response.');
+  // The same pages would be saved twice, and others be missing.
+  if (new Set(urls).size === urls.length) return urls;
+  throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, 'Two files of the API response have the same URL.');
 }

@@ -152,6 +152,20 @@ describe('a failure', () => {
       'No file URL found in API response.',
     ],
     [
+      'parts without an address',
+      [['split-pdf', { pageIndices: '0|1' }]],
+      { files: [{ URL: 'https://cloud.test/1' }, {}] },
+      'cloud_response ostrel-failed',
+      'No file URL found in API response.',
+    ],
+    [
+      'parts that share an address',
+      [['split-pdf', { pageIndices: '0|1' }]],
+      { files: [{ URL: 'https://cloud.test/1' }, { URL: 'https://cloud.test/1' }] },
+      'cloud_response ostrel-failed',
+      'Two files of the API response have the same URL.',
+    ],
+    [
       'a failure behind a success',
       ['extract-pdf-properties'],
       { status: 200, body: '{"error":{"title":"Out of order"}}' },
@@ -188,7 +202,8 @@ describe('a failure', () => {
     ],
   ])('names its reason: %s', async (_, steps, answer, failure, sentence) => {
     fixture.host.cloud = () => answer as object;
-    const { events, failures, counts } = await fixture.run(steps, ['a.pdf']);
+    const request = { executionMode: 'cloud' } as const;
+    const { events, failures, counts } = await fixture.run(steps, ['a.pdf'], request);
     expect([failures, counts]).toEqual([[failure], [0, 1, 0, 0]]);
     expect(only(events, 'stepFailed')[0]?.error).toBe(sentence);
     expect(only(events, 'fileCompleted')).toMatchObject([{ success: false, outputPaths: [], fileName: 'a.pdf' }]);
