@@ -19,7 +19,10 @@ describe('the process that looks at folders', () => {
   beforeAll(async () => {
     program = await bundleForTest(['host/folder-looks/folder-looks.worker.ts']);
   });
-  afterEach(() => looks.close());
+  afterEach(() => {
+    looks.close();
+    warn.mockClear();
+  });
   afterAll(() => program.remove());
 
   const isRunning = (pid: string): boolean => {
@@ -51,26 +54,35 @@ describe('the process that looks at folders', () => {
     expect(await ask(looks)).toEqual(await ask(looksFromHere));
   });
 
-  it('is replaced when it falls silent, and goes when nobody needs it', async () => {
-    // Tells who it is, answers what it is asked once, and no more.
+  it.each([
+    ['falls silent', ''],
+    ['gives itself up', 'process.kill(process.pid, "SIGKILL")'],
+  ])('is replaced when it %s, and only a drive that stays silent has no answer', async (_, end) => {
+    // The first one ends at a question about the silent drive, the others answer all but that.
     const script = at('silent.mjs');
     writeFileSync(
       script,
-      `import { writeFileSync } from 'node:fs';
-      writeFileSync(${JSON.stringify(at('pid'))}, String(process.pid));
-      process.once('message', ({ id, path }) => path.endsWith('hang') || process.send({ id, found: true }));
-      process.on('message', () => undefined);`,
+      `import { appendFileSync, readFileSync } from 'node:fs';
+      appendFileSync(${JSON.stringify(at('pids'))}, process.pid + ' ');
+      const isFirst = readFileSync(${JSON.stringify(at('pids'))}, 'utf8').trim() === String(process.pid);
+      process.on('message', ({ id, path }) => {
+        if (path === '/silent') return void (isFirst && (${end || 'undefined'}));
+        if (!isFirst) process.send({ id, found: true });
+      });`,
     );
     looks = new FolderLooks(script, { stuckAfterMs: 3_000, idleMs: 500 });
-    const failed = await Promise.allSettled([looks.canList('/hang'), looks.canList('/other')]);
-    expect(failed.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-    expect(warn).toHaveBeenCalledExactlyOnceWith('The process that looks at folders was lost', { questions: 2 });
-    const first = readFileSync(at('pid'), 'utf8');
+    const answers = await Promise.allSettled(['/other', '/silent', '/another'].map((path) => looks.canList(path)));
+    expect(answers.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+    const lost = 'The process that looks at folders was lost';
+    expect(warn.mock.calls).toEqual([
+      [lost, { questions: 3 }],
+      [lost, { questions: 1 }],
+    ]);
 
     expect(await looks.canList('/fine')).toBe(true);
-    const second = readFileSync(at('pid'), 'utf8');
-    expect(second).not.toBe(first);
-    await eventually(() => expect([isRunning(first), isRunning(second)]).toEqual([false, false]));
+    const pids = readFileSync(at('pids'), 'utf8').trim().split(' ');
+    expect(new Set(pids).size).toBe(3);
+    await eventually(() => expect(pids.filter(isRunning)).toEqual([]));
   });
 });
 

@@ -39,6 +39,9 @@ interface Found {
 }
 
 interface Waiting extends Found {
+  readonly question: Question;
+  /** The process that was asked first was lost before it had answered. */
+  readonly isSecondTry: boolean;
   resolve(found: Found): void;
   reject(error: Error): void;
 }
@@ -75,7 +78,8 @@ export class FolderLooks implements Looks {
 
   /** For the quit: leaves no process behind. */
   close(): void {
-    this.#endHelper();
+    const left = this.#endHelper();
+    for (const waiting of left) this.#giveUp(waiting);
   }
 
   async #ask<T>(form: z.ZodType<T>, look: keyof Looks, path: string): Promise<T> {
@@ -89,11 +93,15 @@ export class FolderLooks implements Looks {
   #send(look: keyof Looks, path: string, names: readonly string[]): Promise<Found> {
     const question: Question = { id: ++this.#lastId, look, path, names };
     return new Promise((resolve, reject) => {
-      this.#waiting.set(question.id, { list: [], resolve, reject });
-      this.#helper ??= this.#startHelper();
-      this.#helper.send(question);
-      if (this.#waiting.size === 1) this.#limitSilence();
+      this.#put({ question, isSecondTry: false, list: [], resolve, reject });
     });
+  }
+
+  #put(waiting: Waiting): void {
+    this.#waiting.set(waiting.question.id, waiting);
+    this.#helper ??= this.#startHelper();
+    this.#helper.send(waiting.question);
+    if (this.#waiting.size === 1) this.#limitSilence();
   }
 
   #startHelper(): ChildProcess {
@@ -138,19 +146,29 @@ export class FolderLooks implements Looks {
     this.#limit.unref();
   }
 
+  /** One silent drive can cost the process, and most of its questions may be about others: its successor gets them. */
   #loseHelper(): void {
-    const questions = this.#waiting.size;
-    if (questions > 0) logger.warn('The process that looks at folders was lost', { questions });
-    this.#endHelper();
+    const left = this.#endHelper();
+    if (left.length > 0) logger.warn('The process that looks at folders was lost', { questions: left.length });
+    // The oldest are those about the silent drive, and could hold the others up once more.
+    for (const waiting of left.reverse()) {
+      if (waiting.isSecondTry) this.#giveUp(waiting);
+      else this.#put({ ...waiting, isSecondTry: true, list: [] });
+    }
   }
 
-  /** The next question gets a fresh one. */
-  #endHelper(): void {
+  #giveUp({ reject }: Waiting): void {
+    reject(new Error('The folder could not be looked at'));
+  }
+
+  /** The next question gets a fresh one. Answers what the last one left open. */
+  #endHelper(): Waiting[] {
     clearTimeout(this.#limit);
     // Nothing less ends a process that a drive holds.
     this.#helper?.kill('SIGKILL');
     this.#helper = null;
-    for (const { reject } of this.#waiting.values()) reject(new Error('The folder could not be looked at'));
+    const left = [...this.#waiting.values()];
     this.#waiting.clear();
+    return left;
   }
 }
