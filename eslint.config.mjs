@@ -169,7 +169,7 @@ export default tseslint.config(
     plugins: { boundaries },
     settings: {
       'boundaries/elements': rooms,
-      'boundaries/ignore': ['**/*.spec.ts', 'libs/**/testing/**'],
+      'boundaries/ignore': ['**/*.spec.ts', '**/testing/**'],
       'import/resolver': { typescript: { project: './tsconfig.base.json' } },
     },
     rules: {
