@@ -5,7 +5,7 @@ import { lastWish, leftQuestionOpen, parseRecord, textOf, wishBefore } from './c
 import type { Call } from './draft';
 import { planFor } from './plan';
 import type { Plan } from './plan';
-import { RESULTS_WHERE, meaningOfAnswer } from './questions';
+import { NOT_NOW, RESULTS_WHERE, meaningOfAnswer } from './questions';
 import type { QuestionRow } from './questions';
 import { QUOTED } from './reading/quotes';
 import { explainRun } from './run-problems';
@@ -78,8 +78,8 @@ function answerChoice({ input, value }: Outcome, request: AssistantRequest): Ans
   const meant = chosen.map((answer) => meaningOfAnswer(input.question, answer)).join(', ');
   const wish = lastWish(request);
   const { open } = planFor(wish, request);
-  const isAnswered = open !== undefined && open.question.question === input.question;
-  const whole = isAnswered ? `${wish.slice(0, open.start)} ${meant}, ${wish.slice(open.end)}` : meant;
+  const isAnswered = open?.question.question === input.question && meant !== NOT_NOW.means;
+  const whole = isAnswered ? `${open.before} ${meant}, ${open.after}` : meant;
   return answerWish(whole, request, false);
 }
 

@@ -6,6 +6,8 @@ import { STEP_ROWS, rowOf } from './steps';
 /** Steps by what people call them: "the compression", "the password step". */
 const CALLED = new PhraseBook(STEP_ROWS.map(({ id, called }) => [id, called] as const));
 
+export const rowsCalledIn = (clause: Clause): string[] => CALLED.find(clause.words).map(({ owner }) => owner);
+
 const UNWANTED = ['remove', 'skip', 'not', 'without', 'undo'];
 
 interface CalledStep {

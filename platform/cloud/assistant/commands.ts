@@ -14,6 +14,7 @@ export type Command =
   | 'start-new'
   | 'clear'
   | 'automatic'
+  | 'privacy'
   | 'documents-folder'
   | 'choose-results-folder'
   | 'where-results'
@@ -84,6 +85,12 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'what happened',
       'log',
       'missing results',
+      'what|how about .pdf',
+      'which|what|did|does|is|has * work|ok|okay|fine|through|finish|success|succeed|done|ready|skip',
+      'how did * go|work',
+      'how many * work|fail|done|finish',
+      'nothing happen',
+      'not start|happen',
     ],
   ],
   [
@@ -124,14 +131,29 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'from scratch',
     ],
   ],
-  ['clear', ['remove all|every|both step', '^remove document$', 'clear|empty workflow|steps']],
+  ['clear', ['remove all|every|both step', '^remove everything$', 'clear|empty workflow|steps|everything|all']],
   [
     'automatic',
     [
       'automatic|automatically|schedule',
       'every day|night|morning|week|month|hour|monday|tuesday|wednesday|thursday|friday',
-      'new document arrive|come',
+      'new document arrive|come|land|added|show|drop',
       'run * every',
+      'always',
+      'every|each time',
+      'from now',
+      'by itself',
+    ],
+  ],
+  [
+    'privacy',
+    [
+      'upload|send|leave|go|stay|store|share * somewhere|cloud|internet|web|server|computer|online|private',
+      '^upload|private|confidential|secure|safe',
+      'upload * document',
+      'who * read',
+      'where * document go|run|process',
+      'without internet|cloud',
     ],
   ],
   ['choose-results-folder', ['change * result * folder', 'result * desktop|downloads']],
@@ -179,7 +201,7 @@ export function callFor(command: Command, text: string): Call | undefined {
     case 'explain':
       return { name: 'explain_workflow', input: {} };
     case 'explain-failure':
-      return { name: 'get_run_log', input: {} };
+      return { name: 'get_run_log', input: { maxEvents: 200 } };
     case 'list-files':
       return { name: 'list_source_files', input: {} };
     case 'results-folder': {
@@ -211,6 +233,8 @@ const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   help: 'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.',
   greet: 'What should happen to your documents?',
   thank: 'You’re welcome.',
+  privacy:
+    'Steps that this computer can do run here; the others run in the Ostrel cloud, which gets the documents for them. “Local only” under Settings keeps all of them here.',
   automatic: 'Switch “Run this workflow” below the steps to “Automatic”: then it runs whenever new documents arrive.',
   'choose-results-folder': 'Choose it below the steps, then say “run it”.',
   'where-results': 'Results are saved in the folder below the steps. The button beside it opens it.',

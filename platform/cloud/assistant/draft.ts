@@ -79,6 +79,10 @@ export class Draft {
     return this.#blocks.some((block) => block.id === id);
   }
 
+  hasPassword(id: string): boolean {
+    return this.#blocks.some((block) => block.id === id && block.params?.some(({ type }) => type === 'password'));
+  }
+
   nameOf(id: string): string {
     return this.#blocks.find((block) => block.id === id)?.name ?? id;
   }

@@ -1,3 +1,6 @@
+/** Whoever wants that wants no run of the others. */
+export const ONE_BY_NAME = 'works on single documents: a workflow takes all that are in its folder';
+
 /** What no step does, as "There is no step that …" goes on. Better said than half done. */
 export const IMPOSSIBLE: readonly (readonly [deed: string, says: readonly string[]])[] = [
   ['translates documents', ['translate', 'translation', 'convert|make to|into english|german|french|spanish|italian']],
@@ -43,11 +46,23 @@ export const IMPOSSIBLE: readonly (readonly [deed: string, says: readonly string
   ['crops pages', ['crop', 'trim * margins|edges', 'change|resize * page size', 'resize']],
   [
     'reads data out of documents',
-    ['extract * data|table|tables|totals|amounts', 'csv|json|data from document', 'add up'],
+    [
+      'extract|take|make|read|list * data|table|tables|totals|amounts|sums',
+      'answers|data|totals|amounts|fields|values out|off|from',
+      'form|field answers|data|values',
+      'table of|with totals|amounts|sums|data',
+      'csv|json|data from document',
+      'add up',
+    ],
   ],
   ['packs files into an archive', ['zip']],
   ['handles sound or film', ['mp3|audio|video|film|sound|music']],
   ['takes properties away', ['remove * metadata|author|title|properties']],
   ['takes comments out', ['remove * comments|annotations|notes']],
+  [
+    'deletes or moves files: I never touch your documents, results are saved as new ones',
+    ['^remove document$', 'remove * original', 'replace|overwrite * original', 'empty|remove * folder', 'remove .pdf'],
+  ],
+  [ONE_BY_NAME, ['only|just|except|not .pdf', 'only|just|except|not document', 'run|start .pdf']],
   ['sorts files into folders', ['sort * folders', 'different folders']],
 ];

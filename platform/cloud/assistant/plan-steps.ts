@@ -58,7 +58,9 @@ function changeStep(step: number, text: string, values: Values, anchor: number |
   draft.update(step, withMore(row, draft.valuesAt(step), values, text));
   const target = anchor ?? placeIn(text, step, draft.length);
   if (target !== undefined) draft.move(step, anchor !== undefined && target > step ? target - 1 : target);
-  return draft.calls.length > before ? [] : [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
+  const notes = notesOn(row, text, values);
+  if (draft.calls.length > before || notes.length > 0) return notes;
+  return [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
 }
 
 /** Redact blacks out what the step in front of it has found, so the two come together. */
@@ -95,12 +97,14 @@ function withMore(row: StepRow | undefined, old: Values, values: Values, text: s
   return { ...values, [row.list]: [...new Set(all)].join(',') };
 }
 
+/** "DRAFT", "saying Top secret". */
+const WORDING =
+  /(?<=\b(?:saying|says?|text|words?) )(?!in\b|on\b|is\b|behind\b)[\p{L}\d ]{2,40}|\b(?:[Dd]raft|[Cc]onfidential|[Ss]ample|[Pp]aid|[Cc]opy)\b|\b(?!PDF|OCR|PNG|JPE?G|SVG)\p{Lu}{3,}(?: \p{Lu}{2,})*\b/u;
+
 /** Where a setting is named that the step can't have. */
-function notesOn({ id }: StepRow, text: string, values: Values): string[] {
-  const wording =
-    id === 'watermark-pdf'
-      ? (quotesIn(text)[0] ?? /\b(?:draft|confidential|sample|paid|copy)\b/i.exec(text)?.[0])
-      : undefined;
+function notesOn(row: StepRow | undefined, text: string, values: Values): string[] {
+  const id = row?.id;
+  const wording = id === 'watermark-pdf' ? (quotesIn(text)[0] ?? WORDING.exec(text)?.[0]) : undefined;
   if (wording) return [`A watermark is an image here, so choose one that shows “${wording}”.`];
   if (values['permissions'] === '' && !values['ownerPassword'])
     return ['Type a “Password for permissions” in its settings: only that one forbids anything.'];
@@ -113,30 +117,35 @@ function notesOn({ id }: StepRow, text: string, values: Values): string[] {
 }
 
 /** What a text says that speaks of locks or rights. */
-const ABOUT_LOCKS = /pass|\bpw\b|code|\bpin\b|\bkey\b|lock|protect|encrypt|print|cop[iy]|chang|edit/i;
+export const ABOUT_LOCKS = /pass|\bpw\b|code|\bpin\b|\bkey\b|lock|protect|encrypt|print|cop[iy]|chang|edit/i;
+
+/** "Only 2 and 4, please". */
+const ONLY_NUMBERS = /^(?=\D*\d)(?:[\d\s,.!–-]|\b(?:and|to|or|too|also|just|only|instead|please)\b)+$/i;
 
 /**
  * "Make it French", "180 instead": only a setting is named, and the latest step that has it is meant. A topic leaves only
  * the steps that are about it. Answers whether there was one.
  */
-export function planSettings(text: string, draft: Draft, topic?: string): boolean {
+export function planSettings(said: string, draft: Draft, topic?: string): boolean {
   for (let index = draft.length - 1; index >= 0; index -= 1) {
     const row = rowOf(draft.idAt(index) ?? '');
+    // "4" is a page where the step is about pages.
+    const text = row?.topic === 'pages' ? said.replace(ONLY_NUMBERS, 'page $&') : said;
     if (topic !== undefined && row?.topic !== topic) continue;
     // A word like "Invoice2024" is no password unless the text speaks of one.
     if (row?.topic === 'password' && !ABOUT_LOCKS.test(text)) continue;
-    const said = Object.fromEntries(
+    const own = Object.fromEntries(
       Object.entries(row?.read?.(text, draft.valuesAt(index)) ?? {}).filter(([, value]) => value !== ''),
     );
-    const [first, ...others] = row?.key ? (said[row.key]?.split(',') ?? []) : [];
+    const [first, ...others] = row?.key ? (own[row.key]?.split(',') ?? []) : [];
     if (row?.key && first !== undefined) {
       // Each page takes a step of its own, and "also turn page 5" leaves the first one as it is.
       const more = ALSO.test(text) ? [first, ...others] : others;
-      if (!ALSO.test(text)) draft.update(index, { ...said, [row.key]: first });
-      for (const value of more) draft.add(row.id, { ...draft.valuesAt(index), ...said, [row.key]: value }, index + 1);
+      if (!ALSO.test(text)) draft.update(index, { ...own, [row.key]: first });
+      for (const value of more) draft.add(row.id, { ...draft.valuesAt(index), ...own, [row.key]: value }, index + 1);
       return true;
     }
-    const values = ALSO.test(text) ? withMore(row, draft.valuesAt(index), said, text) : said;
+    const values = ALSO.test(text) ? withMore(row, draft.valuesAt(index), own, text) : own;
     if (draft.update(index, values)) return true;
   }
   return false;

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AssistantRequest } from './assistant-request';
 import { alikeIn } from './called-steps';
 import { callFor, isCourtesy, replyTo } from './commands';
@@ -5,10 +6,12 @@ import type { Command } from './commands';
 import { wishBefore } from './conversation';
 import { Draft } from './draft';
 import type { Call } from './draft';
-import { planSettings, planStep } from './plan-steps';
-import { PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
+import { ONE_BY_NAME } from './impossible';
+import { ABOUT_LOCKS, planSettings, planStep } from './plan-steps';
+import { EMPTY_IT, PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
 import type { QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
+import { repaired } from './reading/repairs';
 import { personalDataIn } from './reading/personal-data';
 import { nameAfter } from './reading/names';
 import { isNoAlone, unwantedChange } from './second-thoughts';
@@ -16,7 +19,7 @@ import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
 import { rowOf } from './steps';
 import { takeBack, withMemory } from './undo';
-import { readWish } from './wish';
+import { lastWishIn, readWish, unreadIn } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
 
 export interface Plan {
@@ -24,17 +27,32 @@ export interface Plan {
   /** What the person has to know beside what is done. */
   readonly notes: readonly string[];
   /** Two readings are possible; the answer takes the place of this part of the request. */
-  readonly open?: { readonly question: QuestionRow; readonly start: number; readonly end: number };
+  readonly open?: { readonly question: QuestionRow; readonly before: string; readonly after: string };
 }
 
-/** "Compress them. No wait, just merge": what stands before was no wish. */
-const TAKEN_BACK =
-  /^.*\b(?:no,? wait|wait,? no|no|scratch that|forget (?:that|it)|never ?mind)[\s,.!–-]+(?=(?:just|only)\b)/is;
+type Open = { readonly question: QuestionRow; readonly start: number; readonly end: number } | undefined;
 
-/** Turns what a person wrote into tool calls. */
+/** Turns what a person wrote into tool calls, and names what it could make nothing of. */
 export function planFor(written: string, request: AssistantRequest, mayAsk = true): Plan {
-  // Places in the text stay as they are.
-  const text = written.replace(TAKEN_BACK, (words) => ' '.repeat(words.length));
+  const text = repaired(written, lastWishIn);
+  const plan = planMeant(text, request, mayAsk);
+  if (plan.open || plan.calls.length + plan.notes.length === 0) return plan;
+  // What makes no difference wasn't read.
+  const unread = unreadIn(text).filter(({ start, end }) =>
+    isDeepStrictEqual(planMeant(`${text.slice(0, start)} ${text.slice(end)}`, request, mayAsk), plan),
+  );
+  if (unread.length === 0) return plan;
+  // It may be a password.
+  const parts = ABOUT_LOCKS.test(text)
+    ? 'all of that'
+    : unread.map(({ start, end }) => `“${text.slice(start, end)}”`).join(' and ');
+  // It may have said when, or on what.
+  const calls = plan.calls.filter(({ name }) => name !== 'run_workflow');
+  const outcome = calls.length < plan.calls.length ? 'nothing runs yet' : 'that part is left out';
+  return { calls, notes: [...plan.notes, `I didn’t understand ${parts}, so ${outcome}.`] };
+}
+
+function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Plan {
   const wish = readWish(text);
   const draft = new Draft(request);
   // "PNG would be better" is clear where a step makes images.
@@ -43,9 +61,16 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
     mayAsk && !isSetting
       ? (questionOnSteps(wish, draft, request) ?? questionAmong(unsettled(wish, request)))
       : undefined;
-  if (open) return { calls: [], notes: [], open };
-
   const fresh = wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'start-new');
+  const empties = fresh ?? wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'clear');
+  if (mayAsk && empties && !empties.denied && draft.length > 0) {
+    return { calls: [], notes: [], open: { question: EMPTY_IT, before: '', after: text } };
+  }
+  if (open) {
+    const { question, start, end } = open;
+    return { calls: [], notes: [], open: { question, before: text.slice(0, start), after: text.slice(end) } };
+  }
+
   const wishes = wish.intents.filter(({ kind, denied }) => kind === 'step' && !denied);
   if (fresh && wishes.length === 0 && draft.length === 0) return { calls: [], notes: ['What should it do?'] };
   const needsStart = fresh !== undefined || (wishes.length > 0 && draft.isBlank);
@@ -53,9 +78,9 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
 
   const left = unsettled(wish, request);
   // "Wait, no, French."
-  if (isNoAlone(left) && planCorrection(text, draft)) return { calls: withMemory(draft.calls), notes: [] };
-  if (!needsStart) makeRoom(text, left, request, draft);
-  const notes = [...planSteps(text, wish, draft), ...planCommands(left, draft)];
+  if (isNoAlone(left) && planCorrection(text, draft)) return { calls: withMemory(draft.calls, true), notes: [] };
+  const back = needsStart ? [] : makeRoom(text, left, request, draft);
+  const notes = [...back, ...planSteps(text, wish, draft), ...planCommands(left, draft)];
   if (draft.calls.length === 0 && notes.length === 0 && !planCorrection(text, draft)) {
     if (wish.intents.some(({ denied }) => denied)) notes.push('All right, I leave that out.');
   }
@@ -63,18 +88,18 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
   if (needsStart && !fresh && draft.length === 0) return { calls: [], notes };
   const name = nameAfter(fresh?.text ?? '', /\b(?:called|named)\b/i) ?? draft.title;
   const start = needsStart ? [{ name: 'start_new_workflow', input: { name } }] : [];
-  return { calls: [...start, ...withMemory(draft.calls)], notes: [...new Set(notes)] };
+  return { calls: withMemory([...start, ...draft.calls], draft.lengthBefore > 0), notes: [...new Set(notes)] };
 }
 
 /** What goes or changes before anything is added. */
-function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): void {
+function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
   const isCommand = (intent: Intent, command: Command): boolean =>
     intent.kind === 'command' && intent.command === command && !intent.denied;
   if (intents.some((intent) => isCommand(intent, 'clear'))) draft.removeAll();
   // "Run it again, but in French."
   if (intents.length > 0 && intents.every((intent) => isCommand(intent, 'run'))) planSettings(text, draft);
   const unwanted = unwantedChange(text, intents, request);
-  if (unwanted) takeBack(unwanted, draft);
+  return unwanted ? takeBack(unwanted, draft) : [];
 }
 
 /** "Make it French", and "no, make that Pear-2", which names a password without calling it one. */
@@ -112,6 +137,7 @@ function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   // A run tells by itself what became of it, and "the upload fails because of the size" asks for something else.
   const hasWish = intents.some(({ kind, denied }) => kind === 'step' && !denied);
   if (commands.has('run') || hasWish) commands.delete('explain-failure');
+  if (intents.some((intent) => intent.kind === 'impossible' && intent.deed === ONE_BY_NAME)) commands.delete('run');
   return [...commands].flatMap(([command, text]) => {
     // These were carried out before the steps.
     const before = ['undo', 'put-back', 'never-mind'].includes(command) ? 0 : draft.calls.length;
@@ -130,7 +156,7 @@ function unsettled({ clauses, intents }: Wish, request: AssistantRequest): Inten
 }
 
 /** Which of the steps that stand is meant. */
-function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: AssistantRequest): Plan['open'] {
+function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: AssistantRequest): Open {
   const alike = alikeIn(clauses, draft);
   if (alike) return { question: whichStep(alike.id, alike.places), start: alike.start, end: alike.end };
   const password = intents.find((intent) => intent.kind === 'step' && intent.row.topic === 'password');
@@ -159,7 +185,7 @@ function hasRights(request: AssistantRequest): boolean {
 
 const namesAny = (text: string): boolean => (personalDataIn(text) ?? termsIn(text)) !== undefined;
 
-function questionAmong(intents: readonly Intent[]): Plan['open'] {
+function questionAmong(intents: readonly Intent[]): Open {
   const isCertain = intents.some(({ kind, denied }) => kind !== 'question' && !denied);
   const pressing = intents.find((intent) => intent.kind === 'question' && intent.question.isPressing);
   if (pressing?.kind === 'question') {

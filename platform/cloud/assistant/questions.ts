@@ -161,7 +161,7 @@ export const whichStep = (id: string, places: readonly number[]): QuestionRow =>
   options: places.map((place) => ({ label: `Step ${place + 1}`, steps: [id], means: `step ${place + 1}` })),
 });
 
-const NOT_NOW = { label: 'Not now', means: 'not now' };
+export const NOT_NOW = { label: 'Not now', means: 'not now' };
 
 export const FIX_LOCKED: QuestionRow = {
   says: [],
@@ -177,6 +177,12 @@ const convertFirst = (step: string, files: string): QuestionRow => ({
 export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
 export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
+
+export const EMPTY_IT: QuestionRow = {
+  says: [],
+  question: 'That takes out all steps of this workflow. Shall I?',
+  options: [{ label: 'Take them out', means: '' }, NOT_NOW],
+};
 
 export const RUN_AGAIN: QuestionRow = {
   says: [],
@@ -206,6 +212,7 @@ const ALL = [
   FIX_OFFICE,
   FIX_IMAGES,
   FIX_MISC,
+  EMPTY_IT,
   RUN_AGAIN,
   RESULTS_WHERE,
 ];

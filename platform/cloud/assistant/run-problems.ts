@@ -81,14 +81,32 @@ interface Complaint {
   readonly whose: string;
 }
 
+/** "Which ones worked?" */
+const ASKS_FOR_SUCCESS = /\b(?:work|succe|went (?:ok|fine|well|through)|go through|done|finish|ready|complete)/i;
+const DENIES = /\bnot\b|n['’]?t\b|\bfail|\bwrong\b|\bwhy\b/i;
+
 /** Explains a run from what the person was told about it and from what the application has of its log. */
 export function explainRun(asked: string, log: Readonly<Record<string, unknown>>): Explanation {
-  const complaints = [...toldProblems(asked), ...loggedProblems(log)];
+  const all = [...toldProblems(asked), ...loggedProblems(log)];
+  const done = recordsIn(log.events).flatMap(({ success, fileName }) =>
+    success === true && typeof fileName === 'string' ? [fileName] : [],
+  );
+  const isNamed = (file: string): boolean => asked.toLowerCase().includes(file.toLowerCase());
+  const named = all.filter(({ whose }) => whose !== '' && isNamed(whose));
+  const complaints = named.length > 0 ? named : all;
+  const file = /\S+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf)\b/i.exec(asked)?.[0];
+  const isAboutDone =
+    named.length === 0 && (done.some(isNamed) || (ASKS_FOR_SUCCESS.test(asked) && !DENIES.test(asked)));
+  const asDone = done.some(isNamed) ? done.filter(isNamed) : done;
+  if (isAboutDone && asDone.length > 0) return { text: `${namesOf(asDone)} went through.` };
+  if (file && named.length === 0 && done.length + all.length > 0 && !asked.includes('\n')) {
+    return { text: `The log of the last run doesn’t mention ${file}.` };
+  }
   if (complaints.length === 0) {
     return {
       text:
         typeof log.message === 'string' && log.events !== undefined
-          ? 'This workflow hasn’t run yet.'
+          ? 'This workflow hasn’t run yet. Say “run it”, or press Run.'
           : 'The log of the last run shows no problem.',
     };
   }
@@ -99,21 +117,24 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   }
   const known = [...found.keys()].flatMap((problem) => problem ?? []);
   // Messages that nothing is known about are shown as they are.
-  const unknown = (found.get(undefined) ?? []).slice(0, 3).map(({ message }) => `- ${message}`);
-  const lines = known.map((problem) =>
-    known.length > 1 ? `- ${ownersOf(found.get(problem) ?? [])}${problem.means}` : problem.means,
-  );
+  const unknown = (found.get(undefined) ?? [])
+    .slice(0, 3)
+    .map(({ message, whose }) => `- ${whose && `${whose}: `}${message}`);
+  const lines = known.map((problem) => {
+    const names = namesOf((found.get(problem) ?? []).flatMap(({ whose }) => whose || []));
+    return `${known.length > 1 ? '- ' : ''}${names && `${names}: `}${problem.means}`;
+  });
   return {
     text: [...lines, ...(known.length === 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
     fix: known.find(({ fix }) => fix)?.fix,
   };
 }
 
-/** "Letter.pdf, Offer.pdf and 3 more: ", so that several problems can be told apart. */
-function ownersOf(complaints: readonly Complaint[]): string {
-  const names = [...new Set(complaints.flatMap(({ whose }) => whose || []))];
-  const more = names.length > 3 ? ` and ${names.length - 2} more` : '';
-  return names.length > 0 ? `${names.slice(0, more ? 2 : 3).join(', ')}${more}: ` : '';
+/** "Letter.pdf, Offer.pdf and 3 more". */
+function namesOf(all: readonly string[]): string {
+  const names = [...new Set(all)];
+  const more = names.length > 10 ? ` and ${names.length - 9} more` : '';
+  return `${names.slice(0, more ? 9 : 10).join(', ')}${more}`;
 }
 
 /** The lines of a question that names a run's problems: "- 2 files failed at step 2 (OCR): …". */

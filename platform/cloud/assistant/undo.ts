@@ -59,7 +59,7 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
     const steps = readSnapshot(parseRecord(results.get(id) ?? ''))?.steps;
     if (!steps) continue;
     const index = typeof input.index === 'number' ? input.index : steps.length - 1;
-    if (name === 'start_new_workflow') before = steps;
+    if (name === 'start_new_workflow') before ??= steps;
     // The first look, or the first new step, tells what there was.
     if (!after && name === 'get_workflow_state') before = steps;
     if (!after && name === 'add_step') before ??= steps.toSpliced(index, 1);
@@ -69,9 +69,9 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
 }
 
 /** Has the application tell what stands there before that is changed, for somebody who wants it back. */
-export function withMemory(calls: readonly Call[]): readonly Call[] {
+export function withMemory(calls: readonly Call[], stood: boolean): readonly Call[] {
   const first = calls.find(({ name }) => EDITING.includes(name) || name === 'start_new_workflow')?.name;
-  const tellsItself = first === undefined || first === 'add_step' || first === 'start_new_workflow';
+  const tellsItself = first === undefined || first === 'add_step' || !stood;
   return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
 }
 
@@ -81,15 +81,22 @@ export const addedBy = (change: Change): string[] => {
   return change.after.filter((_, index) => !kept.includes(index)).map(({ blockId }) => blockId);
 };
 
-/** Steps stay where they can: one that was taken out and added again would have lost its password. */
-export function takeBack(change: Change, draft: Draft): void {
+/**
+ * Steps stay where they can: one that was taken out and added again has lost its passwords. Answers what the person has
+ * to know about those.
+ */
+export function takeBack(change: Change, draft: Draft): string[] {
   const { before, after } = change;
   const partners = partnersIn(change);
+  const notes: string[] = [];
   for (let index = after.length - 1; index >= 0; index -= 1) if (!partners.includes(index)) draft.remove(index);
   for (const [index, { blockId, parameters }] of before.entries()) {
     const was = partners[index];
     if (was === undefined) {
       draft.move(draft.add(blockId, parameters, index), index);
+      if (draft.hasPassword(blockId)) {
+        notes.push(`Type the password of “${draft.nameOf(blockId)}” again: I never see what is in its settings.`);
+      }
       continue;
     }
     draft.move(draft.placeNow(was), index);
@@ -98,6 +105,7 @@ export function takeBack(change: Change, draft: Draft): void {
     const added = Object.keys(after[was]?.parameters ?? {}).filter((name) => parameters[name] === undefined);
     draft.update(index, { ...Object.fromEntries(changed), ...Object.fromEntries(added.map((name) => [name, ''])) });
   }
+  return notes;
 }
 
 /** For each step that there was, where it stands now. Steps have no identity; those that are the same go first. */

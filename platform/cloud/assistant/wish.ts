@@ -1,6 +1,7 @@
+import { isTakenOut, rowsCalledIn } from './called-steps';
 import { COMMANDS } from './commands';
 import type { Command } from './commands';
-import { IMPOSSIBLE } from './impossible';
+import { IMPOSSIBLE, ONE_BY_NAME } from './impossible';
 import { FROM_WHAT, QUESTIONS } from './questions';
 import type { QuestionRow } from './questions';
 import { clausesOf, isDenied } from './reading/clauses';
@@ -8,7 +9,8 @@ import type { Clause } from './reading/clauses';
 import { conversionsIn } from './reading/conversions';
 import { formatsIn } from './reading/formats';
 import { PhraseBook } from './reading/phrases';
-import { isDone, isLeftAlone, isTold } from './reading/telling';
+import { meaningOf } from './reading/words';
+import { isDone, isLeftAlone, isStatement, isTold } from './reading/telling';
 import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
 
@@ -83,8 +85,44 @@ export function readWish(text: string): Wish {
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
   const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said)]);
-  return { clauses, intents: joinEchoes(shareOut(inOrder(mentions), text)) };
+  return { clauses, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
+
+/** "Add a password … hmm, forget the password": the later word counts. */
+function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] {
+  return clauses
+    .filter((clause) => isTakenOut(clause))
+    .reduce((left, clause) => {
+      const called = rowsCalledIn(clause);
+      const isCalled = (mention: Mention): boolean => mention.kind === 'step' && called.includes(mention.row.id);
+      const isRetracted = left.some((other) => isCalled(other) && !other.denied && other.clause.start < clause.start);
+      return isRetracted ? left.filter((mention) => !isCalled(mention) && mention.clause !== clause) : left;
+    }, mentions);
+}
+
+/** Where the last step begins that a text asks for. */
+export const lastWishIn = (text: string): number | undefined =>
+  readWish(text).intents.findLast(({ kind, denied, isName }) => kind === 'step' && !denied && !isName)?.start;
+
+/** Parts of a text that ask for something, in words that no table has. */
+export function unreadIn(text: string): Clause[] {
+  const clauses = clausesOf(text);
+  const isOpen = (clause: Clause, index: number): boolean =>
+    ['next', 'and'].includes(clause.joint) &&
+    // "Right before it makes the pictures."
+    !['before', 'after'].includes(clauses[index + 1]?.joint ?? '') &&
+    clause.words.some(
+      ({ light, start, meaning }) => !light && start >= clause.start && !SAYS_LITTLE.includes(meaning),
+    ) &&
+    !/\b(?:care|matter|mind|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
+    ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause)) &&
+    formatsIn(clause, false).length === 0 &&
+    BOOK.find(clause.words).length === 0;
+  return clauses.filter(isOpen).slice(0, 3);
+}
+const SAYS_LITTLE = '# 1 not make want type read print copy change allow people nobody run yet first word'
+  .split(' ')
+  .map(meaningOf);
 
 const namesFormat = (clause: Clause, at: number): boolean =>
   formatsIn(clause, false).some(({ position }) => position === at);
@@ -95,8 +133,19 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
   !/ing$/i.test(words[at]?.text ?? '') &&
   !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
 
+/** "Did you upload them?" asks for nothing to be done, "can you upload them?" does. */
+const ONLY_ASKS = /^(?:and |but |so )?(?:is|are|was|were|did|do|does|will|has|have|where|who|how)\b/;
+
+/** "Only One.pdf", "but not the invoices"; "only the files" are all. */
+const SOME_OF_THEM =
+  /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)/;
+
 function mentionsIn(clause: Clause): Mention[] {
-  const found = BOOK.find(clause.words)
+  const isQuestion = ONLY_ASKS.test(clause.text);
+  const found = BOOK.find(
+    clause.words,
+    (owner) => isQuestion || owner.kind !== 'command' || owner.command !== 'privacy',
+  )
     // "Word files from these" wants no text from them, and "Excel sheets" no pages.
     .filter(
       ({ at }) =>
@@ -113,7 +162,8 @@ function mentionsIn(clause: Clause): Mention[] {
     )
     // "Is the password strong?" only asks.
     .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|was|did|do (?:i|we|you|they|these)) /.test(clause.text))
-    .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0));
+    .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0))
+    .filter(({ owner }) => owner.kind !== 'impossible' || owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
   // The "no" of "no copying" forbids nothing else.
   const named = found.flatMap(({ at }) => at);
   const mentions = found.map(({ owner: { isComplaint, ...meaning }, at }) => {
@@ -121,9 +171,9 @@ function mentionsIn(clause: Clause): Mention[] {
     return { ...meaning, clause, position, at, denied: !isComplaint && isDenied(clause, position, named) };
   });
   // "Why did the compression fail?" asks about a step instead of for it.
-  const isQuestion = /^(?:why|what|whats|which|how)$/i.test(clause.words[0]?.text ?? '');
+  const asksWhat = /^(?:why|what|whats|which|how)$/i.test(clause.words[0]?.text ?? '');
   const isAnswerable = mentions.some(({ kind }) => kind === 'command');
-  if (isQuestion && isAnswerable) return mentions.filter(({ kind }) => kind === 'command');
+  if (asksWhat && isAnswerable) return mentions.filter(({ kind }) => kind === 'command');
   const start = clause.words
     .slice(0, 2)
     .map(({ text }) => text.toLowerCase())

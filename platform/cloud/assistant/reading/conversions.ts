@@ -1,6 +1,7 @@
 import type { Clause } from './clauses';
 import { formatsIn } from './formats';
 import type { Format, FormatKind } from './formats';
+import { isStatement } from './telling';
 
 export interface Conversion {
   /** Of the step that converts; none when files of an unknown kind are to become PDFs. */
@@ -19,11 +20,6 @@ const INTO_PDF: Readonly<Record<Exclude<FormatKind, 'pdf'>, string>> = {
   misc: 'misc-to-pdf',
 };
 const OUT_OF_PDF = { office: 'pdf-to-office', picture: 'pdf-to-image' };
-
-/** Tells what somebody did, and asks for nothing. */
-const isStatement = ({ text, words }: Clause): boolean =>
-  /^(?:the|my|our|they|he|she|it|these|those|i|we|someone) /.test(text) &&
-  !words.some(({ meaning }) => ['want', 'make', 'convert'].includes(meaning));
 
 /**
  * The conversions that a request needs, told by what the files are and what they are to become. The one can stand in

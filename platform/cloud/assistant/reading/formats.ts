@@ -20,7 +20,7 @@ const NAMES: readonly (readonly [kind: FormatKind, value: string | undefined, wo
   ['office', 'xlsx', 'excel xls xlsx spreadsheet spreadsheets workbook workbooks'],
   ['office', 'pptx', 'powerpoint powerpoints ppt pptx slides presentation presentations'],
   ['office', undefined, 'office'],
-  ['picture', 'jpeg', 'jpg jpgs jpeg jpegs photo photos photograph photographs'],
+  ['picture', 'jpeg', 'jpg jpgs jpeg jpegs photo photos foto fotos photograph photographs'],
   ['picture', 'png', 'png pngs'],
   [
     'picture',

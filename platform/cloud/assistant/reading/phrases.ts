@@ -46,10 +46,10 @@ export class PhraseBook<T> {
   }
 
   /** What a clause says, in its order. Of phrases that share a word, the one that explains more of the clause counts. */
-  find(clause: readonly Word[]): Match<T>[] {
+  find(clause: readonly Word[], mayMean: (owner: T) => boolean = () => true): Match<T>[] {
     const found = clause.flatMap(({ meaning }, start) =>
       (this.#byFirstWord.get(meaning) ?? []).flatMap(({ owner, phrase }) => {
-        const match = follow(phrase, clause, start);
+        const match = mayMean(owner) && follow(phrase, clause, start);
         return match ? [{ owner, ...match }] : [];
       }),
     );

@@ -18,6 +18,12 @@ const DONE_BEFORE = new RegExp(`${SOMEBODY}.*\\balready\\b`);
 const WISHED =
   /\b(?:want\w*|need\w*|wish\w*|like[ds]?|prefer\w*|hoped|asked|tried|forgot|should|must|requir\w*|ha(?:ve|s|d) to|please|can|could|supposed)\b|['’]d like\b/;
 
+/** "The slides were saved as PDF", "its urgent": speaks of how things are, and asks for nothing. */
+export const isStatement = ({ text, words }: Clause): boolean =>
+  /^(?:the|my|our|they|he|she|it|these|those|this|that|i|we|someone|there|(?:i['’]?m|(?:it|that|there|he|she)['’]?s|(?:they|we)['’]?re)) /.test(
+    text,
+  ) && !words.some(({ meaning }) => ['want', 'make', 'convert'].includes(meaning));
+
 /** "I already took the password off" doesn't even complain. */
 export const isDone = ({ text }: Clause): boolean => /^(?:i|we)(?: have|['’]ve)? already\b/.test(text);
 

@@ -83,7 +83,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
 /** What lies in the folder. These words say nothing about what should happen to it. */
 export const DOCUMENTS = `document doc file pdf letter paper paperwork contract invoice receipt statement report bill
   application certificate attachment agreement lease offer quote booklet brochure manual thesis essay resume template stuff thing
-  everything material scan rest whats-left what-is-left`;
+  material scan rest whats-left what-is-left`;
 
 /** Words that may stand anywhere in a phrase without changing it. */
 export const LIGHT = `a an the my our your their his her its this that these those all of please just really very quite
@@ -91,4 +91,4 @@ export const LIGHT = `a an the my our your their his her its this that these tho
   now too also already would could can will should must may might shall to in on at for from with into as by out off over
   there here still ok okay hey hi well actually later today quickly kindly maybe perhaps only simply id im ive theyre were
   lets thats theres lot bit able let help sure have has had which who what new again r u ur
-  wait sorry oops pls plz`;
+  wait sorry oops pls plz everything`;

@@ -17,6 +17,8 @@ export interface Word {
 const QUOTE = '""';
 /** Stands for an unknown word with a capital, such as "Falcon". */
 const NAME = '@';
+/** Stands for a document that is called by its name. */
+const FILE_NAME = '.pdf';
 /** Stands for a number that no phrase names. */
 const NUMBER = '#';
 /** Between two clauses. */
@@ -72,6 +74,9 @@ function readWord(word: string, isFirst: boolean): Sense {
   const sense = senseOf(plain) ?? slipOf(plain);
   if (sense) return sense;
   if (/^\d+$/.test(plain)) return { meaning: NUMBER, light: false };
+  if (/.\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf|txt)$/.test(plain)) {
+    return { meaning: FILE_NAME, light: false };
+  }
   const isName = !isFirst && /^\p{Lu}\p{Ll}/u.test(word);
   return { meaning: isName ? NAME : stemOf(plain), light: false };
 }

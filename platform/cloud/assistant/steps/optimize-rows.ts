@@ -4,6 +4,12 @@ import type { StepRow } from './step-row';
 const LANGUAGES =
   /\b(english|german|french|spanish|italian|portuguese|brazilian|dutch|finnish|swedish|danish|norwegian)\b/gi;
 
+/** From the smallest files to the best pictures. */
+const PROFILES = ['minimal-file-size', 'web', 'print'];
+/** "Less compression", "compress a bit less", "don't squeeze them so much"; "less space" wants more of it. */
+const MILDER =
+  /\b(?:less|milder|gentler|weaker|lighter|lower|not (?:so|too|as) (?:much|strong|hard|heavy|aggressive)) (?:\w+ )?(?:compress|optimi|shrink|squeez|reduc)|\b(?:compress|optimi[sz]|shrink|squeez|reduc)\w*(?: (?!space|size|storage|room)\w+){0,3} (?:less(?! (?:space|storage|room|disk|than))|milder|gentl\w+|(?:so|too|as|that) (?:much|strong\w*|hard|heav\w+|aggressive\w*))\b/i;
+
 export const OPTIMIZE_ROWS: readonly StepRow[] = [
   {
     id: 'flatten-pdf',
@@ -67,8 +73,13 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       'too much * space|storage|room|mail|server|portal',
       'size limit',
     ],
-    read: (text) =>
-      choose('profile', text, [
+    read: (text, standing = {}) => {
+      if (MILDER.test(text)) {
+        // One that isn't there yet shall at least not be the strongest.
+        const place = standing['profile'] === undefined ? 0 : PROFILES.indexOf(standing['profile']);
+        return { profile: PROFILES[Math.min(place + 1, PROFILES.length - 1)] ?? '' };
+      }
+      return choose('profile', text, [
         ['mixed-raster-content', /\bmixed raster|\bmrc\b/i],
         [
           'print',
@@ -80,7 +91,8 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
           'minimal-file-size',
           /\bsmall|\btiny|\blight|\bshr[iu]nk|\bcompress|\bsque|\breduc|\bminimi|\bslim|\bbig\b|\blarge|\bhuge|\bheavy|\bsize|\bspace|\bstorage|\d ?[mk]b\b|\bmail/i,
         ],
-      ]),
+      ]);
+    },
   },
   {
     id: 'ocr-pdf',

@@ -16,6 +16,8 @@ const ANGLES: readonly (readonly [string, RegExp])[] = [
   ['90', /\b90\b|\bright\b|\bclockwise|\bquarter/i],
 ];
 
+const OPPOSITE: Readonly<Record<string, string>> = { 90: '270', 270: '90' };
+
 export const ORGANIZE_ROWS: readonly StepRow[] = [
   {
     id: 'rotate-pdf',
@@ -40,8 +42,8 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     read: (text, standing = {}) => {
       const pages = pagesIn(text.replace(/\b(?:90|180|270)\b/g, ''));
       // Than the one that stands.
-      const isOther = standing['amount'] === '270' && /\bother (?:way|direction|side)\b/i.test(text);
-      const angle = isOther ? { amount: '90' } : choose('amount', text, ANGLES);
+      const other = /\bother (?:way|direction|side)\b/i.test(text) && OPPOSITE[standing['amount'] ?? ''];
+      const angle = other ? { amount: other } : choose('amount', text, ANGLES);
       return { ...angle, ...only('page_index', pages.join(',')) };
     },
   },

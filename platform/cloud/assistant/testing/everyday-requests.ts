@@ -269,7 +269,7 @@ export const OPEN_WORKFLOW_REQUESTS: readonly (readonly [standing: string, reque
     'set_workflow_meta name=Scans, small; save_workflow',
   ],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'replace the merging with splitting', 'ocr-pdf, optimize-pdf, split-pdf'],
-  ['ocr-pdf, optimize-pdf, merge-pdfs', 'new workflow: convert word to pdf', 'office-to-pdf'],
+  ['ocr-pdf, optimize-pdf, merge-pdfs', 'new workflow: convert word to pdf', 'ask_question'],
   ['rotate-pdf amount=180', 'change the angle to 90', 'rotate-pdf'],
   [
     'ocr-pdf, optimize-pdf, merge-pdfs',
@@ -295,7 +295,7 @@ export const OPEN_WORKFLOW_REQUESTS: readonly (readonly [standing: string, reque
     'wrong order, merge first and then make it searchable',
     'merge-pdfs, ocr-pdf, optimize-pdf',
   ],
-  ['ocr-pdf, merge-pdfs', 'forget all that, I just need jpgs of the pages', 'pdf-to-image to=jpeg'],
+  ['ocr-pdf, merge-pdfs', 'forget all that, I just need jpgs of the pages', 'ask_question'],
   ['ocr-pdf, merge-pdfs', 'start again', 'run_workflow'],
   ['ocr-pdf', 'can the results be one file instead of 46?', 'ocr-pdf, merge-pdfs'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'run this every Monday', 'nothing'],
@@ -314,7 +314,7 @@ export const OPEN_WORKFLOW_REQUESTS: readonly (readonly [standing: string, reque
   ],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'insert rotate after step 1', 'ocr-pdf, rotate-pdf, optimize-pdf, merge-pdfs'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'remove steps 1 and 3', 'optimize-pdf'],
-  ['ocr-pdf, optimize-pdf, merge-pdfs', 'delete all steps', 'nothing'],
+  ['ocr-pdf, optimize-pdf, merge-pdfs', 'delete all steps', 'ask_question'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'this workflow should be called Inbox', 'set_workflow_meta name=Inbox'],
   ['ocr-pdf, optimize-pdf, merge-pdfs', 'drop everything except the merging', 'merge-pdfs'],
   [

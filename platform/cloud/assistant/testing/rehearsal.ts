@@ -32,7 +32,7 @@ export interface Outcome {
   /** The calls that change no steps, with what they were given. */
   readonly calls: readonly string[];
   readonly said: string;
-  /** What speaks against the workflow, but for what only the person can give. */
+  /** What speaks against the workflow now and didn't before, but for what only the person can give. */
   readonly faults: readonly string[];
 }
 
@@ -44,12 +44,14 @@ export class Rehearsal {
   readonly #workflow: OffscreenWorkflowApi;
   readonly #messages: object[] = [];
   readonly #picks: string[];
+  readonly #knownFaults: readonly string[];
   #events: readonly RunEvent[];
 
   constructor({ before = '', lastRun = {}, picks = [] }: Scene) {
     this.#workflow = new OffscreenWorkflowApi([], before && 'Scans', '');
     for (const step of before.split(/, (?=[a-z]+(?:-[a-z]+)+\b)/).filter(Boolean)) this.#addStep(step);
     this.#picks = [...picks];
+    this.#knownFaults = faultsOf(this.#workflow.builder.steps());
     this.#events = eventsOf(lastRun);
   }
 
@@ -71,21 +73,18 @@ export class Rehearsal {
           : executeAssistantTool(name, input, this.#workflow);
         if (!isAsync && result.isError) throw new Error(result.content);
         const isOther = isAsync || name === 'explain_workflow' || name === 'set_workflow_meta';
-        if (isOther) calls.push(show(name, name === 'ask_question' ? {} : input));
+        if (isOther) calls.push(show(name, ['ask_question', 'get_run_log'].includes(name) ? {} : input));
         results.push({ type: 'tool_result', toolUseId: id, content: result.content, isError: result.isError });
       }
       this.#messages.push({ role: 'user', content: results });
     }
     const steps = this.#workflow.builder.steps();
-    const issues = validateForRun(steps, { sourceFileNames: [] }, false);
     return {
       steps: this.steps(),
       isEdited: steps !== before,
       calls,
       said: said.join('\n'),
-      faults: issues.flatMap(({ level, message }) =>
-        level === 'error' && !LEFT_TO_THE_PERSON.test(message) ? message : [],
-      ),
+      faults: faultsOf(steps).filter((fault) => !this.#knownFaults.includes(fault)),
     };
   }
 
@@ -169,6 +168,11 @@ export class Rehearsal {
     };
   }
 }
+
+const faultsOf = (steps: ReturnType<OffscreenWorkflowApi['builder']['steps']>): string[] =>
+  validateForRun(steps, { sourceFileNames: [] }, false).flatMap(({ level, message }) =>
+    level === 'error' && !LEFT_TO_THE_PERSON.test(message) ? message : [],
+  );
 
 function eventsOf(lastRun: Readonly<Record<string, string>>): RunEvent[] {
   const files = Object.entries(lastRun);
