@@ -15,6 +15,7 @@ export type Command =
   | 'clear'
   | 'automatic'
   | 'privacy'
+  | 'originals'
   | 'documents-folder'
   | 'choose-results-folder'
   | 'where-results'
@@ -84,6 +85,7 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'not go through',
       'what happened',
       'log',
+      'status|progress',
       'missing results',
       'what|how about .pdf',
       'which|what|did|does|is|has * work|ok|okay|fine|through|finish|success|succeed|done|ready|skip',
@@ -149,11 +151,21 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
     'privacy',
     [
       'upload|send|leave|go|stay|store|share * somewhere|cloud|internet|web|server|computer|online|private',
-      '^upload|private|confidential|secure|safe',
+      'upload|private|confidential|secure|safe$',
+      'store|keep|save|sell|share document|data',
       'upload * document',
       'who * read',
       'where * document go|run|process',
       'without internet|cloud',
+    ],
+  ],
+  [
+    'originals',
+    [
+      'happen * original',
+      'overwrite|replace|lose|change|touch * original|document',
+      'original * safe|stay|keep|change|gone|lost|disappear',
+      'make copy',
     ],
   ],
   ['choose-results-folder', ['change * result * folder', 'result * desktop|downloads']],
@@ -235,6 +247,7 @@ const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   thank: 'You’re welcome.',
   privacy:
     'Steps that this computer can do run here; the others run in the Ostrel cloud, which gets the documents for them. “Local only” under Settings keeps all of them here.',
+  originals: 'Your documents stay as they are: results are saved as new ones.',
   automatic: 'Switch “Run this workflow” below the steps to “Automatic”: then it runs whenever new documents arrive.',
   'choose-results-folder': 'Choose it below the steps, then say “run it”.',
   'where-results': 'Results are saved in the folder below the steps. The button beside it opens it.',

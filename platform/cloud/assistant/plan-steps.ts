@@ -111,8 +111,8 @@ function notesOn(row: StepRow | undefined, text: string, values: Values): string
   const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;
   if (angle !== undefined && Number(angle) % 90 !== 0)
     return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];
-  const needsPages = id === 'delete-pages' || id === 'split-pdf' || (id === 'rotate-pdf' && namesUnknownPages(text));
-  const lacksPages = needsPages && !values['pageIndices'] && !values['page_index'];
+  const needsPages = id === 'delete-pages' || id === 'split-pdf';
+  const lacksPages = (needsPages && !values['pageIndices']) || (row?.topic === 'pages' && namesUnknownPages(text));
   return lacksPages ? ['Pages go by their numbers here: type them in the step’s settings.'] : [];
 }
 

@@ -71,9 +71,9 @@ const BOOK = new PhraseBook([
     [{ kind: 'step', row, isName: true }, row.mentions ?? row.called],
     [{ kind: 'step', row, isComplaint: true }, row.complaints ?? []],
   ]),
+  ...IMPOSSIBLE.map(([deed, says]): Entry => [{ kind: 'impossible', deed }, says]),
   ...COMMANDS.map(([command, says]): Entry => [{ kind: 'command', command }, says]),
   ...QUESTIONS.map((question): Entry => [{ kind: 'question', question }, question.says]),
-  ...IMPOSSIBLE.map(([deed, says]): Entry => [{ kind: 'impossible', deed }, says]),
 ]);
 
 const NAMING: readonly Command[] = ['name', 'describe', 'results-folder'];
@@ -120,7 +120,7 @@ export function unreadIn(text: string): Clause[] {
     BOOK.find(clause.words).length === 0;
   return clauses.filter(isOpen).slice(0, 3);
 }
-const SAYS_LITTLE = '# 1 not make want type read print copy change allow people nobody run yet first word'
+const SAYS_LITTLE = '# 1 not make want type read print copy change allow people nobody run yet first word open'
   .split(' ')
   .map(meaningOf);
 
@@ -134,17 +134,17 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
   !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
 
 /** "Did you upload them?" asks for nothing to be done, "can you upload them?" does. */
-const ONLY_ASKS = /^(?:and |but |so )?(?:is|are|was|were|did|do|does|will|has|have|where|who|how)\b/;
+const ONLY_ASKS = /^(?:and |but |so )?(?:is|are|was|were|did|do|does|will|has|have|where|who|how|what)\b/;
 
 /** "Only One.pdf", "but not the invoices"; "only the files" are all. */
 const SOME_OF_THEM =
-  /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)/;
+  /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)|\b(?:first|last|second|third|\d+) (?:files?|documents?|docs?|pdfs?)\b/;
 
 function mentionsIn(clause: Clause): Mention[] {
   const isQuestion = ONLY_ASKS.test(clause.text);
   const found = BOOK.find(
     clause.words,
-    (owner) => isQuestion || owner.kind !== 'command' || owner.command !== 'privacy',
+    (owner) => isQuestion || owner.kind !== 'command' || !['privacy', 'originals'].includes(owner.command),
   )
     // "Word files from these" wants no text from them, and "Excel sheets" no pages.
     .filter(

@@ -53,6 +53,8 @@ const OTHER_VERBS =
     .split(/\s+/)
     .map(meaningOf);
 
+const VERBS = [...SHARED_VERBS, ...OTHER_VERBS];
+
 /** "The second step isn't needed", "it was the merging I didn't want". */
 const UNNEEDED =
   /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bneither$|\bwas a mistake$|\bwanted gone$|\bchanged my mind about\b|\b(?:did|do)(?:n['’]?t| not) (?:want|need|mean)$/;
@@ -111,12 +113,29 @@ export function clausesOf(text: string): Clause[] {
     else if (plain === 'so' && REASON_STARTS.includes(next)) close('so');
     else if ((plain === 'instead' && next === 'of') || (plain === 'rather' && next === 'than')) close('instead');
     else if (plain === 'after' && ['that', 'this', 'make'].includes(next)) close('next');
-    else if (plain === 'but' && (next === 'page' || sparesSome(words, next))) words.push(word);
+    else if (beginsUnheard(words, joint, word, next)) {
+      close('next');
+      words.push(word);
+    } else if (plain === 'but' && (next === 'page' || sparesSome(words, next))) words.push(word);
     else if (Object.hasOwn(JOINTS, plain)) close(JOINTS[plain] ?? 'next');
     else words.push(word);
   });
   close('next', true);
   return clauses;
+}
+
+/** Hurried people set no comma: "I have jpgs need one pdf", "don't compress just merge", "before merging remove page 1". */
+function beginsUnheard(words: readonly Word[], joint: Joint, { text, meaning }: Word, next: string): boolean {
+  const said = words.filter(({ light }) => !light);
+  if (said.length === 0) return false;
+  if (/^(?:just|only)$/i.test(text)) return said[0]?.meaning === 'not' && VERBS.includes(next);
+  if (['when', 'before', 'after'].includes(joint))
+    return (
+      VERBS.includes(meaning) &&
+      !/(?:ing|ed)$/i.test(text) &&
+      !/^(?:to|i|we|you|they|it|and)$/i.test(words.at(-1)?.text ?? '')
+    );
+  return meaning === 'want' && /^(?:i|we|there|these|they|got|have)\b/i.test(textOf(words)) && said.length > 1;
 }
 
 /** "Everything but …", "take everything out but the logo". */
@@ -173,7 +192,7 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
   if (/^the (?:rest|others?|remaining)$/i.test(`${words[0]?.text} ${words[1]?.text}`)) return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
-  const isVerb = [...SHARED_VERBS, ...OTHER_VERBS].includes(opening?.meaning ?? '');
+  const isVerb = VERBS.includes(opening?.meaning ?? '');
   const hasVerb = (isVerb && !opening?.text.endsWith('ing')) || DOING.test(textOf(words));
   // "Don't merge or split": the verb is new, the "don't" isn't.
   const isShared = ({ light, meaning }: Word): boolean =>

@@ -31,6 +31,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'rotate * left|right',
       'turn * left|right|around|round|upright|degrees|90|180|270',
       'half|quarter turn',
+      'turn * way',
       'right way up|round|around',
       'upright',
       'landscape|portrait',

@@ -40,6 +40,7 @@ export const REDACT_ROWS: readonly StepRow[] = [
       'take|leave out|off|away * text|mentions|occurrences|references',
       'make * anonymous',
       'gdpr',
+      'remove * everywhere|anywhere',
     ],
   },
   {
