@@ -6,6 +6,8 @@ import { placeIn } from './step-edits';
 import type { Placed } from './step-order';
 import { valuesOf } from './step-values';
 import { FINDERS, rowOf } from './steps';
+import { LANGUAGES } from './steps/optimize-rows';
+import { withoutRejected } from './steps/step-row';
 import type { StepRow, Values } from './steps';
 
 /** Somebody who has one of these wants a second. */
@@ -108,6 +110,8 @@ function notesOn(row: StepRow | undefined, text: string, values: Values): string
   if (wording) return [`A watermark is an image here, so choose one that shows “${wording}”.`];
   if (values['permissions'] === '' && !values['ownerPassword'])
     return ['Type a “Password for permissions” in its settings: only that one forbids anything.'];
+  const languages = id === 'ocr-pdf' ? new Set(withoutRejected(text).toLowerCase().match(LANGUAGES)) : undefined;
+  if (languages && languages.size > 1) return [`OCR reads one language at a time, so I took ${values['language']}.`];
   const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;
   if (angle !== undefined && Number(angle) % 90 !== 0)
     return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];

@@ -42,8 +42,12 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
     isDeepStrictEqual(planMeant(`${text.slice(0, start)} ${text.slice(end)}`, request, mayAsk), plan),
   );
   if (unread.length === 0) return plan;
-  // It may be a password.
-  const parts = ABOUT_LOCKS.test(text)
+  // What follows "password", or looks like one, may be one.
+  const mayBeSecret = unread.some(
+    ({ start, end }) =>
+      ABOUT_LOCKS.test(text.slice(0, end)) || (/[^a-z\s'’]/.test(text.slice(start, end)) && ABOUT_LOCKS.test(text)),
+  );
+  const parts = mayBeSecret
     ? 'all of that'
     : unread.map(({ start, end }) => `“${text.slice(start, end)}”`).join(' and ');
   // It may have said when, or on what.
@@ -129,7 +133,8 @@ function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): stri
 function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   const commands = new Map<Command, string>();
   for (const intent of intents) {
-    const isMeant = !intent.denied && ['next', 'and'].includes(intent.clause.joint);
+    const isAlways = intent.kind === 'command' && intent.command === 'automatic';
+    const isMeant = !intent.denied && (isAlways || ['next', 'and'].includes(intent.clause.joint));
     if (intent.kind === 'command' && isMeant) commands.set(intent.command, intent.text);
   }
   // "Forget all that" leaves the old workflow as it is.

@@ -144,7 +144,7 @@ function mentionsIn(clause: Clause): Mention[] {
   const isQuestion = ONLY_ASKS.test(clause.text);
   const found = BOOK.find(
     clause.words,
-    (owner) => isQuestion || owner.kind !== 'command' || !['privacy', 'originals'].includes(owner.command),
+    (owner) => isQuestion || owner.kind !== 'command' || owner.command !== 'privacy',
   )
     // "Word files from these" wants no text from them, and "Excel sheets" no pages.
     .filter(

@@ -117,8 +117,10 @@ export function clausesOf(text: string): Clause[] {
       close('next');
       words.push(word);
     } else if (plain === 'but' && (next === 'page' || sparesSome(words, next))) words.push(word);
-    else if (Object.hasOwn(JOINTS, plain)) close(JOINTS[plain] ?? 'next');
-    else words.push(word);
+    else if (Object.hasOwn(JOINTS, plain)) {
+      close(JOINTS[plain] ?? 'next');
+      if (plain === 'whenever') words.push(word);
+    } else words.push(word);
   });
   close('next', true);
   return clauses;

@@ -29,7 +29,11 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
   let conversions: Conversion[] = [];
   let given: { format: Format; clause: Clause }[] = [];
   for (const clause of clauses) {
-    const named = formatsIn(clause, clauses.length === 1).filter(({ position }) => position >= clause.carried);
+    // "OCR, then Word."
+    const isNext = clause.joint === 'next' && !clause.opensSentence;
+    const named = formatsIn(clause, clauses.length === 1 || isNext).filter(
+      ({ position }) => position >= clause.carried,
+    );
     // Who wants PDFs and not Word has Word files; who wants Word and not Excel has neither.
     const formats = named.filter(
       ({ rejected }) => !rejected || named.some(({ kind, wanted }) => wanted && kind === 'pdf'),

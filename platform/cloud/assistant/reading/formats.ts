@@ -1,4 +1,5 @@
 import type { Clause } from './clauses';
+import { FILE_NAME } from './words';
 import type { Word } from './words';
 
 export type FormatKind = 'pdf' | 'office' | 'picture' | 'misc';
@@ -66,6 +67,7 @@ export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
         ...(value && { value }),
         wanted:
           !rejected &&
+          words[position]?.meaning !== FILE_NAME &&
           (isWanted(words, plain, position) ||
             (isWhole && isAlone(words, position) && !isTold(words, plain, position))),
         rejected,

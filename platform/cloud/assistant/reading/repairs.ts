@@ -7,7 +7,7 @@ const REGRET =
     .source;
 const GAP = /[\s,.;:!?…–-]{1,4}/.source;
 const TURN = new RegExp(
-  `(?:^|${GAP})(?:(?:${HESITATION}${GAP})*${REGRET}(?:${GAP}(?:${HESITATION}|${REGRET}))*|(?<=[,.;!–-]\\s*)(?:no|nah|nope)(?=,))(?=${GAP}|$)`,
+  `(?:^|${GAP})(?:(?:${HESITATION}${GAP})*${REGRET}(?:${GAP}(?:${HESITATION}|${REGRET}))*|(?<=[,.;!–-] ?)(?:no|nah|nope)(?=,))(?=${GAP}|$)`,
   'gi',
 );
 

@@ -8,7 +8,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   author: 'author writer creator',
   big: 'big bigger large larger huge heavy heavier enormous massive bulky giant gigantic fat monster monstrous',
   cannot: 'cannot cant couldnt unable isnt arent wasnt impossible wont',
-  change: 'change edit editable modify alter amend adjust overwrite tamper fiddle update set',
+  change: 'change edit editable modify alter amend adjust tamper fiddle update set',
   convert: 'convert transform export conversion',
   create: 'create build generate produce design',
   disappear: 'disappear vanish',
@@ -91,4 +91,4 @@ export const LIGHT = `a an the my our your their his her its this that these tho
   now too also already would could can will should must may might shall to in on at for from with into as by out off over
   there here still ok okay hey hi well actually later today quickly kindly maybe perhaps only simply id im ive theyre were
   lets thats theres lot bit able let help sure have has had which who what new again r u ur
-  wait sorry oops pls plz everything`;
+  wait sorry oops pls plz oh ah hmm um uh yeah btw em else everything`;

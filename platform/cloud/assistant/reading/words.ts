@@ -18,7 +18,7 @@ const QUOTE = '""';
 /** Stands for an unknown word with a capital, such as "Falcon". */
 const NAME = '@';
 /** Stands for a document that is called by its name. */
-const FILE_NAME = '.pdf';
+export const FILE_NAME = '.pdf';
 /** Stands for a number that no phrase names. */
 const NUMBER = '#';
 /** Between two clauses. */
@@ -90,7 +90,7 @@ export function meaningOf(word: string): string {
 
 /** Shorter words have too many neighbours that are words as well, but for these. */
 const SHORTEST_SLIP = 6;
-const SHORT_VERBS = ['merge', 'split', 'shrink'];
+const SHORT_VERBS = 'merge split shrink compress rotate remove delete'.split(' ');
 
 function slipOf(word: string): Sense | undefined {
   const stem = stemOf(word);
@@ -99,7 +99,8 @@ function slipOf(word: string): Sense | undefined {
     return verb === undefined ? undefined : senseOf(verb);
   }
   for (const [known, sense] of senses) {
-    if (known.length >= SHORTEST_SLIP && known[0] === stem[0] && isSlip(stem, known)) return sense;
+    const isNear = isSlip(stem, known) || isSlip(word, known);
+    if (known.length >= SHORTEST_SLIP && known[0] === stem[0] && isNear) return sense;
   }
   return undefined;
 }

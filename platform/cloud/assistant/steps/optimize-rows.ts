@@ -1,7 +1,7 @@
 import { choose, only, withoutRejected } from './step-row';
 import type { StepRow } from './step-row';
 
-const LANGUAGES =
+export const LANGUAGES =
   /\b(english|german|french|spanish|italian|portuguese|brazilian|dutch|finnish|swedish|danish|norwegian)\b/gi;
 
 /** From the smallest files to the best pictures. */

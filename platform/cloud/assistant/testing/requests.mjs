@@ -1,4 +1,4 @@
-// Prints what the assistant makes of the plain requests, or of those given: `node requests.mjs "merge them" …`.
+// Prints what the assistant makes of the plain requests, or of those given: `node requests.mjs "merge them" "[merge-pdfs] run it"`.
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundleForTest } from '../../../../scripts/bundle.mjs';
@@ -12,7 +12,10 @@ const load = (/** @type {string} */ name) => import(pathToFileURL(join(folder, `
 try {
   const { judge } = await load('judge');
   const { PLAIN_REQUESTS } = await load('requests');
-  const given = process.argv.slice(2).map((said) => ({ said, isFree: true }));
+  const given = process.argv.slice(2).map((text) => {
+    const [, before, said] = /^(?:\[(.*?)\] )?(.*)$/s.exec(text) ?? [];
+    return { before, said, isFree: true };
+  });
   const requests = given.length > 0 ? given : PLAIN_REQUESTS;
   let wrong = 0;
   for (const { isFree = false, ...request } of requests) {
