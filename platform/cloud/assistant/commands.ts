@@ -42,12 +42,12 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'kick off',
     ],
   ],
-  ['save', ['^save$', 'save workflow|changes', 'save it$', 'keep workflow']],
+  ['save', ['^save$', 'save * as @|#|""', 'save workflow|changes', 'save it$', 'keep workflow']],
   [
     'name',
     [
-      'name it|this|workflow',
-      '^name to',
+      'name|rename it|this|workflow',
+      '^name|rename to',
       '^name :|be',
       '^name ""',
       'workflow name|title',
@@ -154,7 +154,10 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
       'upload|private|confidential|secure|safe$',
       'store|keep|save|sell|share document|data',
       'upload * document',
+      'who * read document',
       'who * read',
+      'offline',
+      'which|what step * cloud|internet|computer',
       'where * document go|run|process',
       'without internet|cloud',
     ],
@@ -202,7 +205,10 @@ export const COMMANDS: readonly (readonly [Command, readonly string[]])[] = [
   ],
   ['greet', ['^hi$', '^hello$', '^hey$', '^good morning|afternoon|evening|day$']],
   ['thank', ['^thanks|thank|thx|cheers', '^great|perfect|cool|ok|okay$']],
-  ['never-mind', ['never mind', '^nothing$', '^cancel|stop$', '^forget it$', '^no$', 'not now']],
+  [
+    'never-mind',
+    ['never mind', '^nothing$', '^cancel|stop$', '^forget it$', '^no$', 'not now', '^not run|start', '^not anything'],
+  ],
 ];
 
 /** The tool that carries a command out, with what the request says for it. */
@@ -228,7 +234,7 @@ export function callFor(command: Command, text: string): Call | undefined {
     case 'name': {
       const name = nameAfter(
         text,
-        /\b(?:re)?name(?: (?:it|this|the workflow))?\b|\bcall (?:it|this|the workflow)\b|\b(?:called|named)\b/i,
+        /\b(?:re)?name(?: (?:it|this|the workflow))?\b|\bcall (?:this thing|it|this|the workflow)\b|\b(?:called|named)\b/i,
       );
       return name === undefined ? undefined : { name: 'set_workflow_meta', input: { name } };
     }
@@ -250,7 +256,8 @@ const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   privacy:
     'Steps that this computer can do run here; the others run in the Ostrel cloud, which gets the documents for them. “Local only” under Settings keeps all of them here.',
   originals: 'Your documents stay as they are: results are saved as new ones.',
-  automatic: 'Switch “Run this workflow” below the steps to “Automatic”: then it runs whenever new documents arrive.',
+  automatic:
+    'Only you can switch that, below the steps: with “Automatic” it runs whenever new documents arrive, with “Manual” when you press “Run workflow”.',
   'choose-results-folder': 'Choose it below the steps, then say “run it”.',
   'where-results': 'Results are saved in the folder below the steps. The button beside it opens it.',
   'documents-folder': 'Choose the folder with your documents above the steps.',

@@ -17,7 +17,7 @@ export const IMPOSSIBLE: readonly (readonly [deed: string, says: readonly string
   ],
   ['prints on paper', ['print out|copies', 'print * paper|printer']],
   ['signs documents', ['^sign document|it|them|here|for', 'add|want * signature']],
-  ['renames files', ['^name document', 'change document name', 'document names']],
+  ['renames files', ['rename document|.pdf', 'change document name', 'document names']],
   [
     'writes or changes text',
     ['write * text|story|poem|essay', 'replace text|@', 'correct * spelling|typos', 'search replace'],

@@ -103,6 +103,21 @@ function withMore(row: StepRow | undefined, old: Values, values: Values, text: s
 const WORDING =
   /(?<=\b(?:saying|says?|text|words?) )(?!in\b|on\b|is\b|behind\b)[\p{L}\d ]{2,40}|\b(?:[Dd]raft|[Cc]onfidential|[Ss]ample|[Pp]aid|[Cc]opy)\b|\b(?!PDF|OCR|PNG|JPE?G|SVG)\p{Lu}{3,}(?: \p{Lu}{2,})*\b/u;
 
+/** "Keep page 3" takes it from the list that a step has; answers whether one has it. */
+export function takeLess(text: string, draft: Draft): boolean {
+  for (let index = draft.length - 1; index >= 0; index -= 1) {
+    const { list = '', read } = rowOf(draft.idAt(index) ?? '') ?? {};
+    const own = draft.valuesAt(index)[list]?.split(',') ?? [];
+    const spared = (list && read?.(text)[list]?.split(',')) || [];
+    const rest = own.filter((value) => !spared.includes(value));
+    if (rest.length === own.length) continue;
+    if (rest.length > 0) draft.update(index, { [list]: rest.join(',') });
+    else draft.remove(index);
+    return true;
+  }
+  return false;
+}
+
 /** Where a setting is named that the step can't have. */
 function notesOn(row: StepRow | undefined, text: string, values: Values): string[] {
   const id = row?.id;

@@ -7,7 +7,7 @@ import { wishBefore } from './conversation';
 import { Draft } from './draft';
 import type { Call } from './draft';
 import { ONE_BY_NAME } from './impossible';
-import { ABOUT_LOCKS, planSettings, planStep } from './plan-steps';
+import { ABOUT_LOCKS, planSettings, planStep, takeLess } from './plan-steps';
 import { EMPTY_IT, PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
 import type { QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
@@ -19,7 +19,7 @@ import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
 import { rowOf } from './steps';
 import { takeBack, withMemory } from './undo';
-import { lastWishIn, readWish, unreadIn } from './wish';
+import { SPARING, lastWishIn, readWish, unreadIn } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
 
 export interface Plan {
@@ -113,9 +113,10 @@ const planCorrection = (text: string, draft: Draft): boolean =>
     planSettings(`password, ${text}`, draft, 'password'));
 
 /** What should happen to the documents, and to the steps that stand. */
-function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): string[] {
+function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draft): string[] {
+  const lessened = spared.filter((clause) => takeLess(clause.text.replace(SPARING, ''), draft));
   const settled = editSteps(clauses, draft);
-  const left = intents.filter(({ clause }) => settled.get(clause) !== ALL);
+  const left = intents.filter(({ clause }) => settled.get(clause) !== ALL && !lessened.includes(clause));
   const notes = left.flatMap((intent) => {
     if (intent.kind === 'definition') return [`“${draft.nameOf(intent.row.id)}” ${intent.row.does}.`];
     return intent.kind === 'impossible' ? [`There is no step that ${intent.deed}.`] : [];
@@ -123,11 +124,19 @@ function planSteps(text: string, { clauses, intents }: Wish, draft: Draft): stri
   const steps = left
     .filter((intent) => intent.kind === 'step')
     .filter(({ clause, row }) => settled.get(clause) !== row.id)
+    // "Make it lighter" speaks of the watermark that stands.
+    .filter(({ row }) => !isAboutOther(row.id, text, draft) || !planSettings(text, draft, 'pages'))
     // "Only on page 3" belongs to the step that stands.
     .filter(({ row, isName }) => !isName || !row.topic || !planSettings(text, draft, row.topic));
   const placed = arrange(joined(steps), (id) => draft.indexOf(id) !== -1);
   return [...notes, ...placed.flatMap((step) => planStep(step, draft))];
 }
+
+const isAboutOther = (id: string, text: string, draft: Draft): boolean =>
+  id === 'optimize-pdf' &&
+  /\bmake (?:it|that) (?:\w+ )?light/i.test(text) &&
+  draft.indexOf('watermark-pdf') !== -1 &&
+  draft.indexOf(id) === -1;
 
 /** What should happen to the workflow. Nothing runs because somebody asks what happens "when I run it". */
 function planCommands(intents: readonly Intent[], draft: Draft): string[] {
@@ -142,10 +151,14 @@ function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   // A run tells by itself what became of it, and "the upload fails because of the size" asks for something else.
   const hasWish = intents.some(({ kind, denied }) => kind === 'step' && !denied);
   if (commands.has('run') || hasWish) commands.delete('explain-failure');
-  if (intents.some((intent) => intent.kind === 'impossible' && intent.deed === ONE_BY_NAME)) commands.delete('run');
+  const isLater = commands.has('automatic');
+  const isOnSome = intents.some((intent) => intent.kind === 'impossible' && intent.deed === ONE_BY_NAME);
+  if (isLater || isOnSome) commands.delete('run');
   return [...commands].flatMap(([command, text]) => {
     // These were carried out before the steps.
     const before = ['undo', 'put-back', 'never-mind'].includes(command) ? 0 : draft.calls.length;
+    const name = command === 'save' ? nameAfter(text, /\bsave\b[^.]*?\bas\b/i) : undefined;
+    if (name !== undefined) draft.call('set_workflow_meta', { name });
     const call = callFor(command, text);
     if (call) draft.call(call.name, call.input);
     const needsReply =

@@ -106,7 +106,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
     return {
       text:
         typeof log.message === 'string' && log.events !== undefined
-          ? 'This workflow hasn’t run yet. Say “run it”, or press Run.'
+          ? 'This workflow hasn’t run yet. Say “run it”, or press “Run workflow”.'
           : 'The log of the last run shows no problem.',
     };
   }

@@ -56,6 +56,8 @@ export type StepIntent = StepMeaning & Place & Passage;
 
 export interface Wish {
   readonly clauses: readonly Clause[];
+  /** "Don't delete page 3." */
+  readonly spared: readonly Clause[];
   /** In the order of the words. */
   readonly intents: readonly Intent[];
 }
@@ -79,13 +81,15 @@ const BOOK = new PhraseBook([
 const NAMING: readonly Command[] = ['name', 'describe', 'results-folder'];
 
 export function readWish(text: string): Wish {
-  const clauses = clausesOf(text).filter((clause) => !isLeftAlone(clause));
+  const all = clausesOf(text);
+  const clauses = all.filter((clause) => !isLeftAlone(clause));
+  const spared = all.filter((clause) => SPARING.test(clause.text));
   const found = withoutReasons(withQuestions(clauses.map(mentionsIn), text)).flat();
   // "No" beside anything else says little; "nah, don't" says nothing else.
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
   const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said)]);
-  return { clauses, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
+  return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
 
 /** "Add a password … hmm, forget the password": the later word counts. */
@@ -99,6 +103,10 @@ function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause
       return isRetracted ? left.filter((mention) => !isCalled(mention) && mention.clause !== clause) : left;
     }, mentions);
 }
+
+/** What names something that shall stay as it is. */
+export const SPARING =
+  /^(?:no )?(?:please )?(?:keep|leave|not|(?:do not|don['’]?t|never) \w+)\b(?! (?:only|just|out)\b)/;
 
 /** Where the last step begins that a text asks for. */
 export const lastWishIn = (text: string): number | undefined =>
@@ -133,15 +141,28 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
   !/ing$/i.test(words[at]?.text ?? '') &&
   !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
 
-/** "Did you upload them?" asks for nothing to be done, "can you upload them?" does. */
-const ONLY_ASKS = /^(?:and |but |so )?(?:is|are|was|were|did|do|does|will|has|have|where|who|how|what)\b/;
+/** "Is it running?" asks for nothing to be done, "can you run it?" and "is there a way to run it?" do. */
+const ONLY_ASKS =
+  /^(?:and |but |so )?(?:(?:is|are|was|were|did|does|has|will)\b(?! (?:there (?:a|any) way|it possible|you able))|(?:do|have) (?:i|you|we|they|my|the)\b(?! \w+ing\b))/;
+const ASKS = /^(?:and |but |so )?(?:where|who|how|which|what|can (?:it|this|they|i|we))\b/;
+const INFORMING: readonly Command[] = [
+  'explain',
+  'explain-failure',
+  'list-files',
+  'privacy',
+  'originals',
+  'where-results',
+  'help',
+  'automatic',
+];
 
 /** "Only One.pdf", "but not the invoices"; "only the files" are all. */
 const SOME_OF_THEM =
   /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)|\b(?:first|last|second|third|\d+) (?:files?|documents?|docs?|pdfs?)\b/;
 
 function mentionsIn(clause: Clause): Mention[] {
-  const isQuestion = ONLY_ASKS.test(clause.text);
+  const onlyAsks = ONLY_ASKS.test(clause.text);
+  const isQuestion = onlyAsks || ASKS.test(clause.text);
   const found = BOOK.find(
     clause.words,
     (owner) => isQuestion || owner.kind !== 'command' || owner.command !== 'privacy',
@@ -178,13 +199,28 @@ function mentionsIn(clause: Clause): Mention[] {
     .slice(0, 2)
     .map(({ text }) => text.toLowerCase())
     .join(' ');
-  if (/^what(?:’s|'s|s| is| are| does| do)\b/.test(start)) {
-    return mentions.map((mention) => (mention.kind === 'step' ? { ...mention, kind: 'definition' } : mention));
+  if (/^what(?:’s|'s|s| is| are| does| do)\b/.test(start)) return mentions.map(asDefinition);
+  if (onlyAsks) {
+    const isComplaint = (index: number): boolean => found[index]?.owner.isComplaint === true;
+    return (
+      mentions
+        .map((mention, index) => (isComplaint(index) ? mention : asDefinition(mention)))
+        // "Is it running?"
+        .map((mention) =>
+          mention.kind === 'command' && mention.command === 'run'
+            ? { ...mention, command: 'explain-failure' as const }
+            : mention,
+        )
+        .filter((mention) => mention.kind !== 'command' || INFORMING.includes(mention.command))
+    );
   }
   // What follows "call it" is a name, whatever its words mean.
   const naming = mentions.findIndex((mention) => mention.kind === 'command' && NAMING.includes(mention.command));
   return naming === -1 ? mentions : mentions.slice(0, naming + 1);
 }
+
+const asDefinition = (mention: Mention): Mention =>
+  mention.kind === 'step' ? { ...mention, kind: 'definition' } : mention;
 
 /** "What do OCR and Optimize do?" asks about both. */
 function withQuestions(mentions: readonly Mention[][], text: string): Mention[][] {
@@ -192,7 +228,7 @@ function withQuestions(mentions: readonly Mention[][], text: string): Mention[][
     const clause = own[0]?.clause;
     const goesOn = clause?.joint === 'and' && /^\W*\?/.test(text.slice(clause.end));
     const isQuestion = goesOn && mentions[index - 1]?.some(({ kind }) => kind === 'definition');
-    return own.map((mention) => (isQuestion && mention.kind === 'step' ? { ...mention, kind: 'definition' } : mention));
+    return isQuestion ? own.map(asDefinition) : own;
   });
 }
 

@@ -131,7 +131,7 @@ function beginsUnheard(words: readonly Word[], joint: Joint, { text, meaning }: 
   const said = words.filter(({ light }) => !light);
   if (said.length === 0) return false;
   if (/^(?:just|only)$/i.test(text)) return said[0]?.meaning === 'not' && VERBS.includes(next);
-  if (['when', 'before', 'after'].includes(joint))
+  if (['when', 'before', 'after', 'instead'].includes(joint))
     return (
       VERBS.includes(meaning) &&
       !/(?:ing|ed)$/i.test(text) &&

@@ -43,6 +43,7 @@ function inDigits(text: string): string {
       .toLowerCase()
       .replace(/\bsteps? \d+/g, '')
       .replace(/\bpg(?=s?\b)/g, 'page')
+      .replace(/(?<=\b(?:delete|remove) )(?=\d+ instead\b)/g, 'page ')
       .replace(/\b(and|or|to) the (?=\w+ (?:page|sheet))/g, '$1 ')
       // "Page 5, not page 2."
       .replace(/\bnot (?:the (?:\w+ )?)?pages?\b[^,.;]*/g, '')

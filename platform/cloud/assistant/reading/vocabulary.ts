@@ -30,7 +30,8 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   merge: `merge combine join unite bundle collate consolidate concatenate fuse assemble unify bind merger compile stitch append
     combination`,
   move: 'move shift bring reorder',
-  name: 'name call rename',
+  name: 'name call',
+  rename: 'rename',
   names: 'names',
   nobody: 'nobody noone no-one none',
   not: 'not nothing dont doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',

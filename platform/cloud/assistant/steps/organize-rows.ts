@@ -59,6 +59,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     says: [
       'remove|skip * page|cover',
       '^only|just remove|skip * page|cover',
+      'remove # instead',
       'remove * first|second|third page',
       'make rid * page|cover',
       'take|leave|throw|kick * page|cover * out|off|away',
@@ -147,8 +148,9 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       'be|become one$',
       'picture book|album',
     ],
-    read: (text) =>
+    read: (text, standing = {}) =>
       choose('mergeOrder', text, [
+        [standing['mergeOrder'] === 'desc' ? 'asc' : 'desc', /\bother (?:way|order|direction)\b/i],
         [
           'desc',
           /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending|\blast to first|\b(?:newest|latest|recent)\b.*\b(?:first|top|front|start|beginning)\b|\bto (?:the )?oldest/i,

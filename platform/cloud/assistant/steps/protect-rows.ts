@@ -206,13 +206,13 @@ const ROWS = [
   [378, /\bcent(?:er|re)|\bmiddle\b|\bleft\b|\bright\b/i],
 ] as const;
 
-function readWatermark(text: string): Values {
+function readWatermark(text: string, standing: Values = {}): Values {
   const x = COLUMNS.find(([, says]) => says.test(text))?.[0];
   const y = ROWS.find(([, says]) => says.test(text))?.[0];
   const hasBox = x !== undefined && y !== undefined;
   return {
     ...(hasBox && { boundingBox: [x, y, x + 120, y + 36].join(',') }),
-    ...only('opacity', opacityIn(text)),
+    ...only('opacity', opacityIn(text, Number(standing['opacity'] ?? 1))),
     ...choose('contentDepth', text, [
       ['below_existing', /\bbehind\b|\bbelow\b|\bunder(?:neath)?\b|\bbackground\b/i],
       ['above_existing', /\bin front\b|\babove\b|\bon top of (?:the )?(?:text|content)|\bover the (?:text|content)/i],
@@ -221,12 +221,14 @@ function readWatermark(text: string): Values {
   };
 }
 
-function opacityIn(text: string): string | undefined {
+function opacityIn(text: string, before: number): string | undefined {
   const percent = /(\d{1,3}) ?(?:%|percent)/i.exec(text)?.[1];
   if (percent !== undefined) {
     const part = Math.min(100, Number(percent)) / 100;
     return String(/%? *transparen/i.test(text) ? Number((1 - part).toFixed(2)) : part);
   }
+  if (/\b(?:less (?:visible|strong|intense)|weaker|fainter|paler)/i.test(text)) return String(before / 2);
+  if (/\b(?:more (?:visible|intense)|stronger|darker|bolder)/i.test(text)) return String(Math.min(1, before * 2));
   if (/\b(?:faint|pale|barely|subtle|light)/i.test(text)) return '0.25';
   return /\bhalf\b|\btransparen|\btranslucent|\bsee[- ]through/i.test(text) ? '0.5' : undefined;
 }
