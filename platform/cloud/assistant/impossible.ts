@@ -15,9 +15,9 @@ export const IMPOSSIBLE: readonly (readonly [deed: string, says: readonly string
       '^share * with',
     ],
   ],
-  ['prints on paper', ['print out|copies', 'print * paper|printer']],
+  ['prints on paper', ['^print$', '^print document$', 'print out|copies', 'print * paper|printer']],
   ['signs documents', ['^sign document|it|them|here|for', 'add|want * signature']],
-  ['renames files', ['rename document|.pdf', 'change document name', 'document names']],
+  ['renames files', ['^rename document|.pdf', 'change document name', 'document names', 'name result', 'name * .pdf']],
   [
     'writes or changes text',
     ['write * text|story|poem|essay', 'replace text|@', 'correct * spelling|typos', 'search replace'],

@@ -51,7 +51,7 @@ function addStep(row: StepRow, text: string, values: Values, place: number | und
     return [`“${draft.nameOf('split-pdf')}” can only come last, so its parts can’t be merged.`];
   }
   draft.add(row.id, { ...row.initial, ...values }, place);
-  return notesOn(row, text, values);
+  return notesOn(row, text, values, draft.nameOf(row.id));
 }
 
 function changeStep(step: number, text: string, values: Values, anchor: number | undefined, draft: Draft): string[] {
@@ -60,7 +60,7 @@ function changeStep(step: number, text: string, values: Values, anchor: number |
   draft.update(step, withMore(row, draft.valuesAt(step), values, text));
   const target = anchor ?? placeIn(text, step, draft.length);
   if (target !== undefined) draft.move(step, anchor !== undefined && target > step ? target - 1 : target);
-  const notes = notesOn(row, text, values);
+  const notes = notesOn(row, text, values, draft.nameOf(draft.idAt(step) ?? ''));
   if (draft.calls.length > before || notes.length > 0) return notes;
   return [`“${draft.nameOf(draft.idAt(step) ?? '')}” is step ${step + 1} already.`];
 }
@@ -83,7 +83,7 @@ function planRedaction(row: StepRow, text: string, place: number | undefined, dr
     } else draft.update(standing, withMore(rowOf(id), draft.valuesAt(standing), values, text));
   }
   if (redact === -1) draft.add(row.id, {}, next);
-  return [];
+  return notesOn(row, text, {}, draft.nameOf(row.id));
 }
 
 /** "And the dates", "page 4 too". */
@@ -119,12 +119,17 @@ export function takeLess(text: string, draft: Draft): boolean {
 }
 
 /** Where a setting is named that the step can't have. */
-function notesOn(row: StepRow | undefined, text: string, values: Values): string[] {
+function notesOn(row: StepRow | undefined, text: string, values: Values, name: string): string[] {
   const id = row?.id;
   const wording = id === 'watermark-pdf' ? (quotesIn(text)[0] ?? WORDING.exec(text)?.[0]) : undefined;
   if (wording) return [`A watermark is an image here, so choose one that shows “${wording}”.`];
   if (values['permissions'] === '' && !values['ownerPassword'])
     return ['Type a “Password for permissions” in its settings: only that one forbids anything.'];
+  if (id === 'protect-pdf' && /\b(?:each|every)\b.*\b(?:different|own|separate|unique) pass/i.test(text)) {
+    return ['All documents get the same password.'];
+  }
+  const onPages = row?.topic !== 'pages' && /\b(?:only|just) (?:(?:on|for|in) )?(?:the )?(?:\w+ )?pages?\b/i.test(text);
+  if (onPages) return [`“${name}” works on all pages, not on some.`];
   const languages = id === 'ocr-pdf' ? new Set(withoutRejected(text).toLowerCase().match(LANGUAGES)) : undefined;
   if (languages && languages.size > 1) return [`OCR reads one language at a time, so I took ${values['language']}.`];
   const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;

@@ -128,6 +128,9 @@ function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draf
     .filter(({ row }) => !isAboutOther(row.id, text, draft) || !planSettings(text, draft, 'pages'))
     // "Only on page 3" belongs to the step that stands.
     .filter(({ row, isName }) => !isName || !row.topic || !planSettings(text, draft, row.topic));
+  const formats = new Set(steps.flatMap(({ values }) => values?.['to'] ?? []));
+  if (formats.size > 1)
+    notes.push('A workflow makes files of one format, so I took the last one: the other takes a workflow of its own.');
   const placed = arrange(joined(steps), (id) => draft.indexOf(id) !== -1);
   return [...notes, ...placed.flatMap((step) => planStep(step, draft))];
 }

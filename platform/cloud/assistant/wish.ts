@@ -226,7 +226,7 @@ const asDefinition = (mention: Mention): Mention =>
 function withQuestions(mentions: readonly Mention[][], text: string): Mention[][] {
   return mentions.map((own, index) => {
     const clause = own[0]?.clause;
-    const goesOn = clause?.joint === 'and' && /^\W*\?/.test(text.slice(clause.end));
+    const goesOn = clause?.joint === 'and' && /^\W*(?:\?|$)/.test(text.slice(clause.end));
     const isQuestion = goesOn && mentions[index - 1]?.some(({ kind }) => kind === 'definition');
     return isQuestion ? own.map(asDefinition) : own;
   });
@@ -259,6 +259,8 @@ const withoutPronouns = (mentions: readonly Mention[]): Mention[] =>
     );
   });
 
+const ON_PAGES = /\b(?:only|just) (?:on|for|in) (?:the )?(?:\w+ )?pages?\b/;
+
 /** "Unlock them, the password is …" names the password of that wish, not another step. */
 function joinEchoes(intents: readonly Intent[]): Intent[] {
   const topicOf = (intent: Intent): string | undefined => (intent.kind === 'step' ? intent.row.topic : undefined);
@@ -267,7 +269,11 @@ function joinEchoes(intents: readonly Intent[]): Intent[] {
   const echoes: Intent[] = [];
   for (const intent of intents) {
     const topic = intent.isName ? topicOf(intent) : undefined;
-    if (topic === undefined || (!topics.has(topic) && intent.clause.joint !== 'so')) own.push(intent);
+    // "Black out the names, but only on page 1."
+    const last = own.at(-1);
+    if (topic === 'pages' && last?.kind === 'step' && ON_PAGES.test(intent.clause.text)) {
+      own.splice(-1, 1, { ...last, text: `${last.text} ${intent.text}`, end: intent.end });
+    } else if (topic === undefined || (!topics.has(topic) && intent.clause.joint !== 'so')) own.push(intent);
     else echoes.push(intent);
   }
   for (const echo of echoes) {
@@ -318,7 +324,8 @@ function conversionMentions(clauses: readonly Clause[], said: readonly Mention[]
     if (implied && said.some((other) => other.clause === clause && other.at.includes(position))) return [];
     if (row) return !implied || isConverted || wishes.length > 0 ? [{ kind: 'step', row, ...place }] : [];
     // "Merge them into one PDF" is no conversion.
-    return isConverted || wishes.length === 0 ? [{ kind: 'question', question: FROM_WHAT, ...place }] : [];
+    const isOwn = /^(?:everything|all|them|it) (?:in)?to (?:an? )?pdfs?\b/.test(clause.text);
+    return isConverted || isOwn || wishes.length === 0 ? [{ kind: 'question', question: FROM_WHAT, ...place }] : [];
   });
 }
 

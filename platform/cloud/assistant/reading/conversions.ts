@@ -60,6 +60,8 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
   // Files that no step can take as they are. "Before it makes the pictures" names none.
   for (const { format, clause } of given) {
     if (format.kind === 'pdf' || !['next', 'and'].includes(clause.joint)) continue;
+    // "But the photos should still look good."
+    if (/\b(?:should|must|still)\b/.test(clause.text)) continue;
     // "I need PDFs, they are in Word" tells it afterwards.
     const open = conversions.findIndex(({ id }) => id === undefined);
     const place = { id: INTO_PDF[format.kind], clause, position: format.position };

@@ -95,7 +95,7 @@ function isFormat(words: readonly Word[], plain: readonly string[], position: nu
     FILES.includes(after) ||
     (words[position + 1]?.meaning === 'document' &&
       (before !== 'the' || ['to', 'into', 'as'].includes(plain[position + 2] ?? ''))) ||
-    ['to', 'into', 'as', 'in', 'from', 'convert', 'editable', 'become', 'are'].includes(before)
+    ['to', 'into', 'as', 'in', 'from', 'convert', 'editable', 'become', 'are', 'both'].includes(before)
   );
 }
 

@@ -43,6 +43,7 @@ function inDigits(text: string): string {
       .toLowerCase()
       .replace(/\bsteps? \d+/g, '')
       .replace(/\bpg(?=s?\b)/g, 'page')
+      .replace(/\bevery (?:second|third|other) pages?/g, '')
       .replace(/(?<=\b(?:delete|remove) )(?=\d+ instead\b)/g, 'page ')
       .replace(/\b(and|or|to) the (?=\w+ (?:page|sheet))/g, '$1 ')
       // "Page 5, not page 2."
@@ -68,6 +69,6 @@ function groupsIn(plain: string): number[][] {
 
 /** Whether a text speaks of pages that only a look into a document could find. */
 export const namesUnknownPages = (text: string): boolean =>
-  /\b(?:last|blank|empty|even|odd|every (?:other|second|third)|duplicate)\b[\s\p{L}\d]{0,12}\b(?:pages?|sheets?)\b/iu.test(
+  /\b(?:last|blank|empty|even|odd|landscape|portrait|every (?:other|second|third)|duplicate)\b[\s\p{L}\d]{0,12}\b(?:pages?|sheets?)\b/iu.test(
     text,
   );

@@ -83,7 +83,7 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
         ['mixed-raster-content', /\bmixed raster|\bmrc\b/i],
         [
           'print',
-          /\bquality\b[^.,]*\b(?:good|high|stay|same|bad|terrible|awful|poor|worse)\b|\btoo small|\bnot so small|\blooks? (?:bad|awful|terrible)|\b(?:for|to) (?:the )?(?:print|printing|printer|print shop)\b|\bprint[- ](?:profile|quality|ready)|\b(?:full|good|best|better|high|los(?:e|ing)(?: any)?|keep\w* (?:the )?) ?(?:resolution|quality)/i,
+          /\bquality\b[^.,]*\b(?:good|high|stay|same|bad|terrible|awful|poor|worse)\b|\btoo small|\bnot so small|\blooks? (?:bad|awful|terrible|good|nice|sharp|ok)|\b(?:for|to) (?:the )?(?:print|printing|printer|print shop)\b|\bprint[- ](?:profile|quality|ready)|\b(?:full|good|best|better|high|los(?:e|ing)(?: any)?|keep\w* (?:the )?) ?(?:resolution|quality)/i,
         ],
         ['web', /\bweb\b|\bwebsite|\bhomepage|\bonline|\bbrowser|\bfaste?r?\b/i],
         ['archive', /\barchive (?:profile|quality)/i],

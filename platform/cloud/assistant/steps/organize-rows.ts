@@ -72,7 +72,10 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     ],
     read: (text) => {
       // "Everything after page 3" depends on how many there are.
-      const isOpen = /\b(?:after|before|beyond|past) (?:the )?(?:page|first|second|third)\b|\bpage \d+ on/i.test(text);
+      const isOpen =
+        /\b(?:after|before|beyond|past) (?:the )?(?:page|first|second|third)\b|\bpages? \d+ (?:on|to the (?:end|last)|and (?:up|after|following)\b)/i.test(
+          text,
+        );
       return only('pageIndices', isOpen ? undefined : pagesIn(text).join(','));
     },
   },
