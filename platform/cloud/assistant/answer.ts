@@ -78,8 +78,8 @@ function answerChoice({ input, value }: Outcome, request: AssistantRequest): Ans
   const meant = chosen.map((answer) => meaningOfAnswer(input.question, answer)).join(', ');
   const wish = lastWish(request);
   const { open } = planFor(wish, request);
-  const goesOn = open?.question.question === input.question && meant !== NOT_NOW.means;
-  const whole = goesOn ? `${open.before} ${meant}, ${open.after}` : meant;
+  const isAnswered = open?.question.question === input.question;
+  const whole = open && isAnswered && meant !== NOT_NOW.means ? `${open.before} ${meant}, ${open.after}` : meant;
   return answerWish(whole, request, false);
 }
 

@@ -2,7 +2,7 @@ import { isNo, isYes, placesPicked } from './spoken-answer';
 
 /** A request with more than one reading, and what the person may pick. */
 export interface QuestionRow {
-  readonly says: readonly string[];
+  readonly says?: string;
   readonly question: string;
   /** Several answers can be right at once. */
   readonly multiple?: true;
@@ -33,26 +33,21 @@ const NO_PERSONAL_DATA = {
 const UPRIGHT = { label: 'Turn pages the right way up', steps: ['rotate-pdf'], means: 'rotate them' };
 
 const TO_SHARE: QuestionRow = {
-  says: [
-    'send|share|publish|mail|submit|deliver document',
-    'want send|share|mail|publish',
-    'run send|share',
-    'convert for sharing',
-  ],
+  says: `
+    send|share|publish|mail|submit|deliver document; want send|share|mail|publish; run send|share; convert for sharing`,
   question: 'What should happen before they go out? Pick any.',
   multiple: true,
   options: [SMALLER, ONE_FILE, NO_PERSONAL_DATA, PASSWORD],
 };
 
 const TO_TIDY: QuestionRow = {
-  says: ['^change$', 'tidy', 'do something', 'mess', 'sort out', 'good look', 'look good|better', 'ready'],
+  says: '^change$; tidy; do something; mess; sort out; good look; look good|better; ready',
   question: 'What should happen to your documents? Pick any.',
   multiple: true,
   options: [SEARCHABLE, SMALLER, NO_PERSONAL_DATA, UPRIGHT],
 };
 
 export const FROM_WHAT: QuestionRow = {
-  says: [],
   question: 'What kind of files do you want as PDF?',
   isPressing: true,
   options: [
@@ -63,7 +58,7 @@ export const FROM_WHAT: QuestionRow = {
 };
 
 const TO_WHAT: QuestionRow = {
-  says: ['convert', 'change * format', 'another|different format'],
+  says: 'convert; change * format; another|different format',
   question: 'What should they become?',
   options: [
     { label: 'Word files', steps: ['pdf-to-office'], means: 'convert them to word' },
@@ -74,7 +69,6 @@ const TO_WHAT: QuestionRow = {
 };
 
 export const REDACT_WHAT: QuestionRow = {
-  says: [],
   question: 'What should be blacked out?',
   options: [
     { label: 'Personal information', steps: ['extract-pii', 'redact-pdf'], means: 'redact personal information' },
@@ -83,7 +77,7 @@ export const REDACT_WHAT: QuestionRow = {
 };
 
 const TO_EDIT: QuestionRow = {
-  says: ['i|we cannot change', 'want * change$', 'want * change * text'],
+  says: 'i|we cannot change; want * change$; want * change * text',
   question: 'How do you want to change them?',
   options: [
     { label: 'In Word', steps: ['pdf-to-office'], means: 'convert them to word' },
@@ -92,7 +86,7 @@ const TO_EDIT: QuestionRow = {
 };
 
 const CUT_HOW: QuestionRow = {
-  says: ['cut * page|cover'],
+  says: 'cut * page|cover',
   question: 'What should happen to these pages?',
   isPressing: true,
   goesBefore: true,
@@ -103,24 +97,15 @@ const CUT_HOW: QuestionRow = {
 };
 
 const PASSWORD_HOW: QuestionRow = {
-  says: ['password'],
+  says: 'password',
   question: 'What should happen with the password?',
   options: [PASSWORD, { label: 'Take the password off', steps: ['unprotect-pdf'], means: 'unlock them' }],
 };
 
 const HIDE_HOW: QuestionRow = {
-  says: [
-    'nobody|people not|cannot read',
-    'nobody * read',
-    'forbid * read',
-    'keep * secret',
-    'secret',
-    'safe',
-    'be secure',
-    'make secure',
-    'security',
-    'lock privacy|clients|customers|people|identity',
-  ],
+  says: `
+    nobody|people not|cannot read; nobody * read; forbid * read; keep * secret; secret; safe; be secure; make secure;
+    security; lock privacy|clients|customers|people|identity`,
   question: 'How should it be kept from others?',
   options: [
     { ...PASSWORD, label: 'Lock the documents with a password' },
@@ -135,7 +120,6 @@ const HIDE_HOW: QuestionRow = {
 
 /** For a password where one step opens the documents and another locks them. */
 export const PASSWORD_OF_WHICH: QuestionRow = {
-  says: [],
   question: 'Which password is that?',
   options: [
     { label: 'The one that opens them now', steps: ['unprotect-pdf'], means: 'unlock them' },
@@ -145,7 +129,6 @@ export const PASSWORD_OF_WHICH: QuestionRow = {
 
 /** For a password of documents that have rights, which take one of their own. */
 export const PASSWORD_FOR_WHAT: QuestionRow = {
-  says: [],
   question: 'What is that password for?',
   options: [
     { label: 'Opening the documents', means: 'for opening' },
@@ -155,7 +138,6 @@ export const PASSWORD_FOR_WHAT: QuestionRow = {
 
 /** Where several steps have the name that somebody calls one by. An answer speaks for itself. */
 export const whichStep = (id: string, places: readonly number[]): QuestionRow => ({
-  says: [],
   question: 'Which of these steps do you mean?',
   multiple: true,
   options: places.map((place) => ({ label: `Step ${place + 1}`, steps: [id], means: `step ${place + 1}` })),
@@ -164,13 +146,11 @@ export const whichStep = (id: string, places: readonly number[]): QuestionRow =>
 export const NOT_NOW = { label: 'Not now', means: 'not now' };
 
 export const FIX_LOCKED: QuestionRow = {
-  says: [],
   question: 'Shall I add it?',
   options: [{ label: 'Add Unprotect PDF', steps: ['unprotect-pdf'], means: 'unlock them' }, NOT_NOW],
 };
 
 const convertFirst = (step: string, files: string): QuestionRow => ({
-  says: [],
   question: `Shall I convert the ${files} first, and run it again?`,
   options: [{ label: 'Convert and run again', steps: [step], means: `convert ${files} to pdf and run it` }, NOT_NOW],
 });
@@ -179,19 +159,16 @@ export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
 
 export const EMPTY_IT: QuestionRow = {
-  says: [],
   question: 'That takes out all steps of this workflow. Shall I?',
   options: [{ label: 'Take them out', means: '' }, NOT_NOW],
 };
 
 export const RUN_AGAIN: QuestionRow = {
-  says: [],
   question: 'Shall I run it again?',
   options: [{ label: 'Run it again', means: 'run it' }, NOT_NOW],
 };
 
 export const RESULTS_WHERE: QuestionRow = {
-  says: [],
   question: 'Where should the results go?',
   options: [
     { label: 'A new folder called “Processed”', means: 'save the results in a new folder and run it' },

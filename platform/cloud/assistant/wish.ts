@@ -64,17 +64,17 @@ export interface Wish {
 
 type Entry = readonly [
   meaning: Meaning & { readonly isComplaint?: boolean; readonly isName?: boolean },
-  says: readonly string[],
+  says: string | undefined,
 ];
 
 const BOOK = new PhraseBook([
   ...STEP_ROWS.flatMap((row): Entry[] => [
     [{ kind: 'step', row }, row.says],
     [{ kind: 'step', row, isName: true }, row.mentions ?? row.called],
-    [{ kind: 'step', row, isComplaint: true }, row.complaints ?? []],
+    [{ kind: 'step', row, isComplaint: true }, row.complaints],
   ]),
-  ...IMPOSSIBLE.map(([deed, says]): Entry => [{ kind: 'impossible', deed }, says]),
-  ...COMMANDS.map(([command, says]): Entry => [{ kind: 'command', command }, says]),
+  ...Object.entries(IMPOSSIBLE).map(([deed, says]): Entry => [{ kind: 'impossible', deed }, says]),
+  ...Object.entries(COMMANDS).map(([command, says]): Entry => [{ kind: 'command', command: command as Command }, says]),
   ...QUESTIONS.map((question): Entry => [{ kind: 'question', question }, question.says]),
 ]);
 

@@ -2,7 +2,7 @@ import { meaningOf } from './words';
 import type { Word } from './words';
 
 /**
- * A phrase as the tables write it: words in their order, "a|b" for either, "*" for up to four words between, "^" and "$"
+ * A phrase as the tables write it, between semicolons: words in their order, "a|b" for either, "*" for up to four words between, "^" and "$"
  * where a clause begins and ends, and brackets around what another phrase may claim as well. Each word stands for all
  * that mean the same, and light words may come in anywhere.
  */
@@ -34,9 +34,9 @@ const MAX_STEPS = 16;
 export class PhraseBook<T> {
   readonly #byFirstWord = new Map<string, { owner: T; phrase: Phrase }[]>();
 
-  constructor(entries: Iterable<readonly [owner: T, phrases: readonly string[]]>) {
+  constructor(entries: Iterable<readonly [owner: T, phrases: string | undefined]>) {
     for (const [owner, phrases] of entries) {
-      for (const phrase of phrases.map(compile)) {
+      for (const phrase of (phrases ? phrases.trim().split(/;\s+/) : []).map(compile)) {
         for (const meaning of phrase.elements[0]?.meanings ?? []) {
           const known = this.#byFirstWord.get(meaning) ?? [];
           this.#byFirstWord.set(meaning, [...known, { owner, phrase }]);

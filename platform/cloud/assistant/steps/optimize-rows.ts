@@ -15,64 +15,34 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
     id: 'flatten-pdf',
     title: 'Flatten',
     does: 'fixes form fields and comments in the page',
-    called: ['flatten', 'flattening'],
-    says: [
-      'fields|answers|annotations|comments|forms * permanent|fixed|frozen|final',
-      'fields|answers|annotations|comments into page',
-      'freeze',
-      'fix|bake|burn * fields|answers|annotations|comments|forms',
-      'not|nobody|cannot|forbid * change * answers|fields|forms',
-      'people|they not|cannot * change * answers|fields|forms',
-      'not|nobody|cannot|forbid * fill',
-      'forms|fields * not|cannot * change|fill',
-      'remove * fields',
-      'lock * fields|answers|forms',
-      'fields|answers|annotations|comments|forms|notes * part * page',
-      'forms|fields|answers * uneditable',
-      'fill * stuck|permanent|part|fixed',
-      'fields|answers|entries|forms * stay|remain|keep',
-    ],
-    complaints: ['people change answers|fields|forms'],
+    called: 'flatten; flattening',
+    says: `
+      fields|answers|annotations|comments|forms * permanent|fixed|frozen|final;
+      fields|answers|annotations|comments into page; freeze;
+      fix|bake|burn * fields|answers|annotations|comments|forms;
+      not|nobody|cannot|forbid * change * answers|fields|forms;
+      people|they not|cannot * change * answers|fields|forms; not|nobody|cannot|forbid * fill;
+      forms|fields * not|cannot * change|fill; remove * fields; lock * fields|answers|forms;
+      fields|answers|annotations|comments|forms|notes * part * page; forms|fields|answers * uneditable;
+      fill * stuck|permanent|part|fixed; fields|answers|entries|forms * stay|remain|keep`,
+    complaints: 'people change answers|fields|forms',
   },
   {
     id: 'optimize-pdf',
     title: 'Compress',
     does: 'makes the files smaller',
-    called: ['optimize', 'compression'],
+    called: 'optimize; compression',
     usual: { profile: 'minimal-file-size' },
-    says: [
-      'shrink',
-      'small',
-      'file size',
-      'make * light',
-      'less big',
-      'remove * size',
-      'less|save space|storage|room|disk',
-      'optimize for web|print',
-      'print ready|shop',
-      'ready * print',
-      'tidy * for * print',
-      'fit * mail',
-      'load|open faster|quicker|quick|fast',
-      'faster|quicker|quick|fast load|open',
-      'best|high|full|good|better quality|resolution',
-    ],
-    complaints: [
-      'too|to|so|as big',
-      '^big$',
-      '^size$',
-      'forever|long|ages|slow * send|load|open|upload|download',
-      'send|load|open|upload|download * forever|ages|slow',
-      'eat|fill|fills|full * disk|storage|space',
-      'too small',
-      'lose * quality',
-      'not so small',
-      'look|quality bad|terrible|awful|poor|worse',
-      'kb|mb|megs|megabytes|gb|gigabytes',
-      'big * mail|send|upload',
-      'too much * space|storage|room|mail|server|portal',
-      'size limit',
-    ],
+    says: `
+      shrink; small; file size; make * light; less big; remove * size; less|save space|storage|room|disk;
+      optimize for web|print; print ready|shop; ready * print; tidy * for * print; fit * mail;
+      load|open faster|quicker|quick|fast; faster|quicker|quick|fast load|open;
+      best|high|full|good|better quality|resolution`,
+    complaints: `
+      too|to|so|as big; ^big$; ^size$; forever|long|ages|slow * send|load|open|upload|download;
+      send|load|open|upload|download * forever|ages|slow; eat|fill|fills|full * disk|storage|space; too small;
+      lose * quality; not so small; look|quality bad|terrible|awful|poor|worse; kb|mb|megs|megabytes|gb|gigabytes;
+      big * mail|send|upload; too much * space|storage|room|mail|server|portal; size limit`,
     read: (text, standing = {}) => {
       if (MILDER.test(text)) {
         // One that isn't there yet shall at least not be the strongest.
@@ -98,33 +68,13 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
     id: 'ocr-pdf',
     title: 'Make searchable',
     does: 'makes the text searchable',
-    called: ['ocr', 'text|character recognition'],
-    says: [
-      'searchable',
-      '^search$',
-      'can|able|want|let|possible|for|by search',
-      'search * work|possible|function',
-      'select text',
-      'text out|from|off',
-      'cannot mark * text',
-      'selectable|copyable',
-      'recognise|recognize',
-      'copy text',
-      'machine|computer|screen read',
-      'screen reader',
-      'blind',
-      'accessible',
-      'digitise|digitize',
-      'text layer',
-      'ctrl f',
-      'real|actual|selectable text',
-    ],
-    complaints: [
-      'i|we|you cannot search|select|copy',
-      'cannot search|select',
-      'not search|searchable',
-      'just|only picture',
-    ],
+    called: 'ocr; text|character recognition',
+    says: `
+      searchable; ^search$; can|able|want|let|possible|for|by search; search * work|possible|function; select text;
+      text out|from|off; cannot mark * text; selectable|copyable; recognise|recognize; copy text;
+      machine|computer|screen read; screen reader; blind; accessible; digitise|digitize; text layer; ctrl f;
+      real|actual|selectable text`,
+    complaints: 'i|we|you cannot search|select|copy; cannot search|select; not search|searchable; just|only picture',
     read: (text) => {
       const named = [...withoutRejected(text).matchAll(LANGUAGES)].at(-1)?.[0].toLowerCase();
       return only('language', /\bbrazil/i.test(text) ? 'brazilian' : named);

@@ -23,22 +23,13 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'rotate-pdf',
     title: 'Rotate',
     does: 'turns the pages',
-    called: ['rotate', 'angle', 'turn'],
-    mentions: ['rotate', 'angle'],
+    called: 'rotate; angle; turn',
+    mentions: 'rotate; angle',
     topic: 'pages',
-    says: [
-      'rotate',
-      'rotate * left|right',
-      'turn * left|right|around|round|upright|degrees|90|180|270',
-      'half|quarter turn',
-      'turn * way',
-      'right way up|round|around',
-      'upright',
-      'landscape|portrait',
-      'orientation',
-      '90|180|270 degrees',
-    ],
-    complaints: ['upside down', 'sideways', 'wrong way|direction', 'on * side|head', 'lying * side', 'head down'],
+    says: `
+      rotate; rotate * left|right; turn * left|right|around|round|upright|degrees|90|180|270; half|quarter turn;
+      turn * way; right way up|round|around; upright; landscape|portrait; orientation; 90|180|270 degrees`,
+    complaints: 'upside down; sideways; wrong way|direction; on * side|head; lying * side; head down',
     key: 'page_index',
     read: (text, standing = {}) => {
       const pages = pagesIn(text.replace(/\b(?:90|180|270)\b/g, ''));
@@ -52,24 +43,15 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'delete-pages',
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
-    called: ['page removal|deletion'],
-    complaints: ['page * not|cannot necessary|needed|required'],
+    called: 'page removal|deletion',
+    complaints: 'page * not|cannot necessary|needed|required',
     list: 'pageIndices',
     topic: 'pages',
-    says: [
-      'remove|skip * page|cover',
-      '^only|just remove|skip * page|cover',
-      'remove # instead',
-      'remove * first|second|third page',
-      'make rid * page|cover',
-      'take|leave|throw|kick * page|cover * out|off|away',
-      'take|leave|throw|kick out|off|away * page|cover',
-      'without * page|cover',
-      'not want|add|keep|include * page|cover',
-      '^but|except * page|cover',
-      'page|cover * must|should|has|can|may go',
-      'page|cover * remove$',
-    ],
+    says: `
+      remove|skip * page|cover; ^only|just remove|skip * page|cover; remove # instead;
+      remove * first|second|third page; make rid * page|cover; take|leave|throw|kick * page|cover * out|off|away;
+      take|leave|throw|kick out|off|away * page|cover; without * page|cover; not want|add|keep|include * page|cover;
+      ^but|except * page|cover; page|cover * must|should|has|can|may go; page|cover * remove$`,
     read: (text) => {
       // "Everything after page 3" depends on how many there are.
       const isOpen =
@@ -83,42 +65,19 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'split-pdf',
     title: 'Split',
     does: 'makes several files of each document',
-    called: ['split'],
+    called: 'split',
     topic: 'pages',
-    mentions: [
-      'add|hand|send me * page|cover',
-      'want * only|just * page|cover',
-      '^only|just * page|cover',
-      '^page|cover * only$',
-    ],
-    says: [
-      'split',
-      'separate document|page',
-      '^separate',
-      'break|pull|take * apart|up',
-      'document|pdf for|per each|every|page|chapter',
-      'page #|1 * be|as|in|into|become one|another|separate|own document',
-      'extract|keep|pull * page|cover',
-      'remove * page except|but',
-      'cut * up|apart',
-      'page|cover * own|separate',
-      'only|just * page * matter|count|necessary|interesting',
-      'remove document except|but page',
-      'leave only|just * page',
-      'make|create * two|three|four|several|multiple|# document',
-      '^want # document$',
-      'cut|break * into',
-      '^cut$',
-      'into * parts|pieces|halves',
-      'into|as single page',
-      '^single page$',
-      'first|last page * into|in|as one document',
-      'one|1 document each',
-      'page #|1 # to|into|in|as one document',
-      '#|1 # in|into one document',
-      'pull|take * page * into|as',
-      'pull|take * page * out * into|as',
-    ],
+    mentions: `
+      add|hand|send me * page|cover; want * only|just * page|cover; ^only|just * page|cover; ^page|cover * only$`,
+    says: `
+      split; separate document|page; ^separate; break|pull|take * apart|up;
+      document|pdf for|per each|every|page|chapter; page #|1 * be|as|in|into|become one|another|separate|own document;
+      extract|keep|pull * page|cover; remove * page except|but; cut * up|apart; page|cover * own|separate;
+      only|just * page * matter|count|necessary|interesting; remove document except|but page; leave only|just * page;
+      make|create * two|three|four|several|multiple|# document; ^want # document$; cut|break * into; ^cut$;
+      into * parts|pieces|halves; into|as single page; ^single page$; first|last page * into|in|as one document;
+      one|1 document each; page #|1 # to|into|in|as one document; #|1 # in|into one document;
+      pull|take * page * into|as; pull|take * page * out * into|as`,
     read: (text) => {
       const groups = pageGroupsIn(text);
       // "After page 3" and "every 2 pages" depend on how many there are.
@@ -134,23 +93,15 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'merge-pdfs',
     title: 'Merge',
     does: 'joins everything into one document',
-    called: ['merge'],
-    says: [
-      'merge',
-      'add|bring|glue|stick|tape|staple|lump|pull|make|clip|bind|belong|go * together',
-      'into|as|in|to one|single|1 * document|piece',
-      'one|single|1 (big|long|combined|searchable|small|complete|proper) document',
-      'want|make|create|be|become|just|only one|single|1 document',
-      '^one|single|1 document$',
-      '^one|single|1 document would',
-      'want|make|create one single document',
-      '^one|single|1 document * last',
-      '^as|into|in one$',
-      'add|want|make|create|convert|keep in|into one$',
-      'add behind other',
-      'be|become one$',
-      'picture book|album',
-    ],
+    called: 'merge',
+    says: `
+      merge; add|bring|glue|stick|tape|staple|lump|pull|make|clip|bind|belong|go * together;
+      into|as|in|to one|single|1 * document|piece;
+      one|single|1 (big|long|combined|searchable|small|complete|proper) document;
+      want|make|create|be|become|just|only one|single|1 document; ^one|single|1 document$;
+      ^one|single|1 document would; want|make|create one single document; ^one|single|1 document * last;
+      ^as|into|in one$; add|want|make|create|convert|keep in|into one$; add behind other; be|become one$;
+      picture book|album`,
     read: (text, standing = {}) =>
       choose('mergeOrder', text, [
         [standing['mergeOrder'] === 'desc' ? 'asc' : 'desc', /\bother (?:way|order|direction)\b/i],
@@ -173,14 +124,8 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     id: 'set-pdf-properties',
     title: 'Set properties',
     does: 'writes title, author, subject and keywords into the file',
-    called: ['properties', 'metadata', 'keyword'],
-    says: [
-      'author',
-      'document title',
-      'add|change|write * title|subject',
-      'title|subject is|to|as|be|:',
-      'title|subject ""',
-    ],
+    called: 'properties; metadata; keyword',
+    says: 'author; document title; add|change|write * title|subject; title|subject is|to|as|be|:; title|subject ""',
     read: readProperties,
   },
 ];

@@ -5,21 +5,7 @@ import { wordsOf } from '../reading/words';
 import { choose, only } from './step-row';
 import type { StepRow, Values } from './step-row';
 
-const PASSWORD = [
-  'password',
-  'passwort',
-  'passcode',
-  'passphrase',
-  'pw',
-  'pin',
-  'code',
-  'key',
-  'protect',
-  'lock',
-  'encrypt',
-  'type',
-  'enter',
-];
+const PASSWORD = 'password passwort passcode passphrase pw pin code key protect lock encrypt type enter'.split(' ');
 
 /** What a document can allow, with the words that speak of it. */
 const PERMISSIONS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
@@ -46,42 +32,21 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     id: 'protect-pdf',
     title: 'Protect',
     does: 'locks the documents with a password',
-    called: ['password', 'lock'],
+    called: 'password; lock',
     topic: 'password',
-    mentions: ['^password', '^first|last password', 'with|using|by password', 'password #|@|""'],
-    says: [
-      'lock',
-      'locked',
-      'add|want|use|change|make * password',
-      'want|make * password locked document',
-      'owner password',
-      'different|new password',
-      'should|must|want ask * password|code|pin|""',
-      'open * type|enter',
-      'without * password * nobody|cannot|not',
-      'nobody|cannot|not * open|read|make|come without * password',
-      // Who may do what.
-      'nobody|forbid|against * copy|print|change|open',
-      'people|they * not|cannot|only copy|print|change|open',
-      'anything|everything except|but copy|print|change',
-      'people may copy|print|change|fill',
-      'not copy|print|change',
-      'cannot be copy|print|change',
-      'not let|allow * copy|print|change',
-      'be impossible * copy|print|change',
-      'copy|print|change * cannot|forbid|allow',
-      'copy|print|change * not possible',
-      'only|just allow|i|me|we|people * copy|print|change|open',
-      'allow * copy|print|change|fill * only',
-      'allow only|just copy|print|change',
-      'allow * fill',
-      'make|replace|turn off * copy|print|change',
-      'copy|print|change off',
-      'nobody|people|they|forbid|not * copy text',
-      'may|can|should only read|look',
-      'read only',
-      'uneditable|unprintable',
-    ],
+    mentions: '^password; ^first|last password; with|using|by password; password #|@|""',
+    says: `
+      lock; locked; add|want|use|change|make * password; want|make * password locked document; owner password;
+      different|new password; should|must|want ask * password|code|pin|""; open * type|enter;
+      without * password * nobody|cannot|not; nobody|cannot|not * open|read|make|come without * password;
+      nobody|forbid|against * copy|print|change|open; people|they * not|cannot|only copy|print|change|open;
+      anything|everything except|but copy|print|change; people may copy|print|change|fill; not copy|print|change;
+      cannot be copy|print|change; not let|allow * copy|print|change; be impossible * copy|print|change;
+      copy|print|change * cannot|forbid|allow; copy|print|change * not possible;
+      only|just allow|i|me|we|people * copy|print|change|open; allow * copy|print|change|fill * only;
+      allow only|just copy|print|change; allow * fill; make|replace|turn off * copy|print|change;
+      copy|print|change off; nobody|people|they|forbid|not * copy text; may|can|should only read|look; read only;
+      uneditable|unprintable`,
     // The password to open with is all that a plain "lock them" asks for.
     initial: { permissions: '' },
     read: readProtection,
@@ -90,55 +55,31 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     id: 'unprotect-pdf',
     title: 'Unlock',
     does: 'takes the password off',
-    called: ['unlock'],
+    called: 'unlock',
     topic: 'password',
-    mentions: ['password is'],
-    says: [
-      'unlock',
-      'remove * password|lock|forbid',
-      'remove * password #|@|""',
-      'make|take * password|lock * off|out|away',
-      'make|take off|away * password|lock',
-      'open without * password',
-      'want|make * without password',
-      'want * without$',
-      'want * without one$',
-      'allow * copy|print|change again',
-      'not ask * password',
-    ],
-    complaints: [
-      'are|is|came|were|theyre locked',
-      'are|is|came|were|theyre password locked',
-      'has|have|got|there|theres|came|come * password',
-      'not want|remember type|enter * time|password|code',
-      'sends * password|locked',
-      'password * gone|off|away',
-      'want * password gone|off|away',
-      'ask for password',
-      'locked document',
-      'password locked document',
-      'not|cannot remember|know * password',
-      'i|we cannot open',
-      'i|we * skip|forgot|lost * password',
-    ],
+    mentions: 'password is',
+    says: `
+      unlock; remove * password|lock|forbid; remove * password #|@|""; make|take * password|lock * off|out|away;
+      make|take off|away * password|lock; open without * password; want|make * without password; want * without$;
+      want * without one$; allow * copy|print|change again; not ask * password`,
+    complaints: `
+      are|is|came|were|theyre locked; are|is|came|were|theyre password locked;
+      has|have|got|there|theres|came|come * password; not want|remember type|enter * time|password|code;
+      sends * password|locked; password * gone|off|away; want * password gone|off|away; ask for password;
+      locked document; password locked document; not|cannot remember|know * password; i|we cannot open;
+      i|we * skip|forgot|lost * password`,
     read: (text) => only('password', secretIn(text, PASSWORD) ?? quotesIn(text)[0]),
   },
   {
     id: 'watermark-pdf',
     title: 'Add watermark',
     does: 'puts an image on the pages',
-    called: ['watermark'],
+    called: 'watermark',
     topic: 'pages',
-    says: [
-      'watermark',
-      'mark * draft|confidential|copy|paid|final|sample|""',
-      'company|companys * page',
-      'small|big watermark',
-      'add|write|print * draft|confidential|paid|sample|urgent|void|approved|"" * page|document|across|diagonally',
-      'add|write|print "" on',
-      'add * picture * page|document',
-      'confidential watermark',
-    ],
+    says: `
+      watermark; mark * draft|confidential|copy|paid|final|sample|""; company|companys * page; small|big watermark;
+      add|write|print * draft|confidential|paid|sample|urgent|void|approved|"" * page|document|across|diagonally;
+      add|write|print "" on; add * picture * page|document; confidential watermark`,
     read: readWatermark,
   },
 ];

@@ -10,14 +10,14 @@ export interface StepRow {
   /** What it does, after the step's name: "makes the text searchable". */
   readonly does: string;
   /** What people call the step itself: "the compression". */
-  readonly called: readonly string[];
+  readonly called: string;
   /** What several steps are about, and how it is mentioned without a wish: that belongs to the one that was asked for. */
   readonly topic?: string;
-  readonly mentions?: readonly string[];
+  readonly mentions?: string;
   /** What they say when they want what it does. */
-  readonly says: readonly string[];
+  readonly says?: string;
   /** What they complain of when it would help; a "not" in front of these changes nothing. */
-  readonly complaints?: readonly string[];
+  readonly complaints?: string;
   /** The settings that a text gives, and no others. Some build on those that the step has already. */
   readonly read?: (text: string, standing?: Values) => Values;
   /** What a wish means that names no setting; the bare name of the step leaves the block's own. */
