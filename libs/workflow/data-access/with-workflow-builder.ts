@@ -2,7 +2,7 @@ import { computed } from '@angular/core';
 import { patchState, signalStoreFeature, withComputed, withMethods, withState } from '@ngrx/signals';
 import type { WorkflowStep } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
-import { isKnownStep } from '@orvend/workflow-utils';
+import { isKnownStep, movedSteps } from '@orvend/workflow-utils';
 
 /** "edit": somebody authored the steps; "load": they were put there, by opening a workflow or clearing the builder. */
 export type StepsOrigin = 'edit' | 'load';
@@ -51,10 +51,7 @@ export function withWorkflowBuilder() {
         removeStep: (index: number) => edit(store.builder.steps().filter((_, i) => i !== index)),
 
         /** Moves `count` steps together; `to` is their place among the others. */
-        moveStep(from: number, to: number, count = 1): void {
-          const steps = store.builder.steps();
-          edit(steps.toSpliced(from, count).toSpliced(to, 0, ...steps.slice(from, from + count)));
-        },
+        moveStep: (from: number, to: number, count = 1) => edit(movedSteps(store.builder.steps(), { from, to, count })),
 
         changeStepParameter: (index: number, name: string, value: string) =>
           editStep(index, (step) =>

@@ -89,8 +89,8 @@ describe('a fix', () => {
       "Step 2 · Flatten PDF: Can't change protected files. Move Protect PDF to the end.",
     );
     const { fix } = readiness.stepFixCallouts().get(1)!;
-    perform(fix);
-    perform(fix);
+    perform(fix!);
+    perform(fix!);
     expect([methods(), readiness.checks().blockers]).toEqual([['flatten', 'protect'], []]);
   });
 });

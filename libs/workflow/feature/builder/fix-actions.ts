@@ -4,8 +4,7 @@ import type { RunFixAction } from '@orvend/core-utils';
 import { ApiFamily, getBlockByName } from '@orvend/core-utils';
 import { AuthService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import type { OpenedStep } from '@orvend/workflow-utils';
-import { pairedStepRoles } from '@orvend/workflow-utils';
+import { moveForFix, pairedStepRoles } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { RunControl } from './run-control';
 import { StepAdding, newStep } from './step-adding';
@@ -105,7 +104,7 @@ export class FixActions {
       this.adding.openLibraryForFirstStep();
       return;
     }
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     const block = getBlockByName(blockName);
     if (!block) {
       this.notifications.notify('warning', `"${blockName}" isn't in the step library.`);
@@ -115,18 +114,4 @@ export class FixActions {
     const index = Math.min(Math.max((beforeStepNumber ?? count + 1) - 1, 0), count);
     this.adding.add(newStep(block), index);
   }
-}
-
-/** Where the named step goes, with the other half of its pair; nothing when it stands there or the fix is outdated. */
-function moveForFix(steps: readonly OpenedStep[], { stepNumber, beforeStepNumber }: Omit<MoveStep, 'kind' | 'label'>) {
-  const roles = pairedStepRoles(steps);
-  const named = stepNumber - 1;
-  if (!steps[named]) return undefined;
-  const from = roles.get(named) === 'redact' ? named - 1 : named;
-  const count = roles.get(from) === 'find' ? 2 : 1;
-  const last = steps.length - count;
-  let to = beforeStepNumber === undefined ? last : beforeStepNumber - 1;
-  // Nothing is set down between the halves of another pair.
-  if (to < from && roles.get(to) === 'redact') to--;
-  return to === from || to < 0 || to > last ? undefined : { from, to, count };
 }

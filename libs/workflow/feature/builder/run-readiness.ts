@@ -9,12 +9,13 @@ import {
   estimateCredits,
   firstBlockerLine,
   hasRunBlockers,
+  stepFixCallouts,
+  stepIssues,
   validateForRun,
   workflowHasCloudOnlySteps,
 } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
-import { stepFixCallouts, stepIssues } from './step-problems';
 import { WorkflowFacts } from './workflow-facts';
 
 /** Nobody has looked into the documents when the estimate is made. */
@@ -63,11 +64,10 @@ export class RunReadiness {
 
   readonly stepIssues = computed(() => stepIssues(this.checks().blockers));
   readonly stepFixCallouts = computed(() => stepFixCallouts(this.checks().blockers));
-  /** A folder that nobody has looked at has nothing wrong with it. */
-  readonly isSourceUnreadable = computed(() => {
-    const { sourceScan } = this.facts.folders();
-    return !!this.workflow.sourceFolder() && !!sourceScan && (!sourceScan.exists || sourceScan.supported === 0);
-  });
+  /** The documents folder was looked at, and is gone or holds nothing for a run by hand. */
+  readonly isSourceUnreadable = computed(() =>
+    this.checks().blockers.some(({ id }) => id === 'documents-folder-missing' || id === 'no-files-to-process'),
+  );
   private readonly hasFailed = computed(() => this.workflow.run().summary?.phase === 'failed');
   readonly status = computed(() =>
     deriveWorkflowStatus({
@@ -84,7 +84,12 @@ export class RunReadiness {
     }),
   );
 
-  readonly blockerHint = computed(() => firstBlockerLine(this.workflow.steps(), this.store.validation.issues()));
+  /** In the checklist's words, as far as it knows of the problem. */
+  readonly blockerHint = computed(() => {
+    const row = this.checks().blockers.find(({ stepIndex }) => stepIndex !== undefined);
+    if (row) return `${row.title}: ${row.explanation}`;
+    return firstBlockerLine(this.workflow.steps(), this.store.validation.issues());
+  });
 
   /** A document for each row of the data file, or just one. */
   readonly creditsEstimate = computed(() => {

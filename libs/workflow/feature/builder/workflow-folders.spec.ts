@@ -123,6 +123,18 @@ describe('the folders of the open workflow', () => {
     ]);
   });
 
+  it('can be watched before the first file is there', async () => {
+    const source = { exists: true, supported: 0, unsupported: 0 };
+    desk.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, source });
+    await desk.get(WorkflowFolders).look();
+    expect([status(), desk.get(RunReadiness).canRun()]).toEqual(['Needs setup', false]);
+    desk.get(RunMode).set('auto');
+    await settle();
+    expect([status(), desk.get(RunReadiness).checklist().blockers]).toEqual(['Paused', []]);
+    await toggle();
+    expect([status(), desk.main.sent('watch:save').length]).toEqual(['Runs automatically', 1]);
+  });
+
   it('are not watched when every result would start the next run', async () => {
     await open(readyEntry('a', { destFolder: '/IN-a' }));
     expect([desk.get(RunReadiness).canRun(), desk.get(RunReadiness).canWatch()]).toEqual([true, false]);

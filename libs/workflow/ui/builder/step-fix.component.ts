@@ -2,21 +2,28 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
 import type { RunFixAction } from '@orvend/core-utils';
 import type { StepFixCallout } from '@orvend/workflow-utils';
 
-/** In the card of a misplaced step: what would happen, and the button against it. Its clicks don't select the step. */
+/** In the card of a misplaced step: what would happen, and the button against it if there is one. Its clicks don't select the step. */
 @Component({
   selector: 'orvend-step-fix',
   template: `
     <div class="strip" data-tone="warning">
       <p>{{ callout().consequence }}</p>
-      <button type="button" class="button small" (click)="fixClicked.emit(callout().fix)">
-        {{ callout().fix.label }}
-      </button>
+      @if (callout().fix; as fix) {
+        <button type="button" class="button small" (click)="fixClicked.emit(fix)">{{ fix.label }}</button>
+      }
     </div>
   `,
   styles: `
     @use './node';
 
     @include node.strip;
+
+    // The button stands under its sentence: when the strip goes, the pointer rests on a step's words, not on its Delete.
+    .strip {
+      flex-direction: column;
+      align-items: flex-start;
+      gap: var(--space-2);
+    }
   `,
   host: { '(click)': '$event.stopPropagation()' },
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -1,7 +1,7 @@
 import type { FileRunState, RunSummary, WorkflowIssue } from '@orvend/core-utils';
 import { IssueLevel } from '@orvend/core-utils';
-import type { OpenedStep, PagedList, RunBannerView, RunChecks, StepFixCallout } from '@orvend/workflow-utils';
-import { checks, hasRunBlockers, INITIAL_RUN_STATE } from '@orvend/workflow-utils';
+import type { OpenedStep, PagedList, RunBannerView, RunChecks } from '@orvend/workflow-utils';
+import { checks, hasRunBlockers, INITIAL_RUN_STATE, stepFixCallouts } from '@orvend/workflow-utils';
 import { step } from '../builder/testing/step';
 import type { WorkflowCanvasComponent, WorkflowToolbarComponent } from '../index';
 
@@ -55,7 +55,7 @@ function atRest(canvas: Inputs<WorkflowCanvasComponent> = {}, toolbar: Scene['to
       ...(!hasRunBlockers(found) && { statusLabel: 'Manual', statusTone: 'neutral' }),
       ...toolbar,
     },
-    canvas: { ...shown, issues: issuesOf(found), stepFixCallouts: calloutsOf(found) },
+    canvas: { ...shown, issues: issuesOf(found), stepFixCallouts: stepFixCallouts(found.blockers) },
   };
 }
 
@@ -66,16 +66,6 @@ function issuesOf({ blockers, worthChecking }: RunChecks): ReadonlyMap<number, r
       const issue = { level, message: card?.line ?? explanation, stepIndex: stepIndex ?? -1 };
       return stepIndex === undefined ? [] : [[stepIndex, [issue]]];
     }),
-  );
-}
-
-function calloutsOf({ blockers }: RunChecks): ReadonlyMap<number, StepFixCallout> {
-  return new Map(
-    blockers.flatMap(({ stepIndex, card, fix }) =>
-      stepIndex !== undefined && card && fix
-        ? [[stepIndex, { consequence: card.consequence, fix: { ...fix, label: card.fixLabel } }]]
-        : [],
-    ),
   );
 }
 

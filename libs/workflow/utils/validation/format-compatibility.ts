@@ -119,21 +119,28 @@ export function formatRejection(
 const isRedundant = (target: string, type: string) => (target || 'pdf') === type.toLowerCase();
 
 /**
- * The first step that can't take what the steps before it write. The first step's own input is whatever the documents
- * folder holds, so it is never judged; later refusals would only follow from the first one.
+ * Every step that can't take what the steps before it write; it leaves that as it is. The first step's own input is
+ * whatever the documents folder holds, so it is never judged.
  */
-export function firstChainIncompatibility(steps: readonly OpenedStep[]): ChainIncompatibility | undefined {
+export function chainIncompatibilities(steps: readonly OpenedStep[]): ChainIncompatibility[] {
+  const broken: ChainIncompatibility[] = [];
   let inputFormat = '';
   let producerIndex = -1;
   for (const [stepIndex, step] of steps.entries()) {
     // A data step's input comes from its settings, and it passes the documents on.
     if (!isKnownStep(step) || step.block.method.toLowerCase() === 'import-data') continue;
     const rejection = inputFormat ? formatRejection(step.block, step.parameterValues, inputFormat) : undefined;
-    if (rejection) return { stepIndex, producerIndex, inputFormat, rejection };
-    if (producesNewFile(step)) {
+    if (rejection) {
+      broken.push({ stepIndex, producerIndex, inputFormat, rejection });
+    } else if (producesNewFile(step)) {
       inputFormat = outputExtensionOf(step, inputFormat);
       producerIndex = stepIndex;
     }
   }
-  return undefined;
+  return broken;
+}
+
+/** Later refusals may only follow from the first one. */
+export function firstChainIncompatibility(steps: readonly OpenedStep[]): ChainIncompatibility | undefined {
+  return chainIncompatibilities(steps)[0];
 }

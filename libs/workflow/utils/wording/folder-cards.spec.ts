@@ -39,6 +39,11 @@ it.each([
   expect(describeDocumentsFolder(folder, found)).toEqual({ kind, title, subtitle, message, actionLabel });
 });
 
+it('has nothing against an empty folder that files are to come to', () => {
+  const view = { kind: 'ready', title: 'Folder', subtitle: `${TRAIL} · no files yet · 2 not supported` };
+  expect(describeDocumentsFolder(IN, scan(0, 2), true)).toEqual(view);
+});
+
 const GONE = "Can't find Incoming. It may have been moved or renamed, or its drive is disconnected.";
 
 it.each([

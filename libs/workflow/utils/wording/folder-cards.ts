@@ -30,7 +30,8 @@ export function noSupportedFilesMessage(folder: string): string {
   return `${folderName(folder)} has no supported files. Ostrel Orvend reads PDF, Word, Excel, PowerPoint, images, HTML, CSV and RTF.`;
 }
 
-export function describeDocumentsFolder(folder: string, scan?: FolderScan): FolderCardView {
+/** An automatic workflow waits for files: that none is there is no problem. */
+export function describeDocumentsFolder(folder: string, scan?: FolderScan, automatic = false): FolderCardView {
   if (!folder) {
     return { kind: 'empty', title: 'Choose a folder', subtitle: 'The documents this workflow will process' };
   }
@@ -39,12 +40,14 @@ export function describeDocumentsFolder(folder: string, scan?: FolderScan): Fold
     const message = `Can't find ${folderName(folder)}. It may have been moved or renamed.`;
     return { ...card('missing', folder, 'not found'), message, actionLabel: 'Choose again' };
   }
+  const unsupported = scan.unsupported > 0 && `${scan.unsupported} not supported`;
+  if (scan.supported === 0 && automatic) return card('ready', folder, 'no files yet', unsupported);
   if (scan.supported === 0) {
     const message = noSupportedFilesMessage(folder);
     return { ...card('no-files', folder, 'no supported files'), message, actionLabel: 'Choose another folder' };
   }
   const files = scan.supported === 1 ? '1 file' : `${scan.supported} files`;
-  return card('ready', folder, files, scan.unsupported > 0 && `${scan.unsupported} not supported`);
+  return card('ready', folder, files, unsupported);
 }
 
 /** What isn't known yet is never reported as missing. */

@@ -1,7 +1,10 @@
 import type { RunFixAction } from '@orvend/core-utils';
+import { TOOL_CATALOG } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
+import { buildDefaultParams } from '../../documents/workflow-document';
 import type { Steps } from '../../runner/testing/run-fixture';
 import { workflow } from '../../runner/testing/run-fixture';
+import { moveForFix, movedSteps } from '../step-moves';
 import { checks, hasRunBlockers, runChecklistHeading } from './checks';
 import type { RunCheckItem, RunCheckWorkflow } from './run-checks';
 
@@ -70,6 +73,8 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
       open('source', 'Choose another'),
     ],
   ],
+  // Waiting for files is what such a workflow does.
+  [folder(0), true],
   [
     { steps: [] },
     false,
@@ -332,6 +337,41 @@ it('gives the card of a misplaced step its own words', () => {
       },
     ],
   ]);
+});
+
+describe('two misplaced steps', () => {
+  const MISPLACED = ['step-after-protect', 'step-cannot-open-input'];
+  const misplacedIn = (steps: RunCheckWorkflow['steps']) =>
+    checks({ ...facts({}), steps }, false).blockers.filter(({ id }) => MISPLACED.includes(id));
+
+  const blocks = TOOL_CATALOG.map((block) => [block.id, buildDefaultParams(block)] as const);
+  const pairs = blocks.flatMap((one) => blocks.map((other) => [one, other]));
+  it('are put right by one move, or told apart when no order helps', () => {
+    const endless = pairs.filter((pair) => {
+      const steps = workflow(pair);
+      const [problem] = misplacedIn(steps);
+      if (!problem) return false;
+      if (problem.fix?.kind !== 'move-step') {
+        return !problem.explanation.includes("can't stand in one workflow") || problem.card?.fixLabel !== undefined;
+      }
+      const move = moveForFix(steps, problem.fix);
+      return !move || misplacedIn(movedSteps(steps, move)).length > 0;
+    });
+    expect(endless).toEqual([]);
+  });
+
+  it.each([
+    [['office-to-pdf', 'image-to-pdf'], '“Image to PDF” and “Word, Excel or PowerPoint to PDF”'],
+    [['image-to-pdf', 'rotate-pdf', 'office-to-pdf'], '“Word, Excel or PowerPoint to PDF” and “Image to PDF”'],
+    [[LOCKED, ['split-pdf', { pageIndices: '1|2' }]], '“Split PDF” and “Protect PDF”'],
+    [['image-to-pdf', 'image-to-pdf'], 'Two “Image to PDF” steps'],
+  ])('%j: %s', (steps, names) => {
+    const explanation = `${names} can't stand in one workflow. Remove one of them, and build another workflow for it.`;
+    const problems = misplacedIn(workflow(steps as Steps));
+    expect(problems.map(({ card, ...row }) => [row.explanation, row.fix, card?.consequence])).toEqual([
+      [explanation, undefined, explanation],
+    ]);
+  });
 });
 
 it('keeps a workflow with an unknown step from running', () => {

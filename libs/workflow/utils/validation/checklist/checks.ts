@@ -11,7 +11,7 @@ import { importDataRows, mergeLimitRow, noStepsRow, repeatedProtectionRow } from
 export function checks(workflow: RunCheckWorkflow, auto: boolean): RunChecks {
   const { steps } = workflow;
   const rows = [
-    documentsFolderRow(workflow),
+    documentsFolderRow(workflow, auto),
     noStepsRow(steps),
     ...stepRows(steps, auto),
     brokenChainRow(steps),

@@ -8,8 +8,11 @@ export const chooseFolder = (label: string, target: 'source' | 'output'): RunFix
   target,
 });
 
-/** A folder that nobody has looked at yet has nothing wrong with it. */
-export function documentsFolderRow({ sourceFolder, sourceScan }: RunCheckWorkflow): RunCheckItem | undefined {
+/** A folder that nobody has looked at yet has nothing wrong with it, nor has an empty one that files are to come to. */
+export function documentsFolderRow(
+  { sourceFolder, sourceScan }: RunCheckWorkflow,
+  auto: boolean,
+): RunCheckItem | undefined {
   const row = (id: RunCheckId, title: string, explanation: string, fixLabel: string): RunCheckItem => ({
     id,
     severity: 'blocker',
@@ -24,7 +27,7 @@ export function documentsFolderRow({ sourceFolder, sourceScan }: RunCheckWorkflo
     const explanation = 'It may have been moved or renamed.';
     return row('documents-folder-missing', `Can't find ${name}`, explanation, 'Choose again');
   }
-  if (sourceScan?.supported === 0) {
+  if (sourceScan?.supported === 0 && !auto) {
     const explanation = `${name} has no supported files.`;
     return row('no-files-to-process', 'No files to process', explanation, 'Choose another');
   }

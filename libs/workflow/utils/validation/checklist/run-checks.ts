@@ -56,14 +56,15 @@ export interface StepCardCopy {
   readonly line: string;
   /** What would happen if the workflow ran as it is. */
   readonly consequence: string;
-  readonly fixLabel: string;
+  /** Absent where no order of the steps helps. */
+  readonly fixLabel?: string;
 }
 
 /** The box under the card of a misplaced step. */
 export interface StepFixCallout {
   readonly consequence: string;
   /** With the label that the card gives it. */
-  readonly fix: RunFixAction;
+  readonly fix?: RunFixAction;
 }
 
 export interface RunChecks {

@@ -1,11 +1,12 @@
 import type { RunFixAction, WorkflowStep } from '@orvend/core-utils';
 import { firstChainIncompatibility, formatLabel } from '../format-compatibility';
 import type { OpenedStep } from '../opened-step';
-import { isKnownStep, stepHeading } from '../opened-step';
+import { isKnownStep, stepHeading, stepName } from '../opened-step';
 import type { FoundBefore } from '../redact-source';
 import { foundBeforeSteps, lacksRedactSource } from '../redact-source';
 import { lockingProtectSteps, passwordBlocker, RUN_BLOCKER_MESSAGES } from '../step-blockers';
 import { stepFieldErrors } from '../step-field-errors';
+import { excludeEachOther, helps } from '../step-moves';
 import { isBlank, PDF_PROPERTIES } from '../step-values';
 import type { RunCheckItem } from './run-checks';
 
@@ -25,7 +26,7 @@ export function stepRows(steps: readonly OpenedStep[], auto: boolean): RunCheckI
     const rows = isKnownStep(step)
       ? [
           // First, since there is no point in asking for the settings of a step that can't open the file.
-          afterProtect(locks[index]),
+          afterProtect(steps, step, locks[index]),
           settingsBlocker(step, index + 1, found[index] ?? 'nothing', auto),
           withoutEffect(step),
         ]
@@ -41,21 +42,36 @@ const UNKNOWN_STEP: Row = {
   explanation: "This version of Ostrel Orvend doesn't know this step. Remove it to run the workflow.",
 };
 
-function afterProtect(protect: number | undefined): Row | undefined {
-  if (protect === undefined) return undefined;
+function afterProtect(
+  steps: readonly OpenedStep[],
+  step: WorkflowStep,
+  protectIndex: number | undefined,
+): Row | undefined {
+  const protect = protectIndex === undefined ? undefined : steps[protectIndex];
+  if (protectIndex === undefined || !protect) return undefined;
+  const about = { id: 'step-after-protect', severity: 'blocker' } as const;
+  const line = 'Runs after Protect PDF';
+  if (excludeEachOther(protect, step)) return { ...about, ...apart(step, protect, line) };
   return {
-    id: 'step-after-protect',
-    severity: 'blocker',
+    ...about,
     explanation: RUN_BLOCKER_MESSAGES.protectedFiles,
-    fix: { kind: 'move-step', label: 'Move Protect last', stepNumber: protect + 1 },
+    fix: { kind: 'move-step', label: 'Move Protect last', stepNumber: protectIndex + 1 },
     card: {
-      line: 'Runs after Protect PDF',
+      line,
       consequence:
         "Protect PDF locks your files, so the steps after it can't change them. " +
         'Move Protect PDF to the end of the workflow.',
       fixLabel: 'Move Protect PDF to the end',
     },
   };
+}
+
+/** No order helps. There is nothing to press: the person decides which of the two steps goes. */
+function apart(step: OpenedStep, other: OpenedStep, line: string): Pick<RunCheckItem, 'explanation' | 'card'> {
+  const [name, otherName] = [stepName(step), stepName(other)];
+  const both = name === otherName ? `Two “${name}” steps` : `“${name}” and “${otherName}”`;
+  const explanation = `${both} can't stand in one workflow. Remove one of them, and build another workflow for it.`;
+  return { explanation, card: { line, consequence: explanation } };
 }
 
 function settingsBlocker(step: WorkflowStep, stepNumber: number, found: FoundBefore, auto: boolean): Row | undefined {
@@ -107,20 +123,24 @@ function withoutEffect({ block, parameterValues }: WorkflowStep): Row | undefine
 export function brokenChainRow(steps: readonly OpenedStep[]): RunCheckItem | undefined {
   const broken = firstChainIncompatibility(steps);
   const type = formatLabel(broken?.inputFormat ?? '');
-  if (!broken || !type) return undefined;
+  const step = broken && steps[broken.stepIndex];
+  if (!step || !type) return undefined;
+  const { stepIndex, producerIndex } = broken;
+  const about = { id: 'step-cannot-open-input', severity: 'blocker', ...aboutStep(steps, stepIndex) } as const;
+  const line = `Can't open ${type} files`;
+  const above = steps.slice(0, producerIndex + 1).map((other, index) => ({ other, beforeStepNumber: index + 1 }));
+  const place = above.findLast(({ beforeStepNumber }) => helps(steps, { stepNumber: stepIndex + 1, beforeStepNumber }));
+  if (!place) {
+    const rival = above.findLast(({ other }) => excludeEachOther(other, step)) ?? above.at(-1);
+    return rival && { ...about, ...apart(step, rival.other, line) };
+  }
+  const { beforeStepNumber } = place;
   return {
-    id: 'step-cannot-open-input',
-    severity: 'blocker',
-    ...aboutStep(steps, broken.stepIndex),
+    ...about,
     explanation: `Can't open ${type} files from the steps above. Move this step higher up.`,
-    fix: {
-      kind: 'move-step',
-      label: 'Move up',
-      stepNumber: broken.stepIndex + 1,
-      beforeStepNumber: broken.producerIndex + 1,
-    },
+    fix: { kind: 'move-step', label: 'Move up', stepNumber: stepIndex + 1, beforeStepNumber },
     card: {
-      line: `Can't open ${type} files`,
+      line,
       consequence:
         `After the steps above, your files are ${type} files, and this step can't use them. ` +
         'Move it higher up in the workflow.',

@@ -1,6 +1,6 @@
 import type { WorkflowIssue } from '@orvend/core-utils';
 import { IssueLevel } from '@orvend/core-utils';
-import type { RunCheckItem, StepFixCallout } from '@orvend/workflow-utils';
+import type { RunCheckItem, StepFixCallout } from './run-checks';
 
 /** What each step's card says is wrong, by the step's index. */
 export function stepIssues(blockers: readonly RunCheckItem[]): ReadonlyMap<number, readonly WorkflowIssue[]> {
@@ -17,8 +17,9 @@ export function stepIssues(blockers: readonly RunCheckItem[]): ReadonlyMap<numbe
 export function stepFixCallouts(blockers: readonly RunCheckItem[]): ReadonlyMap<number, StepFixCallout> {
   const callouts = new Map<number, StepFixCallout>();
   for (const { stepIndex, card, fix } of blockers) {
-    if (stepIndex === undefined || !card || !fix || callouts.has(stepIndex)) continue;
-    callouts.set(stepIndex, { consequence: card.consequence, fix: { ...fix, label: card.fixLabel } });
+    if (stepIndex === undefined || !card || callouts.has(stepIndex)) continue;
+    const { consequence, fixLabel: label } = card;
+    callouts.set(stepIndex, { consequence, ...(fix && label && { fix: { ...fix, label } }) });
   }
   return callouts;
 }
