@@ -59,10 +59,16 @@ describe('KeyboardShortcutsService', () => {
     expect(raised).toEqual(['deselect']);
   });
 
-  it('leaves a key alone that has closed a dialog', () => {
-    document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
+  it('leaves a key alone that closes a dialog, and takes one that hides a tooltip as well', () => {
+    const overlay = add('<div class="cdk-overlay-container"><div role="dialog" data-target></div></div>');
+    vi.spyOn(overlay, 'getClientRects').mockReturnValue([new DOMRect()] as unknown as DOMRectList);
+    document.body.addEventListener('keydown', () => overlay.remove(), { once: true });
     press('Escape');
     expect(raised).toEqual([]);
+
+    document.body.addEventListener('keydown', (event) => event.stopPropagation(), { once: true });
+    press('Escape');
+    expect(raised).toEqual(['deselect']);
   });
 
   it('ends with the window', () => {

@@ -31,16 +31,15 @@ export class KeyboardShortcutsService {
 
   constructor() {
     const onKeyDown = (event: KeyboardEvent) => this.handle(event);
-    this.document.addEventListener('keydown', onKeyDown);
+    // On the key's way down: an overlay that it closes is still there, and a tooltip hasn't kept it to itself yet.
+    this.document.addEventListener('keydown', onKeyDown, { capture: true });
     inject(DestroyRef).onDestroy(() => {
-      this.document.removeEventListener('keydown', onKeyDown);
+      this.document.removeEventListener('keydown', onKeyDown, { capture: true });
       this.raised.complete();
     });
   }
 
   private handle(event: KeyboardEvent): void {
-    // It may have closed an overlay, which is gone already for people who want no motion.
-    if (event.defaultPrevented) return;
     const ctrlOrMeta = event.ctrlKey || event.metaKey;
     const binding = SHORTCUT_BINDINGS.find(
       ({ key, ctrlOrMeta: wanted, shift }) => key === event.key && wanted === ctrlOrMeta && shift === event.shiftKey,

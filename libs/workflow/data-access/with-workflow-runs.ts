@@ -2,7 +2,13 @@ import { patchState, signalStoreFeature, withMethods, withState } from '@ngrx/si
 import type { RunEvent } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
 import type { RunnerState, StartRunInit } from '@orvend/workflow-utils';
-import { INITIAL_RUN_STATE, isLiveStatus, reduceRunEvent, startedRunState } from '@orvend/workflow-utils';
+import {
+  INITIAL_RUN_STATE,
+  isLiveStatus,
+  reduceRunEvent,
+  startedRunState,
+  withRestingCards,
+} from '@orvend/workflow-utils';
 
 interface WorkflowRuns {
   /** By workflow id; a workflow without an entry has no run. */
@@ -62,7 +68,7 @@ export function withWorkflowRuns() {
         failRun(workflowId: string, message: string): void {
           const run = store.runs().get(workflowId) ?? INITIAL_RUN_STATE;
           set(workflowId, {
-            ...withLogLine(run, message),
+            ...withLogLine(withRestingCards(run), message),
             status: 'failed',
             review: undefined,
             summary: run.summary && { ...run.summary, phase: 'failed' },

@@ -2,7 +2,7 @@ import type { WritableSignal } from '@angular/core';
 import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
 import type { SavedWorkflowChanges, WorkflowMode } from '@orvend/shared-utils';
 import { WorkflowManagerService, WorkflowRunStatusService, workflowModeOf } from '@orvend/shared-utils';
-import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { LiveRunNotice, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
@@ -16,6 +16,7 @@ export class OpenWorkflow {
   private readonly store = inject(WorkflowStore);
   private readonly runs = inject(WorkflowRunService);
   private readonly badges = inject(WorkflowRunStatusService);
+  private readonly notice = inject(LiveRunNotice);
 
   readonly id = this.manager.id.asReadonly();
   readonly name = this.manager.name.asReadonly();
@@ -55,6 +56,11 @@ export class OpenWorkflow {
   /** A value that is forgotten as soon as a workflow is opened. */
   whileOpen<T>(initial: T): WritableSignal<T> {
     return linkedSignal({ source: this.opening, computation: () => initial });
+  }
+
+  /** For a press that would change the workflow: one that comes too late hears why nothing happens. */
+  mayChange(): boolean {
+    return !this.notice.isInTheWay(this.id()) && !this.isLocked();
   }
 
   /** For whoever has put another workflow's steps on the page. */

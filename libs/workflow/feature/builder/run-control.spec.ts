@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFixAction } from '@orvend/core-utils';
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowStore } from '@orvend/workflow-data-access';
@@ -10,9 +11,11 @@ import { RunAnswers } from './run-answers';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
 import { RunReadiness } from './run-readiness';
-import { WorkflowFolders } from './workflow-folders';
-import { settle } from './testing/builder-desk';
+import { StepAdding } from './step-adding';
+import { newStep, settle } from './testing/builder-desk';
 import { RunDesk, readyEntry } from './testing/run-desk';
+import { WorkflowDeletion } from './workflow-deletion';
+import { WorkflowFolders } from './workflow-folders';
 
 const MB = 1024 * 1024;
 const SKIP: RunFixAction = { kind: 'skip-files', label: 'Skip them', fileNames: ['a.pdf'] };
@@ -21,6 +24,7 @@ const THE_REST: RunFixAction = { kind: 'run-the-rest', label: 'Run the rest', fi
 
 describe('a run by hand', () => {
   let desk: RunDesk;
+  let undoToast = '';
 
   const open = async (answers: Answers = {}, a = readyEntry('a')) => {
     desk = new RunDesk(answers);
@@ -201,6 +205,27 @@ describe('a run by hand', () => {
     desk.get(RunBanner).close();
     await setSession(SIGNED_IN);
     expect(ran()).toHaveLength(1);
+  });
+
+  it.each<[string, () => unknown]>([
+    ['Undo in a toast', () => TestBed.inject(NotificationStore).runAction(undoToast)],
+    ['Run again in History', () => desk.manager.pendingFixAction.set(THE_REST)],
+    ['Delete in an open question', () => TestBed.inject(WorkflowDeletion).delete('a')],
+    ['a step in the open library', () => desk.get(StepAdding).add(newStep('', 'flatten-pdf'), 0)],
+    ['another folder', () => desk.get(WorkflowFolders).browse('results')],
+  ])('has %s say why it does nothing now', async (_, press) => {
+    desk.get(StepAdding).add(newStep('', 'flatten-pdf'), 0);
+    undoToast = TestBed.inject(NotificationStore).notifications()[0]!.id;
+    await run();
+    const before = desk.get(OpenWorkflow).steps();
+    press();
+    await settle();
+    expect(desk.toasts.at(-1)).toBe('"a" is running. Stop it, or try again when it has finished.');
+    expect([desk.get(OpenWorkflow).steps(), ran().length, desk.main.sent('dialog:open-folder')]).toEqual([
+      before,
+      1,
+      [],
+    ]);
   });
 
   it('can be stopped while a drive is silent', async () => {

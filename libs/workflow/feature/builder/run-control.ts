@@ -51,7 +51,7 @@ export class RunControl {
 
   /** Without names, the documents that the last run didn't come through with. */
   runTheRest({ fileNames, sourceFolder }: Omit<RunTheRest, 'kind' | 'label'> = {}): void {
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     const last = this.workflow.run();
     const names = fileNames ?? last.unfinishedFiles;
     if (names.length === 0) {

@@ -19,7 +19,7 @@ export class RunMode {
 
   /** An automatic workflow watches only once it is switched on. */
   set(mode: WorkflowMode): void {
-    if (mode === this.workflow.mode() || this.workflow.isLocked()) return;
+    if (mode === this.workflow.mode() || !this.workflow.mayChange()) return;
     this.workflow.ensureListed();
     const entry = this.workflow.entry();
     if (mode === 'auto') this.workflow.changeEntry({ mode });

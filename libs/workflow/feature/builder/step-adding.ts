@@ -46,14 +46,14 @@ export class StepAdding {
   }
 
   openLibrary(insertIndex: number): void {
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     this.entry = 'gallery';
     this.insertIndex.set(insertIndex);
     this.isLibraryOpen.set(true);
   }
 
   openLibraryForFirstStep(): void {
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     this.entry = 'empty_state_cta';
     this.insertIndex.set(undefined);
     this.isLibraryOpen.set(true);
@@ -90,7 +90,7 @@ export class StepAdding {
   private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
     const [first, ...others] = blocks;
     // The second half of a double click comes from a library that has closed already.
-    if (!first || !this.isLibraryOpen() || this.workflow.isLocked()) return;
+    if (!first || !this.isLibraryOpen() || !this.workflow.mayChange()) return;
     this.closeLibrary();
     // Steps may come and go while the window is open: the new one goes before the one that it was meant to.
     const next = index === undefined || mustBeLastStep(first) ? undefined : this.workflow.steps()[index]?.id;
@@ -109,7 +109,7 @@ export class StepAdding {
   }
 
   private insert(name: string, added: readonly WorkflowStep[], index: number, addMethod: StepAddMethod): void {
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     this.editing.change(`Added ${name}`, () => {
       added.forEach((step, i) => this.store.addStep(step, index + i));
       this.workflow.selectedIndex.set(index);

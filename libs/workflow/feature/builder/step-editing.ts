@@ -61,7 +61,7 @@ export class StepEditing {
   /** Takes over what was changed in the window; whatever else has changed since it opened stays. */
   saveSettings(values: ParameterValues): void {
     const target = this.target();
-    if (!target || this.workflow.isLocked()) return;
+    if (!target || !this.workflow.mayChange()) return;
     this.closeSettings();
     const { step: opened, add } = target;
     if (add) {
@@ -78,7 +78,7 @@ export class StepEditing {
   /** The file for a parameter of the step in the window; nothing when cancelled. */
   async pickFile(parameterName: string): Promise<string | undefined> {
     const parameter = this.opened()?.block.parameters.find(({ name }) => name === parameterName);
-    if (this.workflow.isLocked()) return undefined;
+    if (!this.workflow.mayChange()) return undefined;
     // A picker that fails has picked nothing.
     const files = await this.dialogs.openFiles(parameter?.fileFilters ?? PDF_FILES).catch(() => []);
     return files[0];
@@ -89,18 +89,18 @@ export class StepEditing {
     const steps = this.workflow.steps();
     const isFindHalf = pairedStepRoles(steps).get(index) === 'find';
     const removed = steps.slice(index, index + (isFindHalf ? 2 : 1));
-    if (this.workflow.isLocked() || removed.length === 0) return;
+    if (removed.length === 0 || !this.workflow.mayChange()) return;
     if (isFindHalf && !(await this.confirmPair(removed.map(stepName)))) return;
     // By now the steps may have moved, or be those of another workflow.
     const left = this.workflow.steps().filter((step) => !removed.some(({ id }) => id === step.id));
-    if (this.workflow.isLocked() || left.length + removed.length !== this.workflow.steps().length) return;
+    if (left.length + removed.length !== this.workflow.steps().length || !this.workflow.mayChange()) return;
     this.change(`Removed ${removed.map(stepName).join(' and ')}`, () => this.store.replaceSteps(left, 'edit'));
   }
 
   /** Moves `count` steps together; `to` is their place among the others. */
   move(from: number, to: number, count = 1): void {
     const step = this.workflow.steps()[from];
-    if (this.workflow.isLocked() || !step) return;
+    if (!step || !this.workflow.mayChange()) return;
     this.change(`Moved ${count > 1 ? 'Find and redact' : stepName(step)}`, () => {
       this.store.moveStep(from, to, count);
       this.workflow.selectedIndex.set(to);
@@ -147,7 +147,7 @@ export class StepEditing {
 
   /** Also from a toast that outlives the page. */
   private undo(changeId: string, toast: string): void {
-    if (this.workflow.isLocked()) return;
+    if (!this.workflow.mayChange()) return;
     const result = this.lastChange.undo(changeId);
     this.notifications.dismiss(toast);
     if (result === 'undone') this.settle();

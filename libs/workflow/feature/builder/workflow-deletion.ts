@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { AssistantHistoryService } from '@orvend/assistant-data-access';
 import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
-import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
 import { FolderWatches } from './folder-watches';
 
 /** Removes workflows with all that runs for them. What they did stays in History. */
 @Injectable({ providedIn: 'root' })
 export class WorkflowDeletion {
   private readonly workflows = inject(WorkflowManagerService);
-  private readonly runs = inject(WorkflowRunService);
+  private readonly notice = inject(LiveRunNotice);
   private readonly store = inject(WorkflowStore);
   private readonly badges = inject(WorkflowRunStatusService);
   private readonly watches = inject(FolderWatches);
@@ -16,7 +16,7 @@ export class WorkflowDeletion {
 
   /** A workflow that is running stays, also when the run began while somebody was asked. */
   delete(workflowId: string): void {
-    if (this.runs.isLive(workflowId)) return;
+    if (this.notice.isInTheWay(workflowId)) return;
     this.store.resetRun(workflowId);
     this.badges.clear(workflowId);
     this.watches.end(workflowId);

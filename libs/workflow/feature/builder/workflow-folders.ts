@@ -2,7 +2,7 @@ import { Injectable, effect, inject, untracked } from '@angular/core';
 import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, folderName } from '@orvend/core-utils';
-import { WorkflowRunService } from '@orvend/workflow-data-access';
+import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { FolderWatches, hasOneFolder } from './folder-watches';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
@@ -18,7 +18,7 @@ export class WorkflowFolders {
   private readonly facts = inject(WorkflowFacts);
   private readonly answers = inject(RunAnswers);
   private readonly watches = inject(FolderWatches);
-  private readonly runs = inject(WorkflowRunService);
+  private readonly notice = inject(LiveRunNotice);
   private readonly bridge = inject(BridgeService);
   private readonly dialogs = inject(DialogService);
   private readonly shell = inject(ShellService);
@@ -65,7 +65,7 @@ export class WorkflowFolders {
 
   /** For a button of the page. */
   browse(role: FolderRole): void {
-    if (!this.workflow.isLocked()) void this.pick(role);
+    if (this.workflow.mayChange()) void this.pick(role);
   }
 
   /**
@@ -107,8 +107,9 @@ export class WorkflowFolders {
   private async moveWatch(workflowId: string, folder: string, earlier: string): Promise<void> {
     if (!(await this.watches.follow(workflowId))) return;
     const goBack = () => {
+      if (this.notice.isInTheWay(workflowId)) return;
       this.notifications.dismiss(toast);
-      if (!this.watches.isOn(workflowId) || this.runs.isLive(workflowId)) return;
+      if (!this.watches.isOn(workflowId)) return;
       this.change('documents', earlier, workflowId);
       void this.watches.follow(workflowId);
     };

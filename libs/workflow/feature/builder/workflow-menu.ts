@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { AssistantHistoryService } from '@orvend/assistant-data-access';
 import { ConfirmService } from '@orvend/shared-ui';
 import { WORKFLOW_EXPORT_HANDLER } from '@orvend/shared-utils';
+import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowDeletion } from './workflow-deletion';
 
@@ -11,6 +12,7 @@ import { WorkflowDeletion } from './workflow-deletion';
 export class WorkflowMenu {
   private readonly workflow = inject(OpenWorkflow);
   private readonly deletion = inject(WorkflowDeletion);
+  private readonly notice = inject(LiveRunNotice);
   private readonly chats = inject(AssistantHistoryService);
   private readonly questions = inject(ConfirmService);
   private readonly router = inject(Router);
@@ -24,8 +26,8 @@ export class WorkflowMenu {
   }
 
   async delete(): Promise<void> {
-    if (this.workflow.isRunning()) return;
     const workflowId = this.workflow.id();
+    if (this.notice.isInTheWay(workflowId)) return;
     const name = this.workflow.name();
     const chats = goingChats(await this.chats.conversationCountFor(workflowId));
     const isAgreed = await this.questions.confirm({

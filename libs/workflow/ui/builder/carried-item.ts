@@ -61,10 +61,20 @@ export class CarriedItem {
 
   /** Puts everything back; whoever listens puts the item in its new place. */
   letGo(): void {
-    this.draw();
+    if (this.copy.isConnected) this.draw();
+    this.putBack();
+    this.lane.classList.remove('sorting');
+  }
+
+  /** The item stays where it was. Until the pointer lets go, the lane still takes no clicks. */
+  giveUp(): void {
+    this.putBack();
+    this.place = this.from;
+  }
+
+  private putBack(): void {
     cancelAnimationFrame(this.nextFrame);
     this.copy.remove();
-    this.lane.classList.remove('sorting');
     this.item.classList.remove('slot');
     for (const item of this.items) item.style.translate = '';
   }

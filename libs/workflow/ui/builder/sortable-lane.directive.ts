@@ -57,6 +57,15 @@ export class SortableLaneDirective {
     window.addEventListener('pointermove', onMove, { signal });
     window.addEventListener('pointerup', ({ clientY: y }) => this.drop(y), { signal });
     window.addEventListener('pointercancel', () => this.end(), { signal });
+    // Before anybody else: the key is meant for the drag alone.
+    window.addEventListener('keydown', (event) => this.onKeyDown(event), { signal, capture: true });
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !this.carried) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.carried.giveUp();
   }
 
   private drop(pointerY: number): void {

@@ -62,6 +62,7 @@ describe('WorkflowCanvasComponent', () => {
     await press(cards[2]!, 'ArrowDown', { altKey: true });
     expect(events).toEqual([]);
 
+    await set({ readonly: false });
     cards[3]?.querySelector<HTMLElement>('.delete')?.focus();
     cards[3]?.querySelector<HTMLElement>('.delete')?.click();
     await set({ steps: PAIR.slice(0, 3) });
@@ -107,6 +108,16 @@ describe('WorkflowCanvasComponent', () => {
     await set({ readonly: true });
     expect(await drag('drop', gap, rotate)).toEqual(refused);
     expect(events).toHaveLength(1);
+  });
+
+  it('brings what a run came to into sight, wherever the page was scrolled', async () => {
+    const run = { totalFiles: 1, succeededFiles: 1, failedFiles: 0, skippedFiles: 0, excludedFiles: 0 };
+    const { set, all } = await canvas({ runSummary: { ...run, phase: 'running' } });
+    const scroll = vi.spyOn(Element.prototype, 'scrollIntoView');
+    await set({ steps: PAIR.slice(1) });
+    expect(scroll).not.toHaveBeenCalled();
+    await set({ runSummary: { ...run, phase: 'completed' }, runBanner: BANNER });
+    expect(scroll.mock.contexts).toEqual(all('orvend-app-banner'));
   });
 
   it('puts a fix under its step alone', async () => {

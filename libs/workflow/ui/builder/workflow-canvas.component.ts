@@ -22,7 +22,7 @@ import type { OpenedStep, PagedList, RunBannerView, RunCheckWorkflow, StepFixCal
 import { INITIAL_RUN_STATE, describeDocumentsFolder, describeResultsFolder } from '@orvend/workflow-utils';
 import { bannerView } from './banner-view';
 import { FolderCardComponent } from './folder-card.component';
-import type { LaneItem, StepsReordered } from './lane-items';
+import type { LaneCard, LaneItem, StepsReordered } from './lane-items';
 import { fanOutLabels, laneItems, moveItem } from './lane-items';
 import type { BlockDropped } from './library-drop.directive';
 import { LibraryDropDirective } from './library-drop.directive';
@@ -123,7 +123,7 @@ export class WorkflowCanvasComponent {
     return run && bannerView(run);
   });
   protected readonly documents = computed(() =>
-    describeDocumentsFolder(this.sourceFolder(), this.sourceScan() ?? undefined),
+    describeDocumentsFolder(this.sourceFolder(), this.sourceScan() ?? undefined, this.runMode() === 'auto'),
   );
   protected readonly results = computed(() =>
     describeResultsFolder(this.destFolder(), this.destExists() ?? undefined, this.destReadable() ?? undefined),
@@ -164,11 +164,16 @@ export class WorkflowCanvasComponent {
       const timer = setTimeout(() => this.drawnCount.update((count) => count + ITEMS_AT_ONCE));
       onCleanup(() => clearTimeout(timer));
     });
+    // What a run came to is news, wherever the person was on the page when it ended.
+    afterRenderEffect(() => {
+      if (!this.isRunning()) this.bannerElement()?.nativeElement.scrollIntoView({ block: 'nearest' });
+    });
     afterRenderEffect(() => {
       const id = this.pendingFocus();
       const card = id && this.cards().find((candidate) => candidate.step().id === id);
       if (!card) return;
       this.pendingFocus.set(undefined);
+      this.focusedIndex.set(card.index());
       card.focus();
     });
     afterRenderEffect(() => {
@@ -206,6 +211,12 @@ export class WorkflowCanvasComponent {
     this.focus(moved.move.toIndex, items[from]?.step);
     this.announcement.set(moved.announcement);
     this.stepsReordered.emit(moved.move);
+  }
+
+  /** Its button goes with the problem; whoever pressed it goes on with the step, wherever that stands then. */
+  protected onStepFix({ step, index }: LaneCard, fix: RunFixAction): void {
+    this.focus(index, step);
+    this.stepFix.emit(fix);
   }
 
   protected onAddStep(): void {

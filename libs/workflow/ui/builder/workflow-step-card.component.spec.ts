@@ -68,7 +68,7 @@ describe('WorkflowStepCardComponent', () => {
     expect(all('[role="progressbar"]')[0]?.getAttribute('aria-valuenow')).toBe(value);
   });
 
-  it('reports one thing for each press, and keeps a running step from being changed', async () => {
+  it('reports one thing for each press, and offers no change during a run', async () => {
     const { host, events, button, set, texts } = await card();
     expect(host.getAttribute('aria-label')).toBe('Step 2 of 3: OCR');
     host.click();
@@ -77,7 +77,8 @@ describe('WorkflowStepCardComponent', () => {
     button('Delete step').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
     expect(events).toEqual(['clicked', 'edited', 'removed']);
 
-    await set({ total: 0, runState: { status: 'running' } });
+    // Also a step that has failed already: the run still needs the workflow as it is.
+    await set({ total: 0, readonly: true, runState: { status: 'failed' } });
     expect(host.getAttribute('aria-label')).toBe('Step 2: OCR');
     expect(button('Edit step 2: OCR')).toHaveProperty('disabled', true);
     expect(texts('button')).toHaveLength(1);

@@ -32,6 +32,8 @@ export interface StepSettingsResult {
 /** Any window that shall be called something else than its step is renamed here. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
+const LOCKED_REASON = 'The workflow is running. You can change its steps once it has finished.';
+
 /** The first field to fill in, at what is chosen there, or else Cancel. Nobody comes to take something away. */
 const FIRST_FOCUS =
   "mat-dialog-content :is(input:enabled:not([type=radio], .optional input), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
@@ -43,6 +45,13 @@ const DATA_FILE = 'dataSourcePath';
 @Component({
   selector: 'orvend-step-settings-dialog',
   templateUrl: './step-settings-dialog.component.html',
+  styles: `
+    .locked {
+      flex: 1;
+      color: var(--color-text-secondary);
+      font: var(--font-line);
+    }
+  `,
   imports: [DialogHeaderComponent, MatDialogActions, MatDialogContent, StepSettingsFormComponent],
   providers: [StepFormState],
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -65,6 +74,7 @@ export class StepSettingsDialogComponent {
   private readonly body = viewChild<string, ElementRef<HTMLElement>>('body', { read: ElementRef });
   private readonly injector = inject(Injector);
 
+  protected readonly lockedReason = LOCKED_REASON;
   protected readonly title = computed(() => settingsWindowTitle(this.step().block));
   private readonly reviews = computed(() => {
     const { pauseForReview = false, reviewMergeOrder = false } = this.step();

@@ -1,3 +1,3 @@
 export type { PagedList } from './paged-list';
-export { reduceRunEvent } from './reduce-run-event';
+export { reduceRunEvent, withRestingCards } from './reduce-run-event';
 export * from './runner-state';

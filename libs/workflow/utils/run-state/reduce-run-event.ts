@@ -81,6 +81,12 @@ const withCard = (state: RunnerState, stepIndex: number, rule: (card: StepRunSta
   stepRunStates: state.stepRunStates.map((step, i) => (i === stepIndex ? rule(step) : step)),
 });
 
+/** For a run that is over: a step that it was stopped or cut off in is done with as well. */
+export const withRestingCards = (state: RunnerState): RunnerState => ({
+  ...state,
+  stepRunStates: state.stepRunStates.map(card.rested),
+});
+
 /** Merge reports under an index that no source has; then there is no file to change. */
 function withFile(state: RunnerState, fileIndex: number, changes: Partial<FileRunState>): RunnerState {
   const file = state.fileStates.get(fileIndex);
@@ -131,7 +137,7 @@ function countFile(summary: RunSummary, { skipped, success }: FileCompletedEvent
 function withRunOutcome(state: RunnerState, event: RunCompletedEvent): RunnerState {
   const phase = phaseOfCompletedRun(event);
   return {
-    ...state,
+    ...withRestingCards(state),
     status: phase,
     review: undefined,
     summary: state.summary && {

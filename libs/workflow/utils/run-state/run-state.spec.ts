@@ -163,9 +163,10 @@ it.each([
   'a run that ends with %j is %s',
   ([succeededFiles, failedFiles, skippedFiles, excludedFiles, cancelled], status) => {
     const counts = { succeededFiles, failedFiles, skippedFiles, excludedFiles };
-    const ended = after([{ type: 'runCompleted', ...counts, cancelled }]);
+    const ended = after([started, { type: 'runCompleted', ...counts, cancelled }]);
     expect(ended).toMatchObject({
       status,
+      stepRunStates: [{ status: 'idle' }, { status: 'idle' }],
       summary: { phase: status, totalFiles: 3, outputFolder: '/out', lastRunAt: 'T1', ...counts },
     });
     expect(after([{ type: 'runCompleted', ...counts, cancelled }], INITIAL_RUN_STATE)).toMatchObject({

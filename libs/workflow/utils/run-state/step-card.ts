@@ -43,3 +43,7 @@ export const resumed: CardRule = (card) => (card.status === 'paused' ? withOneMo
 export const progressed =
   (progress: number): CardRule =>
   (card) => ({ ...card, progress });
+
+/** Nothing looks alive without a live run. */
+export const rested: CardRule = (card) =>
+  card.status === 'running' || card.status === 'paused' ? { ...tallies(card), status: 'idle' } : card;

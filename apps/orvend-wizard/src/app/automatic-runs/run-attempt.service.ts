@@ -3,7 +3,8 @@ import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import { WorkflowRunService } from '@orvend/workflow-data-access';
+import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
+import { LiveRunNotice, WorkflowRunService } from '@orvend/workflow-data-access';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
@@ -31,6 +32,7 @@ export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
 export class RunAttemptService {
   private readonly history = inject(HistoryStore);
   private readonly runs = inject(WorkflowRunService);
+  private readonly notice = inject(LiveRunNotice);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly gate = inject(AutomaticRunGate);
   private readonly destroyRef = inject(DestroyRef);
@@ -102,7 +104,7 @@ export class RunAttemptService {
   /** The person asks for it, so this also starts what was left for later. */
   async runNow(id: string): Promise<void> {
     const row = this.findWaiting(id);
-    if (!row || this.gate.cause() || this.isLive(row)) return;
+    if (!row || this.gate.cause() || this.notice.isInTheWay(row.workflowId ?? '')) return;
     await this.startWaiting(row);
   }
 
