@@ -72,6 +72,7 @@ export class AssistantWorkflows {
   write(id: string, copy: OffscreenWorkflowApi, before: readonly OpenedStep[]): void {
     const { name, description, steps } = contentOf(copy);
     const hasNewSteps = steps !== before;
+    this.bringToCanvas(id, before);
     if (name !== this.nameOf(id)) this.manager.renameInIndex(id, name);
     if (this.isOnCanvas(id)) {
       if (hasNewSteps) {
@@ -150,6 +151,16 @@ export class AssistantWorkflows {
     this.manager.renameInIndex(id, name);
     this.store(id, { description, steps });
     this.manager.changeEntry(id, { lastSavedAt: new Date().toISOString() });
+  }
+
+  /** Before it is changed, if nobody is busy there: only on the canvas can the person take the change back. */
+  private bringToCanvas(id: string, steps: readonly OpenedStep[]): void {
+    const entry = this.entryOf(id);
+    if (this.isOnCanvas(id) || !entry || !this.isCanvasFree()) return;
+    this.manager.loadFromIndex(entry);
+    this.builder.replaceSteps(steps, 'load');
+    this.manager.shouldClearBuilder.set(false);
+    this.manager.pendingLoadDocument.set(null);
   }
 
   private store(id: string, changes: Partial<Content>): void {

@@ -108,6 +108,22 @@ describe('in the conversation about a workflow', () => {
     expect(desk.stepsOnCanvas).toEqual(['optimize-pdf']);
   });
 
+  it('a step that is added from History has its card and its Undo', async () => {
+    desk.open('b');
+    askInHistory('a');
+    desk.service.will(calls(ADD_OCR), calls(ADD_PROTECT));
+    await desk.say('Fix this');
+    desk.enter();
+    await desk.settle();
+    expect([desk.stepsOnCanvas, card()?.steps.map(({ name }) => name)]).toEqual([
+      ['optimize-pdf', 'ocr-pdf', 'protect-pdf'],
+      ['OCR', 'Protect PDF'],
+    ]);
+    expect(TestBed.inject(StepUndoService).undo(card()?.undoId ?? '')).toBe('undone');
+    await desk.settle();
+    expect(stepsById()).toEqual({ a: ['Optimize PDF'], b: ['Optimize PDF'] });
+  });
+
   it('Undo never takes away what the person has done in between', async () => {
     desk.open('a');
     desk.service.will(
