@@ -185,6 +185,7 @@ export const STATES: Readonly<Record<string, State>> = {
   'builder-problems': { builder: 'problems', then: hover('Run workflow') },
   'builder-problems-narrow': { builder: 'problems-narrow', then: pressKey('Run workflow') },
   'builder-steps-with-problems': { builder: 'steps-with-problems' },
+  'builder-steps-apart': { builder: 'steps-apart', then: hover('Run workflow') },
   'builder-folders-missing': { builder: 'folders-missing' },
   'builder-folders-unusable': { builder: 'folders-unusable' },
   'builder-choice': { builder: 'choice' },
@@ -272,6 +273,14 @@ export const STATES: Readonly<Record<string, State>> = {
   'build-question': building({ destFolder: '/home/karin/Documents/In' }, press('Run workflow')),
   'build-signed-out': building({}, press('Run workflow'), { 'auth:status': SIGNED_OUT }),
   'build-running': building({}, press('Run workflow'), { 'temp:create': never }),
+  'build-settings-locked': building(
+    {},
+    async (page) => {
+      await press('Run workflow')(page);
+      await page.getByRole('group', { name: 'Step 1' }).click();
+    },
+    { 'temp:create': never },
+  ),
   'build-failed': building({}, press('Run workflow'), { 'temp:create': new Error('ENOSPC') }),
   'build-offline': building(
     { document: { id: 'Share safely', name: 'Share safely', steps: [step('ocr-pdf')] } },

@@ -88,7 +88,7 @@ function files(count: number, look: (index: number) => Omit<FileRunState, 'fileN
 
 const EVERY_LOOK: readonly Omit<FileRunState, 'fileName'>[] = [
   { status: 'succeeded' },
-  { status: 'failed', error: 'API call failed (503).' },
+  { status: 'failed', error: 'API call failed: The document is protected with a password.' },
   { status: 'skipped', skipReason: 'Optimize PDF can’t read Word files. Add “Word to PDF” before it.' },
   { status: 'excluded' },
   { status: 'processing', currentStep: 'OCR' },
@@ -153,11 +153,12 @@ export const SCENES: Readonly<Record<string, Scene>> = {
       step('protect-pdf'),
     ],
   }),
+  'steps-apart': atRest({ steps: [step('office-to-pdf'), step('image-to-pdf')] }),
   'folders-missing': atRest({ sourceScan: { exists: false, supported: 0, unsupported: 0 }, destExists: false }),
   'folders-unusable': atRest({ sourceScan: { exists: true, supported: 0, unsupported: 4 }, destReadable: false }),
   choice: atRest({ destFolder: ORDINARY.sourceFolder }, { checklistOpen: true }),
   watching: atRest(
-    { runMode: 'auto', watchEnabled: true },
+    { runMode: 'auto', watchEnabled: true, sourceScan: { exists: true, supported: 0, unsupported: 0 } },
     { statusLabel: 'Runs automatically', statusTone: 'success' },
   ),
   'watching-held': atRest(
@@ -179,7 +180,7 @@ export const SCENES: Readonly<Record<string, Scene>> = {
     steps: [...STEPS, PROTECT],
     stepRunStates: [
       { status: 'skipped' },
-      { status: 'failed', error: 'API call failed (503).' },
+      { status: 'failed', error: 'API call failed: The document is protected with a password.' },
       { status: 'running' },
       { status: 'idle' },
     ],
@@ -191,7 +192,7 @@ export const SCENES: Readonly<Record<string, Scene>> = {
       savedNote: '29 files saved',
       stepRunStates: [
         { status: 'success' },
-        { status: 'failed', error: 'API call failed (503).' },
+        { status: 'failed', error: 'API call failed: The document is protected with a password.' },
         { status: 'skipped', skipReason: 'Only Word files came here, and Optimize PDF reads PDFs.' },
       ],
     },

@@ -10,7 +10,7 @@ import { checklistRows, nextRowIndex } from './checklist-rows';
   selector: 'orvend-run-checklist',
   template: `
     <div class="heading">{{ heading() }}</div>
-    <div class="lines" role="menu" [attr.aria-label]="heading()">
+    <div class="lines" [attr.role]="tabStop() < 0 ? 'group' : 'menu'" [attr.aria-label]="heading()">
       @for (row of rows(); track $index) {
         <orvend-checklist-item
           [row]="row"
