@@ -41,6 +41,10 @@ const problem = (fileName: string, stepIndex: number, stepName: string, reasonId
   outputPaths: [],
   failure: { stepIndex, stepName, kind: 'cloud_api', reasonId, error: '' },
 });
+const refused = (fileName: string, stepIndex: number, stepName: string, serviceSentence: string): RunFileResult => ({
+  ...problem(fileName, stepIndex, stepName, 'ostrel-failed'),
+  failure: { stepIndex, stepName, kind: 'cloud_api', error: '', serviceSentence },
+});
 const skipped = (fileName: string): RunFileResult => ({
   fileIndex: 0,
   fileName,
@@ -81,6 +85,7 @@ export const RUNS = {
       ...PROTECTED.map((name) => problem(name, 0, 'OCR', 'password-protected')),
       problem('scan_0093.pdf', 0, 'OCR', 'damaged-file'),
       problem('~draft contract.pdf', 0, 'OCR', 'file-missing'),
+      refused('Cover page.pdf', 1, 'Split PDF', 'There is no page 2; the document has 1.'),
     ],
     fileResultsOmitted: 4,
   }),

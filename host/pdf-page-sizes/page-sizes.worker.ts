@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { PageSize } from '@orvend/bridge-contract';
 import { packSafely } from '@orvend/platform-tools';
-import type { EndSigns } from '@orvend/platform-tools';
 import * as z from 'zod';
+import type { ThreadTask } from '../document-thread';
 
 const LIBRARY = '@orvend/paxlin/dist/paxlin.es.js';
 
@@ -12,13 +12,8 @@ const pdfLibrary = z.object({
 /** Every document has a page, so an empty list is none that could be read. */
 const pageSizes = z.array(z.object({ width: z.number(), height: z.number() })).min(1);
 
-export interface PageSizesTask {
-  file: string;
-  endSigns: EndSigns;
-}
-
 /** Runs in a thread of its own, one file at a time. */
-export default async function readPageSizes({ file, endSigns }: PageSizesTask): Promise<PageSize[]> {
+export default async function readPageSizes({ file, endSigns }: ThreadTask<{ file: string }>): Promise<PageSize[]> {
   packSafely(endSigns);
   const bytes = await readFile(file);
   const library = pdfLibrary.parse(await import(LIBRARY));

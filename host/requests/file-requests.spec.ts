@@ -13,7 +13,7 @@ import {
 } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import type { PageSize, RequestKind } from '@orvend/bridge-contract';
+import type { PageSize, PdfProblem, RequestKind } from '@orvend/bridge-contract';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { errorCode } from '../error-message';
 import { looksFromHere } from '../folder-looks';
@@ -37,6 +37,7 @@ const window = Object.create(null) as FakeWindow;
 let desktop: FakeDesktop;
 let guard: PathGuard;
 const readPageSizes = vi.fn<(file: string) => Promise<PageSize[]>>();
+const problemOfPdf = vi.fn<(file: string, password: string) => Promise<PdfProblem | null>>();
 const ask = async (kind: RequestKind | 'shell:open-file', argument?: unknown): Promise<unknown> =>
   handlers.get(kind)?.(argument, window);
 
@@ -52,7 +53,14 @@ beforeEach(async () => {
   await guard.grantDir(inside());
   desktop = new FakeDesktop(at('data'));
   registerDialogHandlers(registry, desktop, guard);
-  registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes });
+  registerFileHandlers(
+    registry,
+    guard,
+    looksFromHere,
+    at('data'),
+    { read: readPageSizes },
+    { problemOf: problemOfPdf },
+  );
   registerShellHandlers(registry, desktop, guard, looksFromHere);
 });
 afterEach(() => {
@@ -73,6 +81,7 @@ describe('a refused path', () => {
     ['file:copy', { sourcePath: path, destPath: inside('b') }, REFUSED],
     ['file:size', path, 0],
     ['file:page-sizes', path, []],
+    ['file:pdf-problem', { filePath: path, password: '' }, null],
     ['folder:exists', path, false],
     ['folder:scan', path, { exists: false, supported: 0, unsupported: 0 }],
     ['folder:list-supported', path, []],
@@ -135,6 +144,20 @@ describe('file contents', () => {
     expect(await ask('file:page-sizes', inside('a.pdf'))).toEqual([{ width: 612, height: 792 }]);
     for (const name of ['a.pdf', 'gone.pdf', '']) expect(await ask('file:page-sizes', inside(name))).toEqual([]);
     expect(readPageSizes.mock.calls).toEqual([[inside('a.pdf')], [inside('a.pdf')]]);
+  });
+
+  it('tell why a PDF does not open, unless that cannot be found out', async () => {
+    vi.spyOn(logger, 'warn').mockReturnValue();
+    writeFileSync(inside('a.pdf'), '');
+    problemOfPdf.mockResolvedValueOnce('wrong-password').mockRejectedValue(new Error('out of memory'));
+    const problems = ['a.pdf', 'a.pdf', 'gone.pdf'].map((name) => ({ filePath: inside(name), password: 'x' }));
+    const answers = [];
+    for (const problem of problems) answers.push(await ask('file:pdf-problem', problem));
+    expect(answers).toEqual(['wrong-password', null, null]);
+    expect(problemOfPdf.mock.calls).toEqual([
+      [inside('a.pdf'), 'x'],
+      [inside('a.pdf'), 'x'],
+    ]);
   });
 
   it('of run logs can be read as text alone', async () => {
@@ -318,7 +341,14 @@ describe('folders', () => {
     const [first, second] = [String(await ask('temp:create')), String(await ask('temp:create'))];
     await ask('file:write-text', { filePath: join(first, 'deep', 'a.txt'), content: 'x' });
     const other = mkdtempSync(join(await guard.openTempRoot(), 'run-'));
-    registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes });
+    registerFileHandlers(
+      registry,
+      guard,
+      looksFromHere,
+      at('data'),
+      { read: readPageSizes },
+      { problemOf: problemOfPdf },
+    );
     const own = String(await ask('temp:create'));
     await eventually(() => expect([first, second].filter(existsSync)).toEqual([]));
     expect([other, own].every(existsSync)).toBe(true);

@@ -1,6 +1,6 @@
 import { mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { CreatedFolder, FileTransfer, PageSize, RunResult } from '@orvend/bridge-contract';
+import type { CreatedFolder, FileTransfer, PageSize, PdfProblem, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, explained } from '../error-message';
 import { checkRunFolders } from '../folder-checks';
@@ -8,6 +8,7 @@ import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
+import { PdfOpener } from '../pdf-opening';
 import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
@@ -45,6 +46,9 @@ const binaryFile = z.object({
   filePath: pathText,
   base64: z.string(),
 }) satisfies SchemaOf<ArgumentOf<'file:write-bytes'>>;
+const lockedFile = fileRecord.extend({
+  password: z.string(),
+}) satisfies SchemaOf<ArgumentOf<'file:pdf-problem'>>;
 const runFolders = z.object({
   sourceFolder: pathText,
   destFolder: pathText,
@@ -69,6 +73,7 @@ export function registerFileHandlers(
   dataFolder: string,
   /** Fails when they can't be read. */
   pageSizes: { read(file: string): Promise<PageSize[]> } = new PageSizeReader(),
+  pdfs: { problemOf(file: string, password: string): Promise<PdfProblem | null> } = new PdfOpener(),
 ): void {
   const assertAllowed = async (path: string, ...alsoIn: string[]): Promise<string> => {
     if (!(await guard.allows(path, ...alsoIn))) throw notAllowed();
@@ -157,6 +162,18 @@ export function registerFileHandlers(
     } catch (error) {
       logger.warn('Page sizes could not be read', { error: redactedMessage(error) });
       return [];
+    }
+  });
+
+  registry.handle('file:pdf-problem', async (argument) => {
+    const { filePath, password } = read(lockedFile, argument, 'Invalid file');
+    const file = await allowedOr(filePath);
+    try {
+      const size = await sizeOfFile(file);
+      return size !== null && size <= MAX_FILE_BYTES ? await pdfs.problemOf(file, password) : null;
+    } catch (error) {
+      logger.warn('A PDF could not be looked into', { error: redactedMessage(error) });
+      return null;
     }
   });
 

@@ -40,6 +40,9 @@ export interface PageSize {
   readonly height: number;
 }
 
+/** Why a PDF doesn't open; each is also a reason of the run-reason catalogue. */
+export type PdfProblem = 'password-protected' | 'wrong-password' | 'damaged-file';
+
 /** What a folder holds at its top level. */
 export interface FolderScan {
   /** False when it is gone, is no folder or can't be listed. */

@@ -17,8 +17,8 @@ export function isFileResult(value: unknown): value is RunFileResult {
 
 function isFailure(value: unknown): value is RunFileFailure {
   if (!isObject(value)) return false;
-  const { stepIndex, stepName, kind, reasonId, error } = value;
-  return isNumber(stepIndex) && [stepName, kind, reasonId ?? '', error].every(isText);
+  const { stepIndex, stepName, kind, reasonId, error, serviceSentence } = value;
+  return isNumber(stepIndex) && [stepName, kind, reasonId ?? '', error, serviceSentence ?? ''].every(isText);
 }
 
 function isSkip(value: unknown): value is RunFileSkip {

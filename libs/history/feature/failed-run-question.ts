@@ -1,5 +1,5 @@
 import type { AssistantFixOffer, AssistantRunContext } from '@orvend/assistant-utils';
-import type { PersistedStep, RunFailureGroup, RunHistoryEntry } from '@orvend/core-utils';
+import type { PersistedStep, RunFailureGroup, RunHistoryEntry, RunProblemFile } from '@orvend/core-utils';
 import { currentBlockName } from '@orvend/core-utils';
 import { fixForSteps } from './run-actions';
 
@@ -14,13 +14,25 @@ export const runContextOf = (run: RunHistoryEntry, workflowId: string): Assistan
   ...(run.rerunFiles && { rerunFiles: run.rerunFiles }),
 });
 
+/** Far more than one run has; what lies beyond would only make the question unreadable. */
+const MAX_REASONS = 20;
+
 /** What the person asks the assistant about a run: every reason in the words that stand on its page. */
 export function failedRunQuestion({ workflowName }: RunHistoryEntry, groups: readonly RunFailureGroup[]): string {
   return [
     `My workflow "${workflowName}" had files that didn't go through:`,
-    ...groups.map(lineOf),
+    ...groups.flatMap(apart).slice(0, MAX_REASONS).map(lineOf),
     'Can you explain why, and tell me how to fix it?',
   ].join('\n');
+}
+
+/** Documents may share a reason and yet have failed at different steps, or with different messages. */
+function apart(group: RunFailureGroup): RunFailureGroup[] {
+  const keyOf = ({ stepIndex, detail }: RunProblemFile) => `${stepIndex} ${detail}`;
+  return [...new Set(group.files.map(keyOf))].map((key) => ({
+    ...group,
+    files: group.files.filter((file) => keyOf(file) === key),
+  }));
 }
 
 function lineOf({ outcome, title, files }: RunFailureGroup): string {

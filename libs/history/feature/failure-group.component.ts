@@ -19,6 +19,9 @@ const LOOKS = {
       <orvend-icon class="large" [icon]="look().icon | faToSvgIcon" />
       <span class="words">
         <b class="name">{{ group().title }}</b> · {{ count() }}
+        @if (group().serviceSentence; as sentence) {
+          <span class="sentence" dir="auto">{{ sentence }}</span>
+        }
       </span>
       @if (group().actionLabel; as label) {
         <button type="button" class="button small" [disabled]="disabled()" (click)="action.emit()">{{ label }}</button>
@@ -46,6 +49,10 @@ const LOOKS = {
     }
     .name {
       color: var(--color-text);
+    }
+    .sentence {
+      display: block;
+      overflow-wrap: anywhere;
     }
   `,
   host: { class: 'card' },

@@ -253,9 +253,15 @@ describe('RunDetailComponent', () => {
   it.each<[string, readonly RunFileResult[], string]>([
     ['one skipped', [skippedFile('a.png', 'No PDF')], '- 1 file was skipped: X. The recorded message was: "No PDF"'],
     ['several skipped', [skippedFile('a.png'), skippedFile('b.png')], '- 2 files were skipped: X.'],
-  ])('words the question for %s', (_, files, line) => {
+    [
+      'several messages behind one reason',
+      [skippedFile('a.png', 'No PDF'), skippedFile('b.png', 'No text'), skippedFile('c.png', 'No PDF')],
+      '- 2 files were skipped: X. The recorded message was: "No PDF"\n' +
+        '- 1 file was skipped: X. The recorded message was: "No text"',
+    ],
+  ])('words the question for %s', (_, files, lines) => {
     const groups = groupRunFailures(files).map((group) => ({ ...group, title: 'X' }));
-    expect(failedRunQuestion(run('a'), groups).split('\n')[1]).toBe(line);
+    expect(failedRunQuestion(run('a'), groups).split('\n').slice(1, -1).join('\n')).toBe(lines);
     expect(groups.map((group) => fixOfferFor(group, 'w', []))).toEqual([null]);
   });
 

@@ -118,6 +118,8 @@ export interface StepFailedEvent extends RunEventBase<'stepFailed'>, FileStepRef
   readonly failureKind: StepFailureKind;
   /** May be a skip reason: the document then counts as skipped. */
   readonly reasonId: RunReasonId;
+  /** What the service said of the document, where no reason of the catalogue says as much. */
+  readonly serviceSentence?: string;
   /** The file was saved as it was. */
   readonly isSaved?: boolean;
 }

@@ -15,6 +15,8 @@ export interface RunFileFailure {
   /** Absent reads as the fallback reason. */
   readonly reasonId?: RunReasonId;
   readonly error: string;
+  /** What the service said of the document, where no reason of the catalogue says as much. */
+  readonly serviceSentence?: string;
 }
 
 /** The step is absent when only the file's own outcome was seen. */

@@ -56,6 +56,21 @@ describe('problem files', () => {
     expect([groupRunFailures(undefined), leadingRunFailureGroup([])]).toEqual([[], null]);
   });
 
+  it('stand apart where the service said different things of them', () => {
+    const refused = (serviceSentence: string): RunFileResult => {
+      const result = failed('ostrel-failed');
+      return { ...result, ...(result.failure && { failure: { ...result.failure, serviceSentence } }) };
+    };
+    const groups = groupRunFailures([refused('No page 2.'), refused('No page 3.'), refused('No page 2.'), failed()]);
+    expect(
+      groups.map(({ serviceSentence, files, actionLabel }) => [serviceSentence, files.length, actionLabel]),
+    ).toEqual([
+      ['No page 2.', 2, 'Check step 2'],
+      ['No page 3.', 1, 'Check step 2'],
+      [undefined, 1, 'Retry this one'],
+    ]);
+  });
+
   it('come in a total order', () => {
     const later = 'from-the-future' as RunReasonId;
     expect(

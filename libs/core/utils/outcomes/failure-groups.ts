@@ -21,7 +21,7 @@ export interface RunProblemFile {
   readonly detail?: string;
 }
 
-/** The documents of a run that share a reason. */
+/** The documents of a run that share a reason, or what the service said of them. */
 export interface RunFailureGroup {
   readonly key: string;
   readonly outcome: RunProblemOutcome;
@@ -29,6 +29,7 @@ export interface RunFailureGroup {
   readonly kind: StepFailureKind | StepSkipKind | typeof UNRECORDED_KIND;
   readonly reasonId: RunReasonId;
   readonly title: string;
+  readonly serviceSentence?: string;
   readonly actionLabel?: string;
   readonly fix?: RunFixAction;
   readonly informational: boolean;
@@ -58,14 +59,14 @@ type FileResults = readonly RunFileResult[] | undefined;
 
 /** The problem documents of a run by their reason, the largest group first. */
 export function groupRunFailures(fileResults: FileResults, run: RunOfFailures = {}): RunFailureGroup[] {
-  const groups = new Map<RunReasonId, RunFileResult[]>();
+  const groups = new Map<string, [RunFileResult, ...RunFileResult[]]>();
   for (const result of problemsOf(fileResults)) {
-    const reasonId = reasonOf(result);
-    const group = groups.get(reasonId);
+    const key = keyOf(result);
+    const group = groups.get(key);
     if (group) group.push(result);
-    else groups.set(reasonId, [result]);
+    else groups.set(key, [result]);
   }
-  return [...groups].map(([reasonId, results]) => describeGroup(reasonId, results, run)).sort(compareGroups);
+  return [...groups].map(([key, results]) => describeGroup(key, results, run)).sort(compareGroups);
 }
 
 /** "" when there is nothing to head. */
@@ -107,24 +108,38 @@ function reasonOf({ outcome, failure, skip }: RunFileResult): RunReasonId {
   return outcome === 'skipped' ? (skip?.reasonId ?? reasonForSkip(skip?.kind)) : (failure?.reasonId ?? FALLBACK_REASON);
 }
 
-function describeGroup(reasonId: RunReasonId, results: readonly RunFileResult[], run: RunOfFailures): RunFailureGroup {
+function keyOf(result: RunFileResult): string {
+  const reasonId = reasonOf(result);
+  const key = `${isSkipReason(reasonId) ? 'skipped' : 'failed'}:${reasonId}`;
+  const { serviceSentence } = result.failure ?? {};
+  return serviceSentence ? `${key}:${serviceSentence}` : key;
+}
+
+function describeGroup(
+  key: string,
+  results: readonly [RunFileResult, ...RunFileResult[]],
+  run: RunOfFailures,
+): RunFailureGroup {
   const files = results.map(describeFile);
   const [first] = files;
+  const reasonId = reasonOf(results[0]);
+  const { serviceSentence } = results[0].failure ?? {};
   const { title, informational, fix } = describeRunReason(reasonId, {
     ...(first?.stepIndex !== undefined && { stepNumber: first.stepIndex + 1 }),
     ...(first?.stepName && { stepName: first.stepName }),
     ...(run.sourceFolder && { sourceFolderName: folderName(run.sourceFolder) }),
     ...(run.destFolder && { outputFolderName: folderName(run.destFolder) }),
     fileCount: files.length,
+    ...(serviceSentence && { serviceSentence }),
   });
   const action = fix?.kind === 'run-the-rest' ? retryOf(results, run) : fix;
-  const outcome = isSkipReason(reasonId) ? 'skipped' : 'failed';
   return {
-    key: `${outcome}:${reasonId}`,
-    outcome,
-    kind: results[0]?.failure?.kind ?? results[0]?.skip?.kind ?? UNRECORDED_KIND,
+    key,
+    outcome: isSkipReason(reasonId) ? 'skipped' : 'failed',
+    kind: results[0].failure?.kind ?? results[0].skip?.kind ?? UNRECORDED_KIND,
     reasonId,
     title,
+    ...(serviceSentence && { serviceSentence }),
     ...(action && { actionLabel: action.label, fix: action }),
     informational,
     files,

@@ -41,6 +41,8 @@ export interface RunReasonFacts {
   readonly sourceFolderName?: string;
   /** How many files share the reason. */
   readonly fileCount?: number;
+  /** What the service said of them, where no other reason fits. */
+  readonly serviceSentence?: string;
 }
 
 export interface RunReasonView {
@@ -135,8 +137,10 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'ostrel-failed': (facts) => ({
     title: "Ostrel couldn't process this file",
-    explanation: "Something went wrong on Ostrel's side. This is usually temporary.",
-    fix: retry(facts),
+    // What the service has looked at and refused, it would refuse again.
+    ...(facts.serviceSentence
+      ? { explanation: facts.serviceSentence, fix: openSetting(`Check ${stepLabel(facts)}`, facts) }
+      : { explanation: "Something went wrong on Ostrel's side. This is usually temporary.", fix: retry(facts) }),
   }),
   'disk-full': (facts) => ({
     title: 'Not enough space on the disk',

@@ -91,8 +91,15 @@ function outcomeOf(completion: FileCompletedEvent | undefined): RunFileOutcome {
 function failureOf({ failures }: RunDocuments, fileIndex: number): RunFileFailure | undefined {
   const failure = failures.get(fileIndex);
   if (!failure) return undefined;
-  const { stepIndex, stepName, failureKind: kind, reasonId, error } = failure;
-  return { stepIndex, stepName, kind, reasonId, error: shorten(error) };
+  const { stepIndex, stepName, failureKind: kind, reasonId, error, serviceSentence } = failure;
+  return {
+    stepIndex,
+    stepName,
+    kind,
+    reasonId,
+    error: shorten(error),
+    ...(serviceSentence && { serviceSentence: shorten(serviceSentence) }),
+  };
 }
 
 function skipOf({ completions, skips }: RunDocuments, fileIndex: number): RunFileSkip {

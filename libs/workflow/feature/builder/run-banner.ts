@@ -42,6 +42,11 @@ export class RunBanner {
   });
 
   private readonly summary = computed(() => this.workflow.run().summary);
+  /** Those of the run, as far as this page has seen. */
+  private readonly stepsAtEnd = linkedSignal({
+    source: this.summary,
+    computation: () => untracked(this.workflow.steps),
+  });
   private readonly hasEnded = computed(() => !this.workflow.isRunning() && this.summary() !== undefined);
   private readonly mergedFile = computed(() => {
     if (!this.hasEnded() || !isSingleFileMerge(this.workflow.steps().filter(isKnownStep))) return '';
@@ -124,6 +129,7 @@ export class RunBanner {
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
       fileResults: this.fileResults(),
       sourceFolder: this.workflow.run().sourceFolder,
+      stepsChanged: this.workflow.steps() !== this.stepsAtEnd(),
       ...(isCutOff && { stop: 'offline' }),
     });
   }

@@ -2,9 +2,11 @@ import type { ApiCallRequest, ApiCallResponse, FormDataEntry } from '@orvend/bri
 import type { WorkflowVariables } from '@orvend/core-utils';
 import { MAX_UPLOAD_BYTES, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
-import { apiFailureMessage, cloudFailure, isRateLimited, StepFailureError } from './failures';
+import { methodOf } from '../local-engine/step-method';
+import { isRateLimited, StepFailureError } from './failures';
+import { refusalOf } from './failures/refusal';
 import type { InputFile } from './file-access';
-import { buildEndpointUrl, buildMethodName, getFileMimeType } from './request';
+import { buildEndpointUrl, buildMethodName, getFileMimeType, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
 
 export interface StepCall {
@@ -34,16 +36,22 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
       ? apiCallAsync({ ...request, requestId: run.newRequestId('async') }, call.onProgress)
       : apiCall(request),
   );
-  if (!hasResult(answer)) throw failureOf(answer);
+  if (!hasResult(answer)) throw await failureOf(run, step, call, answer);
 
   const document: unknown = JSON.parse(answer.body);
   const result = RESULT.safeParse(document).data?.result;
   // Would be saved as the data that was asked for.
-  if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) throw failureOf(answer);
+  if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
+    throw await failureOf(run, step, call, answer);
+  }
   return result ?? document;
 }
 
-const failureOf = (answer: ApiCallResponse) => cloudFailure(answer, apiFailureMessage('API call failed', answer));
+function failureOf(run: Run, step: RunStep, { inputs, variables }: StepCall, answer: ApiCallResponse) {
+  const paths = inputs.map(({ path }) => path);
+  const password = methodOf(step) === 'unprotect' ? (resolveStepValues(step, variables)['password'] ?? '') : '';
+  return refusalOf(run, { paths, password }, answer);
+}
 
 const MEMBERS = z.record(z.string(), z.unknown());
 const RESULT = z.object({ result: z.union([MEMBERS, z.array(z.unknown())]) });

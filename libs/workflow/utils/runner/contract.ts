@@ -4,6 +4,7 @@ import type {
   LocalOpRequest,
   LocalOpResult,
   PageSize,
+  PdfProblem,
   RunResult,
 } from '@orvend/bridge-contract';
 import type { ExecutionMode, ReviewOutputFile, RunEvent, WorkflowStep } from '@orvend/core-utils';
@@ -72,6 +73,8 @@ export type MoveFile = (source: string, target: string, result?: SavedResult) =>
 export interface PathOps {
   /** One for each page; empty when they can't be read. */
   readonly readPageSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
+  /** Why a PDF doesn't open with this password, or without one for ""; null when it does, or nobody can tell. */
+  readonly pdfProblem?: ((path: string, password: string) => Promise<PdfProblem | null>) | undefined;
   readonly copyFile?: ((source: string, target: string) => Promise<void>) | undefined;
   readonly moveFile?: MoveFile | undefined;
 }

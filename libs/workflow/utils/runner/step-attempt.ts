@@ -1,6 +1,6 @@
 import type { StepCompletedEvent } from '@orvend/core-utils';
 import { cleanErrorText, RunEventType } from '@orvend/core-utils';
-import { CANCELLED_MESSAGE, classifyStepFailure, classifyStepReason } from './failures';
+import { CANCELLED_MESSAGE, classifyStepFailure, classifyStepReason, isStepFailureError } from './failures';
 import type { FileTracker } from './file-tracker';
 import type { Run, RunStep } from './run';
 import { eventFields } from './run';
@@ -28,7 +28,16 @@ export async function attempt(
     const reasonId = classifyStepReason(error);
     const failureKind = classifyStepFailure(error);
     const sentence = cleanErrorText(error) || `${step.block.name} failed`;
-    run.emit({ type: RunEventType.STEP_FAILED, ...fields, error: sentence, failureKind, reasonId, ...isSaved() });
+    const serviceSentence = isStepFailureError(error) ? error.serviceSentence : undefined;
+    run.emit({
+      type: RunEventType.STEP_FAILED,
+      ...fields,
+      error: sentence,
+      failureKind,
+      reasonId,
+      ...(serviceSentence && { serviceSentence }),
+      ...isSaved(),
+    });
     // As its reason says, such a document is saved unchanged.
     if (reasonId === 'nothing-to-redact') file.leftUnredacted = true;
     else file.state = 'failed';

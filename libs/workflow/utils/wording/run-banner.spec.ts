@@ -42,6 +42,17 @@ const bannerOf = (total: number, counts: Counts, { phase, ...more }: Partial<Run
   });
 
 const PROTECTED = "Step 2 can't change protected files. Add Unprotect PDF first, with their password.";
+const addUnprotect = {
+  kind: 'add-step',
+  label: 'Add Unprotect PDF',
+  blockName: 'Unprotect PDF',
+  beforeStepNumber: 2,
+};
+const SENTENCE = 'There is no page 2; the document has 1.';
+const withSentence = (result: RunFileResult): RunFileResult => ({
+  ...result,
+  ...(result.failure && { failure: { ...result.failure, serviceSentence: SENTENCE } }),
+});
 const retry = (label: string) => ({ kind: 'run-the-rest', label });
 const details = (label: string) => ({ kind: 'see-details', label });
 
@@ -80,7 +91,22 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
   [
     'some failures',
     bannerOf(30, [27, 3], { fileResults: failures(3, 'password-protected') }),
-    { body: PROTECTED, fix: retry('Retry the 3 files'), secondary: details('See details') },
+    { body: PROTECTED, fix: addUnprotect, secondary: details('See details') },
+  ],
+  [
+    'some failures that a changed workflow may take',
+    bannerOf(30, [27, 3], { fileResults: failures(3, 'password-protected'), stepsChanged: true }),
+    { body: PROTECTED, fix: retry('Retry the 3 files') },
+  ],
+  [
+    'some failures that were bad luck',
+    bannerOf(30, [27, 3], { fileResults: failures(3, 'ostrel-timeout') }),
+    { fix: retry('Retry the 3 files') },
+  ],
+  [
+    'a refusal that only the service can explain',
+    bannerOf(30, [27, 3], { fileResults: failures(3).map(withSentence) }),
+    { body: SENTENCE, fix: { kind: 'open-setting', label: 'Check step 2', stepNumber: 2 } },
   ],
   [
     'nothing but failures',
@@ -88,7 +114,7 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
     {
       tone: 'error',
       title: 'Nothing was saved. All 30 documents failed at step 2.',
-      fix: { kind: 'add-step', label: 'Add Unprotect PDF', blockName: 'Unprotect PDF', beforeStepNumber: 2 },
+      fix: addUnprotect,
     },
   ],
   [

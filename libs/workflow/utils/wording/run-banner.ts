@@ -30,6 +30,8 @@ export interface RunBannerInput {
   readonly fileResults?: readonly RunFileResult[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
+  /** Somebody has changed the workflow since the run. */
+  readonly stepsChanged?: boolean;
   /** The documents folder, for reasons that name it. */
   readonly sourceFolder?: string;
 }
@@ -164,10 +166,11 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
       ...folderFacts(input),
       // A retry takes all that failed, whatever the reason.
       fileCount: failed,
+      ...(group.serviceSentence && { serviceSentence: group.serviceSentence }),
     });
-  // With some results the workflow is right, and only those documents need another go.
+  // Before the workflow is mended, a document that it can't take would only fail again.
   const fix: RunFixAction | undefined =
-    reason?.fix && saved > 0 && failed > 0 && left > 0
+    reason?.fix && input.stepsChanged && failed > 0 && left > 0
       ? { kind: 'run-the-rest', label: retryLabel(failed) }
       : reason?.fix;
   return {

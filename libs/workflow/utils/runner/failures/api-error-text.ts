@@ -32,6 +32,12 @@ export function describeApiError(body: string): string {
   return detail && `: ${detail}`;
 }
 
+/** What the service says of its refusal; undefined for a body that isn't in its documented form. */
+export function problemSentence(body: string): string | undefined {
+  const problem = readProblem(body);
+  return (problem && detailOf(problem)) || undefined;
+}
+
 /** The first member that is there decides, even when it holds no text. */
 function detailOf({ type, top, error }: Problem): string {
   const limitSentence = FILE_LIMIT_SENTENCES.get(type);

@@ -14,6 +14,8 @@ export class StepFailureError extends Error {
     /** A sentence for the person and the run log. */
     message: string,
     readonly reason?: RunReasonId,
+    /** What the service said, for the person: set where no reason says as much. */
+    readonly serviceSentence?: string,
   ) {
     super(message);
   }

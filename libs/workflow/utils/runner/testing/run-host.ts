@@ -1,7 +1,14 @@
 import { constants } from 'node:fs';
 import { copyFile, link, mkdir, mkdtemp, readdir, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
-import type { ApiCallRequest, ApiCallResponse, LocalOpRequest, LocalOpResult, PageSize } from '@orvend/bridge-contract';
+import type {
+  ApiCallRequest,
+  ApiCallResponse,
+  LocalOpRequest,
+  LocalOpResult,
+  PageSize,
+  PdfProblem,
+} from '@orvend/bridge-contract';
 
 /** What the cloud or the engine gets to see; a document's content is text that tells what was done to it. */
 export interface ReceivedStep {
@@ -31,6 +38,8 @@ export class RunHost {
   /** Answers with the content of each output. */
   engine: (request: LocalOpRequest, history: string) => string[] | Promise<string[]> = (_, history) => [history];
   pageSizes: readonly PageSize[] = [];
+  /** Why a PDF doesn't open. */
+  pdfProblem: (path: string, password: string) => Promise<PdfProblem | null> = () => Promise.resolve(null);
   private readonly downloads = new Map<string, string>();
   private count = 0;
 
@@ -139,6 +148,7 @@ export class RunHost {
     this.localExec,
     {
       readPageSizes: () => Promise.resolve(this.pageSizes),
+      pdfProblem: (path: string, password: string) => this.pdfProblem(path, password),
       copyFile: this.files.copy,
       moveFile: (source: string, target: string) => this.files.move(source, target),
     },

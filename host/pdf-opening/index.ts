@@ -1,0 +1,1 @@
+export { PdfOpener } from './pdf-opener';

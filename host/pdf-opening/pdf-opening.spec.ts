@@ -1,0 +1,47 @@
+import { writeFileSync } from 'node:fs';
+import { pathToFileURL } from 'node:url';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { HOSTILE } from '../../platform/paxlin/fixtures/hostile';
+import { fixture } from '../../platform/paxlin/fixtures/judges';
+import { bundleForTest } from '../../scripts/bundle.mjs';
+import { useTempFolder } from '../testing/temp-folder';
+import { PdfOpener } from './index';
+
+const at = useTempFolder();
+
+describe('opening a PDF', () => {
+  let program: Awaited<ReturnType<typeof bundleForTest>>;
+  let opener: PdfOpener;
+
+  beforeAll(async () => {
+    program = await bundleForTest(['host/pdf-opening/pdf-opening.worker.ts']);
+    opener = new PdfOpener(pathToFileURL(`${program.folder}/pdf-opening.worker.js`).href);
+  });
+  afterAll(async () => {
+    await opener.close();
+    program.remove();
+  });
+
+  const problemOf = (bytes: string | Uint8Array, password = '') => {
+    writeFileSync(at('a.pdf'), bytes);
+    return opener.problemOf(at('a.pdf'), password);
+  };
+
+  it.each<[string, () => string | Uint8Array, string, string | null]>([
+    ['a sound one', () => fixture('form.pdf'), '', null],
+    ['one that only its owner may change', () => fixture('enc256-ownonly.pdf'), '', null],
+    ['a locked one', () => fixture('enc256.pdf'), '', 'password-protected'],
+    ['a locked one, with another’s password', () => fixture('enc256.pdf'), 'guess', 'wrong-password'],
+    ['half of one', () => fixture('form.pdf').subarray(0, 600), '', 'damaged-file'],
+    ['a text with the wrong ending', () => 'Dear Ms Costa', '', 'damaged-file'],
+    ['an empty file', () => '', '', 'damaged-file'],
+  ])('tells of %s', async (_, bytes, password, problem) => {
+    expect(await problemOf(bytes(), password)).toBe(problem);
+  });
+
+  it('survives hostile files, and still answers for the next', async () => {
+    for (const make of Object.values(HOSTILE)) await problemOf(make()).catch(() => undefined);
+    await expect(opener.problemOf(at('gone.pdf'), '')).rejects.toThrow('ENOENT');
+    expect(await problemOf(fixture('enc256.pdf'))).toBe('password-protected');
+  }, 120_000);
+});

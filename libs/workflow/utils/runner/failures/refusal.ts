@@ -1,0 +1,46 @@
+import type { PdfProblem } from '@orvend/bridge-contract';
+import { FALLBACK_REASON } from '@orvend/core-utils';
+import { extensionOf } from '../../validation/format-compatibility';
+import type { Run } from '../run';
+import { apiFailureMessage, problemSentence } from './api-error-text';
+import type { FailedAnswer } from './cloud-failure';
+import { cloudFailure, isSuccessStatus } from './cloud-failure';
+import { StepFailureError } from './step-failure';
+
+/** What the service was asked to work on. */
+export interface RefusedWork {
+  readonly paths: readonly string[];
+  /** "" when the step has none to open them with. */
+  readonly password: string;
+}
+
+/** These refuse the person, not the document. */
+const ABOUT_THE_PERSON: readonly number[] = [401, 403];
+
+/**
+ * What to raise for a cloud call without a result. The service refuses a protected and a damaged document alike, so
+ * whether it opens is found out on this computer; for anything else the service's own sentence says most.
+ */
+export async function refusalOf(run: Run, work: RefusedWork, answer: FailedAnswer): Promise<StepFailureError> {
+  const failure = cloudFailure(answer, apiFailureMessage('API call failed', answer));
+  if (failure.reason !== FALLBACK_REASON || !isAboutDocument(answer)) return failure;
+  const { kind, message } = failure;
+  const problem = await findProblem(run, work);
+  return problem
+    ? new StepFailureError(kind, message, problem)
+    : new StepFailureError(kind, message, FALLBACK_REASON, problemSentence(answer.body));
+}
+
+/** A failed job comes with a success. */
+const isAboutDocument = ({ status }: FailedAnswer) =>
+  isSuccessStatus(status) || (status >= 400 && status < 500 && !ABOUT_THE_PERSON.includes(status));
+
+async function findProblem({ host, stop }: Run, { paths, password }: RefusedWork): Promise<PdfProblem | null> {
+  const { pdfProblem } = host.pathOps ?? {};
+  if (!pdfProblem) return null;
+  for (const path of paths.filter((one) => extensionOf(one) === '.pdf')) {
+    const problem = await stop.during(() => pdfProblem(path, password)).catch(() => null);
+    if (problem) return problem;
+  }
+  return null;
+}
