@@ -26,7 +26,7 @@ import { namesTold } from '@orvend/assistant-utils';
 import type { AssistantFixOffer, AssistantProblemAction, AssistantQuestionOption } from '@orvend/assistant-utils';
 import { AnalyticsService, DialogService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName } from '@orvend/core-utils';
-import { IconComponent } from '@orvend/shared-ui';
+import { IconComponent, MenuPressOutsideDirective } from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
   PREVIOUS_CHATS_ICON,
@@ -72,6 +72,7 @@ type SendMethod = 'send_button' | 'enter_key' | 'suggestion';
     MatMenu,
     MatMenuItem,
     MatMenuTrigger,
+    MenuPressOutsideDirective,
     MatTooltip,
     QuestionCardComponent,
     WaitingTextsComponent,

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
 import { HISTORY_SAVE_FAILED } from '@orvend/core-utils';
+import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { HistoryStore } from './history-store';
 
@@ -42,6 +43,7 @@ describe('HistoryStore', () => {
 
   beforeEach(() => {
     main = new MainProcess({ 'settings:get': [] });
+    TestBed.configureTestingModule({ providers: [{ provide: WORKFLOW_STORAGE, useValue: {} }] });
     store = TestBed.inject(HistoryStore);
   });
 
@@ -53,6 +55,18 @@ describe('HistoryStore', () => {
     TestBed.inject(NotificationStore)
       .notifications()
       .map(({ message }) => message);
+
+  it('calls every run by the name that its workflow has now, and stores the one that it had', async () => {
+    main.answer('settings:get', [run('a'), waiting('b', ['/in/x.pdf']), run('c', { workflowId: 'gone' })]);
+    await store.loadHistory();
+    const entry = { id: 'w', name: 'Invoices 2026', stepCount: 1, lastSavedAt: '' };
+    TestBed.inject(WorkflowManagerService).savedWorkflows.set([entry]);
+    const names = (runs: readonly RunHistoryEntry[]) => runs.map(({ workflowName }) => workflowName);
+    expect(names(store.entries())).toEqual(['Invoices 2026', 'Invoices 2026', 'Invoices']);
+    expect(names(store.waitingAttempts())).toEqual(['Invoices 2026']);
+    store.deleteRun('b');
+    expect(main.sent('settings:set')).toMatchObject([{ runHistory: [{ workflowName: 'Invoices' }, { id: 'c' }] }]);
+  });
 
   describe('with the stored runs', () => {
     it('shows them as they are, whatever else a later version keeps in them', async () => {

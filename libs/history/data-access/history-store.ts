@@ -4,6 +4,7 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { HISTORY_SAVE_FAILED, newestFirst, withinHistoryLimit } from '@orvend/core-utils';
+import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { AttemptOutcome, HistoryChange } from './history-changes';
 import {
   addAttempt,
@@ -33,11 +34,20 @@ const isRunning = ({ attempt }: RunHistoryEntry) => attempt?.status === 'running
 export const HistoryStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
-  withComputed(({ rows }) => ({
-    entries: computed(() => rows().filter((run) => !isRunning(run))),
-    /** Of runs that are at work, or were when the application ended. */
-    runningAttempts: computed(() => rows().filter(isRunning)),
-  })),
+  withComputed(({ rows }, { names } = inject(WorkflowManagerService)) => {
+    /** A row keeps the name that its workflow had; people know the workflow by the one that it has now. */
+    const named = computed(() =>
+      rows().map((run) => {
+        const workflowName = names().get(run.workflowId ?? '') ?? run.workflowName;
+        return workflowName === run.workflowName ? run : { ...run, workflowName };
+      }),
+    );
+    return {
+      entries: computed(() => named().filter((run) => !isRunning(run))),
+      /** Of runs that are at work, or were when the application ended. */
+      runningAttempts: computed(() => named().filter(isRunning)),
+    };
+  }),
   withComputed(({ entries }) => ({
     recentRuns: computed(() => newestFirst(entries())),
     failedRuns: computed(() => entries().filter(({ failed }) => failed > 0)),

@@ -4,6 +4,7 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { ConfirmService } from '@orvend/shared-ui';
+import { WORKFLOW_STORAGE } from '@orvend/shared-utils';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { HistoryPageComponent } from './history-page.component';
 import { attemptOf, run } from './testing/runs';
@@ -40,6 +41,7 @@ describe('HistoryPageComponent', () => {
     main = new MainProcess({ 'settings:get': runHistory });
     TestBed.configureTestingModule({
       providers: [
+        { provide: WORKFLOW_STORAGE, useValue: {} },
         provideRouter([
           { path: 'history', component: HistoryPageComponent },
           { path: '**', children: [] },

@@ -223,7 +223,7 @@ describe('RunDetailComponent', () => {
       await ask();
       expect([address(), assistant.isOpen()]).toEqual(['/history/Monthly', true]);
       const lines = [
-        'My workflow "Monthly" had files that didn\'t go through:',
+        'My workflow "Invoices" had files that didn\'t go through:',
         '- 2 files failed at step 2 (OCR): Files are password protected.',
         "- 1 file failed at step 2 (Optimize PDF): Ostrel didn't respond in time.",
         'Can you explain why, and tell me how to fix it?',

@@ -13,6 +13,7 @@ export { PageComponent } from './layout/page.component';
 export { PageHeaderComponent } from './layout/page-header.component';
 export { SectionComponent } from './layout/section.component';
 export { StepIndicatorComponent } from './layout/step-indicator.component';
+export { MenuPressOutsideDirective } from './menu-press-outside.directive';
 export { NotificationOutletComponent } from './notification-outlet.component';
 export { OrvendLogoComponent } from './orvend-logo.component';
 export { SearchBoxComponent } from './search-box.component';

@@ -10,6 +10,7 @@ import {
   faTrashCan,
 } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
+import { MenuPressOutsideDirective } from './menu-press-outside.directive';
 
 export type WorkflowMenuAction = 'rename' | 'export' | 'delete';
 
@@ -47,7 +48,16 @@ export type WorkflowMenuAction = 'rename' | 'export' | 'delete';
     </mat-menu>
   `,
   host: { '(click)': '$event.stopPropagation()' },
-  imports: [FaToSvgIconPipe, IconComponent, MatMenu, MatMenuContent, MatMenuItem, MatMenuTrigger, MatTooltip],
+  imports: [
+    FaToSvgIconPipe,
+    IconComponent,
+    MatMenu,
+    MatMenuContent,
+    MatMenuItem,
+    MatMenuTrigger,
+    MatTooltip,
+    MenuPressOutsideDirective,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class WorkflowMenuComponent {

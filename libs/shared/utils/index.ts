@@ -18,7 +18,7 @@ export type { ShortcutAction } from './keyboard-shortcuts.service';
 export { APP_NOTIFIER } from './notifier';
 export { SidePanelModeService } from './side-panel-mode.service';
 export type { SidePanelMode } from './side-panel-mode.service';
-export { normalizeSavedWorkflowEntry, workflowModeOf } from './workflow-manager/saved-workflow';
+export { editedNow, normalizeSavedWorkflowEntry, workflowModeOf } from './workflow-manager/saved-workflow';
 export type { SavedWorkflowChanges, SavedWorkflowEntry, WorkflowMode } from './workflow-manager/saved-workflow';
 export { WorkflowManagerService } from './workflow-manager/workflow-manager.service';
 export type { NewWorkflowResult } from './workflow-manager/workflow-manager.service';

@@ -3,6 +3,7 @@ export type { WorkflowRunSnapshot } from './run/live-run';
 export { LiveRunNotice } from './run/live-run-notice';
 export { RUNNER_FACTORY, WorkflowRunService } from './run/workflow-run.service';
 export type { RunnerFactory } from './run/workflow-run.service';
+export { StructureReports } from './structure-reports.service';
 export { StepUndoService } from './step-undo.service';
 export type { StepUndoEntry, StepUndoResult } from './step-undo.service';
 export type { StepsOrigin } from './with-workflow-builder';

@@ -1,4 +1,5 @@
-import { patchState, signalStoreFeature, withMethods, withState } from '@ngrx/signals';
+import { computed } from '@angular/core';
+import { patchState, signalStoreFeature, withComputed, withMethods, withState } from '@ngrx/signals';
 import type { RunEvent } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
 import type { RunnerState, StartRunInit } from '@orvend/workflow-utils';
@@ -21,6 +22,13 @@ const NO_RUNS: WorkflowRuns = { runs: new Map() };
 export function withWorkflowRuns() {
   return signalStoreFeature(
     withState(NO_RUNS),
+    withComputed(({ runs }) => ({
+      /** The ids of workflows at work. Another set only when one begins or ends, however much happens in between. */
+      liveWorkflows: computed(
+        () => new Set([...runs()].filter(([, { status }]) => isLiveStatus(status)).map(([id]) => id)),
+        { equal: (before, now) => before.size === now.size && [...before].every((id) => now.has(id)) },
+      ),
+    })),
     withMethods((store) => {
       const set = (workflowId: string, run: RunnerState) =>
         patchState(store, ({ runs }) => ({ runs: new Map(runs).set(workflowId, run) }));

@@ -56,6 +56,10 @@ describe('HomePageComponent', () => {
     await harness.fixture.whenStable();
     expect(address()).toBe('/build');
     expect(desk.manager.savedWorkflows().map(({ name }) => name)).toEqual([first]);
+    expect(desk.main.events()).toContainEqual({
+      name: 'WorkflowStructureSaved',
+      properties: expect.objectContaining({ workflow_id: desk.manager.id(), step_count: 3 }),
+    });
   });
 
   it('begins a blank workflow in the default folders', async () => {
@@ -99,6 +103,19 @@ describe('HomePageComponent', () => {
       const folders = { sourceFolder: '/home/ana/Invoices/', destFolder: '/out' };
       expect(desk.manager.savedWorkflows()).toMatchObject([{ name: 'Untitled workflow', ...folders }]);
       expect(JSON.stringify(desk.main.events())).not.toContain('secret');
+    });
+
+    it('keeps what was typed and chosen while the person looks elsewhere', async () => {
+      await open();
+      desk.main.answer('dialog:open-folder', '/in/Scans');
+      await press('Choose folder');
+      await say('Merge my invoices');
+      await harness.navigateByUrl('/history');
+      await open();
+      expect([box().value, chip()]).toEqual(['Merge my invoices', 'Scans']);
+      pressEnter();
+      await open();
+      expect([box().value, chip()]).toEqual(['', 'Choose folder']);
     });
 
     it('shows a count only beside its own folder', async () => {

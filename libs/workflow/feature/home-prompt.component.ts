@@ -1,16 +1,11 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { BridgeService, DialogService } from '@orvend/bridge-data-access';
 import { folderName } from '@orvend/core-utils';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faFolder, smartDocumentAssistantIcon } from '@orvend/shared-utils';
+import { HomeDraft } from './home-draft.service';
 import { BlankStartService } from './workflows/blank-start.service';
-
-interface ChosenFolder {
-  readonly path: string;
-  /** The files that a run can read, once they are counted. */
-  readonly fileCount?: number;
-}
 
 /** The way into a workflow for whoever would rather say what it should do. */
 @Component({
@@ -21,12 +16,13 @@ interface ChosenFolder {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class HomePromptComponent {
+  private readonly draft = inject(HomeDraft);
   private readonly blank = inject(BlankStartService);
   private readonly dialogs = inject(DialogService);
   private readonly bridge = inject(BridgeService);
 
-  protected readonly prompt = signal('');
-  protected readonly folder = signal<ChosenFolder | undefined>(undefined);
+  protected readonly prompt = this.draft.prompt;
+  protected readonly folder = this.draft.folder;
   protected readonly canBuild = computed(() => this.prompt().trim() !== '');
   protected readonly folderLabel = computed(() => {
     const { path, fileCount } = this.folder() ?? {};

@@ -3,8 +3,8 @@ import { OffscreenWorkflowApi } from '@orvend/assistant-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import { findPasswords, passwordRemover, UNTITLED_WORKFLOW } from '@orvend/core-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
-import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
-import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
+import { editedNow, WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
+import { StructureReports, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { buildWorkflowDocument, isKnownStep } from '@orvend/workflow-utils';
 import { AssistantStore } from '../assistant-store';
@@ -32,6 +32,7 @@ export class AssistantWorkflows {
   private readonly runs = inject(WorkflowRunService);
   private readonly badges = inject(WorkflowRunStatusService);
   private readonly assistant = inject(AssistantStore);
+  private readonly structures = inject(StructureReports);
 
   /** The canvas holds the steps of this workflow, also while another page is on the screen. */
   isOnCanvas(id: string): boolean {
@@ -99,7 +100,9 @@ export class AssistantWorkflows {
       return from;
     }
     if (!isTheirs && !this.isCanvasFree()) {
-      return this.manager.listDocument(buildWorkflowDocument({ id: '', name, description, steps }));
+      const listedId = this.manager.listDocument(buildWorkflowDocument({ id: '', name, description, steps }));
+      if (steps.length > 0) this.structures.report(listedId, steps);
+      return listedId;
     }
     // Without a wait between the new id and the new steps, or one of the two workflows gets those of the other.
     const id = this.manager.registerAssistantWorkflow(
@@ -135,7 +138,7 @@ export class AssistantWorkflows {
 
   setDestFolder(id: string, destFolder: string): void {
     if (this.manager.id() === id) this.manager.setDestFolder(destFolder);
-    this.manager.changeEntry(id, { destFolder });
+    this.manager.changeEntry(id, { destFolder, ...editedNow() });
   }
 
   ensureListed(id: string, stepCount: number): void {
@@ -150,7 +153,7 @@ export class AssistantWorkflows {
     }
     this.manager.renameInIndex(id, name);
     this.store(id, { description, steps });
-    this.manager.changeEntry(id, { lastSavedAt: new Date().toISOString() });
+    this.manager.changeEntry(id, editedNow());
   }
 
   /** Before it is changed, if nobody is busy there: only on the canvas can the person take the change back. */
@@ -170,8 +173,13 @@ export class AssistantWorkflows {
     // Steps that nobody has changed stay as they were stored.
     const document = changes.steps ? changed : { ...changed, steps: entry.document?.steps ?? [] };
     const isOnItsWay = this.manager.id() === id && !this.isOnCanvas(id);
-    this.manager.changeEntry(id, { document, stepCount: document.steps.length });
+    this.manager.changeEntry(id, {
+      document,
+      stepCount: document.steps.length,
+      ...(changes.steps && editedNow()),
+    });
     if (isOnItsWay) this.manager.pendingLoadDocument.set(document);
+    if (changes.steps && !this.isOnCanvas(id)) this.structures.report(id, changes.steps);
   }
 
   private documentOf(id: string, content: Partial<Content> & Pick<Content, 'name'>): WorkflowDocument {

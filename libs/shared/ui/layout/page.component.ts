@@ -3,8 +3,8 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 /**
  * A page below the window's top, in one of three kinds:
  *
- * - "column": one centred column. Home, and the builder. With the class "footed" its last piece stands at the foot.
- * - "cards": cards from the page's edge, as wide as a line can be read. Settings, and a run under its header.
+ * - "column": one centred column. The builder. With the class "footed" its last piece stands at the foot.
+ * - "cards": cards from the page's edge, as wide as a line can be read. Home, Settings, and a run under its header.
  * - "list": full width under a head that stays.
  *
  * Slots: `orvend-page-header` (in place of a heading); for lists `pageActions` (at the end of the heading's row) and

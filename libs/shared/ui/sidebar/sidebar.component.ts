@@ -13,6 +13,7 @@ import {
   faPlus,
 } from '@orvend/shared-utils';
 import { IconComponent } from '../icon.component';
+import { MenuPressOutsideDirective } from '../menu-press-outside.directive';
 import { OrvendLogoComponent } from '../orvend-logo.component';
 import type { WorkflowCreatedDetail } from './workflow-events';
 
@@ -34,6 +35,7 @@ const NEW_WORKFLOW_ITEMS = [
     MatMenu,
     MatMenuItem,
     MatMenuTrigger,
+    MenuPressOutsideDirective,
     OrvendLogoComponent,
     RouterLink,
     RouterLinkActive,

@@ -11,7 +11,7 @@ export interface SavedWorkflowEntry {
   /** Also the name in its document. */
   readonly name: string;
   readonly stepCount: number;
-  /** ISO 8601 UTC; automatic saves leave it alone. */
+  /** ISO 8601 UTC; when somebody last changed the steps or folders, not when it was last stored. */
   readonly lastSavedAt: string;
   /** The workflow file that an entry of an older version is opened from. */
   readonly filePath?: string | null;
@@ -30,6 +30,9 @@ export interface SavedWorkflowEntry {
 
 /** The manager has ways of its own to change the others. */
 export type SavedWorkflowChanges = Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>;
+
+/** Goes with every change that a person would call an edit. */
+export const editedNow = (): SavedWorkflowChanges => ({ lastSavedAt: new Date().toISOString() });
 
 /** Older entries have no mode; they were automatic exactly while they were watching. */
 export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>): WorkflowMode {

@@ -38,6 +38,11 @@ export class WorkflowManagerService {
   readonly destFolder = signal('');
 
   readonly savedWorkflows = signal<readonly SavedWorkflowEntry[]>([]);
+  /** What each listed workflow is called now, by its id. Another map only when that has changed. */
+  readonly names = computed<ReadonlyMap<string, string>>(
+    () => new Map(this.savedWorkflows().map(({ id, name }) => [id, name])),
+    { equal: (before, now) => before.size === now.size && [...before].every(([id, name]) => now.get(id) === name) },
+  );
   private readonly indexLoaded = signal(false);
   /** Until then, a workflow that isn't listed may exist all the same. */
   readonly isIndexLoaded = this.indexLoaded.asReadonly();

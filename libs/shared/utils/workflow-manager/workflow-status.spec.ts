@@ -9,6 +9,7 @@ const STOPPED = { ...PAUSED, watchStopped: 'results-in-watched-folder' } as cons
 
 describe('the status of a workflow', () => {
   it.each<[string, Partial<WorkflowStatusInput['entry']>, Omit<WorkflowStatusInput, 'entry'>?]>([
+    ['Running', { stepCount: 0 }, { running: true, lastRunFailed: true }],
     ['Needs setup', { ...WATCHING, stepCount: 0 }],
     ['Needs setup', { ...WATCHING, destFolder: '  ' }, { lastRunFailed: true }],
     ['Needs setup', WATCHING, { sourceUnreadable: true }],

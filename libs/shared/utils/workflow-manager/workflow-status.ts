@@ -1,8 +1,8 @@
 import type { SavedWorkflowEntry } from './saved-workflow';
 import { workflowModeOf } from './saved-workflow';
 
-export type WorkflowStatusKind = 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
-export type WorkflowStatusTone = 'success' | 'neutral' | 'warning' | 'error';
+export type WorkflowStatusKind = 'running' | 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
+export type WorkflowStatusTone = 'info' | 'success' | 'neutral' | 'warning' | 'error';
 
 /** What every list says of a workflow, beside a dot in the colour of its tone. */
 export interface WorkflowStatus {
@@ -15,6 +15,7 @@ type RunnableFacts = Pick<SavedWorkflowEntry, 'sourceFolder' | 'destFolder' | 's
 
 export interface WorkflowStatusInput {
   readonly entry: RunnableFacts & Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled' | 'watchStopped'>;
+  readonly running?: boolean;
   /** The application holds the workflow's watching back, whatever its switch says. */
   readonly watchPaused?: boolean;
   readonly lastRunFailed?: boolean;
@@ -25,6 +26,7 @@ export interface WorkflowStatusInput {
 }
 
 const STATUSES: Readonly<Record<WorkflowStatusKind, Omit<WorkflowStatus, 'kind'>>> = {
+  running: { label: 'Running', tone: 'info' },
   'needs-setup': { label: 'Needs setup', tone: 'warning' },
   stopped: { label: 'Stopped', tone: 'warning' },
   automatic: { label: 'Runs automatically', tone: 'success' },
@@ -45,6 +47,7 @@ export function deriveWorkflowStatus(input: WorkflowStatusInput): WorkflowStatus
 
 /** The first that applies: a half-configured workflow doesn't run automatically, whatever its mode. */
 function kindOf({ entry, ...facts }: WorkflowStatusInput): WorkflowStatusKind {
+  if (facts.running) return 'running';
   if (!isWorkflowRunnable(entry) || facts.sourceUnreadable || facts.hasBlockers) return 'needs-setup';
   // The reason of an earlier stop may outlive it.
   if (entry.watchStopped && !entry.watchEnabled) return 'stopped';

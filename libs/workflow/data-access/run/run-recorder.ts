@@ -3,6 +3,7 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
 import { formatRunLog, unfinishedFileNamesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
+import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '../workflow-store';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 import { rowOf } from './run-row';
@@ -18,6 +19,7 @@ export class RunRecorder {
   private readonly history = inject(HistoryStore);
   private readonly store = inject(WorkflowStore);
   private readonly bridge = inject(BridgeService);
+  private readonly workflows = inject(WorkflowManagerService);
   private readonly listeners = new Set<RunRecordedListener>();
 
   /** Called while the run is still live. Returns what removes the listener. */
@@ -35,7 +37,9 @@ export class RunRecorder {
     const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished);
-    const entry = rowOf(run, run.snapshot, unfinished);
+    // It may have been renamed while it ran.
+    const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;
+    const entry = rowOf(run, { ...run.snapshot, workflowName }, unfinished);
     this.history.recordRun(entry);
     for (const listener of this.listeners) listener(entry, run.snapshot);
     void this.writeLog(entry.id, state.events);

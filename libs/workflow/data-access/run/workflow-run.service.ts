@@ -5,7 +5,7 @@ import type { RunEvent } from '@orvend/core-utils';
 import { cleanErrorText, normalizeExecutionMode, RunEventType } from '@orvend/core-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
 import type { RunBadgePhase } from '@orvend/shared-utils';
-import { WorkflowRunStatusService } from '@orvend/shared-utils';
+import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared-utils';
 import type { ReviewDecision, RunStatus } from '@orvend/workflow-utils';
 import { createWorkflowRunner } from '@orvend/workflow-utils';
 import { WorkflowStore } from '../workflow-store';
@@ -46,6 +46,7 @@ const NO_MORE: ReviewDecision = { action: 'cancel', excludedPaths: [] };
 export class WorkflowRunService {
   private readonly store = inject(WorkflowStore);
   private readonly badges = inject(WorkflowRunStatusService);
+  private readonly workflows = inject(WorkflowManagerService);
   private readonly settings = inject(SettingsStore);
   private readonly bridge = inject(BridgeService);
   private readonly connectivity = inject(ConnectivityStore);
@@ -104,7 +105,8 @@ export class WorkflowRunService {
   /** The name of another workflow whose run saves into this folder. */
   destFolderInUseBy(destFolder: string, exceptWorkflowId: string): string | undefined {
     for (const { workflowId, snapshot } of this.runs.values()) {
-      if (workflowId !== exceptWorkflowId && snapshot?.destFolder === destFolder) return snapshot.workflowName;
+      if (workflowId === exceptWorkflowId || snapshot?.destFolder !== destFolder) continue;
+      return this.workflows.names().get(workflowId) ?? snapshot.workflowName;
     }
     return undefined;
   }

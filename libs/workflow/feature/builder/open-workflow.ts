@@ -1,7 +1,7 @@
 import type { WritableSignal } from '@angular/core';
 import { Injectable, computed, inject, linkedSignal, signal } from '@angular/core';
 import type { SavedWorkflowChanges, WorkflowMode } from '@orvend/shared-utils';
-import { WorkflowManagerService, WorkflowRunStatusService, workflowModeOf } from '@orvend/shared-utils';
+import { WorkflowManagerService, WorkflowRunStatusService, editedNow, workflowModeOf } from '@orvend/shared-utils';
 import { LiveRunNotice, WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
@@ -71,12 +71,12 @@ export class OpenWorkflow {
 
   setSourceFolder(sourceFolder: string, workflowId = this.id()): void {
     if (workflowId === this.id()) this.manager.setSourceFolder(sourceFolder);
-    this.changeEntry({ sourceFolder }, workflowId);
+    this.changeEntry({ sourceFolder, ...editedNow() }, workflowId);
   }
 
   setDestFolder(destFolder: string, workflowId = this.id()): void {
     if (workflowId === this.id()) this.manager.setDestFolder(destFolder);
-    this.changeEntry({ destFolder }, workflowId);
+    this.changeEntry({ destFolder, ...editedNow() }, workflowId);
   }
 
   /** Changes the workflow's row in the list and stores it; a workflow that was deleted meanwhile stays deleted. */

@@ -14,6 +14,7 @@ import {
   validateForRun,
   workflowHasCloudOnlySteps,
 } from '@orvend/workflow-utils';
+import { LastRunsService } from '../workflows/last-runs.service';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import { WorkflowFacts } from './workflow-facts';
@@ -29,6 +30,7 @@ export class RunReadiness {
   private readonly answers = inject(RunAnswers);
   private readonly store = inject(WorkflowStore);
   private readonly settings = inject(SettingsStore);
+  private readonly lastRuns = inject(LastRunsService);
 
   readonly executionMode = computed(() => normalizeExecutionMode(this.settings.settings().executionMode));
 
@@ -68,7 +70,6 @@ export class RunReadiness {
   readonly isSourceUnreadable = computed(() =>
     this.checks().blockers.some(({ id }) => id === 'documents-folder-missing' || id === 'no-files-to-process'),
   );
-  private readonly hasFailed = computed(() => this.workflow.run().summary?.phase === 'failed');
   readonly status = computed(() =>
     deriveWorkflowStatus({
       entry: {
@@ -77,8 +78,9 @@ export class RunReadiness {
         destFolder: this.workflow.destFolder(),
         stepCount: this.workflow.steps().length,
       },
+      running: this.workflow.isRunning(),
       watchPaused: this.isWatchPaused(),
-      lastRunFailed: this.hasFailed(),
+      lastRunFailed: this.lastRuns.of({ id: this.workflow.id(), name: this.workflow.name() })?.failed ?? false,
       sourceUnreadable: this.isSourceUnreadable(),
       hasBlockers: this.hasBlockers(),
     }),

@@ -50,7 +50,6 @@ describe('a workflow', () => {
     desk.get(StepAdding).add(newStep('more'), 1);
     expect(desk.stored('a')).toMatchObject({
       stepCount: 2,
-      lastSavedAt: '2020-01-01T00:00:00.000Z',
       mode: 'auto',
       watchEnabled: true,
       document: { createdAt: '2020-01-01T00:00:00.000Z', steps: [storedStep('a'), storedStep('more')] },
@@ -69,6 +68,22 @@ describe('a workflow', () => {
     expect(desk.stored()).toBeUndefined();
     change();
     expect(desk.stored()).toMatchObject({ sourceFolder: '/in' });
+  });
+
+  it('counts as edited when its steps or folders have changed, not when it is opened', () => {
+    const before = desk.stored('a')?.lastSavedAt;
+    desk.open('a');
+    desk.get(WorkflowPersistence).save();
+    expect(desk.stored('a')?.lastSavedAt).toBe(before);
+    for (const edit of [
+      () => desk.get(StepAdding).add(newStep('x'), 0),
+      () => desk.get(OpenWorkflow).setSourceFolder('/x'),
+    ]) {
+      desk.manager.changeEntry('a', { lastSavedAt: '2020' });
+      edit();
+      TestBed.tick();
+      expect(Date.now() - Date.parse(desk.stored('a')?.lastSavedAt ?? '')).toBeLessThan(10_000);
+    }
   });
 
   it('keeps steps that this version does not know', () => {

@@ -3,7 +3,7 @@ import { BridgeService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { PersistedStep } from '@orvend/core-utils';
 import { getBlockByMethod } from '@orvend/core-utils';
-import { WorkflowManagerService } from '@orvend/shared-utils';
+import { WorkflowManagerService, editedNow } from '@orvend/shared-utils';
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import { buildWorkflowDocument, deserializeWorkflow, fromPersistedSteps } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
@@ -35,8 +35,8 @@ export class WorkflowPersistence {
     destFolder: this.workflow.destFolder(),
   }));
   private saved: unknown;
-  /** The steps that were put into the builder for the open workflow. */
-  private loadedSteps = this.workflow.steps();
+  /** The steps of the open workflow as they were put into the builder, or stored from there. */
+  private storedSteps = this.workflow.steps();
 
   constructor() {
     effect(() => {
@@ -64,7 +64,7 @@ export class WorkflowPersistence {
     const { id, name, steps, sourceFolder, destFolder } = content;
     const isEdited = this.store.builder.stepsOrigin() === 'edit';
     // The assistant empties the builder before it says which workflow it begins.
-    if (!isEdited && steps !== this.loadedSteps) return;
+    if (!isEdited && steps !== this.storedSteps) return;
     if (isEdited) this.workflow.ensureListed();
     const entry = this.workflow.entry();
     if (!entry) return;
@@ -76,7 +76,9 @@ export class WorkflowPersistence {
       steps,
       updatedAt: new Date().toISOString(),
     });
-    this.workflow.changeEntry({ stepCount: steps.length, document, sourceFolder, destFolder });
+    const edited = steps === this.storedSteps ? {} : editedNow();
+    this.storedSteps = steps;
+    this.workflow.changeEntry({ stepCount: steps.length, document, sourceFolder, destFolder, ...edited });
   }
 
   /** A blank name changes nothing. */
@@ -114,8 +116,8 @@ export class WorkflowPersistence {
   }
 
   private show({ steps, description = '' }: Shown): void {
-    this.loadedSteps = fromPersistedSteps(steps, getBlockByMethod);
-    this.store.replaceSteps(this.loadedSteps, 'load');
+    this.storedSteps = fromPersistedSteps(steps, getBlockByMethod);
+    this.store.replaceSteps(this.storedSteps, 'load');
     this.store.setWorkflowMeta({ name: this.workflow.name(), description });
     this.store.clearValidation();
     this.workflow.markOpened();

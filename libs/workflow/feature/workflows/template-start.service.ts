@@ -1,15 +1,18 @@
 import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
-import { AnalyticsEventName } from '@orvend/core-utils';
+import { AnalyticsEventName, getBlockByMethod } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
+import { StructureReports } from '@orvend/workflow-data-access';
+import { fromPersistedSteps } from '@orvend/workflow-utils';
 
 /** Begins a workflow with a template's steps, and shows it in the builder. */
 @Injectable({ providedIn: 'root' })
 export class TemplateStartService {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly analytics = inject(AnalyticsService);
+  private readonly structures = inject(StructureReports);
   private readonly router = inject(Router);
 
   start(template: WorkflowDocument): void {
@@ -21,6 +24,7 @@ export class TemplateStartService {
       category: template.category,
       step_count: template.steps.length,
     });
+    this.structures.report(workflowId, fromPersistedSteps(template.steps, getBlockByMethod));
     void this.router.navigate(['/build']);
   }
 }

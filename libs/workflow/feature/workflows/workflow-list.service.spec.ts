@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { NotificationStore } from '@orvend/core-data-access';
-import type { RunHistoryEntry } from '@orvend/core-utils';
+import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
@@ -67,6 +67,20 @@ describe('WorkflowListService', () => {
         ['04', true],
         [undefined, false],
       ]);
+    });
+
+    it('say that a workflow is at work from the first moment on, and take no waiting files for a run', async () => {
+      const attempt = { status: 'waiting', reason: 'signed-out', waitingFiles: ['/in/a.pdf'], waitingCount: 1 };
+      const waiting = { ...attempt, waitingSince: '', sourceFolder: '/in', destFolder: '/out' };
+      history = [
+        runOf(9, { workflowId: 'a', attempt: waiting as RunAttempt }),
+        runOf(3, { workflowId: 'a', failed: 1 }),
+      ];
+      await has(ready('a'), ready('b'));
+      expect(row('a')).toMatchObject({ running: false, lastRunFailed: true });
+      expect(row('a')?.lastRunAt).toMatch(/^2026-01-03/);
+      TestBed.inject(WorkflowRunService).reserveStart('a');
+      expect(['a', 'b'].map((id) => row(id)?.running)).toEqual([true, false]);
     });
 
     it('begin with what was used last', async () => {

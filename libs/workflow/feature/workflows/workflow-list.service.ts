@@ -3,7 +3,6 @@ import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, normalizeExecutionMode } from '@orvend/core-utils';
-import { HistoryStore } from '@orvend/history-data-access';
 import { SettingsStore } from '@orvend/settings-data-access';
 import {
   WORKFLOW_EXPORT_HANDLER,
@@ -12,19 +11,22 @@ import {
   isWorkflowRunnable,
 } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { WorkflowStore } from '@orvend/workflow-data-access';
 import type { WorkflowRowAutomaticEvent, WorkflowRowOpenEvent, WorkflowRowRenameEvent } from '@orvend/workflow-ui';
 import { FolderWatches, WATCH_DEBOUNCE_MS, hasOneFolder } from '../builder/folder-watches';
 import { WorkflowDeletion } from '../builder/workflow-deletion';
+import { LastRunsService } from './last-runs.service';
 import type { WorkflowRowModel } from './workflow-rows';
-import { byRecency, checkStored, hasStoredBlockers, indexLastRuns, isHeldBack, lastRunOf } from './workflow-rows';
+import { byRecency, checkStored, hasStoredBlockers, isHeldBack } from './workflow-rows';
 
 /** The rows of every list of saved workflows, and what they do. It looks at no folder: a list would wait for each. */
 @Injectable({ providedIn: 'root' })
 export class WorkflowListService {
   private readonly workflows = inject(WorkflowManagerService);
-  private readonly history = inject(HistoryStore);
+  private readonly lastRuns = inject(LastRunsService);
   private readonly settings = inject(SettingsStore);
   private readonly badges = inject(WorkflowRunStatusService);
+  private readonly live = inject(WorkflowStore).liveWorkflows;
   private readonly watches = inject(FolderWatches);
   private readonly deletion = inject(WorkflowDeletion);
   private readonly analytics = inject(AnalyticsService);
@@ -35,22 +37,20 @@ export class WorkflowListService {
   /** An entry is never changed, only replaced; each is judged once, whatever else changes. */
   private readonly judged = new WeakMap<SavedWorkflowEntry, boolean | undefined>();
 
-  private readonly lastRuns = computed(() => indexLastRuns(this.history.entries()));
   /** The newest first. */
   readonly rows = computed<readonly WorkflowRowModel[]>(() => {
-    const lastRuns = this.lastRuns();
     const isLocalOnly = normalizeExecutionMode(this.settings.settings().executionMode) === 'local';
     return this.workflows
       .savedWorkflows()
       .map((entry): WorkflowRowModel => {
-        const lastRun = lastRunOf(entry, lastRuns);
+        const lastRun = this.lastRuns.of(entry);
         const judge = () => this.hasBlockers(entry);
         return {
           entry,
           lastRunAt: lastRun?.startedAt ?? null,
           lastRunFailed: lastRun?.failed ?? false,
           watchPaused: isHeldBack(entry, isLocalOnly),
-          running: this.badges.isRunning(entry.id),
+          running: this.live().has(entry.id),
           // Asked for only by the rows that are drawn.
           get hasBlockers() {
             return judge();

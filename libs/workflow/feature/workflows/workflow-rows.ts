@@ -16,7 +16,7 @@ export interface WorkflowRowModel {
   readonly hasBlockers: boolean | undefined;
 }
 
-interface LastRun {
+export interface LastRun {
   readonly startedAt: string;
   readonly failed: boolean;
 }
@@ -39,7 +39,10 @@ export function indexLastRuns(history: readonly RunHistoryEntry[]): LastRuns {
   return { byId, byName };
 }
 
-export function lastRunOf({ id, name }: SavedWorkflowEntry, { byId, byName }: LastRuns): LastRun | undefined {
+export function lastRunOf(
+  { id, name }: Pick<SavedWorkflowEntry, 'id' | 'name'>,
+  { byId, byName }: LastRuns,
+): LastRun | undefined {
   const own = byId.get(id);
   const named = byName.get(name);
   return own && !(named && named.startedAt > own.startedAt) ? own : named;

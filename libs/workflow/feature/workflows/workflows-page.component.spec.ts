@@ -101,6 +101,7 @@ describe('WorkflowsPageComponent', () => {
         name: 'TemplateSelected',
         properties: { workflow_id: entry?.id, template_id: template?.id, step_count: template?.steps.length },
       },
+      { name: 'WorkflowStructureSaved', properties: { workflow_id: entry?.id } },
     ]);
   });
 });

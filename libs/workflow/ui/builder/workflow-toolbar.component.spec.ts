@@ -56,11 +56,10 @@ describe('WorkflowToolbarComponent', () => {
   });
 
   it('runs a workflow that can run, and then offers to stop it, with the focus where it was', async () => {
-    const { events, button, set, texts } = await toolbar({ ...READY, statusLabel: 'Manual' });
+    const { events, button, set } = await toolbar(READY);
     button('Run workflow').focus();
     button('Run workflow').click();
     await set({ isRunning: true });
-    expect(texts('[pageStatus]')).toEqual(['Running']);
     expect(document.activeElement).toBe(button('Stop'));
     button('Stop').dispatchEvent(new MouseEvent('click', { detail: 2 }));
     expect(events).toEqual(['runClicked']);

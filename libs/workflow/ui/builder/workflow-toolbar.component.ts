@@ -94,11 +94,6 @@ export class WorkflowToolbarComponent {
   protected readonly icons = { run: faPlay, stop: faStop };
   private readonly runShortcut = runsOnMac() ? '⌘+Enter' : 'Ctrl+Enter';
 
-  protected readonly status = computed(() =>
-    this.isRunning()
-      ? { label: 'Running', tone: 'info' as const }
-      : { label: this.statusLabel(), tone: this.statusTone() },
-  );
   protected readonly canRun = computed(() => !this.hasBlockers() && !this.isRunning());
   protected readonly runTooltip = computed(() =>
     this.canRun() ? `Run workflow (${this.runShortcut})` : this.firstMissing() || 'Run workflow',

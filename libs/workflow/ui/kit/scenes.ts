@@ -109,7 +109,7 @@ const SUMMARY: RunSummary = {
 function running(canvas: Inputs<WorkflowCanvasComponent> = {}): Scene {
   const steps = canvas.steps ?? STEPS;
   return {
-    toolbar: { workflowName: 'Incoming invoices', isRunning: true },
+    toolbar: { workflowName: 'Incoming invoices', isRunning: true, statusLabel: 'Running', statusTone: 'info' },
     canvas: {
       ...ORDINARY,
       readonly: true,

@@ -31,6 +31,7 @@ describe('WorkflowRowComponent', () => {
   it.each<[Partial<SavedWorkflowEntry>, object, string, string, string | undefined]>([
     [{}, {}, 'Manual', 'neutral', undefined],
     [{}, { lastRunFailed: true }, 'Last run failed', 'error', undefined],
+    [{}, { lastRunFailed: true, running: true }, 'Running', 'info', undefined],
     [watching, { lastRunFailed: true }, 'Runs automatically', 'success', 'Pause Invoices: on'],
     [watching, { watchPaused: true }, 'Paused', 'neutral', 'Turn on Invoices: off, held'],
     [{ mode: 'auto' }, {}, 'Paused', 'neutral', 'Turn on Invoices: off'],
@@ -51,6 +52,8 @@ describe('WorkflowRowComponent', () => {
     expect(texts('.time')).toEqual(['Edited yesterday']);
     await set({ lastRunAt: at(17, 14, 50) });
     expect(texts('.time')).toEqual(['Last run 10 min ago']);
+    await set({ running: true });
+    expect(texts('.time')).toEqual(['Started 10 min ago']);
     await set({ lastRunAt: null, entry: entryOf({ lastSavedAt: '' }) });
     expect(texts('.time')).toEqual(['']);
   });

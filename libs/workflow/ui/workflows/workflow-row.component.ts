@@ -63,6 +63,7 @@ export class WorkflowRowComponent {
   protected readonly status = computed(() =>
     deriveWorkflowStatus({
       entry: this.entry(),
+      running: this.running(),
       watchPaused: this.watchPaused(),
       lastRunFailed: this.lastRunFailed(),
       hasBlockers: this.hasBlockers() ?? false,
@@ -71,7 +72,7 @@ export class WorkflowRowComponent {
   protected readonly time = computed(() => {
     const now = this.now() ?? new Date();
     const lastRun = formatRelativeTime(this.lastRunAt(), now);
-    if (lastRun) return `Last run ${lastRun}`;
+    if (lastRun) return `${this.running() ? 'Started' : 'Last run'} ${lastRun}`;
     const lastEdit = formatRelativeTime(this.entry().lastSavedAt, now);
     return lastEdit && `Edited ${lastEdit}`;
   });

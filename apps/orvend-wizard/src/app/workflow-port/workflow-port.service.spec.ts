@@ -192,6 +192,9 @@ describe('an import', () => {
     });
     expect(workflows.pendingLoadDocument()).toEqual(added?.document);
     expect(TestBed.inject(Router).navigate).toHaveBeenCalledWith(['/build']);
+    expect(main.events()).toMatchObject([
+      { name: 'WorkflowStructureSaved', properties: { workflow_id: added?.id, step_chain: 'flatten-pdf>protect-pdf' } },
+    ]);
     expect(toasts()).toEqual([
       'success: Imported "Audit Flow (imported)"',
       "warning: Protect PDF needs its password — passwords aren't saved in workflow files.",

@@ -3,11 +3,12 @@ import { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { BridgeService, DialogService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import { exportFailedMessage, getFileName } from '@orvend/core-utils';
+import { exportFailedMessage, getBlockByMethod, getFileName } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
+import { StructureReports } from '@orvend/workflow-data-access';
 import type { WorkflowPortDialogConfig } from '@orvend/workflow-ui';
-import { importRenameNotice, passwordStepNames, serializeWorkflow } from '@orvend/workflow-utils';
+import { fromPersistedSteps, importRenameNotice, passwordStepNames, serializeWorkflow } from '@orvend/workflow-utils';
 import type { WorkflowFilePreview, WorkflowImportError } from '@orvend/workflow-utils';
 import { firstValueFrom } from 'rxjs';
 import { previewFile } from './preview-file';
@@ -30,6 +31,7 @@ export class WorkflowPortService {
   private readonly windows = inject(MatDialog);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly notifications = inject(NotificationStore);
+  private readonly structures = inject(StructureReports);
   private readonly router = inject(Router);
 
   /** `failureToast` is what told of the attempt that this one repeats. */
@@ -100,7 +102,8 @@ export class WorkflowPortService {
     const answer = await this.ask({ mode: 'import', fileName, workflowName: document.name, steps, renameNotice });
     if (answer !== true) return;
 
-    this.workflows.createFromTemplate({ ...document, name });
+    const { workflowId } = this.workflows.createFromTemplate({ ...document, name });
+    this.structures.report(workflowId, fromPersistedSteps(document.steps, getBlockByMethod));
     void this.router.navigate(['/build']);
     this.notifications.notify('success', `Imported "${name}"`);
     const protectedSteps = passwordStepNames(steps);

@@ -1,0 +1,14 @@
+import { Injectable, signal } from '@angular/core';
+
+interface ChosenFolder {
+  readonly path: string;
+  /** The files that a run can read, once they are counted. */
+  readonly fileCount?: number;
+}
+
+/** What was typed and chosen on Home for the next workflow. It waits while the person looks at other pages. */
+@Injectable({ providedIn: 'root' })
+export class HomeDraft {
+  readonly prompt = signal('');
+  readonly folder = signal<ChosenFolder | undefined>(undefined);
+}
