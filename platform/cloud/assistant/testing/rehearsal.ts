@@ -4,12 +4,11 @@ import {
   buildAssistantBlocks,
   executeAssistantTool,
   executeAsyncAssistantTool,
-  findPasswords,
   isAsyncTool,
   workflowSnapshot,
 } from '@orvend/assistant-utils';
 import type { AssistantToolContext } from '@orvend/assistant-utils';
-import { RunEventType, TOOL_CATALOG, getBlockById } from '@orvend/core-utils';
+import { RunEventType, TOOL_CATALOG, findPasswords, getBlockById } from '@orvend/core-utils';
 import type { RunEvent } from '@orvend/core-utils';
 import { isKnownStep, validateForRun } from '@orvend/workflow-utils';
 import { thinkOf } from '../answer';
