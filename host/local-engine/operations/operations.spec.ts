@@ -107,6 +107,8 @@ describe('the eight operations', () => {
     const name = `${'報'.repeat(83)}.pdf`;
     await resultOf(run('rotate', [numbered(name, 1)], { pageIndex: 0, amount: 90 }));
     expect(readdirSync(file('out'))).toEqual([name]);
+    const { outputs } = await run('split', [file(name)], { groups: [[0]] });
+    expect(outputs).toHaveLength(1);
   });
 
   it('merge in the given order', async () => {

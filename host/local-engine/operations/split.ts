@@ -4,6 +4,9 @@ import { requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
 import { ProgressReporter } from './progress-reporter';
 
+/** What Linux takes. */
+const MAX_NAME_BYTES = 255;
+
 export const executeSplit: Executor<'split'> = ({ sdk }, request, onProgress) => {
   const input = requireSingleInput(request);
   const groups: unknown = request.params.groups;
@@ -18,10 +21,16 @@ export const executeSplit: Executor<'split'> = ({ sdk }, request, onProgress) =>
     );
     const progress = new ProgressReporter(request.requestId, parts.length, onProgress);
     return parts.map((pages, index) => {
-      const path = join(request.outputDir, `${parse(input).name}_part${index + 1}.pdf`);
+      const path = join(request.outputDir, partName(parse(input).name, index + 1));
       const output = writeDocument(document, path, pages);
       progress.report(index + 1);
       return output;
     });
   });
 };
+
+/** Whoever asked gives the parts their final names; these must only be possible. */
+function partName(document: string, number: number): string {
+  const name = `${document}_part${number}.pdf`;
+  return Buffer.byteLength(name) <= MAX_NAME_BYTES ? name : `part${number}.pdf`;
+}

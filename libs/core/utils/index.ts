@@ -2,6 +2,7 @@ export type { AnalyticsEventStatus, WatchFolderConfig } from '@orvend/bridge-con
 export * from './analytics/event-names';
 export type { RunTrigger } from './analytics/run-trigger';
 export * from './constants/file-limits';
+export * from './constants/file-names';
 export { naturalSortCompare } from './constants/natural-sort';
 export * from './constants/path-names';
 export * from './constants/release-flags';

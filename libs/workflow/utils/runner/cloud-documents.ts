@@ -1,4 +1,4 @@
-import { StepFailureKind } from '@orvend/core-utils';
+import { fileNameOf, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
 import { methodOf } from '../local-engine/step-method';
 import { hasResult } from './cloud-call';
@@ -28,7 +28,7 @@ export async function downloadDocuments(
   const paths: string[] = [];
   for (const [i, url] of urls.entries()) {
     const name = urls.length > 1 ? `part${i + 1}` : file.originalName;
-    const path = joinPath(folder, `${name}.${extension}`);
+    const path = joinPath(folder, fileNameOf(name, `.${extension}`));
     await downloadFile(run, url, path, extension);
     paths.push(path);
   }

@@ -1,4 +1,4 @@
-import { StepFailureKind } from '@orvend/core-utils';
+import { fileNameOf, StepFailureKind } from '@orvend/core-utils';
 import { methodOf } from '../local-engine/step-method';
 import { voidsFoundBoxes } from '../validation/redact-source';
 import { StepFailureError } from './failures';
@@ -26,12 +26,15 @@ export async function keepDocuments(
   }
   const extension = getOutputExtension(step, file.variables);
   if (methodOf(step) === 'split' || others.length > 0) {
-    const parts = paths.map((part, i) => ({ path: part, name: `${file.originalName}_part${i + 1}.${extension}` }));
+    const parts = paths.map((part, i) => ({
+      path: part,
+      name: fileNameOf(file.originalName, `_part${i + 1}.${extension}`),
+    }));
     await saveResults(run, file, parts, folder);
     return null;
   }
 
-  const document = { path, name: `${file.originalName}.${extension}` };
+  const document = { path, name: fileNameOf(file.originalName, `.${extension}`) };
   const size = await run.files.sizeOf(path);
   if (step.isFinal && !pausesAfter(run, step)) await saveResults(run, file, [document], folder);
   else await handOn(run, file, document, folder);
@@ -90,7 +93,7 @@ export async function saveData(run: Run, step: RunStep, file: FileTracker, data:
   const folder = run.work.for(file.index, step.index);
   const path = joinPath(folder, 'data.json');
   await run.stop.during(() => run.host.fileWrite(path, JSON.stringify(data, null, 2)));
-  const name = `${file.originalName}_${step.block.method.replaceAll('-', '_')}.json`;
+  const name = fileNameOf(file.originalName, `_${step.block.method.replaceAll('-', '_')}.json`);
   await saveResults(run, file, [{ path, name }], folder);
   // Data is no document that a later review could offer.
   file.lastProduced = [];

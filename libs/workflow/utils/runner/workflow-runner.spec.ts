@@ -89,6 +89,28 @@ describe('what comes out', () => {
     expect(fixture.contentOf('out')).toEqual(complete);
   });
 
+  it('has a name that fits, however long that of its document is', async () => {
+    const { host } = fixture;
+    const name = 'Ж'.repeat(125);
+    host.engine = ({ op }, history) => (op === 'split' ? ['1', '2'] : [history]);
+    const split = ['split-pdf', { pageIndices: '0|1' }] as const;
+    const convert = ['pdf-to-office', { to: 'docx' }] as const;
+    for (const step of ['flatten-pdf', 'flatten-pdf', split, convert, 'extract-pdf-properties']) {
+      expect((await fixture.run([step], [`${name}.pdf`])).failures).toEqual([]);
+    }
+    const cut = (length: number, ending: string) => name.slice(0, length) + ending;
+    expect(Object.keys(fixture.contentOf('out')).sort()).toEqual(
+      [
+        `${name}.pdf`,
+        cut(123, ' (2).pdf'),
+        cut(122, '_part1.pdf'),
+        cut(122, '_part2.pdf'),
+        cut(125, '.docx'),
+        cut(119, '_properties.json'),
+      ].sort(),
+    );
+  });
+
   it('never replaces a file, whatever the folder holds, whoever is faster, and without a list of its names', async () => {
     const { host, at } = fixture;
     const names = ['Report.pdf', 'report.docx', 'b.pdf'];

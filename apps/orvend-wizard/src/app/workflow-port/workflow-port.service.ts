@@ -3,7 +3,7 @@ import { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { BridgeService, DialogService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import { exportFailedMessage, getBlockByMethod, getFileName } from '@orvend/core-utils';
+import { exportFailedMessage, getBlockByMethod, getFileName, fileNameOf } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { StructureReports } from '@orvend/workflow-data-access';
@@ -134,5 +134,5 @@ function workflowFileName(name: string): string {
     .replace(/\.json$/i, '')
     .replace(UNSAFE_FILE_NAME_CHARS, '')
     .trim();
-  return `${safe || 'workflow'}.json`;
+  return fileNameOf(safe || 'workflow', '.json');
 }

@@ -51,7 +51,7 @@ it.each<[string | undefined, string]>([
   ['a/{{Never/closed', 'a/{{Never_closed'],
   ['../{{Up}}//.hidden', '_/_/_/.hidden'],
   ['CON/com1.txt/Report. /a<b>:c', '_CON/_com1.txt/Report/a_b__c'],
-  [`${'x'.repeat(199)}😀/${'y'.repeat(300)}`, `${'x'.repeat(199)}/${'y'.repeat(200)}`],
+  [`${'x'.repeat(251)}😀/${'y'.repeat(300)}`, `${'x'.repeat(251)}/${'y'.repeat(254)}`],
 ])('names a row by %j: %s', (template, name) => {
   const row = { Tax: '123', Name: 'ACME/West\\North', 'Account/Name': 'Main', Up: '..' };
   expect(resolveOutputBaseName(template, row, 'file.pdf')).toBe(name);
@@ -65,6 +65,20 @@ describe('a name that is taken', () => {
   ])('%s among %j becomes %j', (name, others, expected) => {
     const taken = new Set(others);
     expect(expected.map(() => reserveUniqueFileName(name, taken))).toEqual(expected);
+  });
+
+  it('loses whole letters at its end where the number and the extension need the room', () => {
+    const family = '👨‍👩‍👧‍👦';
+    const names = [`Über/${'Ж'.repeat(133)}.pdf`, `${'x'.repeat(240)}${family}.docx`, `${'e\u0301'.repeat(84)}.pdf`];
+    const taken = new Set<string>();
+    expect([...names, ...names].map((name) => reserveUniqueFileName(name, taken))).toEqual([
+      `Über/${'Ж'.repeat(125)}.pdf`,
+      `${'x'.repeat(240)}.docx`,
+      `${'e\u0301'.repeat(83)}.pdf`,
+      `Über/${'Ж'.repeat(123)} (2).pdf`,
+      `${'x'.repeat(240)} (2).docx`,
+      `${'e\u0301'.repeat(82)} (2).pdf`,
+    ]);
   });
 
   it('takes its number at the end when there is no extension to keep', () => {

@@ -1,4 +1,5 @@
 import type { WorkflowVariables } from '@orvend/core-utils';
+import { cutToBytes, fileNameOf } from '@orvend/core-utils';
 import { resolveTemplate } from '../request/template-variables';
 
 /**
@@ -28,15 +29,12 @@ function cutAtSlashes(template: string): string[] {
   return [...segments, template.slice(start)];
 }
 
-/** Systems take 255 characters, among them a number and an extension. */
-const MAX_SEGMENT = 200;
+/** One less than Linux takes: a device's name grows by a character. */
+const MAX_SEGMENT_BYTES = 254;
 
 /** A name that every system takes. */
 function sanitizePathSegment(segment: string): string {
-  const name = segment
-    .slice(0, MAX_SEGMENT)
-    // The half of a character that was cut in two.
-    .replace(/[\uD800-\uDBFF]$/, '')
+  const name = cutToBytes(segment, MAX_SEGMENT_BYTES)
     // eslint-disable-next-line no-control-regex
     .replace(/[<>:"/\\|?*\x00-\x1f]/g, '_')
     // Looks back, so that a long run of dots in the middle is tried only once.
@@ -63,9 +61,9 @@ function reserve(base: string, extension: string, taken: Set<string>): string {
   const numbers = lastNumbers.get(taken) ?? new Map<string, number>();
   lastNumbers.set(taken, numbers);
   const key = `${base}${extension}`.toLowerCase();
-  let name = `${base}${extension}`;
+  let name = fileNameOf(base, extension);
   let number = numbers.get(key) ?? 1;
-  while (taken.has(name.toLowerCase())) name = `${base} (${++number})${extension}`;
+  while (taken.has(name.toLowerCase())) name = fileNameOf(base, ` (${++number})${extension}`);
   numbers.set(key, number);
   taken.add(name.toLowerCase());
   return name;

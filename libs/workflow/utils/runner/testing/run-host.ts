@@ -122,7 +122,7 @@ export class RunHost {
       const results = await this.engine(request, `${request.op}(${contents.join('+')})`);
       const name = request.op === 'merge' ? 'merged.pdf' : basename(request.inputPaths[0] ?? '');
       const outputs = results.map((content, i) => {
-        const output = request.op === 'split' ? `${name}_part${i + 1}.pdf` : name;
+        const output = request.op === 'split' ? `part${i + 1}.pdf` : name;
         return { name: output, path: join(request.outputDir, output), content };
       });
       for (const { path, content } of outputs) await writeFile(path, content, { flag: 'wx' });

@@ -1,0 +1,26 @@
+/** Linux counts the bytes of a name, other systems its characters. */
+const MAX_BYTES = 255;
+
+const encoder = new TextEncoder();
+const bytesOf = (text: string): number => encoder.encode(text).length;
+
+/**
+ * A file name that every system takes: of a long one the start goes with its whole ending. Folders may stand before it,
+ * with "/" between them.
+ */
+export function fileNameOf(start: string, ending: string): string {
+  const name = start.slice(start.lastIndexOf('/') + 1);
+  // No character of a text takes more.
+  if (3 * (name.length + ending.length) <= MAX_BYTES) return start + ending;
+  const folders = start.slice(0, start.length - name.length);
+  return folders + cutToBytes(name, MAX_BYTES - bytesOf(ending)) + ending;
+}
+
+/** Ends with a whole letter, however many characters that is made of. */
+export function cutToBytes(text: string, limit: number): string {
+  let left = limit - bytesOf(text);
+  if (left >= 0) return text;
+  const letters = [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
+  while (left < 0 && letters.length > 0) left += bytesOf(letters.pop() ?? '');
+  return letters.join('');
+}
