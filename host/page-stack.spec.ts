@@ -14,7 +14,13 @@ it('names the source files of a page that was built with maps, and leaves other 
   writeFileSync(join(folder, 'package.json'), '{"type":"module"}');
   const source = join(folder, 'fails.ts');
   writeFileSync(source, 'interface Unused {}\n\nexport function fails(): never {\n  throw new Error("Sorry");\n}\n');
-  await build({ entryPoints: [source], outfile: join(folder, 'main.js'), sourcemap: true, minify: true, format: 'esm' });
+  await build({
+    entryPoints: [source],
+    outfile: join(folder, 'main.js'),
+    sourcemap: true,
+    minify: true,
+    format: 'esm',
+  });
   // A process of its own: here stacks already name the sources.
   const script = `import('./main.js').then(({ fails }) => fails()).catch(({ stack }) => console.log(stack))`;
   const stack = execFileSync(process.execPath, ['-e', script], { cwd: folder, encoding: 'utf8' });
