@@ -112,7 +112,7 @@ async function settle(computer: Computer, names: readonly string[]): Promise<voi
   }
 }
 
-const resultsOf = ({ results }: Computer, name: string): string[] => {
+export const resultsOf = ({ results }: Pick<Computer, 'results'>, name: string): string[] => {
   const isResult = (file: string) => file === name || file.startsWith(`${name.replace('.pdf', '')} (`);
   return results.flatMap((folder) =>
     readdirSync(folder)
@@ -125,6 +125,12 @@ const resultsOf = ({ results }: Computer, name: string): string[] => {
 function reasonFor({ rows, failures }: Computer, name: string): string | undefined {
   const waiting = rows.find(({ attempt }) => attempt?.waitingFiles.some((file) => basename(file) === name));
   return waiting?.attempt?.reason ?? failures.get(name);
+}
+
+/** The result is what its workflow makes of the document. */
+export async function expectWhole(result: string, name: string): Promise<void> {
+  const { text, rotation, title } = await openPdf(result);
+  if (!text.includes(titleOf(name)) || rotation !== 90 || title !== 'Checked') throw new Error(`${result} is wrong`);
 }
 
 async function expectEach(
@@ -141,10 +147,7 @@ async function expectEach(
   };
   const expectOne = async (name: string) => {
     const own = resultsOf(computer, name).filter((file) => !othersFiles.has(file));
-    for (const file of own) {
-      const { text, rotation, title } = await openPdf(file);
-      if (!text.includes(titleOf(name)) || rotation !== 90 || title !== 'Checked') throw new Error(`${file} is wrong`);
-    }
+    for (const file of own) await expectWhole(file, name);
     const reason = reasonFor(computer, name);
     if (own.length === 0 && !reason) throw new Error(`${name} was forgotten`);
     const ofWholeRuns = own.filter((file) => recorded.has(file));

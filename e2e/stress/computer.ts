@@ -65,6 +65,26 @@ export class Computer {
     if (await button?.isVisible()) await button?.click();
   }
 
+  async runByHand(workflow: string): Promise<void> {
+    await this.page.getByRole('link', { name: 'Workflows', exact: true }).click();
+    await this.page.getByText(workflow, { exact: true }).click();
+    await this.page.getByRole('button', { name: 'Run workflow' }).click();
+  }
+
+  /** Has a run finished that History says needs attention; nothing happens while its workflow has another one. */
+  async runTheRest(): Promise<void> {
+    await this.page.getByRole('link', { name: 'History', exact: true }).click();
+    const tab = this.page.getByRole('tab', { name: /^Needs attention/ });
+    if (!(await tab.isVisible())) return;
+    await tab.click();
+    const runs = await this.page.getByRole('button', { name: /^Open run of/ }).all();
+    const run = runs[Math.floor(Math.random() * runs.length)];
+    if (!run) return;
+    await run.click();
+    const retry = this.page.getByRole('button', { name: /^(Run again for|Run the other|Retry th)/ });
+    await retry.first().click();
+  }
+
   /** Each lasts until its second part is called. The two that cut a run off for no good reason are far apart. */
   readonly disturbances: Readonly<Record<string, Disturbance>> = {
     killed: async () => {

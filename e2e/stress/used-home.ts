@@ -16,6 +16,8 @@ export interface Size {
   readonly chats: number;
   readonly watches: number;
   readonly files: number;
+  /** So many of the watched folders aren't: somebody runs their workflows by hand. */
+  readonly byHand?: number;
 }
 
 export const FIRST_DAY: Size = { workflows: 1, runs: 0, chats: 0, watches: 1, files: 10 };
@@ -52,7 +54,7 @@ export class UsedHome {
       savedWorkflows: times(workflows, (index) => this.#workflow(index)),
       runHistory: times(runs, (index) => this.#run(index)),
       assistantConversations: times(chats, chat),
-      watchFolders: namesIn.map((seenFiles, index) => ({
+      watchFolders: namesIn.slice(0, this.#automatic).map((seenFiles, index) => ({
         id: `w${index}`,
         watchPath: this.documents[index],
         workflowId: `w${index}`,
@@ -66,6 +68,10 @@ export class UsedHome {
     };
     mkdirSync(dataFolder, { recursive: true });
     writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings, null, 2));
+  }
+
+  get #automatic(): number {
+    return this.size.watches - (this.size.byHand ?? 0);
   }
 
   #file(watch: number, index: number): string {
@@ -83,7 +89,7 @@ export class UsedHome {
       destFolder: this.results[watch],
       stepCount: steps.length,
       lastSavedAt: changed,
-      ...(index < this.size.watches ? { mode: 'auto', watchEnabled: true } : { mode: 'manual' }),
+      ...(index < this.#automatic ? { mode: 'auto', watchEnabled: true } : { mode: 'manual' }),
       document: { id, name, description: '', steps, schemaVersion: 3, createdAt: ago(2400), updatedAt: changed },
     };
   }
@@ -137,7 +143,7 @@ const CHECK: readonly PersistedStep[] = [
   { blockMethod: 'set-properties', blockName: 'Set PDF properties', parameterValues: { title: 'Checked' } },
 ];
 
-const nameOf = (workflow: number): string => `Invoices of customer ${workflow}`;
+export const nameOf = (workflow: number): string => `Invoices of customer ${workflow}`;
 
 /** A long one, with 1.3 MB of what its tools have answered. */
 function chat(index: number): AssistantConversation {
