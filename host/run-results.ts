@@ -1,4 +1,5 @@
-import { appendFile, mkdir, readFile, readdir, rm, unlink } from 'node:fs/promises';
+import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
+import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
@@ -34,7 +35,8 @@ type ResultSet = Map<string, Line>;
  */
 export class RunResults {
   readonly #notes: string;
-  #notesFolder: Promise<unknown> | undefined;
+  /** Held open: to find the file anew for each result takes several times as long as the note. */
+  readonly #files = new Map<string, number>();
   /** Of earlier launches. */
   readonly #leftBehind: Promise<string[]>;
   readonly #moving = new Map<string, Set<Promise<void>>>();
@@ -80,6 +82,7 @@ export class RunResults {
 
   /** Once History has the run's end. */
   async forget(runId: string): Promise<void> {
+    this.#close(runId);
     this.#moving.delete(runId);
     this.#disks.delete(runId);
     await rm(join(this.#notes, runId), { force: true }).catch(() => undefined);
@@ -87,27 +90,39 @@ export class RunResults {
 
   async #move({ runId, set, completes, resultsFolder }: RunResult, source: string, size: number, target: string) {
     const about = { set, path: target, size, ...(completes && { completes }) };
-    await this.#note(runId, { ...about, state: 'saving' });
+    this.#note(runId, { ...about, state: 'saving' });
     try {
       await moveNew(source, target, resultsFolder);
     } catch (error) {
       const isTaken = errorCode(error) === 'destination-exists';
-      await this.#note(runId, { ...about, state: isTaken ? 'taken' : 'failed' });
+      this.#note(runId, { ...about, state: isTaken ? 'taken' : 'failed' });
       throw error;
     }
-    // Nobody waits for it: until it stands there, the file itself tells.
-    void this.#note(runId, { set, path: target, size, state: 'saved' });
+    this.#note(runId, { set, path: target, size, state: 'saved' });
   }
 
-  async #note(runId: string, text: Line): Promise<void> {
+  #note(runId: string, text: Line): void {
     try {
-      this.#notesFolder ??= mkdir(this.#notes, { recursive: true });
-      await this.#notesFolder;
-      await appendFile(join(this.#notes, runId), `${JSON.stringify(text)}\n`);
+      writeSync(this.#open(runId), `${JSON.stringify(text)}\n`);
     } catch (error) {
       // The result is worth more than the note.
       logger.warn('Failed to note a result', { error: redactedMessage(error) });
     }
+  }
+
+  #open(runId: string): number {
+    const open = this.#files.get(runId);
+    if (open !== undefined) return open;
+    mkdirSync(this.#notes, { recursive: true });
+    const file = openSync(join(this.#notes, runId), 'a', 0o600);
+    this.#files.set(runId, file);
+    return file;
+  }
+
+  #close(runId: string): void {
+    const open = this.#files.get(runId);
+    this.#files.delete(runId);
+    if (open !== undefined) closeSync(open);
   }
 
   /** A drive that was unplugged may leave an empty folder under the same name, on the disk above it. */

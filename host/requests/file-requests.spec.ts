@@ -190,6 +190,19 @@ describe('moving and copying', () => {
     expect(existsSync(inside('a.pdf'))).toBe(false);
   });
 
+  it('notes what a run saves, in no other place than its own', async () => {
+    const save = (runId: string, name: string): Promise<unknown> => {
+      writeFileSync(inside(name), 'a');
+      const result = { runId, resultsFolder: inside(), set: 0, completes: [`/in/${name}`] };
+      return ask('file:move', { sourcePath: inside(name), destPath: inside(`new ${name}`), result });
+    };
+    await save('run-1', 'a.pdf');
+    expect(await ask('run:documents-done', ['run-1', '../x', 7])).toEqual({ 'run-1': ['/in/a.pdf'] });
+    await expect(save('../run-2', 'b.pdf')).rejects.toThrow('Invalid result');
+    await expect(ask('run:forget', '../path-grants.json')).rejects.toThrow('Invalid run');
+    expect([readdirSync(at('data/run-results')), existsSync(inside('b.pdf'))]).toEqual([['run-1'], true]);
+  });
+
   it.skipIf(!existsSync('/dev/shm'))('moves to another volume, where hard links end', async () => {
     const other = mkdtempSync('/dev/shm/orvend-');
     try {
