@@ -176,7 +176,7 @@ describe('log requests', () => {
     });
     expect(info).toHaveBeenLastCalledWith('[renderer] one two token=[REDACTED]', {
       stack: 'password=[REDACTED]',
-      n: 'token=b',
+      n: 'token=[REDACTED]',
     });
     await ask('log:line', { message: 'a'.repeat(1990) + ' token=abcdef' });
     expect(info).toHaveBeenLastCalledWith(`[renderer] ${'a'.repeat(1990)} token=[REDACTED]`, undefined);

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { buildErrorContext, redact, redactHome, scrubSecrets } from './redact';
+import { buildErrorContext, hidePassword, redact, redactHome, scrubSecrets } from './redact';
 
 const home = vi.hoisted(() => ({ folder: '/home/user' }));
 vi.mock('node:os', () => ({ homedir: () => home.folder }));
@@ -22,6 +22,12 @@ describe('redactHome', () => {
     home.folder = folder;
     expect(redactHome(text)).toBe(expected);
   });
+});
+
+it('hides the passwords of workflows, wherever a message quotes them', () => {
+  for (const password of ['Sömmer "26"', 'Sömmer "26"$&', 'pdf']) hidePassword(password);
+  const quoted = `refused Sömmer "26"$&, ${JSON.stringify({ detail: 'Sömmer "26"' })} of a.pdf`;
+  expect(redact(quoted)).toBe('refused [REDACTED], {"detail":"[REDACTED]"} of a.pdf');
 });
 
 describe('scrubSecrets', () => {

@@ -15,8 +15,25 @@ export interface StructuredErrorContext extends ErrorContextMeta {
   stack?: string;
 }
 
+/** Those of workflows' steps. Whoever was given one may quote it in a message. */
+const passwords = new Set<string>();
+let anyPassword: RegExp | null = null;
+/** Shorter ones stand in half the words of a log. */
+const MIN_PASSWORD_LENGTH = 4;
+
+/** Keeps a password out of everything that is logged or exported from now on. */
+export function hidePassword(password: string): void {
+  if (password.length < MIN_PASSWORD_LENGTH || passwords.has(password)) return;
+  passwords.add(password);
+  const spellings = [...passwords].flatMap((one) => [one, JSON.stringify(one).slice(1, -1)]);
+  // One may begin with another.
+  const longestFirst = spellings.sort((a, b) => b.length - a.length);
+  anyPassword = new RegExp(longestFirst.map((one) => one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('|'), 'g');
+}
+
 /** What free text goes through before it is logged or exported. */
-export const redact = (text: string): string => scrubSecrets(redactHome(text));
+export const redact = (text: string): string =>
+  scrubSecrets(redactHome(anyPassword ? text.replace(anyPassword, REDACTED) : text));
 
 /** What the log may say of a failure: messages of the file system, for one, name whole paths. */
 export const redactedMessage = (error: unknown): string => redact(errorMessage(error));

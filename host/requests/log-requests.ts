@@ -24,7 +24,6 @@ const runLog = z.object({
   content: text,
   from: z.number().catch(0),
 }) satisfies SchemaOf<ArgumentOf<'log:write-run'>>;
-const withStack = z.looseObject({ stack: z.string() });
 
 export function registerLogHandlers(registry: RequestRegistry, dataFolder: string, pageFolder: string): void {
   registry.handle('log:line', (argument) => {
@@ -62,7 +61,13 @@ function cleanMessage(message: string): string {
   return redact(oneLine.slice(0, MAX_MESSAGE_LENGTH));
 }
 
+/** The page sends nothing that isn't JSON. */
 function scrubLogData(data: unknown, pageFolder: string): unknown {
-  const { data: failure } = withStack.safeParse(data);
-  return failure ? { ...failure, stack: redact(withSourceFiles(failure.stack, pageFolder)) } : data;
+  if (data === undefined) return undefined;
+  return JSON.parse(
+    JSON.stringify(data, (name, member: unknown) => {
+      if (typeof member !== 'string') return member;
+      return redact(name === 'stack' ? withSourceFiles(member, pageFolder) : member);
+    }),
+  );
 }

@@ -1,4 +1,5 @@
 import type { SecretCipher } from '@orvend/platform-desktop';
+import { hidePassword } from '../redact';
 import { findOrigins, mapSteps } from './workflow-steps';
 import type { StoredStep } from './workflow-steps';
 
@@ -132,6 +133,7 @@ export class WorkflowPasswords {
 
   /** Null while the key store is away. */
   #encrypt(password: string): string | null {
+    hidePassword(password);
     try {
       return SEALED + Buffer.from(this.cipher.encrypt(password)).toString('base64');
     } catch {
@@ -142,7 +144,9 @@ export class WorkflowPasswords {
   /** Null while the key store is away, and for a value that another user's or a lost key sealed. */
   #decrypt(sealed: string): string | null {
     try {
-      return this.cipher.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
+      const password = this.cipher.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
+      hidePassword(password);
+      return password;
     } catch {
       return null;
     }
