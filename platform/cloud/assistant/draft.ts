@@ -131,6 +131,13 @@ export class Draft {
     this.call('remove_step', { stepIndex: index });
   }
 
+  /** What finds the places to black out goes with the blacking out. */
+  removeWithHelpers(places: readonly number[]): void {
+    const isRedacted = places.some((index) => this.idAt(index) === 'redact-pdf');
+    const helpers = isRedacted ? FINDERS.flatMap((id) => this.placesOf(id)) : [];
+    for (const index of [...new Set([...places, ...helpers])].sort((a, b) => b - a)) this.remove(index);
+  }
+
   removeAll(): void {
     for (let index = this.length - 1; index >= 0; index -= 1) this.remove(index);
   }

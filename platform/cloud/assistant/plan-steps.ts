@@ -18,7 +18,7 @@ export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
   const { row, text, denied } = intent;
   if (denied) {
     const unwanted = draft.indexOf(row.id);
-    if (unwanted !== -1) draft.remove(unwanted);
+    if (unwanted !== -1) draft.removeWithHelpers([unwanted]);
     return [];
   }
   if (!draft.offers(row.id)) return [`This version has no step that ${row.does}.`];

@@ -1,5 +1,4 @@
 import type { Draft } from './draft';
-import { FINDERS } from './steps';
 import { isTakenOut, stepsCalledIn } from './called-steps';
 import type { Clause } from './reading/clauses';
 
@@ -121,11 +120,7 @@ function editOne(clause: Clause, place: string, draft: Draft): string | undefine
     return replaced;
   }
   if (isTakenOut(clause, named[0]?.position)) {
-    // What finds the places to black out goes with the blacking out.
-    const finders = meant.some((index) => draft.idAt(index) === 'redact-pdf')
-      ? FINDERS.flatMap((id) => draft.placesOf(id))
-      : [];
-    for (const index of [...new Set([...meant, ...finders])].sort((a, b) => b - a)) draft.remove(index);
+    draft.removeWithHelpers(meant);
     return ALL;
   }
   const target =

@@ -84,11 +84,19 @@ export function readWish(text: string): Wish {
   const all = clausesOf(text);
   const clauses = all.filter((clause) => !isLeftAlone(clause));
   const spared = all.filter((clause) => SPARING.test(clause.text));
-  const found = withoutReasons(withQuestions(clauses.map(mentionsIn), text)).flat();
+  // The "delete" of "delete page 2 and smaller" denies nothing.
+  const claimed = new Set<number>();
+  const mentionsOf = clauses.map((clause) => {
+    const mentions = mentionsIn(clause, claimed);
+    for (const { denied, at } of mentions)
+      if (!denied) for (const position of at) claimed.add(clause.words[position]?.start ?? -1);
+    return mentions;
+  });
+  const found = withoutReasons(withQuestions(mentionsOf, text)).flat();
   // "No" beside anything else says little; "nah, don't" says nothing else.
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
-  const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said)]);
+  const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said, claimed)]);
   return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
 
@@ -108,9 +116,14 @@ function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause
 export const SPARING =
   /^(?:no )?(?:please )?(?:keep|leave|not|(?:do not|don['’]?t|never) \w+)\b(?! (?:only|just|out)\b)/;
 
-/** Where the last step begins that a text asks for. */
-export const lastWishIn = (text: string): number | undefined =>
-  readWish(text).intents.findLast(({ kind, denied, isName }) => kind === 'step' && !denied && !isName)?.start;
+/** Where the last wish begins that a text has for a step. */
+export function lastWishIn(text: string): number | undefined {
+  const { intents } = readWish(text);
+  const last = intents.findLast(
+    (intent) => intent.kind === 'step' && !intent.denied && !(intent.isName && intent.row.topic),
+  );
+  return intents.find(({ clause }) => clause === last?.clause)?.start;
+}
 
 /** Parts of a text that ask for something, in words that no table has. */
 export function unreadIn(text: string): Clause[] {
@@ -160,7 +173,10 @@ const INFORMING: readonly Command[] = [
 const SOME_OF_THEM =
   /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)|\b(?:first|last|second|third|\d+) (?:files?|documents?|docs?|pdfs?)\b/;
 
-function mentionsIn(clause: Clause): Mention[] {
+const claimedIn = ({ words }: Clause, claimed: ReadonlySet<number>): number[] =>
+  words.flatMap(({ start }, position) => (claimed.has(start) ? position : []));
+
+function mentionsIn(clause: Clause, claimed: ReadonlySet<number>): Mention[] {
   const onlyAsks = ONLY_ASKS.test(clause.text);
   const isQuestion = onlyAsks || ASKS.test(clause.text);
   const found = BOOK.find(
@@ -186,7 +202,7 @@ function mentionsIn(clause: Clause): Mention[] {
     .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0))
     .filter(({ owner }) => owner.kind !== 'impossible' || owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
   // The "no" of "no copying" forbids nothing else.
-  const named = found.flatMap(({ at }) => at);
+  const named = [...claimedIn(clause, claimed), ...found.flatMap(({ at }) => at)];
   const mentions = found.map(({ owner: { isComplaint, ...meaning }, at }) => {
     const position = at[0] ?? 0;
     return { ...meaning, clause, position, at, denied: !isComplaint && isDenied(clause, position, named) };
@@ -308,14 +324,18 @@ function withoutDoubts(mentions: readonly Mention[], isWhole: boolean): readonly
   });
 }
 
-function conversionMentions(clauses: readonly Clause[], said: readonly Mention[]): Mention[] {
+function conversionMentions(
+  clauses: readonly Clause[],
+  said: readonly Mention[],
+  claimed: ReadonlySet<number>,
+): Mention[] {
   const wishes = said.filter(({ kind }) => kind === 'step');
   return conversionsIn(clauses).flatMap(({ id, clause, position, to, implied }): Mention[] => {
     const place = {
       clause,
       position,
       at: [position],
-      denied: isDenied(clause, position),
+      denied: isDenied(clause, position, claimedIn(clause, claimed)),
       ...(to && { values: { to } }),
     };
     const isConverted = clause.words.some(({ meaning }) => meaning === 'convert');

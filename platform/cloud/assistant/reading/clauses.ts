@@ -57,7 +57,7 @@ const VERBS = [...SHARED_VERBS, ...OTHER_VERBS];
 
 /** "The second step isn't needed", "it was the merging I didn't want". */
 const UNNEEDED =
-  /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bneither$|\bwas a mistake$|\bwanted gone$|\bchanged my mind about\b|\b(?:did|do)(?:n['’]?t| not) (?:want|need|mean)$/;
+  /\b(?:not|isn['’]?t|aren['’]?t|no longer) (?:really )?(?:necessary|needed|required|wanted)\b|\bunnecessary\b|\bneither$|\b(?:can|may|should|must|has to) go$|\bwas a mistake$|\bwanted gone$|\bchanged my mind about\b|\b(?:did|do)(?:n['’]?t| not) (?:want|need|mean)$/;
 
 export function clausesOf(text: string): Clause[] {
   const clauses: Clause[] = [];
@@ -126,11 +126,22 @@ export function clausesOf(text: string): Clause[] {
   return clauses;
 }
 
+/** After these a wish may be complete: "make them searchable merge them". */
+const OBJECT =
+  /^(?:them|it|these|those|everything|all|\d+|(?:file|doc|document|pdf|page|scan|image|photo|name|number|form)s?|searchable|smaller|together|off|out|left|right|down|upright|password)$/i;
+
 /** Hurried people set no comma: "I have jpgs need one pdf", "don't compress just merge", "before merging remove page 1". */
 function beginsUnheard(words: readonly Word[], joint: Joint, { text, meaning }: Word, next: string): boolean {
   const said = words.filter(({ light }) => !light);
   if (said.length === 0) return false;
   if (/^(?:just|only)$/i.test(text)) return said[0]?.meaning === 'not' && VERBS.includes(next);
+  const isDone = OBJECT.test(words.at(-1)?.text ?? '') && said.some((word) => VERBS.includes(word.meaning));
+  if (
+    isDone &&
+    VERBS.includes(meaning) &&
+    /^(?:the|them|it|my|all|a|an|our|everything|these|document|page)$/.test(next)
+  )
+    return true;
   if (['when', 'before', 'after', 'instead'].includes(joint))
     return (
       VERBS.includes(meaning) &&
@@ -194,7 +205,7 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
   if (/^the (?:rest|others?|remaining)$/i.test(`${words[0]?.text} ${words[1]?.text}`)) return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
-  const isVerb = VERBS.includes(opening?.meaning ?? '');
+  const isVerb = VERBS.includes(opening?.meaning ?? '') || /^(?:also )?password (?:protect|lock)/.test(textOf(words));
   const hasVerb = (isVerb && !opening?.text.endsWith('ing')) || DOING.test(textOf(words));
   // "Don't merge or split": the verb is new, the "don't" isn't.
   const isShared = ({ light, meaning }: Word): boolean =>

@@ -100,6 +100,11 @@ function isFormat(words: readonly Word[], plain: readonly string[], position: nu
 }
 
 function isWanted(words: readonly Word[], plain: readonly string[], position: number): boolean {
+  // "… and Word files to PDF."
+  if (
+    /^(?:(?:files?|docs?|documents?) )?(?:in)?to (?:an? )?pdf/.test(plain.slice(position + 1, position + 5).join(' '))
+  )
+    return false;
   // "Please PDF them."
   if (plain[position] === 'pdf' && ['it', 'them', 'these'].includes(plain[position + 1] ?? '')) return true;
   if (/^(?:version|cop(?:y|ies))/.test(plain[position + 1] ?? '')) return !isTold(words, plain, position);

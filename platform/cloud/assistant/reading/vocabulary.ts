@@ -34,7 +34,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   rename: 'rename',
   names: 'names',
   nobody: 'nobody noone no-one none',
-  not: 'not nothing dont doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',
+  not: 'not nto ont ot nt nott noot nnot nothing dont dnt dotn doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',
   // After "not", whose stem it shares.
   note: 'note notes',
   optimize: 'optimize optimise optimization optimisation',
@@ -49,7 +49,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   redact: `redact censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
     redaction anonymous anonymisation unreadable illegible invisible`,
   remove:
-    'remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump strike lose removal deletion',
+    'remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump strike lose kill removal deletion',
   replace: 'replace swap exchange substitute switch',
   result: 'result output',
   right: 'right clockwise',

@@ -42,8 +42,9 @@ const TOKENS = new RegExp(
 );
 
 export function wordsOf(text: string): Word[] {
-  // Both are two signs long, so every place stays.
-  return [...text.replace(/[-=]>/g, 'to').matchAll(TOKENS)].map((match): Word => {
+  // Both are as long as before, so every place stays.
+  const plain = text.replace(/[-=]>/g, 'to').replace(/\bas well as\b/gi, 'and       ');
+  return [...plain.matchAll(TOKENS)].map((match): Word => {
     const { double, single, word, stop } = match.groups ?? {};
     const place = { start: match.index, end: match.index + match[0].length };
     const quoted = double ?? single;
@@ -95,7 +96,9 @@ const SHORT_VERBS = 'merge split shrink compress rotate remove delete'.split(' '
 function slipOf(word: string): Sense | undefined {
   const stem = stemOf(word);
   if (stem.length < SHORTEST_SLIP) {
-    const verb = word.length < 4 ? undefined : SHORT_VERBS.find((each) => each[0] === word[0] && isSlip(word, each));
+    const isNear = (verb: string): boolean =>
+      verb[0] === word[0] && (isSlip(word, verb) || (word.length > 5 && isSlip(stem, stemOf(verb))));
+    const verb = word.length < 4 ? undefined : SHORT_VERBS.find(isNear);
     return verb === undefined ? undefined : senseOf(verb);
   }
   for (const [known, sense] of senses) {

@@ -41,7 +41,7 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
     complaints: `
       too|to|so|as big; ^big$; ^size$; forever|long|ages|slow * send|load|open|upload|download;
       send|load|open|upload|download * forever|ages|slow; eat|fill|fills|full * disk|storage|space; too small;
-      lose * quality; not so small; look|quality bad|terrible|awful|poor|worse; kb|mb|megs|megabytes|gb|gigabytes;
+      lose * quality; not so small; look|quality bad|terrible|awful|poor|worse; kb|mb|megabytes|gb|gigabytes;
       big * mail|send|upload; too much * space|storage|room|mail|server|portal; size limit`,
     read: (text, standing = {}) => {
       if (MILDER.test(text)) {

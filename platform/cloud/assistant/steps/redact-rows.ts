@@ -11,7 +11,7 @@ export const REDACT_ROWS: readonly StepRow[] = [
     id: 'redact-pdf',
     title: 'Redact',
     does: 'blacks out what was found, for good',
-    called: 'redact; black bars|boxes',
+    called: 'redact; black bars|boxes; blacking',
     says: `
       redact; black|blank|white|cross|paint|blot|scratch|tape * out|over; cover * up; cover * ${PERSONAL}; remove * @;
       remove ""; remove name ""|@; remove * name; take out * name; cover text|""; remove|forbid|skip * ${PERSONAL};
