@@ -11,6 +11,8 @@ export interface StepRunState {
   readonly progress?: number;
   readonly processedCount?: number;
   readonly declinedCount?: number;
+  /** In how many documents a search term wasn't found; absent means in none. */
+  readonly misses?: ReadonlyMap<string, number>;
 }
 
 export type FileRunStatus = 'pending' | 'processing' | 'succeeded' | 'failed' | 'skipped' | 'excluded';

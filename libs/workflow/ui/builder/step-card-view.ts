@@ -37,8 +37,17 @@ export function stepLine({ step, issues: [issue], runState, summary }: StepCardF
     return { text: runState.skipReason || NO_OUTPUT, tone: 'warning', problem: false };
   }
   if (runState?.status === 'failed' && runState.error) return { text: runState.error, tone: 'error', problem: false };
+  const missing = termsFoundNowhere(runState);
+  if (missing.length > 0) return { text: `Not found: ${missing.join(', ')}`, tone: 'warning', problem: false };
   const text = summary || stepSummary(step) || (step.block ? `${step.block.outputLabel} output` : '');
   return { text, tone: 'normal', problem: false };
+}
+
+/** A word that one document lacks may stand in the next; of one that none has, the person must know. */
+function termsFoundNowhere(runState: StepRunState | undefined): string[] {
+  if (runState?.status !== 'success') return [];
+  const { misses = [], processedCount = 0 } = runState;
+  return [...misses].flatMap(([term, count]) => (count >= processedCount ? term : []));
 }
 
 export function stepStatus({ runState, issues }: StepCardFacts, line: StepLine): StepStatus | undefined {

@@ -36,6 +36,22 @@ describe('WorkflowStepCardComponent', () => {
     ['is running', { runState: { status: 'running' } }, 'English', 'Running...', 'info'],
     ['is done', { runState: { status: 'success' } }, 'English', 'Completed', null],
     [
+      'found a word in no document, and another in one of them',
+      {
+        runState: {
+          status: 'success',
+          processedCount: 2,
+          misses: new Map([
+            ['Flacon', 2],
+            ['Falcon', 1],
+          ]),
+        },
+      },
+      'Not found: Flacon',
+      'Completed',
+      null,
+    ],
+    [
       'was skipped',
       { runState: { status: 'skipped' } },
       'Skipped — no output produced',

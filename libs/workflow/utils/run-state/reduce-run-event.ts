@@ -65,8 +65,11 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       return withFileOutcome(state, event);
     case RunEventType.RUN_COMPLETED:
       return withRunOutcome(state, event);
+    case RunEventType.RUN_LOG: {
+      const { notFound } = event;
+      return notFound ? withCard(state, notFound.stepIndex, card.missed(notFound.terms)) : state;
+    }
     case RunEventType.BATCH_STEP_COMPLETED:
-    case RunEventType.RUN_LOG:
       return state;
   }
 }

@@ -49,6 +49,11 @@ const unredacted = {
   failureKind: 'input_unusable',
   reasonId: 'nothing-to-redact',
 } as const;
+const lacks = (...terms: string[]): Untimed<RunEvent> => ({
+  type: 'runLog',
+  message: '',
+  notFound: { stepIndex: 0, terms },
+});
 const paused: Untimed<RunEvent> = {
   type: 'reviewPaused',
   ...at,
@@ -58,6 +63,18 @@ const resumed: Untimed<RunEvent> = { type: 'reviewResumed', stepIndex: 0, action
 
 it.each<[string, Untimed<RunEvent>[], object]>([
   ['is running', [started], { status: 'running' }],
+  [
+    'counts the documents that lack a word',
+    [started, lacks('a', 'b'), done, started, lacks('b'), done],
+    {
+      status: 'success',
+      processedCount: 2,
+      misses: new Map([
+        ['a', 1],
+        ['b', 2],
+      ]),
+    },
+  ],
   [
     'keeps its counts when the next file starts',
     [done, declined, started],

@@ -5,7 +5,8 @@ import type { StepRunState } from '@orvend/core-utils';
 
 type CardRule = (card: StepRunState) => StepRunState;
 
-const tallies = ({ processedCount, declinedCount }: StepRunState): Partial<StepRunState> => ({
+const tallies = ({ processedCount, declinedCount, misses }: StepRunState): Partial<StepRunState> => ({
+  ...(misses && { misses }),
   ...(processedCount !== undefined && { processedCount }),
   ...(declinedCount !== undefined && { declinedCount }),
 });
@@ -30,6 +31,16 @@ export const declined = (reason: string): CardRule =>
     const { processedCount = 0, declinedCount = 0 } = card;
     const counts = { processedCount, declinedCount: declinedCount + 1 };
     return processedCount > 0 ? { ...counts, status: 'success' } : { ...counts, status: 'skipped', skipReason: reason };
+  });
+
+export const missed =
+  (terms: readonly string[]): CardRule =>
+  (card) => ({
+    ...card,
+    misses: new Map([
+      ...(card.misses ?? []),
+      ...terms.map((term) => [term, (card.misses?.get(term) ?? 0) + 1] as const),
+    ]),
   });
 
 export const failed =

@@ -58,6 +58,22 @@ it('redacts what each of several searches found', async () => {
   expect(sentBoxes()).toEqual([{ redactions: [box(1, 2, 3, 4), box(5, 6, 7, 8)] }]);
 });
 
+it('tells which words a document lacks, when others were found and when none was', async () => {
+  const missing = async (found: object, texts: string) => {
+    answerSearches(found);
+    const { events } = await fixture.run([['extract-text-bounding-boxes', { texts }], REDACT], ['a.pdf']);
+    return only(events, 'runLog').map(({ message, notFound }) => [message, notFound?.terms]);
+  };
+  expect(await missing(words(box(1, 2, 3, 4)), 'Falcon, Flacon')).toEqual([
+    ["Step 1: Find words to redact didn't find “Flacon” in a.pdf", ['Flacon']],
+  ]);
+  expect(await missing({ TextBoxes: [{ matches: [] }, { matches: [] }] }, 'a,,b')).toMatchObject([
+    [expect.stringContaining('“a”, “b”'), ['a', 'b']],
+  ]);
+  // Nobody can tell whose the only answer is.
+  expect(await missing({ textBoxes: [{ matches: [] }] }, 'a,b')).toEqual([]);
+});
+
 it('saves a document unchanged in which there is nothing to redact, and leaves the original where it is', async () => {
   answerSearches(words());
   const last = await fixture.run([WORDS, REDACT], ['a.pdf']);

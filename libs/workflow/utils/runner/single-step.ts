@@ -10,6 +10,7 @@ import type { InputFile } from './file-access';
 import type { FileTracker } from './file-tracker';
 import { readFoundBoxes } from './found-boxes';
 import { tryLocally, withReason } from './local-call';
+import { reportMissingTerms } from './missing-terms';
 import type { EncodedParams } from './request';
 import { buildParamsJson, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
@@ -104,6 +105,7 @@ async function processInCloud(
     // Two Find steps in a row search for different things, and a Redact step behind them removes both.
     file.boxes = [...file.boxes, ...(await readFoundBoxes(run, step, values, file.currentPath, payload))];
     file.search = 'valid';
+    reportMissingTerms(run, step, values, file, payload);
   }
   if (outputType === StepOutputType.BOUNDING_BOXES) return null;
   return keepDocuments(run, step, file, await downloadDocuments(run, step, file, payload));

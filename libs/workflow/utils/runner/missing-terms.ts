@@ -1,0 +1,33 @@
+import type { ParameterValues } from '@orvend/core-utils';
+import { RunEventType } from '@orvend/core-utils';
+import * as z from 'zod';
+import type { FileTracker } from './file-tracker';
+import type { Run, RunStep } from './run';
+
+const members = z.record(z.string(), z.unknown()).catch({});
+/** One entry for each search term, in their order. */
+const results = z.array(z.object({ matches: z.array(z.unknown()) })).catch([]);
+
+/** Tells which of a search's terms a document doesn't hold. Nobody would miss them where others were found. */
+export function reportMissingTerms(
+  run: Run,
+  step: RunStep,
+  values: ParameterValues,
+  file: FileTracker,
+  payload: unknown,
+): void {
+  const answer = members.parse(payload);
+  const key = step.block.boundingBoxConfig.responseKey.split('|').find((name) => name in answer) ?? '';
+  const found = results.parse(answer[key]);
+  const terms = (values['texts'] ?? '').split(',').flatMap((term) => term.trim() || []);
+  // Another service may answer only for what it has found.
+  if (found.length !== terms.length) return;
+  const missing = terms.filter((_, index) => found[index]?.matches.length === 0);
+  if (missing.length === 0) return;
+  const words = missing.map((term) => `“${term}”`).join(', ');
+  run.emit({
+    type: RunEventType.RUN_LOG,
+    message: `Step ${step.index + 1}: ${step.block.name} didn't find ${words} in ${file.fileName}`,
+    notFound: { stepIndex: step.index, terms: missing },
+  });
+}
