@@ -5,6 +5,7 @@ import { NotificationStore } from '@orvend/core-data-access';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import { HISTORY_SAVE_FAILED, newestFirst, withinHistoryLimit } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
+import { withDocumentsDone } from './documents-done';
 import type { AttemptOutcome, HistoryChange } from './history-changes';
 import {
   addAttempt,
@@ -17,7 +18,6 @@ import {
   takeUnfinished,
   updateRunning,
 } from './history-changes';
-import { withDocumentsDone } from './documents-done';
 import { readStoredRuns } from './stored-runs';
 
 interface HistoryState {

@@ -9,6 +9,7 @@ import {
   StepFailureError,
 } from './index';
 
+const coded = (code: string, message: string) => Object.assign(new Error(message), { code });
 const local = (code: unknown, more = {}): unknown => JSON.parse(JSON.stringify({ code, message: 'No.', ...more }));
 
 it.each<[string, unknown, string, string]>([
@@ -26,6 +27,9 @@ it.each<[string, unknown, string, string]>([
   ['a code that is no text', local(42), 'unknown', 'ostrel-failed'],
   ['a missed cancellation', new Error('Cancelled'), 'cancelled', 'ostrel-failed'],
   ['the main process', new Error("Error invoking 'x': Error: ENOSPC: no space left"), 'unknown', 'disk-full'],
+  ['a code, whatever it says', coded('results-folder-missing', 'ENOENT'), 'unknown', 'folder-not-writable'],
+  ['a code that tells no reason', coded('destination-exists', 'ENOSPC'), 'unknown', 'ostrel-failed'],
+  ['the engine’s file error', local('LOCAL_OP_FAILED', { fileError: 'ENOSPC' }), 'local_engine', 'disk-full'],
   ['a text', 'Cancelled', 'unknown', 'ostrel-failed'],
   ['nothing', null, 'unknown', 'ostrel-failed'],
 ])('a failure with %s', (_, caught, kind, reason) => {
