@@ -1,4 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
+import { documentCountOf } from '@orvend/core-utils';
 import { describeRunBanner } from '@orvend/workflow-utils';
 
 /** Why a run didn't come to its end, in the words that the builder has for such a run. */
@@ -9,12 +10,12 @@ export interface CutOffView {
 
 /** Nothing for a run that the application has outlived. */
 export function cutOffViewOf(run: RunHistoryEntry): CutOffView | undefined {
-  const { unfinishedFiles, filesProcessed, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
+  const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
   if (!unfinishedFiles?.cutOffBy) return undefined;
   return describeRunBanner({
     summary: {
       phase: 'cancelled',
-      totalFiles: filesProcessed,
+      totalFiles: documentCountOf(run),
       succeededFiles: succeeded,
       failedFiles: failed,
       skippedFiles: skipped,

@@ -17,6 +17,7 @@ export interface RetryAction {
   readonly label: string;
   readonly fileNames: readonly string[];
   readonly sourceFolder: string;
+  readonly dataRows?: readonly number[];
 }
 
 /** What there is to look at after a run. */
@@ -38,9 +39,10 @@ export function retryActionOf({
   if (attempt) return retryAttemptOf(attempt);
   const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
-  const { fileNames, count } = unfinished;
-  // The names that were kept are all that can run, however many there were.
-  return { label: runAgainLabel(fileNames.length, count === failed), fileNames, sourceFolder };
+  const { fileNames, count, dataRows } = unfinished;
+  // What was kept is all that can run, however much there was.
+  const label = runAgainLabel(dataRows?.length ?? fileNames.length, count === failed);
+  return { label, fileNames, sourceFolder, ...(dataRows && { dataRows }) };
 }
 
 /** Nothing else would ever run these files: the folder watcher offers no file twice. */

@@ -80,7 +80,7 @@ describe('RunDetailComponent', () => {
 
   it('leads back to the list for a run that the history, once read, does not hold', async () => {
     await open(run('a'), [], 'b');
-    expect([address(), texts('h1')]).toEqual(['/history', []]);
+    await expect.poll(() => [address(), texts('h1')]).toEqual(['/history', []]);
   });
 
   it('shows what became of each document', async () => {

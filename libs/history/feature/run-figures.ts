@@ -1,5 +1,5 @@
 import type { RunHistoryEntry, RunStepResult } from '@orvend/core-utils';
-import { currentBlockName, folderName } from '@orvend/core-utils';
+import { currentBlockName, documentCountOf, folderName } from '@orvend/core-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { getStepIconByName } from '@orvend/shared-utils';
 import type { RunStatusTone } from './run-status';
@@ -20,9 +20,10 @@ export interface StepRow {
 }
 
 /** The four figures above everything else. Skips take the place of failures where there are none. */
-export function kpisOf({ filesProcessed, succeeded, failed, skipped = 0, destFolder }: RunHistoryEntry): KpiTile[] {
+export function kpisOf(run: RunHistoryEntry): KpiTile[] {
+  const { succeeded, failed, skipped = 0, destFolder } = run;
   return [
-    { label: 'Documents', value: String(filesProcessed), tone: 'neutral' },
+    { label: 'Documents', value: String(documentCountOf(run)), tone: 'neutral' },
     { label: 'Processed', value: String(succeeded), tone: succeeded > 0 ? 'success' : 'neutral' },
     skipped > 0 && failed === 0
       ? { label: 'Skipped', value: String(skipped), tone: 'warning' }

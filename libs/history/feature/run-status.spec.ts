@@ -20,6 +20,13 @@ describe('a row of the history', () => {
     [counts(4, 4, 0), 'Completed', 'success', false],
     [counts(12, 7, 3, 2), '7 of 12 done', 'warning', true],
     [{ ...counts(400, 92, 0), unfinishedFiles: { fileNames: [], count: 308 } }, '92 of 400 done', 'warning', true],
+    // One template, filled from the rows of a data file.
+    [
+      { ...counts(1, 6, 0), unfinishedFiles: { fileNames: [], count: 54, dataRows: [6] } },
+      '6 of 60 done',
+      'warning',
+      true,
+    ],
     [counts(4, 0, 4), 'Failed', 'error', true],
     [counts(3, 0, 0, 3), 'No output', 'warning', true],
     [counts(11, 8, 0, 2, 1), 'Completed with skips', 'warning', true],

@@ -83,8 +83,8 @@ export function withWorkflowRuns() {
           });
         },
 
-        setUnfinishedFiles: (workflowId: string, names: readonly string[]) =>
-          change(workflowId, { unfinishedFiles: [...names] }),
+        setUnfinishedFiles: (workflowId: string, names: readonly string[], dataRows: readonly number[] = []) =>
+          change(workflowId, { unfinishedFiles: [...names], unfinishedDataRows: dataRows }),
 
         /** Only for a run that has ended. */
         resetRun: remove,

@@ -55,6 +55,8 @@ export type RunPhase = 'idle' | 'running' | 'completed' | 'completedWithIssues' 
 export interface RunSummary {
   readonly phase: RunPhase;
   readonly totalFiles: number;
+  /** Documents that are made from the rows of a data file; absent without one. */
+  readonly dataRows?: number;
   readonly succeededFiles: number;
   readonly failedFiles: number;
   readonly skippedFiles: number;

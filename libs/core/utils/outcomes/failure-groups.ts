@@ -162,6 +162,12 @@ function retryOf(
   results: readonly RunFileResult[],
   { filesProcessed = Infinity, unfinishedFiles, sourceFolder }: RunOfFailures,
 ): RunFixAction | undefined {
+  const { dataRows } = unfinishedFiles ?? {};
+  if (unfinishedFiles && dataRows) {
+    const { fileNames } = unfinishedFiles;
+    const label = retryGroupLabel(dataRows.length);
+    return { kind: 'run-the-rest', label, fileNames, dataRows, ...(sourceFolder && { sourceFolder }) };
+  }
   const fileNames = results.every(({ fileIndex }) => fileIndex < filesProcessed)
     ? results.map(({ fileName }) => fileName)
     : (unfinishedFiles?.fileNames ?? []);

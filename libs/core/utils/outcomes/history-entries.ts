@@ -34,6 +34,12 @@ export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
   return { type: 'success', label: 'Success' };
 }
 
+/** Documents that the run was to make: with a data file, one for each of its rows. */
+export function documentCountOf(run: RunHistoryEntry): number {
+  const { filesProcessed, succeeded, skipped = 0, excluded = 0, unfinishedFiles } = run;
+  return unfinishedFiles?.dataRows ? succeeded + skipped + excluded + unfinishedFiles.count : filesProcessed;
+}
+
 export function hasRunDetail({ fileResults = [], stepResults = [] }: RunHistoryEntry): boolean {
   return fileResults.length > 0 || stepResults.length > 0;
 }

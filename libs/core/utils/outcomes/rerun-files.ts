@@ -16,7 +16,8 @@ export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly stri
 
   const { unfinishedFiles, rerunFiles = [], ...rest } = run;
   const left = unfinishedFiles && leftOf(unfinishedFiles, gone);
-  const kept = fileResults.filter(({ fileName, outcome }) => outcome !== 'failed' || !gone.has(fileName));
+  const isGone = (fileName: string) => gone.has(fileName) || unfinishedFiles?.dataRows !== undefined;
+  const kept = fileResults.filter(({ fileName, outcome }) => outcome !== 'failed' || !isGone(fileName));
   const failed = run.failed - (fileResults.length - kept.length);
   const sources = kept.filter(({ fileIndex }) => fileIndex < run.filesProcessed);
   return {
@@ -36,6 +37,8 @@ export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly stri
 }
 
 function leftOf(unfinished: RunUnfinishedFiles, gone: ReadonlySet<string>): RunUnfinishedFiles | undefined {
+  // Whoever fills the template again does so for all rows that are left.
+  if (unfinished.dataRows) return undefined;
   const count = unfinished.count - gone.size;
   const fileNames = unfinished.fileNames.filter((name) => !gone.has(name));
   return count > 0 ? { ...unfinished, fileNames, count } : undefined;

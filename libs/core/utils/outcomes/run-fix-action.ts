@@ -17,6 +17,8 @@ export type RunFixAction =
       readonly fileNames?: readonly string[];
       /** Where they lie; the workflow may have another documents folder by now. Absent: where the last run read. */
       readonly sourceFolder?: string;
+      /** Of the data file, from 0: only their documents are made. Absent: all. */
+      readonly dataRows?: readonly number[];
     }
   | { readonly kind: 'sign-in'; readonly label: string }
   | { readonly kind: 'show-in-folder'; readonly label: string }

@@ -8,8 +8,10 @@ import { isSkipReason } from './run-reasons';
 export interface RunUnfinishedFiles {
   /** Names without folders, in source order, at most `UNFINISHED_FILE_LIMIT`. */
   readonly fileNames: readonly string[];
-  /** The true number, also when the names were capped. */
+  /** The true number, also when the names were capped; of documents made from data rows, if there are such. */
   readonly count: number;
+  /** Rows of the data file that have no result yet, from 0, at most `UNFINISHED_FILE_LIMIT`; the files make them. */
+  readonly dataRows?: readonly number[];
   /** Why the run didn't reach them: the application ended before it. */
   readonly cutOffBy?: 'quit' | 'crash';
 }
@@ -23,10 +25,25 @@ export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: 
 }
 
 export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const documents = digest.documents.read(sourceFiles.length);
+  const read = digest.documents.read(sourceFiles.length);
+  // What the rows of a data file are made from is needed until each of them has its result.
+  const documents =
+    unfinishedDataRowsOf(digest, sourceFiles.length).length > 0 ? { ...read, hasSharedResult: false } : read;
   return sourceFiles.flatMap((path, index) =>
     isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),
   );
+}
+
+/** Rows of a data file whose documents the run didn't come through with, counted from the first that it took. */
+export function unfinishedDataRowsOf(digest: RunDigest, sourceCount: number): number[] {
+  const { names, completions } = digest.documents.read(sourceCount);
+  const rows = [...names.keys()].filter((index) => index >= sourceCount);
+  // When each had its turn, those that failed want their data mended first.
+  if (rows.every((index) => completions.has(index))) return [];
+  return rows.flatMap((index, row) => {
+    const { success, excluded, skipped } = completions.get(index) ?? {};
+    return success || excluded || skipped ? [] : row;
+  });
 }
 
 /** Their full paths, for runs that nobody is there to start again. */
@@ -43,8 +60,10 @@ function isFinished({ completions, failures, hasSharedResult }: RunDocuments, in
   return failure ? isSkipReason(failure.reasonId) : !completion && hasSharedResult;
 }
 
-export function boundUnfinishedFiles(names: readonly string[]): RunUnfinishedFiles {
-  return { fileNames: names.slice(0, UNFINISHED_FILE_LIMIT), count: names.length };
+export function boundUnfinishedFiles(names: readonly string[], dataRows: readonly number[] = []): RunUnfinishedFiles {
+  const fileNames = names.slice(0, UNFINISHED_FILE_LIMIT);
+  if (dataRows.length === 0) return { fileNames, count: names.length };
+  return { fileNames, count: dataRows.length, dataRows: dataRows.slice(0, UNFINISHED_FILE_LIMIT) };
 }
 
 /** Repairs a stored set. Null means that nothing was recorded, never that nothing is left to run. */
@@ -55,6 +74,13 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
   const fileNames = stored.fileNames
     .filter((name: unknown): name is string => typeof name === 'string')
     .slice(0, UNFINISHED_FILE_LIMIT);
+  const isDataRow = (row: unknown): row is number => Number.isInteger(row);
+  const dataRows = 'dataRows' in stored && Array.isArray(stored.dataRows) ? stored.dataRows.filter(isDataRow) : [];
   const count = 'count' in stored && Number.isFinite(stored.count) ? Math.floor(Number(stored.count)) : 0;
-  return { ...stored, fileNames, count: Math.max(count, fileNames.length) };
+  return {
+    ...stored,
+    fileNames,
+    count: Math.max(count, dataRows.length || fileNames.length),
+    ...('dataRows' in stored && { dataRows }),
+  };
 }

@@ -25,6 +25,8 @@ export interface WorkflowRunSnapshot {
   /** The most files at the same time; 1 when absent. */
   readonly concurrency?: number | undefined;
   readonly trigger: RunTrigger;
+  /** Of the data file, from 0: only their documents are made. Absent: all. */
+  readonly dataRows?: readonly number[] | undefined;
   /** Of the hidden row in History that holds the files already; a run by hand gets one of its own. */
   readonly rowId?: string | undefined;
 }

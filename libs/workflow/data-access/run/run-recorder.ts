@@ -6,7 +6,7 @@ import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '../workflow-store';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
-import { rowOf } from './run-row';
+import { rowOf, unfinishedRowsOf } from './run-row';
 
 /** Events between which the page gets its turn: the text of a large run takes its time, and so does sending it. */
 const LOGGED_AT_ONCE = 1_000;
@@ -36,7 +36,7 @@ export class RunRecorder {
 
     const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
-    this.store.setUnfinishedFiles(run.workflowId, unfinished);
+    this.store.setUnfinishedFiles(run.workflowId, unfinished, unfinishedRowsOf(run, run.snapshot));
     // It may have been renamed while it ran.
     const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;
     const entry = rowOf(run, { ...run.snapshot, workflowName }, unfinished);

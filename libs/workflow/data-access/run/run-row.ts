@@ -1,5 +1,10 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { boundUnfinishedFiles, runResultDetailOf, unfinishedFileNamesOf } from '@orvend/core-utils';
+import {
+  boundUnfinishedFiles,
+  runResultDetailOf,
+  unfinishedDataRowsOf,
+  unfinishedFileNamesOf,
+} from '@orvend/core-utils';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 
 /** A run's row in History as it would read if the run ended now. */
@@ -30,6 +35,12 @@ export function rowOf(
     executionMode: run.executionMode,
     localSteps: run.localSteps,
     ...runResultDetailOf(run.digest, snapshot),
-    ...(unfinished.length > 0 && { unfinishedFiles: boundUnfinishedFiles(unfinished) }),
+    ...(unfinished.length > 0 && {
+      unfinishedFiles: boundUnfinishedFiles(unfinished, unfinishedRowsOf(run, snapshot)),
+    }),
   };
 }
+
+/** By their places in the data file, of which the run may have taken a part. */
+export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot): number[] =>
+  unfinishedDataRowsOf(digest, sourceFiles.length).map((row) => dataRows?.[row] ?? row);

@@ -158,6 +158,7 @@ export class WorkflowRunService {
       accessToken: '',
       namingTemplate: snapshot.namingTemplate,
       concurrency: snapshot.concurrency,
+      dataRows: snapshot.dataRows,
       reviewCallback: () => this.waitForReview(run),
       onLocalFallback: (info) => run.analytics.reportFallback(info),
       cancelToken: run.cancelToken,

@@ -7,6 +7,8 @@ import { RunRefusal } from './run-refusal';
 export interface OnlyFiles {
   readonly folder: string;
   readonly names: ReadonlySet<string>;
+  /** Of the data file, from 0, when only some of its documents are missing. */
+  readonly dataRows?: readonly number[] | undefined;
 }
 
 /** A workflow as it was when its run was asked for. The run keeps to it, whatever is opened meanwhile. */

@@ -50,7 +50,7 @@ export class RunControl {
   }
 
   /** Without names, the documents that the last run didn't come through with. */
-  runTheRest({ fileNames, sourceFolder }: Omit<RunTheRest, 'kind' | 'label'> = {}): void {
+  runTheRest({ fileNames, sourceFolder, dataRows }: Omit<RunTheRest, 'kind' | 'label'> = {}): void {
     if (!this.workflow.mayChange()) return;
     const last = this.workflow.run();
     const names = fileNames ?? last.unfinishedFiles;
@@ -60,7 +60,8 @@ export class RunControl {
       return;
     }
     const folder = sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
-    this.answers.onlyFiles.set({ folder, names: new Set(names) });
+    const rows = fileNames ? dataRows : last.unfinishedDataRows;
+    this.answers.onlyFiles.set({ folder, names: new Set(names), dataRows: rows?.length ? rows : undefined });
     void this.preflight.start('run_again');
   }
 

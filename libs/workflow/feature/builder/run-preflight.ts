@@ -113,6 +113,7 @@ export class RunPreflight {
       startedAt: new Date().toISOString(),
       namingTemplate: steps.find(({ block }) => block.family === ApiFamily.DATA)?.parameterValues['namingTemplate'],
       concurrency: FILES_AT_ONCE,
+      dataRows: attempt.asked.onlyFiles?.dataRows,
       trigger,
     };
   }

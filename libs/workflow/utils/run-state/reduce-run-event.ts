@@ -25,6 +25,7 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       return {
         ...state,
         fileStates: state.fileStates.with(event.fileIndex, { fileName: event.fileName, status: 'pending' }),
+        summary: state.summary && withStartedFile(state.summary, event.fileIndex),
       };
     case RunEventType.BATCH_STEP_STARTED:
       return withProgress(state, { stepIndex: event.stepIndex, stepName: event.stepName });
@@ -95,6 +96,10 @@ function withFile(state: RunnerState, fileIndex: number, changes: Partial<FileRu
   const file = state.fileStates.get(fileIndex);
   return file ? { ...state, fileStates: state.fileStates.with(fileIndex, { ...file, ...changes }) } : state;
 }
+
+/** One past the sources is made from a data row. */
+const withStartedFile = (summary: RunSummary, fileIndex: number): RunSummary =>
+  fileIndex < summary.totalFiles ? summary : { ...summary, dataRows: (summary.dataRows ?? 0) + 1 };
 
 /** The run's last word on the file comes only when all others have ended. */
 function withSavedFile(state: RunnerState, fileIndex: number): RunnerState {

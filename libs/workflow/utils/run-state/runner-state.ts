@@ -57,6 +57,8 @@ export interface RunnerState {
   readonly fileStates: PagedList<FileRunState>;
   /** Names of the source files that the run didn't come through with, known once it is recorded. */
   readonly unfinishedFiles: readonly string[];
+  /** Of the data file, from 0, if the run made its documents from one. */
+  readonly unfinishedDataRows: readonly number[];
   /** Where they lie, "" without a run; the workflow may have another documents folder by now. */
   readonly sourceFolder: string;
 }
@@ -69,6 +71,7 @@ export const INITIAL_RUN_STATE: RunnerState = {
   stepRunStates: [],
   fileStates: PagedList.empty(),
   unfinishedFiles: [],
+  unfinishedDataRows: [],
   sourceFolder: '',
 };
 

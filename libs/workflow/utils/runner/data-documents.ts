@@ -18,7 +18,9 @@ export async function importData(run: Run, step: RunStep): Promise<DataSource | 
   run.emit({ type: RunEventType.STEP_STARTED, ...fields });
   const rows = dataSourcePath ? await readRows(run, dataSourcePath) : undefined;
   run.emit({ type: RunEventType.STEP_COMPLETED, ...fields, outputBytes: null });
-  return rows && { rows, namingTemplate: namingTemplate || (run.request.namingTemplate ?? '') };
+  const wanted = run.request.dataRows && new Set(run.request.dataRows);
+  const taken = wanted ? rows?.filter((_, row) => wanted.has(row)) : rows;
+  return taken && { rows: taken, namingTemplate: namingTemplate || (run.request.namingTemplate ?? '') };
 }
 
 async function readRows(run: Run, path: string): Promise<readonly DataRow[]> {

@@ -92,7 +92,15 @@ interface DocumentCounts {
 
 /** The run's own counts, without the failures that their reasons know to be none. */
 function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
-  const { totalFiles, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
+  const {
+    phase,
+    totalFiles,
+    dataRows = totalFiles,
+    succeededFiles,
+    failedFiles,
+    skippedFiles,
+    excludedFiles,
+  } = summary;
   const harmless = reclassifiedFailures(fileResults);
   // A merged document has one result and counts for all that went into it.
   const isMergeUnchanged = fileResults?.some(
@@ -105,12 +113,12 @@ function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCount
   const skipped = skippedFiles + harmless.skipped;
   const failed = Math.max(0, failedFiles - unchanged - harmless.skipped);
   return {
-    total: Math.max(totalFiles, saved + failed + skipped + excludedFiles),
+    total: Math.max(dataRows, saved + failed + skipped + excludedFiles),
     saved,
     failed,
     skipped,
     unchanged,
-    left: Math.max(0, totalFiles - saved - skipped - excludedFiles),
+    left: Math.max(0, (phase === 'cancelled' ? dataRows : totalFiles) - saved - skipped - excludedFiles),
   };
 }
 

@@ -3,6 +3,8 @@ import {
   boundUnfinishedFiles,
   buildRunResultDetail,
   groupRunFailures,
+  RunDigest,
+  unfinishedDataRowsOf,
   unfinishedRunFileNames,
 } from '@orvend/core-utils';
 import { expect, it } from 'vitest';
@@ -149,4 +151,30 @@ it('data rows, of which one lacks a value', async () => {
   ];
   const told = ['1 of 2 documents processed. 1 failed.', 'Open the data file', '', ''];
   expect(await tell(steps, ['template.pdf'])).toEqual(told);
+});
+
+it('a stop among data rows, and the run of the rest', async () => {
+  const dataSourcePath = fixture.at('rows.csv');
+  writeFileSync(dataSourcePath, 'name\na\nb\nc\nd\ne\n');
+  const steps: Steps = [['import-data', { dataSourcePath, namingTemplate: '{{name}}' }], 'ocr-pdf'];
+  const { cloud } = fixture.host;
+  const cancelToken = { cancelled: false };
+  let calls = 0;
+  fixture.host.cloud = (step) => {
+    if (++calls === 3) cancelToken.cancelled = true;
+    return cloud(step);
+  };
+  const { events } = await fixture.run(steps, ['template.pdf'], { cancelToken, executionMode: 'cloud' });
+  const started = { stepCount: 2, fileCount: 1, firstStepName: '', sourceFolder: '', outputFolder: '', startedAt: '' };
+  const { summary } = events.reduce(reduceRunEvent, startedRunState(started));
+  const banner = describeRunBanner({ summary: summary!, singleFile: false, firstManualRun: false });
+  expect([banner?.title, banner?.fix?.label]).toEqual([
+    'You stopped the run. 2 of 5 documents were processed.',
+    'Run the other 3',
+  ]);
+
+  const dataRows = unfinishedDataRowsOf(RunDigest.of(events), 1);
+  expect([dataRows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([[2, 3, 4], ['template.pdf']]);
+  await fixture.run(steps, ['template.pdf'], { dataRows, executionMode: 'cloud' });
+  expect(Object.keys(fixture.contentOf('out'))).toEqual(['a.pdf', 'b.pdf', 'c.pdf', 'd.pdf', 'e.pdf']);
 });

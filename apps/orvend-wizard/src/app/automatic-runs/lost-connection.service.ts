@@ -92,7 +92,8 @@ export class LostConnectionService {
 
   private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): string[] {
     const state = this.runStates().get(run.workflowId);
-    if (!state || state.status === 'cancelled') return [];
+    // Without the rows that it is for, a data file's template would be filled for all of them again.
+    if (!state || state.status === 'cancelled' || state.unfinishedDataRows.length > 0) return [];
     const names = new Set(state.unfinishedFiles);
     for (const { fileName, failure } of fileResults) {
       if (!UNANSWERED.includes(failure?.reasonId)) names.delete(fileName);
