@@ -36,7 +36,8 @@ export class BrowserProcess {
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     await clearLeftovers(options.profile);
-    await prepareProfile(options.profile);
+    // On a full disk the window opens all the same.
+    await prepareProfile(options.profile).catch(() => undefined);
     const command = await findChromium();
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 
