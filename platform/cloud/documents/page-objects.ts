@@ -37,6 +37,19 @@ export function objectsOf(page: PdfPage): PageObject[] {
   return found;
 }
 
+/** Whether a picture is among these objects or in their forms; much faster than to look at each. */
+export function holdPicture(count: number, objectAt: (index: number) => number, depth = 0): boolean {
+  for (let index = 0; index < Math.min(count, MAX_OBJECTS); index += 1) {
+    const object = objectAt(index);
+    const type = lib.FPDFPageObj_GetType(object);
+    if (type === OBJECT.image) return true;
+    if (type !== OBJECT.form || depth === MAX_DEPTH) continue;
+    const parts = lib.FPDFFormObj_CountObjects(object);
+    if (holdPicture(parts, (part) => lib.FPDFFormObj_GetObject(object, part), depth + 1)) return true;
+  }
+  return false;
+}
+
 function matrixOf(object: number): Matrix {
   return scratch(24, (p) => {
     if (!lib.FPDFPageObj_GetMatrix(object, p)) return SAME;

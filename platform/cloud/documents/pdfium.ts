@@ -46,6 +46,7 @@ const WITH_ANNOTATIONS = 0x01;
 const IN_GRAY = 0x08;
 const RED_FIRST = 0x10;
 const NOT_INCREMENTAL = 2;
+const WITHOUT_PROTECTION = 3;
 
 /** The library itself, for what the classes below don't wrap. */
 export const lib = await load();
@@ -121,7 +122,7 @@ export class PdfDocument {
   }
 
   /** All of it anew, without older versions of its objects. */
-  save(): Buffer {
+  save({ isProtected = true } = {}): Buffer {
     const blocks: Uint8Array[] = [];
     const { pdfium } = lib;
     const write = (_: number, data: number, size: number): number => {
@@ -133,7 +134,7 @@ export class PdfDocument {
       return scratch(8, (writer) => {
         pdfium.setValue(writer, 1, 'i32');
         pdfium.setValue(writer + 4, callback, 'i32');
-        if (!lib.FPDF_SaveAsCopy(this.handle, writer, NOT_INCREMENTAL)) {
+        if (!lib.FPDF_SaveAsCopy(this.handle, writer, isProtected ? NOT_INCREMENTAL : WITHOUT_PROTECTION)) {
           throw new DocumentError('DocumentFailed', 'The document could not be written.');
         }
         return Buffer.concat(blocks);

@@ -10,14 +10,18 @@ export const method = defineMethod({
   params: z.strictObject({ language: z.literal('en').default('en') }),
   async run(task) {
     const finder = new PersonalDataFinder(await EnglishWords.load());
-    const pages = await readDocument(task, (page, pageIndex) => {
-      const { text, boxesOf, above } = pageText(page);
-      return finder
-        .find(text, above)
-        .flatMap(({ type, from, to }) =>
-          boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
-        );
-    });
+    const pages = await readDocument(
+      task,
+      (page, pageIndex) => {
+        const { text, boxesOf, above } = pageText(page);
+        return finder
+          .find(text, above)
+          .flatMap(({ type, from, to }) =>
+            boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
+          );
+      },
+      { everything: true },
+    );
     return { data: { PIIBoxes: pages.flat() } };
   },
 });

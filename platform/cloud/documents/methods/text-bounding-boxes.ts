@@ -24,11 +24,15 @@ export const method = defineMethod({
   }),
   async run(task) {
     const patterns = task.params.queries.map(({ text }) => patternOf(text));
-    const pages = await readDocument(task, (page, pageIndex) => {
-      const text = pageText(page);
-      const folded = foldWithPlaces(text.text);
-      return patterns.map((pattern) => matchesOf(text, folded, pattern, pageIndex));
-    });
+    const pages = await readDocument(
+      task,
+      (page, pageIndex) => {
+        const text = pageText(page);
+        const folded = foldWithPlaces(text.text);
+        return patterns.map((pattern) => matchesOf(text, folded, pattern, pageIndex));
+      },
+      { everything: true },
+    );
     const textBoxes = patterns.map((_, query) => ({ matches: pages.flatMap((found) => found[query] ?? []) }));
     return { data: { textBoxes } };
   },

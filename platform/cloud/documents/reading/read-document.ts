@@ -16,6 +16,8 @@ const SMALL_DPI = 5;
 interface ReadOptions {
   /** Indices from 0; every page when left out. */
   pages?: (pageCount: number) => readonly number[];
+  /** What a person sees, also in pictures on pages with text: for searches, since it breaks up tables and paragraphs. */
+  everything?: boolean;
 }
 
 /**
@@ -25,18 +27,25 @@ interface ReadOptions {
 export async function readDocument<T>(
   { files: [file], limitMs, progress }: Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>,
   read: (page: PdfPage, index: number) => T | Promise<T>,
-  { pages }: ReadOptions = {},
+  { pages, everything = false }: ReadOptions = {},
 ): Promise<T[]> {
   if (!file) throw new Error('There is no document.');
-  const bytes = await readFile(file.path);
-  const { indices, perhapsScans } = withDocument(bytes, (source) => {
+  const uploaded = await readFile(file.path);
+  const { bytes, indices, perhapsScans } = withDocument(uploaded, (source) => {
     const wanted = pages?.(source.pageCount) ?? Array.from({ length: source.pageCount }, (_, index) => index);
     // To look at each letter of a full page takes its time.
-    return { indices: wanted, perhapsScans: wanted.filter((index) => source.page(index, countLetters) < MANY_LETTERS) };
+    const perhapsScans = wanted.filter((index) => everything || source.page(index, countLetters) < MANY_LETTERS);
+    // Who may read a document, but not change it, still sees its pictures; this copy never leaves.
+    return {
+      bytes: source.isProtected ? source.save({ isProtected: false }) : uploaded,
+      indices: wanted,
+      perhapsScans,
+    };
   });
   let recognised = 0;
   const readable = await recogniseText(bytes, {
     pages: perhapsScans,
+    everything,
     limitMs: limitMs * RECOGNITION_SHARE,
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });

@@ -1,7 +1,7 @@
 import type { Matrix } from '../layers';
 import { imageOf, possibleDpi } from '../pictures/drawing';
-import type { PdfPage, Picture } from '../pdfium';
-import { lettersOf } from './scan';
+import type { Box, PdfPage, Picture } from '../pdfium';
+import { readableLetters } from './scan';
 import { slantOf } from './slant';
 
 const DPI = 300;
@@ -14,14 +14,19 @@ export interface PageImage {
   toPage: Matrix[];
 }
 
-/** The page as Tesseract reads it best. Letters that are text already are painted over. */
-export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T): Promise<PageImage> {
-  const { picture, dpi, shownToPage } = draw((page) => {
+/** These places of the page as Tesseract reads them best. Letters that are text already are painted over. */
+export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T, places: readonly Box[]): Promise<PageImage> {
+  const { picture, dpi, toPage } = draw((page) => {
     const dpi = Math.floor(possibleDpi(page, DPI));
     const picture = page.render(dpi, { gray: true });
-    const toPage = pageMatrix(page);
-    hideLetters(page, picture, toPage, 72 / dpi);
-    return { picture, dpi, shownToPage: toPage };
+    const shownToPage = pageMatrix(page);
+    const toPixels = pixelsOf(picture, shownToPage, 72 / dpi);
+    for (const { ink } of readableLetters(page)) paintOver(picture, toPixels(ink));
+    const part = onlyPlaces(picture, places.map(toPixels));
+    const [left, top] = part.corner;
+    const below = picture.height - top - part.height;
+    const partToShown: Matrix = [1, 0, 0, 1, (left * 72) / dpi, (below * 72) / dpi];
+    return { picture: part, dpi, toPage: [shownToPage, partToShown] };
   });
   const angle = slantOf(picture, dpi);
   const image = imageOf(picture);
@@ -31,7 +36,7 @@ export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T): Prom
   return {
     file: Buffer.concat([Buffer.from(`P5 ${straight.width} ${straight.height} 255\n`), straight.data]),
     dpi,
-    toPage: [shownToPage, straightMatrix(angle, straight, picture, 72 / dpi)],
+    toPage: [...toPage, straightMatrix(angle, straight, picture, 72 / dpi)],
   };
 }
 
@@ -60,20 +65,44 @@ function straightMatrix(angle: number, straight: Picture, shown: Picture, points
   return [cos, sin, -sin, cos, middleX - x * cos + y * sin, middleY - x * sin - y * cos];
 }
 
-function hideLetters(page: PdfPage, { data, width, height, stride }: Picture, toPage: Matrix, points: number): void {
-  const [a, b, c, d, e, f] = toPage;
-  // These matrices only turn by quarters, so that their transpose leads back.
-  const toPixel = (x: number, y: number) => [
-    (a * (x - e) + b * (y - f)) / points,
-    height - (c * (x - e) + d * (y - f)) / points,
-  ];
-  for (const { ink } of lettersOf(page)) {
-    const [x0 = 0, y0 = 0] = toPixel(ink[0], ink[1]);
-    const [x1 = 0, y1 = 0] = toPixel(ink[2], ink[3]);
-    const [left, right] = [Math.min(x0, x1) - 1, Math.max(x0, x1) + 1].map((x) => clamp(Math.round(x), width));
-    const [top = 0, bottom = 0] = [Math.min(y0, y1) - 1, Math.max(y0, y1) + 1].map((y) => clamp(Math.round(y), height));
-    for (let row = top; row < bottom; row += 1) data.fill(255, row * stride + (left ?? 0), row * stride + (right ?? 0));
-  }
+/** Left, top, right and bottom of a place, a little enlarged. */
+type Pixels = readonly [left: number, top: number, right: number, bottom: number];
+
+/** These matrices only turn by quarters, so that their transpose leads back. */
+const pixelsOf =
+  ({ width, height }: Picture, [a, b, c, d, e, f]: Matrix, points: number) =>
+  ([x0, y0, x1, y1]: Box): Pixels => {
+    const toPixel = (x: number, y: number): [number, number] => [
+      (a * (x - e) + b * (y - f)) / points,
+      height - (c * (x - e) + d * (y - f)) / points,
+    ];
+    const [[x, y], [otherX, otherY]] = [toPixel(x0, y0), toPixel(x1, y1)];
+    const side = (value: number, limit: number): number => Math.min(limit, Math.max(0, Math.round(value)));
+    return [
+      side(Math.min(x, otherX) - 1, width),
+      side(Math.min(y, otherY) - 1, height),
+      side(Math.max(x, otherX) + 1, width),
+      side(Math.max(y, otherY) + 1, height),
+    ];
+  };
+
+function paintOver({ data, stride }: Picture, [left, top, right, bottom]: Pixels): void {
+  for (let row = top; row < bottom; row += 1) data.fill(255, row * stride + left, row * stride + right);
 }
 
-const clamp = (value: number, limit: number): number => Math.min(limit, Math.max(0, value));
+/** The smallest picture with all of the places, and nothing else. */
+function onlyPlaces(
+  { data, stride }: Picture,
+  places: readonly Pixels[],
+): Picture & { corner: readonly [left: number, top: number] } {
+  const [left, top] = [Math.min(...places.map((place) => place[0])), Math.min(...places.map((place) => place[1]))];
+  const [right, bottom] = [Math.max(...places.map((place) => place[2])), Math.max(...places.map((place) => place[3]))];
+  const [width, height] = [Math.max(1, right - left), Math.max(1, bottom - top)];
+  const part = Buffer.alloc(width * height, 255);
+  for (const [x0, y0, x1, y1] of places) {
+    for (let row = y0; row < y1; row += 1) {
+      data.copy(part, (row - top) * width + x0 - left, row * stride + x0, row * stride + x1);
+    }
+  }
+  return { data: part, width, height, stride: width, channels: 1, corner: [left, top] };
+}

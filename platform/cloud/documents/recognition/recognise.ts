@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,10 +10,11 @@ import { runProgram } from '../methods/programs';
 import { PdfDocument } from '../pdfium';
 import { installedLanguage } from './languages';
 import { pageImage } from './page-image';
-import { isScan } from './scan';
+import type { PageImage } from './page-image';
+import { unreadPlaces } from './scan';
 
 /** More readers than this need more memory than they save time. */
-const MAX_AT_ONCE = 4;
+const MAX_AT_ONCE = 3;
 /** After so many pages it is known how long the rest will take. */
 const TRIAL_PAGES = 8;
 
@@ -22,6 +23,8 @@ export interface RecognitionOptions {
   language?: string;
   /** Indices from 0; every page when left out. */
   pages?: readonly number[] | undefined;
+  /** Also pictures on pages with text, and text that no program can read. */
+  everything?: boolean;
   limitMs: number;
   progress?: (fraction: number) => void;
 }
@@ -31,21 +34,30 @@ export interface RecognitionOptions {
  * that reads text finds them. Without scanned pages it comes back as it is.
  */
 export async function recogniseText(bytes: Buffer, options: RecognitionOptions): Promise<Buffer> {
-  const { language = 'english', pages, limitMs, progress = () => undefined } = options;
+  const { language = 'english', pages, everything, limitMs, progress = () => undefined } = options;
   const source = PdfDocument.open(bytes);
   try {
     const scans = Array.from({ length: source.pageCount }, (_, index) => index)
       .filter((index) => pages?.includes(index) ?? true)
-      .filter((index) => source.page(index, isScan));
+      .map((index) => ({ index, places: source.page(index, (page) => unreadPlaces(page, everything)) }))
+      .filter(({ places }) => places.length > 0);
     if (scans.length === 0) return bytes;
 
     const code = await installedLanguage(language);
     const document = await openForEditing(bytes);
     const started = performance.now();
     let done = 0;
-    await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async (index) => {
-      const image = await pageImage((use) => source.page(index, use));
-      const words = await readWords(image.file, image.dpi, code);
+    // A letterhead looks the same on every page.
+    const known = new Map<string, Promise<Buffer>>();
+    const readOnce = ({ file, dpi }: PageImage): Promise<Buffer> => {
+      const key = createHash('sha256').update(file).digest('base64');
+      const words = known.get(key) ?? readWords(file, dpi, code);
+      known.set(key, words);
+      return words;
+    };
+    await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
+      const image = await pageImage((use) => source.page(index, use), places);
+      const words = await readOnce(image);
       const [layer] = await document.embedPdf(words);
       if (layer) layBeneath(document, index, layer, image.toPage);
       done += 1;
@@ -62,7 +74,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
 function refuseHopeless(pages: number, done: number, elapsedMs: number, limitMs: number): void {
   if (done !== TRIAL_PAGES || (elapsedMs / done) * pages < limitMs) return;
   const possible = Math.floor(limitMs / (elapsedMs / done) / 10) * 10;
-  const detail = `The document has ${pages} scanned pages, and about ${possible} can be read at a time. Split it first.`;
+  const detail = `The document has ${pages} pages with scans or pictures, and about ${possible} can be read at a time. Split it first.`;
   throw new DocumentError('TooManyPages', detail);
 }
 

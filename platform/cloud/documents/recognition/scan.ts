@@ -1,24 +1,115 @@
-import { OBJECT, objectsOf } from '../page-objects';
+import { OBJECT, holdPicture, objectsOf } from '../page-objects';
+import { lib, readFloats, scratch } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
+import { mayBeUnreadable, unreadableWords } from './unreadable-words';
 
 const FEW_LETTERS = 10;
 /** What a stamp, a page number or a case number may have. */
 const SOME_LETTERS = 150;
+/** In points: smaller pictures hold no name that anybody could read. */
+const [MIN_WIDTH, MIN_HEIGHT] = [25, 7];
+/** How a letter is drawn that only programs find. */
+const INVISIBLE = 3;
+const STAMP = 13;
+const WIDGET = 20;
 
 /**
- * Whether there is text to recognise: the page has drawings and hardly any letters, or a picture that covers most of
- * it and no more letters than a stamp.
+ * The places of a page whose text only its picture tells. A scan is a place as large as the page; `everything` adds
+ * pictures on pages with text, and text whose font doesn't say what its letters are.
  */
-export function isScan(page: PdfPage): boolean {
-  const letters = lettersOf(page).length;
-  if (letters >= SOME_LETTERS) return false;
+export function unreadPlaces(page: PdfPage, everything = false): Box[] {
+  if (isPlainText(page)) return [];
+  const letters = lettersOf(page);
   const objects = objectsOf(page);
-  if (letters < FEW_LETTERS) return objects.length > 0;
-  const half = 0.5 * areaOf(page.box);
-  return objects.some(({ type, bounds }) => type === OBJECT.image && areaOf(bounds) > half);
+  if (isScan(page.box, letters, objects)) return [page.box];
+  if (!everything) return [];
+  const images = objects.filter(({ type }) => type === OBJECT.image).map(({ bounds }) => bounds);
+  const pictures = [...images, ...stampsOf(page)]
+    .map((bounds) => cut(bounds, page.box))
+    .filter(([left, bottom, right, top]) => right - left > MIN_WIDTH && top - bottom > MIN_HEIGHT);
+  // What another recognition has laid over a picture is its text.
+  const hidden = pictures.length > 0 ? invisibleLetters(page, letters) : [];
+  return [
+    ...pictures.filter((picture) => countIn(picture, hidden) < FEW_LETTERS),
+    ...unreadableWords(page, letters).flatMap((word) => word.map(({ box }) => box)),
+  ];
+}
+
+/** Most pages are, and to look at each of their letters would take as long as to read them. */
+function isPlainText(page: PdfPage): boolean {
+  const count = lib.FPDFPage_CountObjects(page.handle);
+  return (
+    !holdPicture(count, (index) => lib.FPDFPage_GetObject(page.handle, index)) &&
+    stampsOf(page).length === 0 &&
+    page.withText((text) => lib.FPDFText_CountChars(text) >= SOME_LETTERS && !mayBeUnreadable(text))
+  );
+}
+
+/** The page has drawings and hardly any letters, or a picture that covers most of it and holds no more than a stamp. */
+function isScan(page: Box, letters: readonly Character[], objects: ReturnType<typeof objectsOf>): boolean {
+  if (letters.length < FEW_LETTERS) return objects.length > 0;
+  return objects.some(
+    ({ type, bounds }) =>
+      type === OBJECT.image && areaOf(bounds) > 0.5 * areaOf(page) && countIn(bounds, letters) < SOME_LETTERS,
+  );
 }
 
 export const lettersOf = (page: PdfPage): Character[] =>
   page.characters().filter(({ text, invented }) => !invented && text.trim());
+
+/** Those that can stay hidden while the rest of the page is read. */
+export function readableLetters(page: PdfPage): Character[] {
+  const letters = lettersOf(page);
+  const unreadable = new Set(unreadableWords(page, letters).flat());
+  return letters.filter((letter) => !unreadable.has(letter));
+}
+
+function invisibleLetters(page: PdfPage, letters: readonly Character[]): Character[] {
+  return page.withText((text) => {
+    const modes = new Map<number, number>();
+    return letters.filter(({ index }) => {
+      const object = lib.FPDFText_GetTextObject(text, index);
+      const mode = modes.get(object) ?? lib.FPDFTextObj_GetTextRenderMode(object);
+      modes.set(object, mode);
+      return mode === INVISIBLE;
+    });
+  });
+}
+
+/** Where stamps and signatures lie, which are no part of the page's own content. */
+function stampsOf(page: PdfPage): Box[] {
+  return Array.from({ length: lib.FPDFPage_GetAnnotCount(page.handle) }, (_, at) => {
+    const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
+    try {
+      const isStamp = [STAMP, WIDGET].includes(lib.FPDFAnnot_GetSubtype(annotation)) && holdsPicture(annotation);
+      return isStamp ? [rectOf(annotation)] : [];
+    } finally {
+      lib.FPDFPage_CloseAnnot(annotation);
+    }
+  }).flat();
+}
+
+const holdsPicture = (annotation: number): boolean =>
+  holdPicture(lib.FPDFAnnot_GetObjectCount(annotation), (index) => lib.FPDFAnnot_GetObject(annotation, index));
+
+const rectOf = (annotation: number): Box =>
+  scratch(16, (p) => {
+    lib.FPDFAnnot_GetRect(annotation, p);
+    const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
+    return [Math.min(left, right), Math.min(top, bottom), Math.max(left, right), Math.max(top, bottom)];
+  });
+
+const countIn = ([left, bottom, right, top]: Box, letters: readonly Character[]): number =>
+  letters.filter(({ box: [x0, y0, x1, y1] }) => {
+    const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
+    return x > left && x < right && y > bottom && y < top;
+  }).length;
+
+const cut = (a: Box, b: Box): Box => [
+  Math.max(a[0], b[0]),
+  Math.max(a[1], b[1]),
+  Math.min(a[2], b[2]),
+  Math.min(a[3], b[3]),
+];
 
 const areaOf = ([left, bottom, right, top]: Box): number => (right - left) * (top - bottom);

@@ -14,7 +14,11 @@ export async function scannedPhrases(
   limits: { limitMs: number; progress: (fraction: number) => void },
 ): Promise<string[]> {
   if (!hasTitles(source)) return [];
-  const readable = await recogniseText(bytes, { ...limits, pages: redactions.map(({ pageIndex }) => pageIndex) });
+  const readable = await recogniseText(bytes, {
+    ...limits,
+    pages: redactions.map(({ pageIndex }) => pageIndex),
+    everything: true,
+  });
   if (readable === bytes) return [];
   const document = PdfDocument.open(readable);
   try {

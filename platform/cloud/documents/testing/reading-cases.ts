@@ -9,7 +9,7 @@ import { facts } from '../../../paxlin/fixtures/judges';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import type { DrawnPage } from './drawn-document';
 import type { MethodCase } from './method-cases';
-import { protectedDocument, report, scannedDocument } from './samples';
+import { protectedDocument, report, scannedDocument, stampedContract } from './samples';
 
 const boundingBox = z.tuple([z.number(), z.number(), z.number(), z.number()]);
 const BOX = z.object({ pageIndex: z.number(), boundingBox, PIIType: z.string().optional() });
@@ -227,6 +227,26 @@ export const READING_CASES: MethodCase[] = [
         Math.abs(x - 54) < 3 && y < 90 && y + height > 95 && width > 100 && width < 120,
         `${x} ${y} ${width} ${height}`,
       );
+    },
+    isQuick: true,
+  },
+  {
+    name: 'names are found in a stamp and in letters without meaning, also on a page with text',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Rosalind Whitcombe' }, { text: 'Dennis Hollister' }, { text: 'Margaret Ellison' }] },
+    document: () => stampedContract('Rosalind Whitcombe', 'Signed for Dennis Hollister'),
+    judgeData: (data) => {
+      const places = [
+        [310, 305, 180, 30],
+        [115, 425, 110, 24],
+        [50, 65, 90, 20],
+      ] as const;
+      matchesIn(data).forEach((boxes, index) => {
+        const [x, y, width, height] = places[index] ?? [0, 0, 0, 0];
+        const [left, top, across, down] = boxes[0]?.boundingBox ?? [0, 0, 0, 0];
+        const isThere = left >= x && top >= y && left + across <= x + width && top + down <= y + height;
+        assert(boxes.length === 1 && isThere && across > 0.6 * width, JSON.stringify(boxes));
+      });
     },
     isQuick: true,
   },

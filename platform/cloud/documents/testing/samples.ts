@@ -64,6 +64,27 @@ async function photographed({ lines = LETTER, slant = 0, sheet = 0, paper = '#ff
   return sharp(flat).flatten({ background: paper }).blur(0.7).jpeg({ quality: 85 }).toBuffer();
 }
 
+/** Running text with a signature stamp, which is a picture, and a line whose font gives no meaning to its letters. */
+export async function stampedContract(name: string, unreadable: string): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const page = document.addPage([595, 842]);
+  LETTER.forEach((line, index) => page.drawText(line, { x: 50, y: 780 - index * 16, size: 11 }));
+  const stamp = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="120" font-family="DejaVu Serif" font-size="48">
+    <rect x="4" y="4" width="592" height="112" fill="#fff" stroke="#238" stroke-width="5"/>
+    <text x="300" y="75" text-anchor="middle" fill="#238">${name}</text></svg>`;
+  const picture = await document.embedPng(await sharp(Buffer.from(stamp)).png().toBuffer());
+  page.drawImage(picture, { x: 300, y: 500, width: 200, height: 40 });
+  const meanings = `/CIDInit /ProcSet findresource begin begincmap 1 begincodespacerange <00> <FF> endcodespacerange
+    1 beginbfrange <00> <FF> <E000> endbfrange endcmap end`;
+  const ToUnicode = context.register(context.stream(meanings));
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding', ToUnicode };
+  page.node.setFontDictionary(PDFName.of('Private'), context.register(context.obj(font)));
+  const line = context.stream(`BT /Private 14 Tf 50 400 Td (${unreadable}) Tj ET`);
+  page.node.addContentStream(context.register(line));
+  return Buffer.from(await document.save());
+}
+
 /** A photograph, a diagram on two pages, the same in gray and as PNG files keep it, and a scan on yellow paper. */
 export async function picturedDocument(): Promise<Buffer> {
   const noise = { type: 'gaussian', mean: 128, sigma: 90 } as const;
