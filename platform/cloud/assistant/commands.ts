@@ -57,19 +57,17 @@ export const COMMANDS = {
 
 export type Command = keyof typeof COMMANDS;
 
+const TOOLS: Readonly<Partial<Record<Command, Call>>> = {
+  run: { name: 'run_workflow', input: {} },
+  save: { name: 'save_workflow', input: {} },
+  explain: { name: 'explain_workflow', input: {} },
+  'explain-failure': { name: 'get_run_log', input: { maxEvents: 200 } },
+  'list-files': { name: 'list_source_files', input: {} },
+};
+
 /** The tool that carries a command out, with what the request says for it. */
 export function callFor(command: Command, text: string): Call | undefined {
   switch (command) {
-    case 'run':
-      return { name: 'run_workflow', input: {} };
-    case 'save':
-      return { name: 'save_workflow', input: {} };
-    case 'explain':
-      return { name: 'explain_workflow', input: {} };
-    case 'explain-failure':
-      return { name: 'get_run_log', input: { maxEvents: 200 } };
-    case 'list-files':
-      return { name: 'list_source_files', input: {} };
     case 'results-folder': {
       const name =
         nameAfter(text, /\b(?:called|named)\b/i) ??
@@ -89,7 +87,7 @@ export function callFor(command: Command, text: string): Call | undefined {
       return description === undefined ? undefined : { name: 'set_workflow_meta', input: { description } };
     }
     default:
-      return undefined;
+      return TOOLS[command];
   }
 }
 

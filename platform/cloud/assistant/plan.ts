@@ -61,16 +61,16 @@ function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Pl
   const draft = new Draft(request);
   // "PNG would be better" is clear where a step makes images.
   const isSetting = wish.intents.every(({ kind }) => kind === 'question') && planSettings(text, new Draft(request));
-  const open =
-    mayAsk && !isSetting
-      ? (questionOnSteps(wish, draft, request) ?? questionAmong(unsettled(wish, request)))
-      : undefined;
-  const fresh = wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'start-new');
-  const empties = fresh ?? wish.intents.find((intent) => intent.kind === 'command' && intent.command === 'clear');
-  if (mayAsk && empties && !empties.denied && draft.length > 0) {
-    return { calls: [], notes: [], open: { question: EMPTY_IT, before: '', after: text } };
-  }
-  if (open) {
+  const commanded = (command: Command): Intent | undefined =>
+    wish.intents.find((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
+  const fresh = commanded('start-new');
+  const empties = draft.length > 0 && (fresh ?? commanded('clear')) !== undefined;
+  const open = empties
+    ? { question: EMPTY_IT, start: 0, end: 0 }
+    : isSetting
+      ? undefined
+      : (questionOnSteps(wish, draft, request) ?? questionAmong(unsettled(wish, request)));
+  if (open && mayAsk) {
     const { question, start, end } = open;
     return { calls: [], notes: [], open: { question, before: text.slice(0, start), after: text.slice(end) } };
   }

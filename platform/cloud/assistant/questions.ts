@@ -179,20 +179,9 @@ export const RESULTS_WHERE: QuestionRow = {
 /** Those that a request can leave open. */
 export const QUESTIONS: readonly QuestionRow[] = [CUT_HOW, HIDE_HOW, PASSWORD_HOW, TO_SHARE, TO_TIDY, TO_WHAT, TO_EDIT];
 
-const ALL = [
-  ...QUESTIONS,
-  FROM_WHAT,
-  REDACT_WHAT,
-  PASSWORD_OF_WHICH,
-  PASSWORD_FOR_WHAT,
-  FIX_LOCKED,
-  FIX_OFFICE,
-  FIX_IMAGES,
-  FIX_MISC,
-  EMPTY_IT,
-  RUN_AGAIN,
-  RESULTS_WHERE,
-];
+const ON_DETAILS = [FROM_WHAT, REDACT_WHAT, PASSWORD_OF_WHICH, PASSWORD_FOR_WHAT];
+const OFFERS = [FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, EMPTY_IT, RUN_AGAIN, RESULTS_WHERE];
+const ALL = [...QUESTIONS, ...ON_DETAILS, ...OFFERS];
 
 /** The wish behind an answer; one that the person typed may name an option, or speak for itself. */
 export function meaningOfAnswer(question: unknown, answer: string): string {

@@ -37,6 +37,8 @@ interface Place {
   readonly denied: boolean;
   /** Only the step's name stands there, without a wish. */
   readonly isName?: boolean | undefined;
+  /** Something is wrong that the step would mend. */
+  readonly isComplaint?: boolean;
   /** Settings that are clear already. */
   readonly values?: Values;
 }
@@ -62,10 +64,7 @@ export interface Wish {
   readonly intents: readonly Intent[];
 }
 
-type Entry = readonly [
-  meaning: Meaning & { readonly isComplaint?: boolean; readonly isName?: boolean },
-  says: string | undefined,
-];
+type Entry = readonly [meaning: Meaning & Pick<Place, 'isComplaint' | 'isName'>, says: string | undefined];
 
 const BOOK = new PhraseBook([
   ...STEP_ROWS.flatMap((row): Entry[] => [
@@ -156,18 +155,10 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
 
 /** "Is it running?" asks for nothing to be done, "can you run it?" and "is there a way to run it?" do. */
 const ONLY_ASKS =
-  /^(?:and |but |so )?(?:(?:is|are|was|were|did|does|has|will)\b(?! (?:there (?:a|any) way|it possible|you able))|(?:do|have) (?:i|you|we|they|my|the)\b(?! \w+ing\b))/;
-const ASKS = /^(?:and |but |so )?(?:where|who|how|which|what|can (?:it|this|they|i|we))\b/;
-const INFORMING: readonly Command[] = [
-  'explain',
-  'explain-failure',
-  'list-files',
-  'privacy',
-  'originals',
-  'where-results',
-  'help',
-  'automatic',
-];
+  /^(?:and |but |so )?(?:(?:is|are|was|were|did|does|has|will)\b(?! (?:there (?:a|any) way|it possible|you able))|(?:do|have) (?:i|you|we|they|my|the)\b(?! \w+ing\b)|what(?:['’]?s| is| are| does| do)\b)/;
+const ASKS = /^(?:and |but |so )?(?:why|where|who|how|which|what|whats|can (?:it|this|they|i|we))\b/;
+/** What may be called for because somebody asks. */
+const INFORMING = 'explain explain-failure list-files privacy originals where-results help automatic'.split(' ');
 
 /** "Only One.pdf", "but not the invoices"; "only the files" are all. */
 const SOME_OF_THEM =
@@ -177,66 +168,49 @@ const claimedIn = ({ words }: Clause, claimed: ReadonlySet<number>): number[] =>
   words.flatMap(({ start }, position) => (claimed.has(start) ? position : []));
 
 function mentionsIn(clause: Clause, claimed: ReadonlySet<number>): Mention[] {
-  const onlyAsks = ONLY_ASKS.test(clause.text);
-  const isQuestion = onlyAsks || ASKS.test(clause.text);
-  const found = BOOK.find(
-    clause.words,
-    (owner) => isQuestion || owner.kind !== 'command' || owner.command !== 'privacy',
-  )
-    // "Word files from these" wants no text from them, and "Excel sheets" no pages.
-    .filter(
-      ({ at }) =>
-        !at.some(
-          (position) =>
-            (clause.words[position]?.meaning === 'text' && namesFormat(clause, position)) ||
-            (clause.words[position]?.meaning === 'page' && /^excel$/i.test(clause.words[position - 1]?.text ?? '')),
-        ),
-    )
-    .filter(({ at }) => at.some((position) => position >= clause.carried))
-    .filter(
-      ({ owner }) =>
-        !['step', 'command'].includes(owner.kind) || (owner.isComplaint ? !isDone(clause) : !isTold(clause)),
-    )
-    // "Is the password strong?" only asks.
-    .filter(({ owner }) => !owner.isName || !/^(?:is|are|does|was|did|do (?:i|we|you|they|these)) /.test(clause.text))
-    .filter(({ owner, at }) => owner.kind !== 'impossible' || isAsked(clause, at[0] ?? 0))
-    .filter(({ owner }) => owner.kind !== 'impossible' || owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
+  const { words, text } = clause;
+  const onlyAsks = ONLY_ASKS.test(text);
+  const asks = onlyAsks || ASKS.test(text);
+  const found = BOOK.find(words, (owner) => asks || owner.kind !== 'command' || owner.command !== 'privacy').filter(
+    ({ owner, at }) =>
+      at.some((position) => position >= clause.carried) &&
+      !at.some((position) => isOfFormat(clause, position)) &&
+      isMeant(owner, clause, at[0] ?? 0),
+  );
   // The "no" of "no copying" forbids nothing else.
   const named = [...claimedIn(clause, claimed), ...found.flatMap(({ at }) => at)];
-  const mentions = found.map(({ owner: { isComplaint, ...meaning }, at }) => {
+  const mentions = found.map(({ owner, at }): Mention => {
     const position = at[0] ?? 0;
-    return { ...meaning, clause, position, at, denied: !isComplaint && isDenied(clause, position, named) };
+    return { ...owner, clause, position, at, denied: !owner.isComplaint && isDenied(clause, position, named) };
   });
   // "Why did the compression fail?" asks about a step instead of for it.
-  const asksWhat = /^(?:why|what|whats|which|how)$/i.test(clause.words[0]?.text ?? '');
-  const isAnswerable = mentions.some(({ kind }) => kind === 'command');
-  if (asksWhat && isAnswerable) return mentions.filter(({ kind }) => kind === 'command');
-  const start = clause.words
-    .slice(0, 2)
-    .map(({ text }) => text.toLowerCase())
-    .join(' ');
-  if (/^what(?:’s|'s|s| is| are| does| do)\b/.test(start)) return mentions.map(asDefinition);
-  if (onlyAsks) {
-    const isComplaint = (index: number): boolean => found[index]?.owner.isComplaint === true;
-    return (
-      mentions
-        .map((mention, index) => (isComplaint(index) ? mention : asDefinition(mention)))
-        // "Is it running?"
-        .map((mention) =>
-          mention.kind === 'command' && mention.command === 'run'
-            ? { ...mention, command: 'explain-failure' as const }
-            : mention,
-        )
-        .filter((mention) => mention.kind !== 'command' || INFORMING.includes(mention.command))
-    );
-  }
+  const commands = mentions.filter(({ kind }) => kind === 'command');
+  if (onlyAsks) return (commands.length > 0 ? commands : mentions).flatMap(inquiryOf);
+  if (/^(?:why|what|which|how)\b/.test(text) && commands.length > 0) return commands;
   // What follows "call it" is a name, whatever its words mean.
   const naming = mentions.findIndex((mention) => mention.kind === 'command' && NAMING.includes(mention.command));
   return naming === -1 ? mentions : mentions.slice(0, naming + 1);
 }
 
-const asDefinition = (mention: Mention): Mention =>
-  mention.kind === 'step' ? { ...mention, kind: 'definition' } : mention;
+/** "Word files from these" wants no text from them, and "Excel sheets" no pages. */
+const isOfFormat = (clause: Clause, at: number): boolean =>
+  (clause.words[at]?.meaning === 'text' && namesFormat(clause, at)) ||
+  (clause.words[at]?.meaning === 'page' && /^excel$/i.test(clause.words[at - 1]?.text ?? ''));
+
+function isMeant(owner: Entry[0], clause: Clause, position: number): boolean {
+  if (owner.kind === 'question') return true;
+  if (owner.kind !== 'impossible') return owner.isComplaint ? !isDone(clause) : !isTold(clause);
+  return isAsked(clause, position) && (owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
+}
+
+/** What somebody wants to know who names something in a question. */
+function inquiryOf(mention: Mention): Mention[] {
+  if (mention.kind === 'step' && !mention.isComplaint) return [{ ...mention, kind: 'definition' }];
+  if (mention.kind !== 'command') return [mention];
+  // "Is it running?"
+  if (mention.command === 'run') return [{ ...mention, command: 'explain-failure' }];
+  return INFORMING.includes(mention.command) ? [mention] : [];
+}
 
 /** "What do OCR and Optimize do?" asks about both. */
 function withQuestions(mentions: readonly Mention[][], text: string): Mention[][] {
@@ -244,7 +218,7 @@ function withQuestions(mentions: readonly Mention[][], text: string): Mention[][
     const clause = own[0]?.clause;
     const goesOn = clause?.joint === 'and' && /^\W*(?:\?|$)/.test(text.slice(clause.end));
     const isQuestion = goesOn && mentions[index - 1]?.some(({ kind }) => kind === 'definition');
-    return isQuestion ? own.map(asDefinition) : own;
+    return isQuestion ? own.flatMap(inquiryOf) : own;
   });
 }
 
