@@ -35,7 +35,7 @@ export const COMMANDS = {
     new document arrive|come|land|added|show|drop; run * every; always|whenever; every|each time; from now; by itself`,
   privacy: `
     upload|send|leave|go|stay|store|share * somewhere|cloud|internet|web|server|computer|online|private;
-    upload|private|confidential|secure|safe$; store|keep|save|sell|share document|data; upload * document;
+    upload|private|confidential|safe$; store|keep|save|sell|share document|data; upload * document;
     who * read document; who * read; offline; which|what step * cloud|internet|computer;
     where * document go|run|process; without internet|cloud`,
   originals: `

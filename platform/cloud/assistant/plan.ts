@@ -19,7 +19,7 @@ import { ALL, editSteps } from './step-edits';
 import { arrange } from './step-order';
 import { rowOf } from './steps';
 import { takeBack, withMemory } from './undo';
-import { SPARING, lastWishIn, readWish, unreadIn } from './wish';
+import { ONLY_ASKS, SPARING, commandIn, lastWishIn, readWish, unreadIn } from './wish';
 import type { Intent, StepIntent, Wish } from './wish';
 
 export interface Plan {
@@ -60,11 +60,11 @@ function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Pl
   const wish = readWish(text);
   const draft = new Draft(request);
   // "PNG would be better" is clear where a step makes images.
-  const isSetting = wish.intents.every(({ kind }) => kind === 'question') && planSettings(text, new Draft(request));
-  const commanded = (command: Command): Intent | undefined =>
-    wish.intents.find((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
-  const fresh = commanded('start-new');
-  const empties = draft.length > 0 && (fresh ?? commanded('clear')) !== undefined;
+  const isSetting =
+    (wish.intents.every(({ kind }) => kind === 'question') && planSettings(text, new Draft(request))) ||
+    wish.spared.some((clause) => takeLess(clause.text.replace(SPARING, ''), new Draft(request)));
+  const fresh = commandIn(wish.intents, 'start-new');
+  const empties = draft.length > 0 && (fresh ?? commandIn(wish.intents, 'clear')) !== undefined;
   const open = empties
     ? { question: EMPTY_IT, start: 0, end: 0 }
     : isSetting
@@ -97,20 +97,19 @@ function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Pl
 
 /** What goes or changes before anything is added. */
 function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
-  const isCommand = (intent: Intent, command: Command): boolean =>
-    intent.kind === 'command' && intent.command === command && !intent.denied;
-  if (intents.some((intent) => isCommand(intent, 'clear'))) draft.removeAll();
+  if (commandIn(intents, 'clear')) draft.removeAll();
   // "Run it again, but in French."
-  if (intents.length > 0 && intents.every((intent) => isCommand(intent, 'run'))) planSettings(text, draft);
+  if (intents.length > 0 && intents.every((intent) => commandIn([intent], 'run'))) planSettings(text, draft);
   const unwanted = unwantedChange(text, intents, request);
   return unwanted ? takeBack(unwanted, draft) : [];
 }
 
 /** "Make it French", and "no, make that Pear-2", which names a password without calling it one. */
 const planCorrection = (text: string, draft: Draft): boolean =>
-  planSettings(text, draft) ||
-  (/^\W*(?:no|sorry|oops|actually|i mean)\b|\bmake (?:it|that)\b/i.test(text) &&
-    planSettings(`password, ${text}`, draft, 'password'));
+  !ONLY_ASKS.test(text.toLowerCase()) &&
+  (planSettings(text, draft) ||
+    (/^\W*(?:no|sorry|oops|actually|i mean)\b|\bmake (?:it|that)\b/i.test(text) &&
+      planSettings(`password, ${text}`, draft, 'password')));
 
 /** What should happen to the documents, and to the steps that stand. */
 function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draft): string[] {

@@ -1,7 +1,7 @@
 import type { AssistantRequest } from './assistant-request';
-import type { Command } from './commands';
 import { addedBy, changeJustMade, changeToUndo, lastChange } from './undo';
 import type { Change } from './undo';
+import { commandIn } from './wish';
 import type { Intent } from './wish';
 
 /** "No, I meant smaller": what was built on the misunderstanding goes. */
@@ -13,9 +13,6 @@ const REJECTION =
 /** "Never mind, it's fine." */
 const CONTENT = /\b(?:fine|ok|okay|good|works)\b/i;
 
-const isSaid = (intents: readonly Intent[], command: Command): boolean =>
-  intents.some((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
-
 /** Whether somebody only says no. */
 export const isNoAlone = (intents: readonly Intent[]): boolean =>
   intents.length > 0 && intents.every((intent) => intent.kind === 'command' && intent.command === 'never-mind');
@@ -26,8 +23,8 @@ export function unwantedChange(
   intents: readonly Intent[],
   request: AssistantRequest,
 ): Change | undefined {
-  if (isSaid(intents, 'undo')) return changeToUndo(request);
-  if (isSaid(intents, 'put-back')) return lastChange(request);
+  if (commandIn(intents, 'undo')) return changeToUndo(request);
+  if (commandIn(intents, 'put-back')) return lastChange(request);
   const change = changeJustMade(request);
   if (!change) return undefined;
   if (isNoAlone(intents)) return REJECTION.test(text) && !CONTENT.test(text) ? change : undefined;

@@ -8,6 +8,7 @@ import { clausesOf, isDenied } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { conversionsIn } from './reading/conversions';
 import { formatsIn } from './reading/formats';
+import { personalDataIn } from './reading/personal-data';
 import { PhraseBook } from './reading/phrases';
 import { meaningOf } from './reading/words';
 import { isDone, isLeftAlone, isStatement, isTold } from './reading/telling';
@@ -99,6 +100,10 @@ export function readWish(text: string): Wish {
   return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
 
+/** Where a command is given and not refused. */
+export const commandIn = (intents: readonly Intent[], command: Command): Intent | undefined =>
+  intents.find((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
+
 /** "Add a password … hmm, forget the password": the later word counts. */
 function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] {
   return clauses
@@ -137,6 +142,7 @@ export function unreadIn(text: string): Clause[] {
     !/\b(?:care|matter|mind|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
     ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause)) &&
     formatsIn(clause, false).length === 0 &&
+    personalDataIn(clause.text.replace(SPARING, '')) === undefined &&
     BOOK.find(clause.words).length === 0;
   return clauses.filter(isOpen).slice(0, 3);
 }
@@ -154,7 +160,7 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
   !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
 
 /** "Is it running?" asks for nothing to be done, "can you run it?" and "is there a way to run it?" do. */
-const ONLY_ASKS =
+export const ONLY_ASKS =
   /^(?:and |but |so )?(?:(?:is|are|was|were|did|does|has|will)\b(?! (?:there (?:a|any) way|it possible|you able))|(?:do|have) (?:i|you|we|they|my|the)\b(?! \w+ing\b)|what(?:['’]?s| is| are| does| do)\b)/;
 const ASKS = /^(?:and |but |so )?(?:why|where|who|how|which|what|whats|can (?:it|this|they|i|we))\b/;
 /** What may be called for because somebody asks. */

@@ -44,7 +44,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
     called: 'page removal|deletion',
-    complaints: 'page * not|cannot necessary|needed|required',
+    complaints: 'page * not|cannot necessary|needed|required; page|cover * junk|rubbish|garbage|useless|advert',
     list: 'pageIndices',
     topic: 'pages',
     says: `
