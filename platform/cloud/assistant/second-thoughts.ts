@@ -4,8 +4,8 @@ import type { Change } from './undo';
 import { commandIn } from './wish';
 import type { Intent } from './wish';
 
-/** "No, I meant smaller": what was built on the misunderstanding goes. */
-const MEANT_OTHERWISE = /^\W*(?:no|wrong|sorry|oops)\b.*\b(?:meant?|wanted)\b/i;
+/** "No, smaller", "smaller instead": what was built on the misunderstanding goes. */
+const MEANT_OTHERWISE = /^no,(?!.*\b(?:also|too|as well|first)\b)|\binstead\W*$/i;
 
 /** "Forget it", "actually no, leave them". "No, that's all" rejects nothing. */
 const REJECTION =

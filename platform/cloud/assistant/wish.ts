@@ -142,7 +142,7 @@ export function unreadIn(text: string): Clause[] {
     !/\b(?:care|matter|mind|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
     ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause)) &&
     formatsIn(clause, false).length === 0 &&
-    personalDataIn(clause.text.replace(SPARING, '')) === undefined &&
+    !(SPARING.test(clause.text) && personalDataIn(clause.text.replace(SPARING, ''))) &&
     BOOK.find(clause.words).length === 0;
   return clauses.filter(isOpen).slice(0, 3);
 }

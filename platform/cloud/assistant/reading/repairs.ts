@@ -11,6 +11,15 @@ const TURN = new RegExp(
   'gi',
 );
 
+/** The same at the beginning of a message, where it speaks of the one before. */
+const REJECTING = `(?:${REGRET}|not (?:that|this|it)\\b|(?:that['’]?s |that is )?(?:wrong\\b|not (?:it|right|what i (?:meant|wanted|said))\\b))`;
+const OPENING = new RegExp(
+  `^(?:(?:${HESITATION}${GAP})*${REJECTING}|(?:no|nah|nope)(?=,| undo))(?:${GAP}(?:${REJECTING}|${HESITATION}(?=,)))*(?:${GAP}|$)`,
+  'i',
+);
+/** "Actually", "wait" and "sorry" alone reject nothing. */
+const REJECTED = /\b(?:no|nah|nope|wrong|not|forget|scratch|never|meant?|rather|mistake|oops)\b/i;
+
 /** Also a password. */
 const NAME = /(?<=\S\s)(?=\S*[\d\p{Lu}])\p{L}[\p{L}\d]*(?:[-_!]+\w+|\d\S*|\b)(?: \p{Lu}\p{L}+)*/gu;
 /** What can take the place of another one of its kind. */
@@ -44,6 +53,12 @@ type FindLast = (text: string) => number | undefined;
  * one document, and "compress them, no wait, first rotate them" both.
  */
 export function repaired(text: string, lastWishIn: FindLast): string {
+  const opening = OPENING.exec(text)?.[0] ?? '';
+  const wish = text.slice(opening.length);
+  if (REJECTED.test(opening)) {
+    if (/^(?:please )?(?:undo|revert|go back)\b/i.test(wish)) return wish;
+    if (lastWishIn(wish) !== undefined) return `no, ${repaired(wish, lastWishIn)}`;
+  }
   const turns = [...text.matchAll(TURN)].slice(0, MAX_TURNS);
   let meant = text.slice(0, turns[0]?.index);
   for (const [index, turn] of turns.entries()) {

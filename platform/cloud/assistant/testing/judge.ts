@@ -1,4 +1,4 @@
-import { Rehearsal } from './rehearsal';
+import { Rehearsal, stepsIn } from './rehearsal';
 import type { Outcome, Scene } from './rehearsal';
 
 /** What somebody types, and what a person would accept as the answer to it. */
@@ -45,10 +45,8 @@ export async function judge(request: PlainRequest): Promise<{ outcome: Outcome; 
   return { outcome, faults };
 }
 
-const BETWEEN_STEPS = /, (?=[a-z]+(?:-[a-z]+)+\b)/;
-
 function fits(steps: string, expected: string): boolean {
-  const [own, wanted] = [steps, expected].map((each) => each.split(BETWEEN_STEPS));
+  const [own, wanted] = [steps, expected].map(stepsIn);
   return (
     own?.length === wanted?.length &&
     own?.every((step, index) => {

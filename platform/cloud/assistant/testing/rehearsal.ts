@@ -35,6 +35,10 @@ export interface Outcome {
   readonly faults: readonly string[];
 }
 
+/** "rotate-pdf amount=180, merge-pdfs" are two, though a setting may have commas as well. */
+export const stepsIn = (steps: string): string[] => steps.split(/, (?=[a-z]+(?:-[a-z]+)+\b)/).filter(Boolean);
+export const idsOf = (steps: string): string[] => stepsIn(steps).map((step) => step.split(' ', 1)[0] ?? '');
+
 const LEFT_TO_THE_PERSON = /password|image|Type at least one page|Type a range|has no steps/i;
 const FOLDER = '/papers';
 
@@ -48,7 +52,7 @@ export class Rehearsal {
 
   constructor({ before = '', lastRun = {}, picks = [] }: Scene) {
     this.#workflow = new OffscreenWorkflowApi([], before && 'Scans', '');
-    for (const step of before.split(/, (?=[a-z]+(?:-[a-z]+)+\b)/).filter(Boolean)) this.#addStep(step);
+    for (const step of stepsIn(before)) this.#addStep(step);
     this.#picks = [...picks];
     this.#knownFaults = faultsOf(this.#workflow.builder.steps());
     this.#events = eventsOf(lastRun);
