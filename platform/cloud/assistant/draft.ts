@@ -138,10 +138,6 @@ export class Draft {
     for (const index of [...new Set([...places, ...helpers])].sort((a, b) => b - a)) this.remove(index);
   }
 
-  removeAll(): void {
-    for (let index = this.length - 1; index >= 0; index -= 1) this.remove(index);
-  }
-
   move(from: number, to: number): void {
     const target = Math.max(0, Math.min(to, this.length - 1));
     const step = this.#steps[from];

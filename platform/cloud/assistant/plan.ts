@@ -97,7 +97,7 @@ function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Pl
 
 /** What goes or changes before anything is added. */
 function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
-  if (commandIn(intents, 'clear')) draft.removeAll();
+  if (commandIn(intents, 'clear')) draft.removeWithHelpers([...Array(draft.length).keys()]);
   // "Run it again, but in French."
   if (intents.length > 0 && intents.every((intent) => commandIn([intent], 'run'))) planSettings(text, draft);
   const unwanted = unwantedChange(text, intents, request);

@@ -81,6 +81,8 @@ interface Complaint {
   readonly whose: string;
 }
 
+const NOT_RUN = 'This workflow hasn’t run yet. Say “run it”, or press “Run workflow”.';
+
 /** "Which ones worked?" */
 const ASKS_FOR_SUCCESS = /\b(?:work|succe|went (?:ok|fine|well|through)|go through|done|finish|ready|complete)/i;
 const DENIES = /\bnot\b|n['’]?t\b|\bfail|\bwrong\b|\bwhy\b/i;
@@ -95,21 +97,14 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   const named = all.filter(({ whose }) => whose !== '' && isNamed(whose));
   const complaints = named.length > 0 ? named : all;
   const file = /\S+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf)\b/i.exec(asked)?.[0];
-  const isAboutDone =
-    named.length === 0 && (done.some(isNamed) || (ASKS_FOR_SUCCESS.test(asked) && !DENIES.test(asked)));
-  const asDone = done.some(isNamed) ? done.filter(isNamed) : done;
-  if (isAboutDone && asDone.length > 0) return { text: `${namesOf(asDone)} went through.` };
-  if (file && named.length === 0 && done.length + all.length > 0 && !asked.includes('\n')) {
-    return { text: `The log of the last run doesn’t mention ${file}.` };
+  if (named.length === 0 && done.length + all.length > 0) {
+    const asksForSuccess = ASKS_FOR_SUCCESS.test(asked) && !DENIES.test(asked);
+    const meant = done.some(isNamed) ? done.filter(isNamed) : asksForSuccess ? done : [];
+    if (meant.length > 0) return { text: `${namesOf(meant)} went through.` };
+    if (file && !asked.includes('\n')) return { text: `The log of the last run doesn’t mention ${file}.` };
   }
-  if (complaints.length === 0) {
-    return {
-      text:
-        typeof log.message === 'string' && log.events !== undefined
-          ? 'This workflow hasn’t run yet. Say “run it”, or press “Run workflow”.'
-          : 'The log of the last run shows no problem.',
-    };
-  }
+  const hasRun = typeof log.message !== 'string' || log.events === undefined;
+  if (complaints.length === 0) return { text: hasRun ? 'The log of the last run shows no problem.' : NOT_RUN };
   const found = new Map<ProblemRow | undefined, Complaint[]>();
   for (const complaint of complaints) {
     const problem = PROBLEMS.find(({ says }) => says.test(complaint.message));
@@ -125,7 +120,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
     return `${known.length > 1 ? '- ' : ''}${names && `${names}: `}${problem.means}`;
   });
   return {
-    text: [...lines, ...(known.length === 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
+    text: [...lines, ...(unknown.length > 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
     fix: known.find(({ fix }) => fix)?.fix,
   };
 }

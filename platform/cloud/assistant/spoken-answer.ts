@@ -1,8 +1,9 @@
+import { ORDINALS } from './reading/pages';
+
 /** How people take up what they are offered, instead of pressing its button. */
 const YES = /^\W*(?:yes|yeah|yep|yup|sure|ok(?:ay)?|please|do (?:it|that|so)|go ahead|add it|definitely)\b/i;
 const NO = /^\W*(?:no|nah|nope|not now|later|don['’]?t)(?:,? (?:thanks?|thank you|please|thx))?\W*$/i;
 const ALL = /^\W*(?:all|both|everything|all of (?:them|it|these|those))\W*$/i;
-const ORDINALS = 'first second third fourth fifth sixth'.split(' ');
 const PLACE = new RegExp(`^\\W*(?:the )?(${ORDINALS.join('|')}|last)(?: (?:one|option|answer))?\\W*$`, 'i');
 
 /** The places of the answers that a text picks; none when it says something of its own. */

@@ -1,9 +1,7 @@
 import type { Draft } from './draft';
 import { isTakenOut, stepsCalledIn } from './called-steps';
 import type { Clause } from './reading/clauses';
-
-const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
-const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
+import { NUMBERS, ORDINALS } from './reading/pages';
 
 /** Every step wish of a clause, where another value names one step. */
 export const ALL = 'all';

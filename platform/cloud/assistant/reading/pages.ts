@@ -1,5 +1,5 @@
-const NUMBERS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
-const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth'.split(' ');
+export const NUMBERS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
+export const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth'.split(' ');
 
 /** "The first and third page", but not "a second file". */
 const OF_PAGES = new RegExp(

@@ -8,12 +8,12 @@ import type { StepRow } from './step-row';
 export type { StepRow, Values } from './step-row';
 
 export const STEP_ROWS: readonly StepRow[] = [
-  ...OPTIMIZE_ROWS,
-  ...ORGANIZE_ROWS,
-  ...PROTECT_ROWS,
-  ...REDACT_ROWS,
-  ...CONVERT_ROWS,
-];
+  OPTIMIZE_ROWS,
+  ORGANIZE_ROWS,
+  PROTECT_ROWS,
+  REDACT_ROWS,
+  CONVERT_ROWS,
+].flat();
 
 export const rowOf = (id: string): StepRow | undefined => STEP_ROWS.find((row) => row.id === id);
 
