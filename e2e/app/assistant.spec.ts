@@ -4,21 +4,21 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from '../../host/cloud/llm-records';
 import { useTempFolder } from '../../host/testing/temp-folder';
-import { version } from '../../package.json';
 import { connectControl } from '../../platform/cloud';
 import type { CloudControl, Misbehaviour, ScriptedAnswer } from '../../platform/cloud';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { readDeployment } from '../../scripts/deployment.mjs';
 import { letter } from '../runs/documents';
-import { Application, eventually, startServices } from './application';
+import type { Application } from './application';
+import { eventually, startServices } from './application';
 import type { Hands } from './hands';
 import { keyboard, mouse } from './hands';
+import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
 
 // Each conversation takes half a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 400_000 });
 
-const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 const { issuer } = readDeployment('local') as { issuer: string };
 
 const inHome = useTempFolder();
@@ -43,16 +43,11 @@ afterAll(async () => {
 
 /** The application of somebody who is signed in and has finished setup, and the words for what is in its window. */
 async function open({ press, type }: Hands, env: NodeJS.ProcessEnv = {}) {
-  application = new Application(inHome(), { env: { ...screen.env, ORVEND_HEADLESS: '', ...env } });
-  mkdirSync(application.dataFolder, { recursive: true });
-  const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
-  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
+  application = afterSetup(inHome(), { ...screen.env, ORVEND_HEADLESS: '', ...env });
   const page = await application.open();
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
   const chat = page.getByRole('log', { name: 'Chat' });
-  await press(button('Sign in'));
-  await application.signInWithBrowser(ana);
-  await button('Sign in').waitFor({ state: 'detached' });
+  await signIn(application, page, { press });
   return {
     page,
     button,

@@ -1,12 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, it, vi } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
-import { version } from '../../package.json';
-import { Application } from './application';
 import type { Hands } from './hands';
 import { keyboard, mouse, reachCard } from './hands';
+import { afterSetup } from './ready-application';
 
 // Each way takes a quarter of a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 300_000 });
@@ -32,7 +29,17 @@ async function middleOf(target: Locator): Promise<{ x: number; y: number }> {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
-async function carry(page: Page, from: Locator, to: () => Promise<{ x: number; y: number }>): Promise<void> {
+interface Carrying {
+  /** Takes it back before the button is let go. */
+  isGivenUp?: boolean;
+}
+
+async function carry(
+  page: Page,
+  from: Locator,
+  to: () => Promise<{ x: number; y: number }>,
+  { isGivenUp = false }: Carrying = {},
+): Promise<void> {
   const start = await middleOf(from);
   await page.mouse.move(start.x, start.y);
   await page.mouse.down();
@@ -42,6 +49,7 @@ async function carry(page: Page, from: Locator, to: () => Promise<{ x: number; y
   const end = await to();
   await page.mouse.move(end.x, end.y, { steps: 10 });
   await page.waitForTimeout(50);
+  if (isGivenUp) await page.keyboard.press('Escape');
   await page.mouse.up();
 }
 
@@ -50,17 +58,19 @@ async function pick({ press }: Hands, page: Page, row: string, place = 0): Promi
   await press(button(page, `Add ${row}`));
 }
 
-const drag: Way['move'] = (page, from, to) =>
+async function drag(page: Page, from: number, to: number, carrying?: Carrying): Promise<void> {
   // Past the middle of the step that is there.
-  carry(page, card(page, from), async () => {
+  const target = async () => {
     const { x, y } = await middleOf(card(page, to));
     return { x, y: y + (to > from ? 20 : -20) };
-  });
+  };
+  await carry(page, card(page, from), target, carrying);
+}
 
 const byMouse: Way = {
   ...mouse,
   add: (...step) => pick(mouse, ...step),
-  move: drag,
+  move: (...places) => drag(...places),
   goTo: (page, place) => card(page, place).hover(),
 };
 const byDragging: Way = {
@@ -87,10 +97,7 @@ it.each([
   ['keyboard', byKeyboard],
 ])('builds a workflow of one’s own by %s: five steps, reordered, one removed and brought back', async (_, way) => {
   const { press, type, add, move, goTo } = way;
-  const application = new Application(inHome());
-  mkdirSync(application.dataFolder, { recursive: true });
-  const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
-  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
+  const application = afterSetup(inHome());
   try {
     let page = await application.open();
     const steps = () =>
@@ -114,6 +121,11 @@ it.each([
     await expectSteps(FLATTEN, ...PAIR, ARCHIVE);
     await add(page, OPTIMIZE);
     await press(button(page, 'Save'));
+    await expectSteps(FLATTEN, ...PAIR, ARCHIVE, OPTIMIZE);
+
+    // Whatever the other hand holds.
+    await drag(page, 5, 4, { isGivenUp: true });
+    expect(await page.getByRole('dialog').count()).toBe(0);
     await expectSteps(FLATTEN, ...PAIR, ARCHIVE, OPTIMIZE);
 
     await move(page, 5, 4);

@@ -4,10 +4,11 @@ import type { PersistedStep, RunReasonId } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
-import { version } from '../../package.json';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
-import { Application, eventually, startServices } from './application';
+import { eventually, startServices } from './application';
+import { mouse } from './hands';
+import { afterSetup, signIn } from './ready-application';
 
 const inHome = useTempFolder();
 let services: Awaited<ReturnType<typeof startServices>>;
@@ -93,23 +94,16 @@ it('leads from a failed document to its result, by whatever mends it', async () 
   const otherFolder = inHome('other results');
   mkdirSync(otherFolder);
   const PATH = [pick(otherFolder, whole), process.env['PATH']].join(delimiter);
-  const application = new Application(inHome(), { env: { PATH } });
-  mkdirSync(application.dataFolder, { recursive: true });
   const settings = {
-    schemaVersion: 12,
-    lastAppVersion: version,
-    onboardingCompleted: true,
     executionMode: 'local',
     savedWorkflows: stories.map(({ workflow }) => workflow),
     runHistory: stories.map(({ run }) => run),
   };
-  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify(settings));
+  const application = afterSetup(inHome(), { PATH }, settings);
 
   try {
     const page = await application.open();
-    await page.getByRole('button', { name: 'Sign in' }).first().click();
-    await application.signInWithBrowser({ name: 'Ana Costa', email: 'ana.costa@example.com' });
-    await page.getByRole('button', { name: 'Sign in' }).waitFor({ state: 'detached' });
+    await signIn(application, page, mouse);
     const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
     const openRun = async (name: string) => {
       await page.getByRole('link', { name: 'History' }).click();

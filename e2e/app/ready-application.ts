@@ -1,0 +1,25 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { version } from '../../package.json';
+import { Application } from './application';
+import type { Hands } from './hands';
+
+const ANA = { name: 'Ana Costa', email: 'ana.costa@example.com' };
+
+/** The application of somebody who has finished setup, with what else their settings file holds. */
+export function afterSetup(home: string, env: NodeJS.ProcessEnv = {}, settings: object = {}): Application {
+  const application = new Application(home, { env });
+  mkdirSync(application.dataFolder, { recursive: true });
+  const setup = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
+  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify({ ...setup, ...settings }));
+  return application;
+}
+
+/** By the button of the banner over every page. */
+export async function signIn(application: Application, page: Page, { press }: Pick<Hands, 'press'>): Promise<void> {
+  const button = page.getByRole('button', { name: 'Sign in', exact: true }).first();
+  await press(button);
+  await application.signInWithBrowser(ANA);
+  await button.waitFor({ state: 'detached' });
+}
