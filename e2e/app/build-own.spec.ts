@@ -140,6 +140,17 @@ it.each([
     await press(page.locator('.toast', { hasText: `Removed ${OPTIMIZE}` }).getByRole('button', { name: 'Undo' }));
     await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
 
+    // The first Escape answers the question, the next one takes the selection away.
+    const [question, selected] = [page.getByRole('dialog'), page.locator('orvend-workflow-step-card.selected')];
+    await goTo(page, 1);
+    await press(card(page, 1).getByRole('button', { name: 'Delete step' }));
+    await question.waitFor();
+    await page.keyboard.press('Escape');
+    await question.waitFor({ state: 'detached' });
+    expect(await selected.count()).toBe(1);
+    await page.keyboard.press('Escape');
+    await selected.waitFor({ state: 'detached' });
+
     await application.quit();
     page = await application.open();
     await press(button(page, 'Untitled workflow'));
