@@ -122,7 +122,7 @@ describe('WorkflowCanvasComponent', () => {
 
   it('puts a fix under its step alone', async () => {
     const fix = { kind: 'move-step', label: 'Move it', stepNumber: 4 };
-    const { all, events, button } = await canvas({
+    const { all, events, button, set } = await canvas({
       issues: new Map([[3, [{ level: IssueLevel.ERROR, message: 'Too early', stepIndex: 3 }]]]),
       stepFixCallouts: new Map([[3, { consequence: 'Locks your files.', fix }]]),
     });
@@ -134,6 +134,9 @@ describe('WorkflowCanvasComponent', () => {
     ]);
     button('Move it').click();
     expect(events).toEqual([['stepFix', fix]]);
+    // The button is gone then; its step has the focus, wherever it stands.
+    await set({ steps: [PAIR[3], ...PAIR.slice(0, 3)], stepFixCallouts: new Map() });
+    expect(document.activeElement?.getAttribute('aria-label')).toBe('Step 1 of 4: Protect PDF');
   });
 
   it('passes on what the banner of a run offers', async () => {

@@ -110,6 +110,13 @@ describe('WorkflowToolbarComponent', () => {
   });
 });
 
+it('covers no checklist with a tooltip', async () => {
+  const { button, tooltip } = await toolbar({ ...HELD, destFolder: '' });
+  await vi.waitFor(() => expect(tooltip()).toBe('Choose where to save results first'));
+  button('Run workflow').click();
+  await vi.waitFor(() => expect(tooltip()).toBeUndefined());
+});
+
 describe('The workflow’s name', () => {
   const rename = async (typed: string) => {
     const view = await toolbar(READY);
