@@ -2,7 +2,10 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
 import type { RunFixAction } from '@orvend/core-utils';
 import type { StepFixCallout } from '@orvend/workflow-utils';
 
-/** In the card of a misplaced step: what would happen, and the button against it if there is one. Its clicks don't select the step. */
+/**
+ * In the card of a misplaced step: what would happen, and the button against it if there is one. Its clicks don't
+ * select the step.
+ */
 @Component({
   selector: 'orvend-step-fix',
   template: `
@@ -18,7 +21,7 @@ import type { StepFixCallout } from '@orvend/workflow-utils';
 
     @include node.strip;
 
-    // The button stands under its sentence: when the strip goes, the pointer rests on a step's words, not on its Delete.
+    // When the strip goes after a press, the pointer rests on a step's words, not on its Delete.
     .strip {
       flex-direction: column;
       align-items: flex-start;
