@@ -56,7 +56,6 @@ function placeOf({ width, height, at }: Picture): string {
 it.each(WATERMARK_POSITIONS.map(({ value }, i): [WatermarkPosition, number] => [value, i]))(
   'a watermark that the settings window shows at %s stands there, whoever stamps it',
   async (position, i) => {
-    if (!block) throw new Error('There is no such step.');
     // Each size in each row and in each column.
     const size = WATERMARK_SIZES[(i + Math.floor(i / 3)) % 3]?.value ?? 'small';
     const parameterValues = { secondFilePath: image, boundingBox: watermarkBoundingBox(position, size) };

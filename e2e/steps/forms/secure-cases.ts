@@ -133,7 +133,7 @@ const finds = (name: string, choices: readonly Choice[], kinds: readonly string[
   },
 });
 
-const groups = getBlockById('extract-pii')?.parameters.find(({ name }) => name === 'piiTypes')?.piiGroups ?? [];
+const groups = getBlockById('extract-pii').parameters.find(({ name }) => name === 'piiTypes')?.piiGroups ?? [];
 
 export const SECURE_CASES: readonly FormCase[] = [
   ...PROTECT_CASES,

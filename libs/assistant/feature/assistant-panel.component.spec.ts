@@ -243,7 +243,7 @@ describe('AssistantPanelComponent', () => {
     const id = chat('OCR, please');
     store.beginAssistantMessage(id);
     const before = workflow.builder.steps();
-    workflow.addStep({ id: 's', block: getBlockById('ocr-pdf')!, parameterValues: {} });
+    workflow.addStep({ id: 's', block: getBlockById('ocr-pdf'), parameterValues: {} });
     const change = TestBed.inject(StepUndoService).record('', before, workflow.builder.steps());
     store.appendStepsPart(id, { type: 'steps', steps: [{ name: 'OCR', detail: 'English' }], undoId: change!.id });
     store.completeAssistantMessage(id);

@@ -97,7 +97,7 @@ class Restless {
     addByHand: () => {
       if (!this.canEdit()) return;
       const mark = `${this.desk.manager.id()}/${++this.count}`;
-      const block = getBlockById('set-pdf-properties')!;
+      const block = getBlockById('set-pdf-properties');
       this.desk.store.addStep({ id: crypto.randomUUID(), block, parameterValues: { title: mark } }, 0);
       this.desk.get(WorkflowPersistence).save();
       this.promised.add(mark);

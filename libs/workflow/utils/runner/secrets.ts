@@ -17,7 +17,7 @@ export class Secrets {
 
   takenOutOf<Event extends object>(event: Event): Event {
     if (this.passwords.size === 0) return event;
-    const cleaned = Object.entries(event).flatMap(([name, value]: [string, unknown]) =>
+    const cleaned = Object.entries(event).flatMap(([name, value]: [string, unknown]): [string, string][] =>
       QUOTING.includes(name) && typeof value === 'string' ? [[name, this.clean(value)]] : [],
     );
     return { ...event, ...Object.fromEntries(cleaned) };

@@ -122,7 +122,7 @@ export class Rehearsal {
     const steps = this.#workflow.builder.steps().filter(isKnownStep);
     return steps
       .map(({ block, parameterValues }) => {
-        const usual = new Map(getBlockById(block.id)?.parameters.map(({ name, defaultValue }) => [name, defaultValue]));
+        const usual = new Map(getBlockById(block.id).parameters.map(({ name, defaultValue }) => [name, defaultValue]));
         // Beside a password of their own, no rights are a setting too.
         const isSet = (name: string, value: string): boolean =>
           value !== '' || (name === 'permissions' && Boolean(parameterValues['ownerPassword']));

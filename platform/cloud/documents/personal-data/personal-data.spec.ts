@@ -10,7 +10,7 @@ const found = (text: string): string[] =>
 
 describe('personal data', () => {
   it('is found in every kind of the catalogue', () => {
-    const groups = getBlockById('extract-pii')?.parameters[0]?.piiGroups ?? [];
+    const groups = getBlockById('extract-pii').parameters[0]?.piiGroups ?? [];
     expect(Object.keys(PERSONAL_DATA).sort()).toEqual(groups.flatMap((group) => group.types).sort());
     const missing = Object.entries(PERSONAL_DATA).filter(([type, sample]) => {
       const [before = '', value = '', after = ''] = sample.split('=');

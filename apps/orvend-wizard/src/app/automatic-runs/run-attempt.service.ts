@@ -3,7 +3,6 @@ import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { LiveRunNotice, WorkflowRunService } from '@orvend/workflow-data-access';
 import type { ArrivedFiles, AttemptEntry, RunAttemptInput } from './attempt-entry';
 import { attemptEntry, isAttemptEntry } from './attempt-entry';

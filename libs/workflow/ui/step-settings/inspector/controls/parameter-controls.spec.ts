@@ -122,7 +122,7 @@ it('appends a column to a password that stays masked', async () => {
 });
 
 it('chooses whole groups of personal information, and keeps what is folded away', async () => {
-  const types = getBlockById('extract-pii')?.parameters[0];
+  const types = getBlockById('extract-pii').parameters[0];
   const { all, button, events, set } = await render(PiiTypeSelectorComponent, { parameter: types, value: '' });
   expect(all('.tick')).toHaveLength(43);
   const group = () => all('[aria-label="Select all Canadian IDs"]')[0] as HTMLInputElement;
