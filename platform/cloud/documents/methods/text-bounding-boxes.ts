@@ -1,10 +1,13 @@
+import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
+import { PdfDocument } from '../pdfium';
 import { foldText, foldWithPlaces } from '../reading/folded-text';
 import type { Folded } from '../reading/folded-text';
 import { HYPHEN, pageText, plainLetters } from '../reading/page-text';
 import type { PageText } from '../reading/page-text';
 import { readDocument } from '../reading/read-document';
 import type { BoundingBox } from '../reading/upright';
+import { placeBesidePages, textsBesidePages } from '../redaction/beside-pages';
 import { defineMethod } from './method';
 
 const MAX_LENGTH = 500;
@@ -33,10 +36,34 @@ export const method = defineMethod({
       },
       { everything: true },
     );
-    const textBoxes = patterns.map((_, query) => ({ matches: pages.flatMap((found) => found[query] ?? []) }));
+    const shown = patterns.map((_, query) => pages.flatMap((found) => found[query] ?? []));
+    const beside = shown.some((matches) => matches.length === 0) ? await besidePages(task.files) : [];
+    const textBoxes = shown.map((matches, query) => ({
+      // Where a page shows the word, redacting that place takes it out of the properties as well.
+      matches: matches.length > 0 ? matches : matchesBeside(beside, patterns[query]),
+    }));
     return { data: { textBoxes } };
   },
 });
+
+async function besidePages([file]: readonly { path: string }[]): Promise<string[]> {
+  if (!file) return [];
+  const document = PdfDocument.open(await readFile(file.path));
+  try {
+    return textsBesidePages(document);
+  } finally {
+    document.close();
+  }
+}
+
+const matchesBeside = (texts: readonly string[], pattern = /$^/g): Match[] =>
+  texts.flatMap((text, line) => {
+    const { folded, places } = foldWithPlaces(text);
+    return Array.from(folded.matchAll(pattern), ({ 0: hit, index }) => {
+      const boundingBox = placeBesidePages(line, places[index] ?? 0, places[index + hit.length] ?? 0);
+      return { boxes: [{ pageIndex: 0, boundingBox }], groups: [] };
+    });
+  });
 
 function matchesOf(page: PageText, { folded, places }: Folded, pattern: RegExp, pageIndex: number): Match[] {
   return Array.from(folded.matchAll(pattern), ({ 0: hit, index }) => ({

@@ -3,6 +3,7 @@ import { DocumentError } from '../methods/method';
 import { isDrawn } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
 import { isLineEndHyphen } from '../reading/letter-boxes';
+import { isBesidePages, textAt, textsBesidePages } from './beside-pages';
 
 export const REDACTIONS = z
   .array(
@@ -25,9 +26,12 @@ export interface RedactionPlan {
   phrases: string[];
 }
 
-export function planRedactions(document: PdfDocument, redactions: Redactions): RedactionPlan {
+export function planRedactions(document: PdfDocument, places: Redactions): RedactionPlan {
   const regions = new Map<number, Box[]>();
-  const phrases: string[] = [];
+  const beside = places.filter(isBesidePages);
+  const redactions = places.filter((place) => !beside.includes(place));
+  const texts = beside.length > 0 ? textsBesidePages(document) : [];
+  const phrases = beside.map(({ boundingBox }) => textAt(texts, boundingBox));
   for (const pageIndex of new Set(redactions.map((entry) => entry.pageIndex))) {
     if (pageIndex >= document.pageCount) {
       const detail = `There is no page ${pageIndex + 1} to redact; the document has ${document.pageCount}.`;

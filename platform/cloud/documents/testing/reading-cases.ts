@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument, PDFName, degrees } from '@cantoo/pdf-lib';
 import * as z from 'zod';
-import { facts } from '../../../paxlin/fixtures/judges';
+import { facts, text } from '../../../paxlin/fixtures/judges';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import type { DrawnPage } from './drawn-document';
 import type { MethodCase } from './method-cases';
@@ -192,6 +192,15 @@ async function boxedForm(): Promise<Buffer> {
 const boxedNumber = ([x, y, width, height] = [0, 0, 0, 0]): boolean =>
   x > 50 && x < 60 && y > 85 && y + height < 110 && width > 115 && width < 130;
 
+/** Of the author, and of a word in the title and a bookmark, in `report`. */
+const BESIDE_PAGES = {
+  author: [[0, -20, 10, 9]],
+  size: [
+    [13, -10, 5, 9],
+    [0, -50, 5, 9],
+  ],
+};
+
 export const READING_CASES: MethodCase[] = [
   {
     name: 'phrases are found in any case and across lines, one box for each',
@@ -247,6 +256,35 @@ export const READING_CASES: MethodCase[] = [
         const isThere = left >= x && top >= y && left + across <= x + width && top + down <= y + height;
         assert(boxes.length === 1 && isThere && across > 0.6 * width, JSON.stringify(boxes));
       });
+    },
+    isQuick: true,
+  },
+  {
+    name: 'a name that stands in the properties alone has a place beside the pages',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Jose Nandu' }, { text: 'Größe' }, { text: 'Yearly' }, { text: 'nowhere' }] },
+    document: report,
+    judgeData: (data) => {
+      const found = matchesIn(data).map((boxes) => boxes.map(({ boundingBox }) => boundingBox));
+      assert.deepEqual(found.with(2, []), [BESIDE_PAGES.author, BESIDE_PAGES.size, [], []]);
+      assert(found[2]?.length === 1 && (found[2][0]?.[1] ?? 0) > 0);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'what lies beside the pages is taken out of the properties',
+    method: 'redact',
+    params: {
+      redactions: Object.values(BESIDE_PAGES).flatMap((boxes) =>
+        boxes.map((boundingBox) => ({ pageIndex: 0, boundingBox })),
+      ),
+    },
+    document: report,
+    judge: async ([result], source) => {
+      const redacted = result?.bytes ?? Buffer.alloc(0);
+      const document = await PDFDocument.load(redacted);
+      assert.deepEqual([document.getTitle(), document.getAuthor()], ['Übersicht & <█>', '█']);
+      assert.equal(text(redacted), text(source));
     },
     isQuick: true,
   },
