@@ -1,3 +1,6 @@
+import { PDFArray, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFObject } from '@cantoo/pdf-lib';
+
 /** What a page's content may draw with, by the operator that does so. */
 const OPERATORS = { Tf: 'Font', Do: 'XObject', gs: 'ExtGState', scn: 'Pattern', SCN: 'Pattern' } as const;
 
@@ -51,4 +54,20 @@ function endOfText(content: string, start: number): number {
 function endOfPixels(content: string, start: number): number {
   END_OF_PIXELS.lastIndex = start;
   return END_OF_PIXELS.test(content) ? END_OF_PIXELS.lastIndex : start;
+}
+
+/** What a page, form or letter draws, in one piece; undefined when a part can't be read. */
+export function contentOf(context: PDFContext, streams: readonly (PDFObject | undefined)[]): string | undefined {
+  const parts = streams.flatMap((entry) => {
+    const stream = context.lookup(entry);
+    return stream instanceof PDFArray ? stream.asArray().map((part) => context.lookup(part)) : [stream];
+  });
+  try {
+    return parts
+      .map((part) => (part instanceof PDFRawStream ? decodePDFRawStream(part).decode() : []))
+      .map((part) => Buffer.from(part).toString('latin1'))
+      .join('\n');
+  } catch {
+    return undefined;
+  }
 }

@@ -1,5 +1,6 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { contentOf, drawnNames } from './drawn-names';
 import { withoutMatrix } from './form-matrix';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -15,7 +16,7 @@ export const SPOKEN = ['ActualText', 'Alt', 'E'].map(name);
  */
 export function ownContent({ context }: PDFDocument, { node }: PDFPage): void {
   for (const key of RECORDS) node.delete(key);
-  ownResources(context, node, node.Resources(), 0);
+  ownResources(context, node, node.Resources(), contentOf(context, [node.Contents()]), 0);
   for (const entry of node.Annots()?.asArray() ?? []) {
     const annotation = context.lookup(entry);
     const looks = annotation instanceof PDFDict ? annotation.lookup(name('AP')) : undefined;
@@ -28,21 +29,32 @@ function ownLooks(context: PDFContext, looks: PDFDict): PDFDict {
   const own = looks.clone(context);
   for (const [key] of looks.entries()) {
     const look = looks.lookup(key);
-    if (look instanceof PDFRawStream) own.set(key, context.register(ownStream(context, look, 0)));
+    if (look instanceof PDFRawStream) own.set(key, context.register(ownStream(context, look, undefined, 0)));
     else if (look instanceof PDFDict) own.set(key, ownLooks(context, look));
   }
   return own;
 }
 
-function ownResources(context: PDFContext, holder: PDFDict, resources: PDFDict | undefined, depth: number): void {
+/** Only what `content` draws: each of many forms may name all that stand before it. */
+function ownResources(
+  context: PDFContext,
+  holder: PDFDict,
+  resources: PDFDict | undefined,
+  content: string | undefined,
+  depth: number,
+): void {
   if (!resources || depth > MAX_DEPTH) return;
+  const names = content === undefined ? undefined : new Set(Array.from(drawnNames(content).XObject, name));
   const own = resources.clone(context);
   const drawn = resources.lookup(name('XObject'));
   if (drawn instanceof PDFDict) {
     const copies = drawn.clone(context);
     for (const [key] of drawn.entries()) {
       const stream = drawn.lookup(key);
-      if (stream instanceof PDFRawStream) copies.set(key, context.register(ownStream(context, stream, depth)));
+      if (names && !names.has(key)) copies.delete(key);
+      else if (stream instanceof PDFRawStream) {
+        copies.set(key, context.register(ownStream(context, stream, resources, depth)));
+      }
     }
     own.set(name('XObject'), copies);
   }
@@ -51,11 +63,19 @@ function ownResources(context: PDFContext, holder: PDFDict, resources: PDFDict |
   holder.set(name('Resources'), own);
 }
 
-function ownStream(context: PDFContext, stream: PDFRawStream, depth: number): PDFRawStream {
+/** A form without resources uses those around it. */
+function ownStream(
+  context: PDFContext,
+  stream: PDFRawStream,
+  around: PDFDict | undefined,
+  depth: number,
+): PDFRawStream {
   const copy = withoutMatrix(context, PDFRawStream.of(stream.dict.clone(context), stream.contents));
   for (const key of RECORDS) copy.dict.delete(key);
+  if (copy.dict.get(name('Subtype')) === name('Image')) return copy;
   const resources = copy.dict.lookup(name('Resources'));
-  if (resources instanceof PDFDict) ownResources(context, copy.dict, resources, depth + 1);
+  const used = resources instanceof PDFDict ? resources : around;
+  ownResources(context, copy.dict, used, contentOf(context, [copy]), depth + 1);
   return copy;
 }
 

@@ -1,6 +1,6 @@
-import { PDFArray, PDFDict, PDFName, PDFNull, PDFRawStream, PDFRef, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName, PDFNull, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { DRAWING_KINDS, drawnNames } from './drawn-names';
+import { DRAWING_KINDS, contentOf, drawnNames } from './drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** What a comment or field may look like. */
@@ -59,7 +59,7 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
   const seen = new Map<PDFObject, Set<unknown>>();
 
   const read = (streams: readonly (PDFObject | undefined)[], resources: PDFDict | undefined): void => {
-    const content = contentOf(streams.map((stream) => context.lookup(stream)));
+    const content = contentOf(context, streams);
     const names = content === undefined ? undefined : drawnNames(content);
     for (const kind of DRAWING_KINDS) {
       const known = dictIn(resources, kind);
@@ -109,14 +109,4 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
 function dictIn(dict: PDFDict | undefined, key: string): PDFDict | undefined {
   const value = dict?.lookup(name(key));
   return value instanceof PDFDict ? value : undefined;
-}
-
-/** Undefined when a part can't be read. */
-function contentOf(streams: readonly (PDFObject | undefined)[]): string | undefined {
-  try {
-    const parts = streams.map((stream) => (stream instanceof PDFRawStream ? decodePDFRawStream(stream).decode() : []));
-    return parts.map((part) => Buffer.from(part).toString('latin1')).join('\n');
-  } catch {
-    return undefined;
-  }
 }

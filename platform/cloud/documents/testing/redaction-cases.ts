@@ -160,6 +160,19 @@ const cutInTwo = (): Promise<Buffer> =>
     second.setCropBox(0, 0, 400, 255);
   });
 
+/** Each of them names all that stand before it, as some programs write the looks of fields. */
+const manyForms = (): Promise<Buffer> =>
+  knownTwice(
+    ({ context }) => {
+      const forms: Record<string, PDFRef> = { F0: textForm(context) };
+      for (let count = 1; count < 24; count += 1) {
+        forms[`F${count}`] = form(context, '0 0 9 9 re f', { XObject: { ...forms } });
+      }
+      return { content: '/F0 Do /F23 Do', resources: { XObject: forms } };
+    },
+    () => undefined,
+  );
+
 const isGone: MethodCase['judge'] = ([file], source) => {
   const pdf = file?.bytes ?? Buffer.alloc(0);
   assert(unpacked(source).includes(SECRET));
@@ -184,4 +197,5 @@ export const REDACTION_CASES: MethodCase[] = [
     })),
   ),
   { ...redacted, name: 'a picture keeps nothing beyond the edge of another page', document: cutInTwo, isQuick: true },
+  { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms, isQuick: true },
 ];

@@ -13,7 +13,7 @@ const READING_DPI = 200;
 /** Those that Tesseract reads here; it would take other letters for these. */
 const READABLE = /^[\p{sc=Latin}\p{sc=Common}]+$/u;
 const READ_FROM_RIGHT = /[\p{sc=Hebrew}\p{sc=Arabic}]/u;
-/** So long that no other words look like it when their blanks are left out. */
+/** Shorter ones stand in other words that end a line. */
 const DISTINCT = 6;
 
 export interface Region {
@@ -21,13 +21,13 @@ export interface Region {
   boundingBox: [x: number, y: number, width: number, height: number];
 }
 
-/** How a text may stand in a document, with the blanks and the hyphens that only its lines need. */
+/** How a text may stand in a document: over the end of a line, or with each of its letters in a box of its own. */
 export function patternOf(text: string): RegExp {
   const letters = Array.from(text.normalize('NFKC'));
-  const gap = letters.length < DISTINCT ? '\\u00AD?' : '[\\s\\u00AD]*';
   const forms = READ_FROM_RIGHT.test(text) ? [letters, letters.toReversed()] : [letters];
   const escaped = (letter: string): string => (letter.trim() ? letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&') : '\\s*');
-  return new RegExp(forms.map((form) => form.map(escaped).join(gap)).join('|'), 'iu');
+  const gaps = letters.length < DISTINCT ? ['\\u00AD?'] : ['(?:[-\\u00AD]?[\\r\\n]+|\\u00AD)?', '\\s+'];
+  return new RegExp(forms.flatMap((form) => gaps.map((gap) => form.map(escaped).join(gap))).join('|'), 'iu');
 }
 
 /** All that two readers find to copy, page by page. */
