@@ -65,6 +65,10 @@ const TOOLS: Readonly<Partial<Record<Command, Call>>> = {
   'list-files': { name: 'list_source_files', input: {} },
 };
 
+const NAMED =
+  /\b(?:re)?name(?: (?:it|this|the workflow))?\b|\bcall (?:this thing|it|this|the workflow)\b|\b(?:called|named)\b/i;
+const DESCRIBED = /\bdescri(?:be|ption)(?: (?:it|this|the workflow))?\b/i;
+
 /** The tool that carries a command out, with what the request says for it. */
 export function callFor(command: Command, text: string): Call | undefined {
   switch (command) {
@@ -75,16 +79,11 @@ export function callFor(command: Command, text: string): Call | undefined {
         (/\bfolder\b/i.test(text) ? undefined : nameAfter(text, /\bin(?:to)?\b/i));
       return { name: 'create_results_folder', input: name === undefined ? {} : { name } };
     }
-    case 'name': {
-      const name = nameAfter(
-        text,
-        /\b(?:re)?name(?: (?:it|this|the workflow))?\b|\bcall (?:this thing|it|this|the workflow)\b|\b(?:called|named)\b/i,
-      );
-      return name === undefined ? undefined : { name: 'set_workflow_meta', input: { name } };
-    }
+    case 'name':
     case 'describe': {
-      const description = nameAfter(text, /\bdescri(?:be|ption)(?: (?:it|this|the workflow))?\b/i);
-      return description === undefined ? undefined : { name: 'set_workflow_meta', input: { description } };
+      const value = nameAfter(text, command === 'name' ? NAMED : DESCRIBED);
+      const input = { [command === 'name' ? 'name' : 'description']: value };
+      return value === undefined ? undefined : { name: 'set_workflow_meta', input };
     }
     default:
       return TOOLS[command];

@@ -8,16 +8,12 @@ export function textOf(message: AssistantMessage | undefined): string {
     : content.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
 }
 
-/** What the person typed last, however many tools have answered since. */
-export function lastWish({ messages }: AssistantRequest): string {
-  return textOf(messages.findLast((message) => message.role === 'user' && textOf(message) !== ''));
-}
+/** What the person typed, however many tools have answered since. */
+const wishesIn = ({ messages }: AssistantRequest): string[] =>
+  messages.flatMap((message) => (message.role === 'user' && textOf(message)) || []);
 
-/** What they typed before that. */
-export function wishBefore({ messages }: AssistantRequest): string | undefined {
-  const wishes = messages.filter((message) => message.role === 'user' && textOf(message) !== '');
-  return wishes.length > 1 ? textOf(wishes.at(-2)) : undefined;
-}
+export const lastWish = (request: AssistantRequest): string => wishesIn(request).at(-1) ?? '';
+export const wishBefore = (request: AssistantRequest): string | undefined => wishesIn(request).at(-2);
 
 interface PastTurn {
   readonly wish: string;

@@ -64,6 +64,11 @@ export class Draft {
     return this.#steps.findIndex((step) => step.was === was);
   }
 
+  /** Whether it comes from the same message. */
+  isNew(index: number): boolean {
+    return this.#steps[index]?.was === undefined;
+  }
+
   valuesAt(index: number): Values {
     return this.#steps[index]?.values ?? {};
   }

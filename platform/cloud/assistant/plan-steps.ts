@@ -13,6 +13,12 @@ import type { StepRow, Values } from './steps';
 /** Somebody who has one of these wants a second. */
 const ANOTHER = /\b(?:another(?! pass| code| pin)|a second|once more|one more|additional)\b/i;
 
+/** What "it" means after a step, so that no other one is wanted: "the logo is too strong, make it lighter". */
+const SAME_THING: readonly (readonly [step: string, other: string, says: RegExp])[] = [
+  ['watermark-pdf', 'optimize-pdf', /\bmake (?:it|that) (?:\w+ )?light/i],
+  ['flatten-pdf', 'protect-pdf', /\b(?:chang|edit|alter|touch)\w*\b.* (?:it|them|that)\b/i],
+];
+
 /** Adds, moves or changes the step that a wish speaks of, or takes it out. Answers what the person has to know. */
 export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
   const { row, text, denied } = intent;
@@ -21,6 +27,11 @@ export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
     if (unwanted !== -1) draft.removeWithHelpers([unwanted]);
     return [];
   }
+  const isAboutOther = SAME_THING.some(([other, id, says]) => {
+    const isSaid = id === row.id && says.test(text) && draft.indexOf(id) === -1 && draft.indexOf(other) !== -1;
+    return isSaid && (planSettings(text, draft) || draft.isNew(draft.indexOf(other)));
+  });
+  if (isAboutOther) return [];
   if (!draft.offers(row.id)) return [`This version has no step that ${row.does}.`];
   const anchor = beside ? draft.indexOf(beside.id) + (beside.side === 'after' ? 1 : 0) : undefined;
   // After the merging there is one document, and one first page.
@@ -132,9 +143,8 @@ function notesOn(row: StepRow | undefined, text: string, values: Values, name: s
   if (onPages) return [`“${name}” works on all pages, not on some.`];
   const languages = id === 'ocr-pdf' ? new Set(withoutRejected(text).toLowerCase().match(LANGUAGES)) : undefined;
   if (languages && languages.size > 1) return [`OCR reads one language at a time, so I took ${values['language']}.`];
-  const angle = id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : undefined;
-  if (angle !== undefined && Number(angle) % 90 !== 0)
-    return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];
+  const angle = Number(id === 'rotate-pdf' ? /\b(\d+) ?(?:°|deg)/i.exec(text)?.[1] : 0);
+  if (angle % 90 > 0) return ['Pages turn by 90, 180 or 270 degrees here, so I took 90.'];
   const needsPages = id === 'delete-pages' || id === 'split-pdf';
   const lacksPages = (needsPages && !values['pageIndices']) || (row?.topic === 'pages' && namesUnknownPages(text));
   return lacksPages ? ['Pages go by their numbers here: type them in the step’s settings.'] : [];

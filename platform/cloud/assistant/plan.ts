@@ -123,8 +123,6 @@ function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draf
   const steps = left
     .filter((intent) => intent.kind === 'step')
     .filter(({ clause, row }) => settled.get(clause) !== row.id)
-    // "Make it lighter" speaks of the watermark that stands.
-    .filter(({ row }) => !isAboutOther(row.id, text, draft) || !planSettings(text, draft, 'pages'))
     // "Only on page 3" belongs to the step that stands.
     .filter(({ row, isName }) => !isName || !row.topic || !planSettings(text, draft, row.topic));
   const formats = new Set(steps.flatMap(({ values }) => values?.['to'] ?? []));
@@ -133,12 +131,6 @@ function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draf
   const placed = arrange(joined(steps), (id) => draft.indexOf(id) !== -1);
   return [...notes, ...placed.flatMap((step) => planStep(step, draft))];
 }
-
-const isAboutOther = (id: string, text: string, draft: Draft): boolean =>
-  id === 'optimize-pdf' &&
-  /\bmake (?:it|that) (?:\w+ )?light/i.test(text) &&
-  draft.indexOf('watermark-pdf') !== -1 &&
-  draft.indexOf(id) === -1;
 
 /** What should happen to the workflow. Nothing runs because somebody asks what happens "when I run it". */
 function planCommands(intents: readonly Intent[], draft: Draft): string[] {
@@ -153,9 +145,8 @@ function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   // A run tells by itself what became of it, and "the upload fails because of the size" asks for something else.
   const hasWish = intents.some(({ kind, denied }) => kind === 'step' && !denied);
   if (commands.has('run') || hasWish) commands.delete('explain-failure');
-  const isLater = commands.has('automatic');
   const isOnSome = intents.some((intent) => intent.kind === 'impossible' && intent.deed === ONE_BY_NAME);
-  if (isLater || isOnSome) commands.delete('run');
+  if (commands.has('automatic') || isOnSome) commands.delete('run');
   return [...commands].flatMap(([command, text]) => {
     // These were carried out before the steps.
     const before = ['undo', 'put-back', 'never-mind'].includes(command) ? 0 : draft.calls.length;

@@ -1,4 +1,4 @@
-import { isNo, isYes, placesPicked } from './spoken-answer';
+import { NO, YES, placesPicked } from './spoken-answer';
 
 /** A request with more than one reading, and what the person may pick. */
 export interface QuestionRow {
@@ -193,5 +193,5 @@ export function meaningOfAnswer(question: unknown, answer: string): string {
   const [offer] = options;
   if (!offer || !options.includes(NOT_NOW)) return answer;
   // "Yes, their password is Elm-4" says more than yes.
-  return isYes(answer) ? `${offer.means}, ${answer}` : isNo(answer) ? NOT_NOW.means : answer;
+  return YES.test(answer) ? `${offer.means}, ${answer}` : NO.test(answer) ? NOT_NOW.means : answer;
 }

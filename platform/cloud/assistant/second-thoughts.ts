@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { addedBy, changeJustMade, changeToUndo, lastChange } from './undo';
+import { addedBy, changeToUndo, lastChange } from './undo';
 import type { Change } from './undo';
 import { commandIn } from './wish';
 import type { Intent } from './wish';
@@ -25,7 +25,7 @@ export function unwantedChange(
 ): Change | undefined {
   if (commandIn(intents, 'undo')) return changeToUndo(request);
   if (commandIn(intents, 'put-back')) return lastChange(request);
-  const change = changeJustMade(request);
+  const change = lastChange(request, 1);
   if (!change) return undefined;
   if (isNoAlone(intents)) return REJECTION.test(text) && !CONTENT.test(text) ? change : undefined;
   const wished = intents.flatMap((intent) => (intent.kind === 'step' && !intent.denied ? intent.row.id : []));

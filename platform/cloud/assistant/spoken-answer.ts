@@ -1,8 +1,8 @@
 import { ORDINALS } from './reading/pages';
 
 /** How people take up what they are offered, instead of pressing its button. */
-const YES = /^\W*(?:yes|yeah|yep|yup|sure|ok(?:ay)?|please|do (?:it|that|so)|go ahead|add it|definitely)\b/i;
-const NO = /^\W*(?:no|nah|nope|not now|later|don['’]?t)(?:,? (?:thanks?|thank you|please|thx))?\W*$/i;
+export const YES = /^\W*(?:yes|yeah|yep|yup|sure|ok(?:ay)?|please|do (?:it|that|so)|go ahead|add it|definitely)\b/i;
+export const NO = /^\W*(?:no|nah|nope|not now|later|don['’]?t)(?:,? (?:thanks?|thank you|please|thx))?\W*$/i;
 const ALL = /^\W*(?:all|both|everything|all of (?:them|it|these|those))\W*$/i;
 const PLACE = new RegExp(`^\\W*(?:the )?(${ORDINALS.join('|')}|last)(?: (?:one|option|answer))?\\W*$`, 'i');
 
@@ -13,6 +13,3 @@ export function placesPicked(text: string, count: number): number[] {
   const place = word === 'last' ? count - 1 : ORDINALS.indexOf(word);
   return place === -1 || place >= count ? [] : [place];
 }
-
-export const isYes = (text: string): boolean => YES.test(text);
-export const isNo = (text: string): boolean => NO.test(text);

@@ -31,15 +31,11 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
   return undefined;
 }
 
-/** What the last turn that changed anything did, even if that was an undo. */
-export function lastChange(request: AssistantRequest): Change | undefined {
-  const [change] = pastTurns(request).flatMap(({ messages }) => changeIn(messages) ?? []);
-  return change && stillStands(change, request);
-}
-
-/** What the turn right before this one did. */
-export function changeJustMade(request: AssistantRequest): Change | undefined {
-  const change = changeIn(pastTurns(request)[0]?.messages ?? []);
+/** What the last turn that changed anything did, even if that was an undo; of so many turns. */
+export function lastChange(request: AssistantRequest, turns?: number): Change | undefined {
+  const [change] = pastTurns(request)
+    .slice(0, turns)
+    .flatMap(({ messages }) => changeIn(messages) ?? []);
   return change && stillStands(change, request);
 }
 

@@ -96,7 +96,7 @@ export function readWish(text: string): Wish {
   // "No" beside anything else says little; "nah, don't" says nothing else.
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
-  const mentions = withoutPronouns([...said, ...conversionMentions(clauses, said, claimed)]);
+  const mentions = [...said, ...conversionMentions(clauses, said, claimed)];
   return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
 
@@ -146,6 +146,7 @@ export function unreadIn(text: string): Clause[] {
     BOOK.find(clause.words).length === 0;
   return clauses.filter(isOpen).slice(0, 3);
 }
+
 const SAYS_LITTLE = '# 1 not make want type read print copy change allow people nobody run yet first word open'
   .split(' ')
   .map(meaningOf);
@@ -238,22 +239,6 @@ function withoutReasons(mentions: readonly Mention[][]): Mention[][] {
 
 const inOrder = (mentions: readonly Mention[]): Mention[] =>
   mentions.toSorted((a, b) => a.clause.start - b.clause.start || a.position - b.position);
-
-/** What "it" and "them" mean after one step, so that no other one is wanted: "the logo is too strong, make it lighter". */
-const SAME_THING: readonly (readonly [before: string, echo: string, says: RegExp])[] = [
-  ['watermark-pdf', 'optimize-pdf', /\bmake it\b/],
-  ['flatten-pdf', 'protect-pdf', /\b(?:chang|edit|alter|touch)\w*\b.* (?:it|them|that)\b/],
-];
-
-const withoutPronouns = (mentions: readonly Mention[]): Mention[] =>
-  mentions.filter((mention, index) => {
-    const last = mentions[index - 1];
-    const { clause } = mention;
-    if (mention.kind !== 'step' || last?.kind !== 'step' || clause.opensSentence || clause.joint !== 'and') return true;
-    return !SAME_THING.some(
-      ([before, echo, says]) => last.row.id === before && mention.row.id === echo && says.test(clause.text),
-    );
-  });
 
 const ON_PAGES = /\b(?:only|just) (?:on|for|in) (?:the )?(?:\w+ )?pages?\b/;
 
