@@ -47,7 +47,7 @@ export const COMMANDS = {
     use|take|open|read|change * folder; source|input|other|different folder; document are|is|lie in folder; ^folder;
     ^desktop|downloads`,
   undo: 'undo; revert; take back; go back; ^remove$; ^take out|off|away$; back to before; change mind$',
-  'put-back': 'add|bring|want|make|take back$; add|bring|want|make|take back in; restore',
+  'put-back': 'add|bring|want|make|take back$; add|bring|want|make|take back in; restore; redo',
   help: `
     ^help$; what can you do; how do you work; how does this work; who are you; what are you; help me$; ^want help`,
   greet: '^hi$; ^hello$; ^hey$; ^good morning|afternoon|evening|day$',

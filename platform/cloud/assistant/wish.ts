@@ -96,13 +96,19 @@ export function readWish(text: string): Wish {
   // "No" beside anything else says little; "nah, don't" says nothing else.
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
-  const mentions = [...said, ...conversionMentions(clauses, said, claimed)];
+  const mentions = [...said, ...conversionMentions(clauses, said, claimed)].map((mention): Mention => {
+    // "Take pages 1 to 3 out and make a new file from them" keeps them.
+    const isKept = mention.kind === 'step' && mention.row.id === 'delete-pages' && INTO_A_FILE.test(text);
+    return isKept ? { ...mention, row: rowOf('split-pdf') ?? mention.row } : mention;
+  });
   return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
 }
 
 /** Where a command is given and not refused. */
 export const commandIn = (intents: readonly Intent[], command: Command): Intent | undefined =>
   intents.find((intent) => intent.kind === 'command' && intent.command === command && !intent.denied);
+
+const INTO_A_FILE = /\b(?:take|pull|cut)\b.*\b(?:new|separate|own) (?:file|document|pdf)\b/i;
 
 /** "Add a password … hmm, forget the password": the later word counts. */
 function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] {

@@ -23,11 +23,8 @@ const NAMES: readonly (readonly [kind: FormatKind, value: string | undefined, wo
   ['office', undefined, 'office'],
   ['picture', 'jpeg', 'jpg jpgs jpeg jpegs photo photos foto fotos photograph photographs'],
   ['picture', 'png', 'png pngs'],
-  [
-    'picture',
-    undefined,
-    'image images picture pictures pic pics screenshot screenshots snapshot snapshots tiff tiffs tif gif gifs svg svgs photographed',
-  ],
+  ['picture', undefined, 'image images picture pictures pic pics photographed'],
+  ['picture', undefined, 'screenshot screenshots snapshot snapshots tiff tiffs tif gif gifs svg svgs'],
   ['misc', undefined, 'html htm webpage webpages website websites web csv csvs xml rtf eps'],
 ];
 const FORMATS = new Map(

@@ -7,7 +7,7 @@ const LINKS =
 const SURE_LINKS = "is be as called named it's its = :".split(' ');
 /** What can stand behind a key without being its value. */
 const NO_VALUE = `a an the on in to for from and or so that them it this these those please needed required necessary
-  last same usual before always wrong different missing known unknown gone lost forgotten there secret not also too step workflow everywhere`.split(
+  last same usual before always wrong different missing known unknown gone lost forgotten removed deleted empty there secret not also too step workflow everywhere`.split(
   /\s+/,
 );
 

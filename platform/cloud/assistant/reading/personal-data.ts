@@ -1,5 +1,7 @@
 import { splitExceptions } from './exceptions';
 
+const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
+
 /** What the search for personal information can find, with the words that people have for it. */
 const KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   // "The name John Smith" and "a name" are one, not all.
@@ -18,10 +20,7 @@ const KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['ADDRESS', /(?<!mail |ip |mac |web )\baddress(?:es)?\b|\bwhere \w+ lives?\b/i],
   ['EMAIL,PHONE,ADDRESS', /\bcontact (?:detail|info|data)/i],
   ['URL', /\burls?\b|\bweb ?address|\blinks?\b/i],
-  [
-    'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY',
-    /\bcredit|\bdebit|\b(?:bank|payment) cards?|\bcard (?:number|detail)/i,
-  ],
+  [CARD, /\bcredit|\bdebit|\b(?:bank|payment) cards?|\bcard (?:number|detail)/i],
   ['BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE', /\bbank|\baccount (?:number|detail)|\bfinancial/i],
   ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b|\bbank|\baccount (?:number|detail)|\bfinancial/i],
   ['SSN', /\bsocial security|\bssns?\b/i],
@@ -37,8 +36,7 @@ const KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
 ];
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
-const USUAL =
-  'NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY,BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID';
+const USUAL = `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`;
 
 export function personalDataIn(text: string): string | undefined {
   const { wanted, kept } = splitExceptions(text);

@@ -12,7 +12,7 @@ const TURN = new RegExp(
 );
 
 /** The same at the beginning of a message, where it speaks of the one before. */
-const REJECTING = `(?:${REGRET}|not (?:that|this|it)\\b|(?:that['’]?s |that is )?(?:wrong\\b|not (?:it|right|what i (?:meant|wanted|said))\\b))`;
+const REJECTING = `(?:${REGRET}|not(?: (?:that|this|it)\\b|(?=,))|(?:that['’]?s |that is )?(?:wrong\\b|not (?:it|right|what i (?:meant|wanted|said))\\b))`;
 const OPENING = new RegExp(
   `^(?:(?:${HESITATION}${GAP})*${REJECTING}|(?:no|nah|nope)(?=,| undo))(?:${GAP}(?:${REJECTING}|${HESITATION}(?=,)))*(?:${GAP}|$)`,
   'i',

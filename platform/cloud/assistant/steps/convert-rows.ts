@@ -2,6 +2,9 @@ import { pageGroupsIn, pagesIn } from '../reading/pages';
 import { choose, only } from './step-row';
 import type { StepRow } from './step-row';
 
+const rangeOf = (pages: readonly number[]): string =>
+  [...new Set([pages[0], pages.at(-1)])].map((page = 0) => page + 1).join('-');
+
 /** What these steps make of what is told by `formats`; their phrases are only what else people say. */
 export const CONVERT_ROWS: readonly StepRow[] = [
   {
@@ -47,15 +50,7 @@ export const CONVERT_ROWS: readonly StepRow[] = [
         ['jpeg', /\bjpe?gs?\b|\bphoto/i],
         ['png', /\bpngs?\b/i],
       ]),
-      ...only(
-        'pageRange',
-        pagesIn(text).length > 0
-          ? pageGroupsIn(text)
-              .map((pages) => [pages[0], pages.at(-1)].map((page) => (page ?? 0) + 1))
-              .map(([from, to]) => (from === to ? String(from) : `${from}-${to}`))
-              .join(', ')
-          : undefined,
-      ),
+      ...only('pageRange', pagesIn(text).length > 0 ? pageGroupsIn(text).map(rangeOf).join(', ') : undefined),
     }),
   },
   {

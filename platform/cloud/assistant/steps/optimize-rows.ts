@@ -8,7 +8,7 @@ export const LANGUAGES =
 const PROFILES = ['minimal-file-size', 'web', 'print'];
 /** "Less compression", "compress a bit less", "don't squeeze them so much"; "less space" wants more of it. */
 const MILDER =
-  /\b(?:less|milder|gentler|weaker|lighter|lower|not (?:so|too|as) (?:much|strong|hard|heavy|aggressive)) (?:\w+ )?(?:compress|optimi|shrink|squeez|reduc)|\b(?:compress|optimi[sz]|shrink|squeez|reduc)\w*(?: (?!space|size|storage|room)\w+){0,3} (?:less(?! (?:space|storage|room|disk|than))|milder|gentl\w+|(?:so|too|that) (?:much|strong\w*|hard|heav\w+|aggressive\w*)|a (?:little|bit)(?! (?:more|further|harder))|slightly)\b|^\W*(?:no,? )?(?:less|milder|gentler|not (?:so|that|too) (?:strong|much|hard))\W*$/i;
+  /\b(?:less|milder|gentler|weaker|lighter|lower|not (?:so|too|as) (?:much|strong|hard|heavy|aggressive)) (?:\w+ )?(?:compress|optimi|shrink|squeez|reduc)|\b(?:compress|optimi[sz]|shrink|squeez|reduc)\w*(?: (?!space|size|storage|room)\w+){0,3} (?:less(?! (?:space|storage|room|disk|than))|milder|gentl\w+|(?:so|too|that) (?:much|strong\w*|hard|heav\w+|aggressive\w*)|a (?:little|bit)(?! (?:more|further|harder))|slightly)\b|^\W*(?:no,? )?(?:less|milder|gentler|too (?:much|strong)|not (?:so|that|too) (?:strong|much|hard))\W*$/i;
 
 export const OPTIMIZE_ROWS: readonly StepRow[] = [
   {

@@ -84,7 +84,8 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       if (groups.length === 0 || /\bafter\b|\b(?:each|every|per) (?:\w+ )?pages?\b(?! (?:except|but))/i.test(text))
         return { pageIndices: '' };
       const isOneFile =
-        /\b(?:extract|keep|only|just|leave|except|but)\b/i.test(text) && !/\bseparate|\bown\b/i.test(text);
+        /\b(?:extract|keep|only|just|leave|except|but|an? (?:new|separate))\b/i.test(text) &&
+        !/(?<!\ba )\bseparate|\bown\b/i.test(text);
       const files = isOneFile ? [groups.flat()] : groups;
       return { pageIndices: files.map((pages) => pages.join(',')).join('|') };
     },
