@@ -4,6 +4,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync }
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Page } from 'playwright-core';
+import { version } from '../../package.json';
 import { signInAsPerson } from '../../platform/cloud';
 import type { Person } from '../../platform/cloud';
 import { readDeployment } from '../../scripts/deployment.mjs';
@@ -77,6 +78,13 @@ export class Application {
 
   get #portFile(): string {
     return join(this.dataFolder, 'browser/DevToolsActivePort');
+  }
+
+  /** Leaves the set-up behind, and these settings from the day before. */
+  furnish(settings: object = {}): void {
+    const general = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
+    mkdirSync(this.dataFolder, { recursive: true });
+    writeFileSync(join(this.dataFolder, 'settings.json'), JSON.stringify({ ...general, ...settings }));
   }
 
   /** Opens the application and answers its page. */

@@ -76,16 +76,19 @@ export const RUNS = {
     stepResults: [step(0, 'Make searchable (OCR)', 30), step(1, 'Flatten PDF', 30), step(2, 'Optimize PDF', 30)],
   }),
   failed: run(LONG_NAME, DAY, 48, {
-    failed: 9,
+    failed: 10,
     destFolder: '/home/karin/Contracts 2026, ready for signature',
-    unfinishedFiles: { fileNames: [...NO_ANSWER, ...PROTECTED, 'scan_0093.pdf', '~draft contract.pdf'], count: 9 },
-    stepResults: [step(0, 'OCR', 43, 5), step(1, 'Flatten PDF', 43), step(2, 'Optimize PDF', 39, 4)],
+    unfinishedFiles: {
+      fileNames: [...NO_ANSWER, ...PROTECTED, 'scan_0093.pdf', '~draft contract.pdf', 'Catalogue.pdf'],
+      count: 10,
+    },
+    stepResults: [step(0, 'OCR', 43, 5), step(1, 'Flatten PDF', 42, 1), step(2, 'Optimize PDF', 38, 4)],
     fileResults: [
       ...NO_ANSWER.map((name) => problem(name, 2, 'Optimize PDF', 'ostrel-timeout')),
       ...PROTECTED.map((name) => problem(name, 0, 'OCR', 'password-protected')),
       problem('scan_0093.pdf', 0, 'OCR', 'damaged-file'),
       problem('~draft contract.pdf', 0, 'OCR', 'file-missing'),
-      refused('Cover page.pdf', 1, 'Split PDF', 'There is no page 2; the document has 1.'),
+      refused('Catalogue.pdf', 1, 'Flatten PDF', 'The document has 4,812 pages; 4,000 are the most.'),
     ],
     fileResultsOmitted: 4,
   }),

@@ -46,6 +46,11 @@ const inside = (...names: string[]): string => at('in', ...names);
 const outside = (...names: string[]): string => at('private', ...names);
 const REFUSED = 'EACCES: Path not allowed';
 
+const register = (): void => {
+  const pdfs = { problemOf: problemOfPdf };
+  registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes }, pdfs);
+};
+
 beforeEach(async () => {
   for (const folder of ['in', 'private', 'data/run-logs']) mkdirSync(at(folder), { recursive: true });
   writeFileSync(outside('secret.txt'), 'secret');
@@ -53,14 +58,7 @@ beforeEach(async () => {
   await guard.grantDir(inside());
   desktop = new FakeDesktop(at('data'));
   registerDialogHandlers(registry, desktop, guard);
-  registerFileHandlers(
-    registry,
-    guard,
-    looksFromHere,
-    at('data'),
-    { read: readPageSizes },
-    { problemOf: problemOfPdf },
-  );
+  register();
   registerShellHandlers(registry, desktop, guard, looksFromHere);
 });
 afterEach(() => {
@@ -354,14 +352,7 @@ describe('folders', () => {
     const [first, second] = [String(await ask('temp:create')), String(await ask('temp:create'))];
     await ask('file:write-text', { filePath: join(first, 'deep', 'a.txt'), content: 'x' });
     const other = mkdtempSync(join(await guard.openTempRoot(), 'run-'));
-    registerFileHandlers(
-      registry,
-      guard,
-      looksFromHere,
-      at('data'),
-      { read: readPageSizes },
-      { problemOf: problemOfPdf },
-    );
+    register();
     const own = String(await ask('temp:create'));
     await eventually(() => expect([first, second].filter(existsSync)).toEqual([]));
     expect([other, own].every(existsSync)).toBe(true);

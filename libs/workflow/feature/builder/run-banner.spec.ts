@@ -8,7 +8,8 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
-import { documentOf, settle } from './testing/builder-desk';
+import { StepAdding } from './step-adding';
+import { documentOf, newStep, settle } from './testing/builder-desk';
 import { RunDesk, readyEntry } from './testing/run-desk';
 
 const MERGE = { blockMethod: 'merge', blockName: 'Merge PDFs', parameterValues: {} };
@@ -45,6 +46,27 @@ describe('the banner', () => {
     expect(shown()).toMatchObject({ offerAutomation: false });
     await run();
     expect(shown()).toMatchObject({ tone: 'success', offerAutomation: false });
+  });
+
+  it('offers the failed documents again once the workflow has changed', async () => {
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    desk.get(StepAdding).add(newStep('x'), 0);
+    TestBed.tick();
+    const fix = { kind: 'run-the-rest', label: 'Retry this file', fileNames: ['a.pdf', 'b.pdf'] };
+    expect(shown()).toMatchObject({ title: '1 of 2 documents processed. 1 failed.', fix });
+    desk.open('b');
+    expect(shown()).toBeUndefined();
+
+    desk.open('a');
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    desk.get(StepAdding).add(newStep('y'), 0);
+    TestBed.tick();
+    desk.get(RunBanner).close();
+    expect(shown()).toBeUndefined();
+    await run();
+    desk.get(StepAdding).add(newStep('z'), 0);
+    TestBed.tick();
+    expect(shown()).toBeUndefined();
   });
 
   it('first says why watching stopped; closed, it shows the run until the page is left', async () => {

@@ -14,12 +14,24 @@ import {
   runBelongsToWorkflow,
 } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
-import type { RunBannerView } from '@orvend/workflow-utils';
+import type { RunBannerInput, RunBannerView } from '@orvend/workflow-utils';
 import { describeRunBanner, isKnownStep, savedFilesLabel } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowFacts } from './workflow-facts';
 
 const NO_RUN = { openLabel: '', open: 'folder', offerAutomation: false } as const;
+
+interface FailedRun {
+  readonly run: RunBannerInput;
+  /** What it didn't come through with. */
+  readonly fileNames: readonly string[];
+}
+
+interface FailedRunSource {
+  readonly opening: string;
+  readonly run: RunBannerInput | undefined;
+  readonly fileNames: readonly string[];
+}
 
 /** What the page says first: why automatic runs stopped, why a run didn't start, or how the last one went. */
 @Injectable()
@@ -42,11 +54,6 @@ export class RunBanner {
   });
 
   private readonly summary = computed(() => this.workflow.run().summary);
-  /** Those of the run, as far as this page has seen. */
-  private readonly stepsAtEnd = linkedSignal({
-    source: this.summary,
-    computation: () => untracked(this.workflow.steps),
-  });
   private readonly hasEnded = computed(() => !this.workflow.isRunning() && this.summary() !== undefined);
   private readonly mergedFile = computed(() => {
     if (!this.hasEnded() || !isSingleFileMerge(this.workflow.steps().filter(isKnownStep))) return '';
@@ -59,11 +66,29 @@ export class RunBanner {
 
   private readonly fileResults = computed(() => (this.hasEnded() ? listFileResults(this.workflow.run().events) : []));
 
-  readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.finishedView());
+  private readonly finished = computed(() => this.finishedRun());
+  /** Changing the steps forgets how the run went, and yet may be what its failed documents needed. */
+  private readonly failed = linkedSignal<FailedRunSource, FailedRun | undefined>({
+    source: () => ({
+      opening: this.workflow.opening(),
+      run: this.finished(),
+      fileNames: this.workflow.run().unfinishedFiles,
+    }),
+    computation: ({ opening, run, fileNames }, before) => {
+      if (run) return run.summary.failedFiles > 0 && fileNames.length > 0 ? { run, fileNames } : undefined;
+      return before?.source.opening === opening ? before.value : undefined;
+    },
+  });
+
+  readonly view = computed(
+    () => this.watchStopView() ?? this.signedOutView() ?? this.finishedView() ?? this.mendedView(),
+  );
   /** For the card of the results folder. */
   readonly savedNote = computed(() => savedFilesLabel(this.fileResults()) ?? '');
 
   constructor() {
+    // Sees each run end, also behind another banner.
+    effect(() => void this.failed());
     // The offer is made once for each documents folder.
     let remembered: RunSummary | undefined;
     effect(() => {
@@ -119,25 +144,38 @@ export class RunBanner {
   }
 
   private finishedView(): RunBannerView | undefined {
+    const run = this.finished();
+    return run && describeRunBanner(run);
+  }
+
+  private mendedView(): RunBannerView | undefined {
+    const failed = this.failed();
+    if (!failed || this.workflow.isRunning()) return undefined;
+    const { run, fileNames } = failed;
+    const view = describeRunBanner({ ...run, stepsChanged: true });
+    return view?.fix?.kind === 'run-the-rest' ? { ...view, fix: { ...view.fix, fileNames } } : view;
+  }
+
+  private finishedRun(): RunBannerInput | undefined {
     const summary = this.summary();
     if (!summary || !this.hasEnded()) return undefined;
     // Requests that fail tell of it only while the run unwinds.
     const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
-    return describeRunBanner({
+    return {
       summary,
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
       fileResults: this.fileResults(),
       sourceFolder: this.workflow.run().sourceFolder,
-      stepsChanged: this.workflow.steps() !== this.stepsAtEnd(),
       ...(isCutOff && { stop: 'offline' }),
-    });
+    };
   }
 
   private forgetRun(): void {
     this.facts.runStop.set(undefined);
     this.withdrawOffer();
     this.workflow.forgetFinishedRun();
+    this.failed.set(undefined);
   }
 
   private rememberFolder(): void {

@@ -176,15 +176,15 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
       fileCount: failed,
       ...(group.serviceSentence && { serviceSentence: group.serviceSentence }),
     });
-  // Before the workflow is mended, a document that it can't take would only fail again.
+  // As long as the workflow is the same, a document that it can't take would only fail again.
   const fix: RunFixAction | undefined =
-    reason?.fix && input.stepsChanged && failed > 0 && left > 0
-      ? { kind: 'run-the-rest', label: retryLabel(failed) }
-      : reason?.fix;
+    input.stepsChanged && failed > 0 && left > 0 ? { kind: 'run-the-rest', label: retryLabel(failed) } : reason?.fix;
   return {
     tone: saved === 0 ? 'error' : 'warning',
     title: problemTitle(counts, stepNumber),
-    body: [reason?.explanation, reason?.then].filter(Boolean).join(' '),
+    body: input.stepsChanged
+      ? 'The workflow has changed since then.'
+      : [reason?.explanation, reason?.then].filter(Boolean).join(' '),
     ...(fix && isUseful(fix, counts) && { fix }),
     secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
   };
