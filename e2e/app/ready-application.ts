@@ -1,7 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { version } from '../../package.json';
 import { Application } from './application';
 import type { Hands } from './hands';
 
@@ -10,9 +7,7 @@ const ANA = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 /** The application of somebody who has finished setup, with what else their settings file holds. */
 export function afterSetup(home: string, env: NodeJS.ProcessEnv = {}, settings: object = {}): Application {
   const application = new Application(home, { env });
-  mkdirSync(application.dataFolder, { recursive: true });
-  const setup = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
-  writeFileSync(join(application.dataFolder, 'settings.json'), JSON.stringify({ ...setup, ...settings }));
+  application.furnish(settings);
   return application;
 }
 
