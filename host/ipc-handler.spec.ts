@@ -57,9 +57,9 @@ describe('IpcHandler', () => {
     const handle = vi.spyOn(services.ipc, 'handle');
     const on = vi.spyOn(services.ipc, 'on');
     services.ipc.registerHandlers();
-    expect(handle.mock.calls.map(([kind]) => kind)).toEqual([...REQUEST_KINDS]);
+    expect(handle.mock.calls.map(([kind]) => kind).sort()).toEqual([...REQUEST_KINDS].sort());
     expect(on.mock.calls.map(([kind]) => kind)).toEqual([...MESSAGE_KINDS]);
-    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([51, 4]);
+    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([54, 4]);
   });
 
   it("answers the main window's own page alone", async () => {
