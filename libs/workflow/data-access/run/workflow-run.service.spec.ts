@@ -69,7 +69,7 @@ describe('WorkflowRunService', () => {
   const snapshot = (workflowId: string, more: Partial<WorkflowRunSnapshot> = {}): WorkflowRunSnapshot => ({
     workflowId,
     workflowName: `Flow ${workflowId}`,
-    steps: [{ id: 's', block: getBlockById('rotate-pdf')!, parameterValues: {} }],
+    steps: [{ id: 's', block: getBlockById('rotate-pdf'), parameterValues: {} }],
     sourceFiles: ['/in/a.pdf', '/in/b.pdf'],
     sourceFolder: '/in',
     destFolder: `/out-${workflowId}`,
