@@ -5,6 +5,7 @@ import { runWhileSaving } from '../runs/run-mixed-folder';
 import { buildRunApplication, RunWindow } from '../runs/run-window';
 import { stopRuns } from '../runs/stop-runs';
 import { runThroughDisturbances } from '../stress/automatic-runs';
+import { runThroughCuts } from '../stress/each-once';
 import { startServices } from './application';
 
 const inHome = useTempFolder();
@@ -44,6 +45,10 @@ it.each(['kill', 'quit', 'crash'] as const)(
     }
   },
 );
+
+it('has one result for each document and counts it once, wherever runs are cut off', slow, async () => {
+  await runThroughCuts(32, 3, 1_500);
+});
 
 // The disturbances come at random, as in life: a real fault shows again at the next try, a machine's hiccup doesn't.
 const random = { ...slow, retry: 2 };

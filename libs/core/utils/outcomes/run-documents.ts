@@ -48,8 +48,12 @@ export class DocumentEvents {
       case RunEventType.FILE_COMPLETED:
         completions.set(event.fileIndex, event);
         break;
+      case RunEventType.STEP_COMPLETED:
+        if (event.isSaved) this.takeSaved(event);
+        break;
       case RunEventType.STEP_FAILED:
         if (explainsMore(event, failures.get(event.fileIndex))) failures.set(event.fileIndex, event);
+        if (event.isSaved) this.takeSaved(event);
         break;
       case RunEventType.STEP_SKIPPED:
         if (!skips.has(event.fileIndex)) skips.set(event.fileIndex, event);
@@ -61,12 +65,15 @@ export class DocumentEvents {
   }
 
   /** The run itself says only at its end that a document's results are there, and it may not live to see that. */
-  takeSaved({ fileIndex, timestampUtc }: StepCompletedEvent | StepFailedEvent): void {
+  private takeSaved({ fileIndex, timestampUtc }: StepCompletedEvent | StepFailedEvent): void {
+    const fileName = this.names.get(fileIndex);
+    // What documents were merged into has none, and counts for all of them.
+    if (fileName === undefined) return;
     this.saved.set(fileIndex, {
       type: RunEventType.FILE_COMPLETED,
       timestampUtc,
       fileIndex,
-      fileName: this.names.get(fileIndex) ?? '',
+      fileName,
       // The only failure that a saved document can have says that it was saved unchanged.
       success: !this.failures.has(fileIndex),
       outputPaths: [],

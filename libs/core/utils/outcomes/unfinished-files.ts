@@ -25,10 +25,7 @@ export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: 
 }
 
 export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const read = digest.documents.read(sourceFiles.length);
-  // What the rows of a data file are made from is needed until each of them has its result.
-  const documents =
-    unfinishedDataRowsOf(digest, sourceFiles.length).length > 0 ? { ...read, hasSharedResult: false } : read;
+  const documents = readDocuments(digest, sourceFiles.length);
   return sourceFiles.flatMap((path, index) =>
     isFinished(documents, index) ? [] : (documents.names.get(index) ?? getFileName(path)),
   );
@@ -48,8 +45,14 @@ export function unfinishedDataRowsOf(digest: RunDigest, sourceCount: number): nu
 
 /** Their full paths, for runs that nobody is there to start again. */
 export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
-  const documents = digest.documents.read(sourceFiles.length);
+  const documents = readDocuments(digest, sourceFiles.length);
   return sourceFiles.filter((_, index) => !isFinished(documents, index));
+}
+
+function readDocuments(digest: RunDigest, sourceCount: number): RunDocuments {
+  const documents = digest.documents.read(sourceCount);
+  // What the rows of a data file are made from is needed until each of them has its result.
+  return unfinishedDataRowsOf(digest, sourceCount).length > 0 ? { ...documents, hasSharedResult: false } : documents;
 }
 
 function isFinished({ completions, failures, hasSharedResult }: RunDocuments, index: number): boolean {

@@ -4,7 +4,6 @@ import { unfinishedFilesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 import { rowOf } from './run-row';
-import { savesDocument } from './saved-documents';
 
 /** Each time is one write of the whole history, however many results were saved since the last one. */
 const NOTE_SAVED_MS = 3_000;
@@ -30,8 +29,7 @@ export class HiddenRows {
   }
 
   take(run: LiveRun, event: RunEvent): void {
-    if (!run.snapshot || !savesDocument(event, run.snapshot)) return;
-    run.digest.documents.takeSaved(event);
+    if (!('isSaved' in event)) return;
     this.progressed.add(run);
     this.timer ??= setInterval(() => this.noteSaved(), NOTE_SAVED_MS);
   }

@@ -32,6 +32,19 @@ it('takes every document through a step before any takes the next, and says so i
   ]);
 });
 
+it.each<[string, Steps, string[]]>([
+  ['one that is split, at once', ['split-pdf', 'flatten-pdf'], ['split 0']],
+  ['none that was only searched', ['extract-pii'], []],
+  ['those that were merged, all together', ['flatten-pdf', 'merge-pdfs'], ['merge 2']],
+])('says which documents have their results: %s', async (_, steps, saved) => {
+  const { cloud } = fixture.host;
+  fixture.host.cloud = (step) => (step.method === 'pii-bounding-boxes' ? { PIIBoxes: [] } : cloud(step));
+  const names = steps.includes('merge-pdfs') ? ['a.pdf', 'b.pdf'] : ['a.pdf'];
+  const { events } = await fixture.run(steps, names);
+  const told = only(events, 'stepCompleted').filter(({ isSaved }) => isSaved);
+  expect(told.map(({ blockId, fileIndex }) => `${blockId.replace(/-.*/, '')} ${fileIndex}`)).toEqual(saved);
+});
+
 describe('what comes out', () => {
   it.each<[string, Steps, string[], Record<string, string>, number[]]>([
     ['hands results on', ['flatten-pdf', 'ocr-pdf'], ['a.PDF'], { 'a.pdf': 'ocr(flatten(a))' }, [1, 0, 0, 0]],

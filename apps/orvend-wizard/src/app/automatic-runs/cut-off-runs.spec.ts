@@ -91,7 +91,8 @@ describe('an automatic run that is cut off', () => {
     const [run] = window.runs;
     const failed = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf', error: '', timestampUtc: '' };
     const failure = { ...failed, type: 'stepFailed', failureKind: 'unknown' } as const;
-    run?.events.next({ ...failure, fileIndex: 0, reasonId: 'nothing-to-redact' });
+    run?.events.next({ type: 'fileStarted', timestampUtc: '', fileIndex: 0, fileName: '0.pdf' });
+    run?.events.next({ ...failure, fileIndex: 0, reasonId: 'nothing-to-redact', isSaved: true });
     run?.events.next({ ...failure, fileIndex: 1, reasonId: 'ostrel-failed' });
     passSeconds();
     await startAgain('quit');
@@ -114,25 +115,12 @@ describe('an automatic run that is cut off', () => {
   });
 });
 
-it.each([
-  ['another step follows', ['flatten-pdf', 'rotate-pdf'], 4],
-  ['they are merged', ['flatten-pdf', 'merge-pdfs'], 4],
-  ['each is a data row of one document', ['flatten-pdf', 'import-data'], 1],
-  ['they were only searched', ['extract-pii'], 4],
-])('files aren’t done when %s', async (_, blocks, count) => {
-  await window.runByHand('hand', filesOf('hand', count), blocks);
-  const before = writes();
-  await window.doStep(window.runs[0]!, count === 1 ? 1 : 0, 4);
-  passSeconds();
-  expect(writes()).toBe(before);
-});
-
 it('notes thousands of results at once, and never holds the page up', async () => {
   await window.runByHand('hand', filesOf('hand', 10_000));
   await window.arrive('a', ...filesOf('a', 10_000));
   for (const run of window.runs) await window.doStep(run, 0, 9_000);
   const runs = TestBed.inject(WorkflowStore).runs;
-  await vi.waitFor(() => expect([...runs().values()].map(({ events }) => events.length)).toEqual([9_000, 9_000]));
+  await vi.waitFor(() => expect([...runs().values()].map(({ events }) => events.length)).toEqual([18_000, 18_000]));
   const before = writes();
   const start = process.cpuUsage();
   passSeconds();

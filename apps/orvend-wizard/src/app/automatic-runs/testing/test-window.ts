@@ -9,12 +9,13 @@ import type {
   RunReasonId,
   WatchFolderConfig,
 } from '@orvend/core-utils';
-import { DEFAULT_APP_SETTINGS, getBlockById, getFileName } from '@orvend/core-utils';
+import { DEFAULT_APP_SETTINGS, getBlockByMethod, getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { WatchTriggeredEvent } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { RUNNER_FACTORY, WorkflowRunService } from '@orvend/workflow-data-access';
 import type { RunRequest } from '@orvend/workflow-utils';
+import { fromPersistedSteps, isKnownStep } from '@orvend/workflow-utils';
 import { Subject } from 'rxjs';
 import type { Answers } from '../../../../../../libs/bridge/data-access/testing/main-process';
 import { MainProcess, SIGNED_IN } from '../../../../../../libs/bridge/data-access/testing/main-process';
@@ -128,16 +129,13 @@ export class TestWindow {
   }
 
   /** Somebody presses "Run workflow"; nothing happens while the workflow has a run. */
-  async runByHand(workflowId: string, sourceFiles: readonly string[], blocks = ['flatten-pdf']): Promise<void> {
+  async runByHand(workflowId: string, sourceFiles: readonly string[]): Promise<void> {
     const runs = TestBed.inject(WorkflowRunService);
     if (!runs.reserveStart(workflowId)) return;
     runs.start({
       workflowId,
       workflowName: `Flow ${workflowId}`,
-      steps: blocks.flatMap((id) => {
-        const block = getBlockById(id);
-        return block ? { id, block, parameterValues: {} } : [];
-      }),
+      steps: fromPersistedSteps([FLATTEN], getBlockByMethod).filter(isKnownStep),
       sourceFiles,
       sourceFolder: `/in-${workflowId}`,
       destFolder: `/out-${workflowId}`,
@@ -149,11 +147,13 @@ export class TestWindow {
     await this.settle();
   }
 
-  /** The run's first step is through with the files of these indices. */
-  async doStep({ events }: TestRun, from: number, to: number): Promise<void> {
-    const step = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf', outputBytes: null };
+  /** The run's only step has saved the files of these indices. */
+  async doStep({ events, request }: TestRun, from: number, to: number): Promise<void> {
+    const step = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf', outputBytes: null, isSaved: true };
     for (let fileIndex = from; fileIndex < to; fileIndex++) {
-      events.next({ ...step, type: 'stepCompleted', timestampUtc: new Date().toISOString(), fileIndex });
+      const about = { timestampUtc: new Date().toISOString(), fileIndex };
+      events.next({ ...about, type: 'fileStarted', fileName: getFileName(request.sourceFiles[fileIndex] ?? '') });
+      events.next({ ...about, ...step, type: 'stepCompleted' });
     }
     await this.settle();
   }
