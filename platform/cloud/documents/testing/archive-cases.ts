@@ -7,7 +7,7 @@ import type { MethodCase } from './method-cases';
 const name = (text: string): PDFName => PDFName.of(text);
 
 /** Pages that lie somewhere else than at 0, 0, turned in each way, with a gradient and links to places by their names. */
-async function turnedDocument(): Promise<Buffer> {
+export async function turnedDocument(): Promise<Buffer> {
   const document = await PDFDocument.create();
   const { context, catalog } = document;
   const font = await document.embedFont(StandardFonts.Helvetica);

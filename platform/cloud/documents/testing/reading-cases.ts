@@ -169,7 +169,7 @@ async function sharedFont(): Promise<Buffer> {
 }
 
 /** A number with one figure in each box of a field, below what it is, and a name drawn letter by letter. */
-async function boxedForm(): Promise<Buffer> {
+export async function boxedForm(): Promise<Buffer> {
   const document = await PDFDocument.load(
     await drawnDocument([
       {

@@ -153,9 +153,9 @@ async function knownTwice(draw: Drawing, witness: (scene: Scene, resources: PDFO
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
 
-/** Two pages that show one picture, the second without the part that holds the secret. */
-const cutInTwo = (): Promise<Buffer> =>
-  knownTwice(DRAWINGS['a picture'], ({ first, second }) => {
+/** Two pages that show the same, the second without the part that holds the secret. */
+const cutInTwo = (draw: Drawing): Promise<Buffer> =>
+  knownTwice(draw, ({ first, second }) => {
     for (const key of ['Resources', 'Contents']) second.node.set(name(key), first.node.get(name(key)) ?? PDFNull);
     second.setCropBox(0, 0, 400, 255);
   });
@@ -172,6 +172,9 @@ const manyForms = (): Promise<Buffer> =>
     },
     () => undefined,
   );
+
+/** A form that two pages share, of which the second shows another part. */
+export const sharedForm = (): Promise<Buffer> => cutInTwo(DRAWINGS['a form in a form']);
 
 const isGone: MethodCase['judge'] = ([file], source) => {
   const pdf = file?.bytes ?? Buffer.alloc(0);
@@ -196,6 +199,11 @@ export const REDACTION_CASES: MethodCase[] = [
       isQuick: row === 0 && column < 2,
     })),
   ),
-  { ...redacted, name: 'a picture keeps nothing beyond the edge of another page', document: cutInTwo, isQuick: true },
+  {
+    ...redacted,
+    name: 'a picture keeps nothing beyond the edge of another page',
+    document: () => cutInTwo(DRAWINGS['a picture']),
+    isQuick: true,
+  },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms, isQuick: true },
 ];

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { turnedDocument } from '../testing/archive-cases';
+import { converted } from '../testing/conversion-cases';
+import { paragraph, wordFile } from '../testing/office-files';
+import { proveRedaction } from '../testing/prove-redaction';
+import { boxedForm } from '../testing/reading-cases';
+import { sharedForm } from '../testing/redaction-cases';
+import { changedDocument, scannedDocument, stampedContract } from '../testing/samples';
+import { SECRET, secretDocument } from '../testing/secret-document';
+import { ServiceCaller } from '../testing/service-caller';
+
+let service: ServiceCaller;
+beforeAll(async () => {
+  service = await ServiceCaller.start();
+}, 60_000);
+afterAll(() => service.close());
+
+const letter = (line: string) => (): Promise<Buffer> =>
+  converted(wordFile(paragraph(`<w:t>${line}</w:t>`)), 'docx', 'pdf');
+
+/** `e2e/steps/redaction` does the same with any folder of documents. */
+it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
+  ['a scan that lies on its side', () => scannedDocument([{ sheet: 1, page: 3 }]), ['Margaret Ellison', '4711']],
+  ['a contract with a stamp', () => stampedContract('Rosalind Whitcombe', 'Dennis Hollister'), ['Rosalind Whitcombe']],
+  ['a form with a box for each letter', boxedForm, ['219099999', 'SUVOROV']],
+  ['an Arabic letter', letter('السيد يحيى القيسي وقع العقد'), ['يحيى القيسي']],
+  ['a Hebrew letter', letter('הדייר משה כהן חתם'), ['משה כהן']],
+  ['a Greek and Russian letter', letter('Ο Νίκος Παπαϊωάννου, Наталья Йовлева'), ['Παπαϊωάννου', 'Йовлева']],
+  ['turned pages that become PDF/A in between', turnedDocument, ['Margaret Ellison'], ['to-pdfa']],
+  ['a page that says it everywhere', secretDocument, [SECRET]],
+  ['a document that said something else before', () => changedDocument('OLDPRICE', 'NEWPRICE'), ['NEWPRICE']],
+  ['a drawing that two pages share', sharedForm, [SECRET]],
+])(
+  'nothing is left in %s',
+  async (_, document, texts, between) => {
+    const wanted = texts.map((text) => ({ text, page: 1 }));
+    const proofs = await proveRedaction(service, await document(), wanted, between);
+    expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
+    expect(proofs.every(({ places }) => places > 0)).toBe(true);
+  },
+  120_000,
+);
