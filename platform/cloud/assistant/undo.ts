@@ -5,7 +5,7 @@ import { parseRecord, pastTurns } from './conversation';
 import type { Call, Draft } from './draft';
 import { readWish } from './wish';
 
-const EDITING = ['add_step', 'update_step_parameters', 'remove_step', 'move_step'];
+const EDITING = ['start_new_workflow', 'add_step', 'update_step_parameters', 'remove_step', 'move_step'];
 
 type Steps = WorkflowSnapshot['steps'];
 
@@ -66,7 +66,7 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
 
 /** Has the application tell what stands there before that is changed, for somebody who wants it back. */
 export function withMemory(calls: readonly Call[], stood: boolean): readonly Call[] {
-  const first = calls.find(({ name }) => EDITING.includes(name) || name === 'start_new_workflow')?.name;
+  const first = calls.find(({ name }) => EDITING.includes(name))?.name;
   const tellsItself = first === undefined || first === 'add_step' || !stood;
   return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
 }

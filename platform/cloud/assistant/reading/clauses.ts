@@ -134,7 +134,7 @@ const OBJECT =
 function beginsUnheard(words: readonly Word[], joint: Joint, { text, meaning }: Word, next: string): boolean {
   const said = words.filter(({ light }) => !light);
   if (said.length === 0) return false;
-  if (/^(?:just|only)$/i.test(text)) return said[0]?.meaning === 'not' && VERBS.includes(next);
+  if (/^(?:just|only)$/i.test(text)) return said[0]?.meaning === 'not' && !/^(?:the|my|on|in|for|page)$/.test(next);
   const isDone = OBJECT.test(words.at(-1)?.text ?? '') && said.some((word) => VERBS.includes(word.meaning));
   if (
     isDone &&
