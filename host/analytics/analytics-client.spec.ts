@@ -11,7 +11,7 @@ import type { AnalyticsBatch } from './wire-format';
 const inFolder = useTempFolder();
 let spool: EventSpool;
 let batches: AnalyticsBatch[];
-/** What the ingress does with the next batches; then it takes them. */
+/** The outcomes of sending the next batches; later batches are accepted. */
 let answers: (number | Error | Promise<number>)[];
 
 const clientWith = (given: Partial<AnalyticsClientDeps> = {}) =>
@@ -141,7 +141,7 @@ describe('delivery', () => {
     spool.append([record('a'), record('b')]);
     answers = [503, 503, new Error('offline'), 202, 429];
     await client.flush();
-    // What else is flushed meanwhile neither adds a timer nor lets the distance grow.
+    // Flushes during the pause neither add a timer nor lengthen the pause.
     await client.flush();
     expect([sent(), vi.getTimerCount()]).toEqual([['a', 'a'], 1]);
     await vi.advanceTimersByTimeAsync(750);
@@ -215,7 +215,7 @@ describe('delivery', () => {
   it('leaves a spool alone that it cannot read', async () => {
     spool.append([record('a')]);
     const records = spool.readAll();
-    // Readable before the batch goes out, and not after it.
+    // The spool can be read before the batch is sent, but not afterwards.
     vi.spyOn(spool, 'readAll').mockReturnValueOnce(null).mockReturnValueOnce(records).mockReturnValueOnce(null);
     const client = clientWith();
     await client.flush();

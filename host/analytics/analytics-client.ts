@@ -15,11 +15,11 @@ import type { AnalyticsPrincipal, AnalyticsSource, EventProperties } from './wir
 const ANALYTICS_MAX_SPOOL_EVENTS = 1000;
 const ANALYTICS_MAX_SPOOL_BYTES = 1024 * 1024;
 const ANALYTICS_SPOOL_TTL_MS = 7 * 24 * 60 * 60 * 1000;
-/** A longer timer would fire at once. */
+/** Node.js fires a timer with a longer delay at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 export interface AnalyticsClientDeps {
-  /** False: no event is recorded, but what the spool holds is delivered. */
+  /** When false, no event is recorded, but events that wait in the spool are still delivered. */
   enabled: boolean;
   source: AnalyticsSource;
   sessionId: string;
@@ -34,7 +34,7 @@ export interface AnalyticsClientDeps {
   random?: () => number;
 }
 
-/** Stamps events as they are raised and keeps them in memory for a moment; the rest happens behind the caller's back. */
+/** Records usage events: they wait in memory for a moment, then on disk, and are sent without the caller waiting. */
 export class AnalyticsClient implements AuthTransitionSink {
   readonly #maxBatchSize: number;
   readonly #flushIntervalMs: number;
@@ -105,7 +105,7 @@ export class AnalyticsClient implements AuthTransitionSink {
     return this.#delivery.deliver();
   }
 
-  /** For the quit: one write and no request; the next launch delivers. */
+  /** At quit, events are only written to disk, without a request; the next launch delivers them. */
   flushToDiskSync(): void {
     if (this.#flushTimer) clearTimeout(this.#flushTimer);
     this.#flushTimer = null;

@@ -8,15 +8,15 @@ export type AuthFunnelStatus = Pick<AuthStatus, 'state' | 'reason'>;
 
 export interface DerivedAuthEvent {
   name: AnalyticsEventName;
-  /** Missing for names without an outcome. */
+  /** Missing for events that have no outcome, such as an expired session. */
   state?: AnalyticsEventState;
 }
 
-/** Raises the event of a transition, on the name of the person it is about. */
+/** Raises the event of a sign-in change, in the name of the person whom it is about. */
 export function forwardAuthTransition(previous: AuthStatus, next: AuthStatus, sink: AuthTransitionSink): void {
   const events = deriveAuthEvents(previous, next);
   const trackAll = (): void => events.forEach(({ name, state }) => void sink.track(name, undefined, state));
-  // The end of a session is still about the person who had it.
+  // The event of a sign-out still belongs to the person who was signed in.
   const tracksBeforePrincipalUpdate = next.user === null;
   if (tracksBeforePrincipalUpdate) trackAll();
   sink.setPrincipal(toAnalyticsPrincipal(next));
@@ -45,11 +45,11 @@ function eventsOfSignOut(from: AuthState, reason: AuthErrorReason | null): Deriv
     case 'signin-failed':
       return [signIn(AnalyticsEventState.Failed)];
     case 'offline':
-      // The stored sign-in is still good, and a retry is under way.
+      // An offline session is still valid, and a retry is under way.
       return [];
     case null:
       if (from === 'signingIn') return [signIn(AnalyticsEventState.Cancelled)];
-      // A status that only loses its reason ends no session.
+      // When a signed-out status only loses its reason, no session has ended.
       return from === 'signedOut' ? [] : [{ name: AnalyticsEventName.SignedOut }];
   }
 }

@@ -2,7 +2,7 @@ import { Agent, request } from 'undici';
 import { LOCAL_SERVICES } from '../deployment';
 import type { AnalyticsBatch } from './wire-format';
 
-/** Answers the HTTP status; fails when there was none. */
+/** Sends a batch and answers the HTTP status; fails when there was no answer. */
 export type BatchSender = (batch: AnalyticsBatch) => Promise<number>;
 
 const ANALYTICS_TIMEOUT_MS = 10_000;
@@ -23,7 +23,7 @@ export function batchSender(url: string, localServices = LOCAL_SERVICES): BatchS
       signal,
       ...(address.host === local?.host && { dispatcher: local.agent }),
     });
-    // Only the status counts. What follows it is thrown away, which leaves the connection free for the next batch.
+    // Only the status counts. Reading the body to its end frees the connection for the next batch.
     answer.body.dump().catch(() => undefined);
     const { location } = answer.headers;
     const redirected = answer.statusCode >= 300 && answer.statusCode < 400 && typeof location === 'string';
@@ -34,7 +34,7 @@ export function batchSender(url: string, localServices = LOCAL_SERVICES): BatchS
     const body = JSON.stringify(batch);
     const signal = AbortSignal.timeout(ANALYTICS_TIMEOUT_MS);
     let { status, next } = await post(new URL(url), body, signal);
-    // The batch goes along each time: otherwise a 200 from wherever it leads would pass for its receipt.
+    // Each redirect gets the batch again: a 200 from an address that never got the batch would count as delivered.
     for (let hops = 0; next && hops < MAX_REDIRECTS; hops++) {
       ({ status, next } = await post(next, body, signal));
     }

@@ -11,9 +11,9 @@ export const SPOOL_FILE = 'analytics-spool';
 /** No operation throws. */
 export interface EventQueue {
   append(records: readonly SpoolRecord[]): void;
-  /** Oldest first; null when the records can't be read now, which says nothing about how many there are. */
+  /** The records, oldest first; null when they can't be read at present, which doesn't mean that there are none. */
   readAll(): SpoolRecord[] | null;
-  /** Answers whether the queue now holds exactly these. */
+  /** Answers whether the queue holds exactly these records afterwards. */
   replaceAll(records: readonly SpoolRecord[]): boolean;
 }
 
@@ -22,7 +22,7 @@ export interface EventQueue {
  * and the rewrite that follows it, and a quit has nothing to wait for.
  */
 export class EventSpool implements EventQueue {
-  /** What the disk refused, for as long as this process lives. */
+  /** Takes the place of the file once the disk has refused a write; lost when the process ends. */
   #memory: SpoolRecord[] | null = null;
   #endsWithLine = false;
 

@@ -6,12 +6,12 @@ import { errorCode } from '../error-message';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
 
-/** Apart from the settings: their reset must not give the installation a second identity. */
+/** The identifier has a file of its own, so that a reset of the settings doesn't give the installation another one. */
 const INSTALL_ID_FILE = 'install-id';
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 const UUID_V7 = /^[\da-f]{8}-[\da-f]{4}-7[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/;
 
-/** Minted once for an installation. A disk that refuses costs the identity of this launch, never the launch. */
+/** The identifier is made once for an installation. If the disk refuses to store it, it holds for this launch only. */
 export function getInstallId(dataFolder: string): string {
   const file = join(dataFolder, INSTALL_ID_FILE);
   const minted = uuidV7(Date.now());
@@ -21,7 +21,7 @@ export function getInstallId(dataFolder: string): string {
     if (stored !== null) logger.warn('Install id file is unreadable or malformed — minting a new one');
     writeFileAtomic(file, `${minted}\n`, { backup: false });
   } catch (error) {
-    // A file that can't be read now may hold the identity, so it stays as it is.
+    // A file that can't be read at present may hold the identifier, so it isn't overwritten.
     logger.warn('Could not persist install id — analytics identity is session-only', {
       error: redactedMessage(error),
     });

@@ -2,10 +2,10 @@ import { AnalyticsEventName } from './event-names';
 import type { EventSink } from './event-sink';
 import { AnalyticsEventState } from './wire-format';
 
-/** For the quit: the page keeps an unfinished set-up in front of the person, so whoever quits now has left it. */
+/** Called at quit: the page shows an unfinished setup until it is completed, so quitting before that abandons it. */
 export function reportOnboardingAbandoned(completed: boolean, lastStepIndex: number | null, sink: EventSink): void {
   if (completed) return;
-  // An unknown step is left out; 0 is a real one.
+  // The property is missing when no step was shown; 0 is the first step.
   const properties = lastStepIndex === null ? {} : { last_step_index: lastStepIndex };
   void sink.track(AnalyticsEventName.Onboarding, properties, AnalyticsEventState.Cancelled);
 }

@@ -6,7 +6,7 @@ export interface PrincipalSource {
   readonly user: { readonly userId?: string; readonly accountId?: string } | null;
 }
 
-/** Null when there is nobody to name. A refresh keeps the user, and so the principal. */
+/** Null when nobody is signed in. Renewing the session doesn't change the user, and so not the principal. */
 export function toAnalyticsPrincipal({ user }: PrincipalSource): AnalyticsPrincipal | null {
   const { userId, accountId } = user ?? {};
   if (!userId && !accountId) return null;

@@ -23,7 +23,7 @@ export interface ApplicationFacts {
 let application: ApplicationFacts | null = null;
 let client: AnalyticsClient | null = null;
 
-/** Comes before the first event. */
+/** Must be called before the first event is raised. */
 export function configureAnalytics(facts: ApplicationFacts): void {
   application = facts;
 }
@@ -34,7 +34,7 @@ export const analytics = (): AnalyticsClient => (client ??= buildClient());
 /** Delivers what earlier launches left behind, without waiting for it. */
 export const drainAnalyticsSpool = (): void => void analytics().flush();
 
-/** For the quit, which usage events never hold up. */
+/** At quit, events are written to disk and not sent, so that the quit doesn't wait for the network. */
 export const flushAnalyticsToDisk = (): void => analytics().flushToDiskSync();
 
 function buildClient(): AnalyticsClient {

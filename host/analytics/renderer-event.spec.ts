@@ -88,7 +88,7 @@ describe('an event of the page', () => {
         expect(entries.length).toBeLessThanOrEqual(32);
         for (const [kept, text] of entries) {
           expect(kept).toMatch(/^[a-z][a-z0-9_]{0,48}$/);
-          // JSON has no word for other numbers, and control characters would show as escapes.
+          // Numbers that JSON can't express and control characters must not get through.
           expect(JSON.stringify(text)).toMatch(/^(true|false|-?\d[\d.e+-]*|"([^\\]|\\["\\]|\\ud[89a-f]..)*")$/);
           expect(String(text).length).toBeLessThanOrEqual(200);
         }

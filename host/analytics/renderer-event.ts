@@ -23,14 +23,14 @@ const WIRE_STATES = {
   cancelled: AnalyticsEventState.Cancelled,
 } as const;
 
-/** An unknown outcome loses the event, or it would count as a success; unusable properties cost only themselves. */
+/** An event with an unknown outcome is dropped, or it would count as a success; unusable properties are left out. */
 const Message = z.object({
   name: z.enum(AnalyticsEventName),
   state: z.enum(['requested', 'succeeded', 'failed', 'cancelled']).optional(),
   properties: z.record(z.string(), z.unknown()).catch({}),
 });
 
-/** Null for what can't be counted. */
+/** Null for a message that is no valid event. */
 export function parseRendererEvent(message: unknown): RendererEvent | null {
   const { data } = Message.safeParse(message);
   if (!data) return null;

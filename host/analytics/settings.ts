@@ -2,12 +2,12 @@ import { DEPLOYMENT } from '../deployment';
 import type { AnalyticsEnvironment } from './wire-format';
 
 export const ANALYTICS_PRODUCT = 'Orvend';
-/** Events in one request, and in memory before they are written to the spool. */
+/** The most events in one request, and in memory before they are written to the spool. */
 export const ANALYTICS_MAX_BATCH_SIZE = 50;
 /** The longest that an event waits in memory. */
 export const ANALYTICS_FLUSH_INTERVAL_MS = 10_000;
 
-/** For this process alone: what an earlier one left behind is still delivered. */
+/** Switches off recording in this process; events that an earlier process has stored are still delivered. */
 export function isAnalyticsDisabled(): boolean {
   const { OSTREL_ANALYTICS_DISABLED, OSTREL_ANALYTICS_FORCE, NODE_ENV } = process.env;
   return OSTREL_ANALYTICS_DISABLED === '1' || (NODE_ENV === 'test' && OSTREL_ANALYTICS_FORCE !== '1');
@@ -22,7 +22,7 @@ export function resolveEnvironment(packaged: boolean): AnalyticsEnvironment {
 export const resolveAnalyticsUrl = (environment: AnalyticsEnvironment): string =>
   process.env['OSTREL_ANALYTICS_URL']?.trim() || DEPLOYMENT.usageEvents[environment];
 
-/** A mistyped value counts as none, so that only a clear "0" ever switches something off. */
+/** A mistyped value gives the fallback, so that only a plain "0" switches something off. */
 export function positiveIntFromEnv(name: string, fallback: number): number {
   const text = process.env[name]?.trim() ?? '';
   return /^\d+$/.test(text) ? Number(text) : fallback;

@@ -20,11 +20,11 @@ const MAX_DELIVER_PASSES = 5;
 const ANALYTICS_RETRY_BASE_MS = 1000;
 const ANALYTICS_RETRY_MAX_MS = 5 * 60_000;
 
-/** Empties the spool, one batch at a time; a record leaves it only once the ingress has answered for it. */
+/** Sends the spool's events, one batch at a time; a record is removed only after the ingress has answered for it. */
 export class SpoolDelivery {
   #running = false;
   #retryTimer: NodeJS.Timeout | null = null;
-  /** Since the last pass without a transient failure. */
+  /** Counts the retries since the last delivery without a temporary failure. */
   #retryAttempt = 0;
 
   constructor(
@@ -80,7 +80,7 @@ export class SpoolDelivery {
     return kept;
   }
 
-  /** From a fresh read: events were appended while the batches were on their way. */
+  /** Reads the spool again, since events were added while the batches were being sent. */
   #remove(settled: ReadonlySet<string>): boolean {
     if (settled.size === 0) return true;
     const records = this.spool.readAll();

@@ -16,7 +16,7 @@ export interface SourceGroup {
 export interface CapOptions {
   maxEvents: number;
   maxBytes: number;
-  /** Older events are dropped. */
+  /** Events older than this many milliseconds are dropped. */
   ttlMs: number;
   now: number;
 }
@@ -28,7 +28,7 @@ export interface CapResult {
 }
 
 const Text = z.string();
-/** Only what delivery needs: a later version may have added members, and they are sent along. */
+/** Checks only what delivery needs: members that a later version has added are sent along. */
 const UsableRecord = z.object({
   source: z.object({ environmentName: Text, productVersion: Text }),
   event: z.object({ eventId: Text, eventName: Text }),
@@ -51,16 +51,16 @@ export function partitionByEnvironment(
   return { current: records.filter(isCurrent), foreign: records.filter((record) => !isCurrent(record)) };
 }
 
-/** Overflow costs the oldest records. */
+/** Where there are too many records, the oldest are dropped. */
 export function applyCaps(records: readonly SpoolRecord[], caps: CapOptions): CapResult {
-  // A time that can't be read never counts as old.
+  // An event whose time can't be read is never dropped for its age.
   const fresh = records.filter(({ event }) => !(caps.now - Date.parse(event.eventTime) > caps.ttlMs));
   const kept: SpoolRecord[] = [];
   let bytes = 0;
   for (const record of fresh.toReversed()) {
     if (kept.length >= caps.maxEvents) break;
     const size = Buffer.byteLength(serialiseRecord(record));
-    // An older, smaller one may still fit.
+    // A smaller record further back may still fit.
     if (bytes + size > caps.maxBytes) continue;
     bytes += size;
     kept.push(record);

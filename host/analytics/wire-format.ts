@@ -1,7 +1,7 @@
 import type { AnalyticsEventName } from './event-names';
 
 export const AnalyticsEventState = {
-  /** Never raised. */
+  /** Part of the ingress's format; this application never sends it. */
   Unknown: 0,
   Requested: 1,
   Succeeded: 2,
@@ -30,13 +30,13 @@ export interface AnalyticsPrincipal {
 
 /** An optional member without a value is left out: the ingress refuses null and the empty text. */
 export interface AnalyticsEvent {
-  /** Tells a batch that came twice from two events. */
+  /** Lets the ingress recognise an event that was sent twice. */
   eventId: string;
   eventName: AnalyticsEventName;
   eventState: AnalyticsEventState;
-  /** When it was raised, not when it was sent. */
+  /** When the event was raised, not when it was sent. */
   eventTime: string;
-  /** The launch it was raised in. */
+  /** Identifies the launch in which the event was raised. */
   sessionId: string;
   eventContext?: string;
   principal?: AnalyticsPrincipal;

@@ -122,14 +122,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Signed in with "access-1" and "refresh-1". */
+/** Signs in and gets "access-1" and "refresh-1". */
 async function signIn(): Promise<void> {
   await manager.login();
   expect(manager.getStatus().state).toBe('signedIn');
   published.length = 0;
 }
 
-/** A second sign-in, waiting for the browser. */
+/** Starts another sign-in, which then waits for the browser. */
 async function startSignIn(): Promise<{ attempt: Promise<AuthStatus> }> {
   openExternal = leaveBrowserOpen;
   const attempt = manager.login();
@@ -390,7 +390,7 @@ describe('a sign-in that does not finish', () => {
     expect(provider.revoked).toEqual(['refresh-1']);
     expect(await manager.getAccessToken()).toBeNull();
     await signIn();
-    // The failed one, one more for its clean-up or the next attempt, and none after that.
+    // The failed discovery, one more for the clean-up or the next attempt, and none after that.
     expect(provider.discovery).toHaveBeenCalledTimes(2);
   });
 

@@ -15,7 +15,7 @@ const TRANSIENT_RETRY_MS = 30_000;
 const PROACTIVE_REFRESH_FLOOR_MS = 30_000;
 const ERASE_RETRY_MS = 30_000;
 const DEFAULT_LIFETIME_S = 3600;
-/** A longer timer would fire at once. */
+/** Node.js fires a timer with a longer delay at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 const COULD_NOT_RESTORE = 'Could not restore your session — check your connection. Retrying shortly.';
@@ -37,8 +37,8 @@ type StatusListener = (status: AuthStatus) => void;
 /**
  * The person's sign-in: through the browser, kept alive by a stored refresh token, ended by a sign-out.
  *
- * Operations overlap at every wait. Each one that ends what came before takes the next number of `sessionOp`; after a
- * wait an operation goes on only while its number is still the current one, and else publishes nothing.
+ * Other operations can run during each `await`. A sign-in, cancel or sign-out takes the next number of `#sessionOp`.
+ * After an `await`, an operation goes on only if its number is still the current one; otherwise it publishes nothing.
  */
 export class AuthManager implements TokenProvider {
   #state: AuthState = 'signedOut';
@@ -54,9 +54,9 @@ export class AuthManager implements TokenProvider {
   #inFlightSignOut: Promise<AuthStatus> | null = null;
   #refreshTimer: NodeJS.Timeout | null = null;
   #retryTimer: NodeJS.Timeout | null = null;
-  /** Set for the whole of a sign-in; its presence makes the sign-in cancellable. */
+  /** Set while a sign-in is under way; only then can one be cancelled. */
   #activeReceiver: CallbackReceiver | null = null;
-  /** The browser's own session outlives a sign-out and would sign the same person in again without asking. */
+  /** Makes the next sign-in ask for the password: the browser's session outlives a sign-out and would skip that. */
   #reauthNextLogin = false;
   readonly #listeners = new Set<StatusListener>();
   #disposed = false;
@@ -93,7 +93,7 @@ export class AuthManager implements TokenProvider {
     this.#accessToken = null;
   }
 
-  /** Renews the stored session at start-up, if there is one; a locked one as soon as somebody has unlocked it. */
+  /** Renews the stored session at start-up, if there is one; if the key store is locked, as soon as it is unlocked. */
   async initialize(): Promise<void> {
     if (!(await this.#refreshTokens.isStored())) return;
     const op = this.#sessionOp;
@@ -133,7 +133,7 @@ export class AuthManager implements TokenProvider {
     this.#activeReceiver.stop();
     this.#activeReceiver = null;
     this.#clearInMemorySession();
-    // Before the status goes out: it blocks refreshes, and a listener may ask for a token at once.
+    // Called before the status is published: it blocks refreshes, and a listener may ask for a token at once.
     void this.#discardStoredSession(op);
     this.#setStatus('signedOut', null);
   }
@@ -159,7 +159,7 @@ export class AuthManager implements TokenProvider {
     return this.getStatus();
   }
 
-  /** For a new version of the application: fails when the stored token is still there afterwards. */
+  /** Called when a new version starts for the first time; fails when the stored token can't be deleted. */
   async forgetStoredSession(): Promise<void> {
     const op = ++this.#sessionOp;
     this.#erasingOp = op;
@@ -177,7 +177,7 @@ export class AuthManager implements TokenProvider {
     this.#listeners.clear();
   }
 
-  /** A renewal or a sign-out has ended. Before that the token on disk is a spent one, or should be gone. */
+  /** Settles when no renewal or sign-out is under way; until then the token on disk may be used up or about to go. */
   async settled(): Promise<void> {
     await Promise.allSettled([this.#inFlightRefresh, this.#inFlightSignOut]);
   }
@@ -224,7 +224,7 @@ export class AuthManager implements TokenProvider {
     const request = await provider.authorizationRequest(redirectUri, prompt);
     if (!isCurrent()) return;
 
-    // Some openers return only when the browser ends, so the answer may come first.
+    // Some systems report the browser as opened only when it closes, so the answer may come first.
     const callback = receiver.waitForCallback(this.deps.loginTimeoutMs ?? LOGIN_TIMEOUT_MS);
     const callbackUrl = await Promise.race([callback, this.deps.openExternal(request.url).then(() => callback)]);
     if (!isCurrent()) return;
@@ -253,7 +253,7 @@ export class AuthManager implements TokenProvider {
     if (refreshToken === null || !isAwaited()) return null;
     this.#setStatus('refreshing', this.#user);
     try {
-      // One that could not be written is tried again; the grant can use it either way.
+      // A renewed token that couldn't be stored before is stored now; the refresh works without that too.
       await this.#refreshTokens.save(isCurrent).catch(() => false);
       const provider = await this.#getOidcConfig();
       // A grant sent while quitting could spend the stored token and leave no time to store the new one.
@@ -284,8 +284,8 @@ export class AuthManager implements TokenProvider {
   }
 
   /**
-   * Adopts what a grant returned; the refresh token is on disk when this ends. Answers false, with the grant undone,
-   * when a newer operation has taken over.
+   * Takes over the tokens of a sign-in or refresh and stores the refresh token. Answers false when a newer operation
+   * has begun; the tokens are then dropped and revoked.
    */
   async #storeTokens(response: TokenResponse, isCurrent: () => boolean): Promise<boolean> {
     const lifetime = response.expiresIn ?? DEFAULT_LIFETIME_S;
@@ -314,7 +314,7 @@ export class AuthManager implements TokenProvider {
     if (isCurrent()) await this.#revoke(tokens);
   }
 
-  /** Answers the tokens to revoke. No refresh starts until the stored one is really gone. */
+  /** Deletes the stored token and answers the tokens to revoke. No refresh starts until the file is really gone. */
   async #eraseStoredSession(isCurrent: () => boolean): Promise<string[]> {
     const op = this.#sessionOp;
     this.#erasingOp = op;

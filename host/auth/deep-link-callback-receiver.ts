@@ -42,12 +42,12 @@ export class DeepLinkCallbackReceiver {
     this.#unregister = null;
   }
 
-  /** Whether code and state are genuine is judged by the code exchange. */
+  /** Accepts any link that looks like an answer; the code exchange checks whether it is genuine. */
   #handleUrl(url: URL): boolean {
     if (!this.#settleWait || url.pathname !== CALLBACK_PATH) return false;
     const has = (name: string): boolean => Boolean(url.searchParams.get(name)?.trim());
     if (!has('code') && !has('error')) return false;
-    // The exchange takes its redirect address from this one, less the query.
+    // The exchange takes the redirect address from this URL, without the query.
     this.#settle({ kind: 'callback', url: REDIRECT_URI + url.search });
     this.stop();
     return true;

@@ -1,6 +1,6 @@
 import { DEEP_LINK_SCHEME } from './sign-in-config';
 
-/** Answers whether it consumed the link. */
+/** Answers true for a link that it has handled, and false to leave the link to the next handler. */
 export type DeepLinkHandler = (url: URL) => boolean;
 
 /** Offers each link of the application's private scheme to whoever waits for one. */

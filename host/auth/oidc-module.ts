@@ -12,11 +12,11 @@ export interface TokenResponse {
   refreshToken: string | undefined;
   /** Seconds. */
   expiresIn: number | undefined;
-  /** Of the ID token, whose signature has been checked. */
+  /** The claims of the ID token, whose signature has been checked. */
   claims: Record<string, unknown> | undefined;
 }
 
-/** One sign-in: the page to open, and the exchange of what comes back. Its secrets never leave it. */
+/** One sign-in: the page to open, and the exchange of its answer for tokens. The secrets of both stay inside. */
 export interface AuthorizationRequest {
   url: string;
   exchange(callbackUrl: string): Promise<TokenResponse>;
@@ -38,7 +38,7 @@ export interface OidcModule {
 }
 
 export class OpenIdModule implements OidcModule {
-  /** `httpOrigin` is the one address that may be spoken to without a certificate, in a local build. */
+  /** In a local build, `httpOrigin` is the one address that may be reached over plain http. */
   constructor(
     private readonly issuerUrl = ISSUER_URL,
     private readonly clientId = CLIENT_ID,
@@ -108,17 +108,17 @@ class OpenIdConfig implements OidcConfig {
   }
 }
 
-/** Sends over https, and over http to the one given origin. */
+/** Allows https addresses, and plain http for the one given origin. */
 function fetchFrom(httpOrigin: string | null): client.CustomFetch {
   return async (url, { body, ...options }) => {
-    const form = body instanceof URLSearchParams ? body : null; // it never sends anything else
+    const form = body instanceof URLSearchParams ? body : null; // the client library sends no other bodies
     if (!url.startsWith('https://') && !(httpOrigin && url.startsWith(`${httpOrigin}/`))) {
       throw new ReadableError('The sign-in service gave an address that is not secure.');
     }
     try {
       return await fetch(url, { ...options, body: form });
     } catch (error) {
-      // What `fetch` says of a missing network is no help to a person; time limits keep their own error.
+      // The message of `fetch` for a missing network doesn't help a person; time-outs keep their own error.
       if (!(error instanceof TypeError)) throw error;
       throw new ReadableError('The sign-in service could not be reached. Check your connection.', { cause: error });
     }
@@ -144,14 +144,14 @@ async function providerErrorIn(error: unknown): Promise<ProviderError | null> {
   if (error instanceof client.AuthorizationResponseError) return new ProviderError(error.error, null);
   if (error instanceof client.ResponseBodyError) return new ProviderError(error.error, error.status);
   if (error instanceof client.WWWAuthenticateChallengeError) {
-    // The client library stops at the header of such an answer; the OAuth error stands in the body.
+    // For a 401 with this header the client library doesn't read the body, where the OAuth error stands.
     const code = await textIn(error.response, 'error');
     if (code) return new ProviderError(code, error.status);
   }
   return null;
 }
 
-/** One member of a JSON answer; null when it is missing or the answer is none. */
+/** One text member of a JSON answer; null when the member is missing or the answer is no JSON. */
 async function textIn(response: Response, member: string): Promise<string | null> {
   const form = z.object({ [member]: z.string() });
   return readJson(await response.text().catch(() => ''), form)?.[member] ?? null;

@@ -24,6 +24,6 @@ export function loginErrorMessage(error: unknown): string {
     const declined = error.status === null && error.code === 'access_denied';
     return declined ? 'Sign-in was declined.' : `Sign-in failed (${error.code}). Please try again.`;
   }
-  // Others speak to developers.
+  // The messages of other errors are written for developers.
   return error instanceof ReadableError ? error.message : 'Sign-in failed. Please try again.';
 }

@@ -6,22 +6,22 @@ const REFRESH_TOKEN_KEY = 'dkynr-falkfbd-wvzug';
 export type SecretFiles = Pick<SecretStore, 'get' | 'set' | 'delete' | 'has' | 'isOpen' | 'opened'>;
 
 /**
- * The refresh token, the only thing of a session that is stored. Writes and deletions happen strictly one after the
- * other, and each asks at its turn whether its operation still counts, so that none can hit a newer session's token.
+ * Stores the refresh token; nothing else of a session is stored. Writes and deletions run one after the other, and each
+ * first asks whether its operation still counts, so that none can change a newer session's token.
  */
 export class RefreshTokenStore {
-  /** Not on disk yet; the provider may refuse the older one that is. */
+  /** A renewed token that is not on disk yet; the provider may already refuse the older one there. */
   #unsaved: string | null = null;
   readonly #inTurn = oneAfterAnother();
 
   constructor(private readonly secrets: SecretFiles) {}
 
-  /** The newest token; one that can't be read counts as none. */
+  /** The newest token; null when there is none or the file can't be read. */
   async read(): Promise<string | null> {
     return this.#unsaved ?? (await this.#readFile());
   }
 
-  /** Says whether there is a token, which may be locked up. */
+  /** Says whether a token is stored, even when the key store is locked. */
   isStored(): Promise<boolean> {
     return this.secrets.has(REFRESH_TOKEN_KEY);
   }
@@ -38,8 +38,8 @@ export class RefreshTokenStore {
   }
 
   /**
-   * Writes the held token, if there is one; a failure leaves it held. Answers false when `isCurrent` no longer holds:
-   * then nothing of it is left.
+   * Writes the held token, if there is one; it stays held when writing fails. Answers false when `isCurrent` no longer
+   * holds; the token is then neither held nor on disk.
    */
   save(isCurrent: () => boolean): Promise<boolean> {
     const token = this.#unsaved;

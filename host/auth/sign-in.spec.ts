@@ -48,11 +48,11 @@ afterEach(() => {
   for (const manager of running) manager.dispose();
 });
 
-/** As the redirect page does. */
+/** Opens the private link, as the redirect page does. */
 const returnToApplication = (redirect: string) =>
   deepLinkRouter.dispatch(`${DEEP_LINK_SCHEME}:/callback${new URL(redirect).search}`);
 
-/** The browser comes back with this error. */
+/** A browser that comes back with this error. */
 const refuseWith = (error: string) => async (address: string) => {
   const { issuer } = services.cloud;
   const state = new URL(address).searchParams.get('state') ?? '';
@@ -65,7 +65,7 @@ const signIns = async (): Promise<number> => {
   return requests.filter(({ method, url }) => method === 'POST' && url.startsWith('/sign-in/')).length;
 };
 
-/** A launch of the application on the same data folder. */
+/** Starts the application's sign-in on the same data folder, as another launch does. */
 async function launch(): Promise<AuthManager> {
   const settings = new SettingsStore(folder, cipher);
   await settings.init();
@@ -158,7 +158,7 @@ describe('signing in at a real identity provider', () => {
   it('refuses an ID token that the provider has not signed', async () => {
     const { issuer, control } = services.cloud;
     const published = (await (await fetch(`${issuer}/jwks`)).json()) as { keys: object[] };
-    // A key that has signed nothing, under the name of the one in use.
+    // Another key, which has signed nothing, under the name of the key in use.
     const other = generateKeyPairSync('rsa', { modulusLength: 2048 }).publicKey.export({ format: 'jwk' });
     const body = { keys: [{ ...published.keys[0], ...other }] };
     const headers = { 'content-type': 'application/json' };
@@ -229,7 +229,7 @@ describe('signing in at a real identity provider', () => {
     expect((await manager.getAccessToken(true)) !== null).toBe(outcome === 'kept');
   });
 
-  // Each leaves the provider with a new token and the disk with the spent one.
+  // In each case the provider has issued a new token, and the disk still holds the used-up one.
   it.each([
     ['can not be written', () => void vi.spyOn(secrets, 'set').mockRejectedValueOnce(new Error('Disk full'))],
     [
