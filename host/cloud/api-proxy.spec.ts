@@ -53,8 +53,8 @@ const get = (path: string, more: Partial<ApiCallRequest> = {}): ApiCallRequest =
 const halfAnAnswer = (response: ServerResponse) => response.writeHead(200).write('half');
 const logged = (level: 'warn' | 'error') => vi.mocked(logger[level]).mock.calls;
 
-/** Everything that may stand where an answer is expected, and how a call with the token then ends. */
 const PAGE = '<!doctype html><title>Welcome to Hotel Bellevue</title>';
+/** Everything that may come in place of an answer, and how a call with the token then ends. */
 const STRANGE_ANSWERS: [what: string, answers: Answer[], end: object | string][] = [
   ['an answer', [answer(200, { result: 1 })], { status: 200, body: '{"result":1}', ok: true }],
   ['nothing to say', [answer(204)], { status: 204, body: '', ok: true }],
@@ -447,7 +447,7 @@ describe('the connection check', () => {
       'API URL is not valid.',
       'Not signed in.',
     ]);
-    // Only the one host of a local build may vouch for itself.
+    // A certificate of the local services' own authority counts only for their host, not for others.
     const stranger = new ApiProxy(new Session(origin), { allows: async () => true }, { localServices: null });
     await expect(stranger.verifyConnection()).rejects.toThrow('unable to verify the first certificate');
     const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), { allows: async () => true });

@@ -26,8 +26,8 @@ export interface ApiProxyOptions {
 }
 
 /**
- * The page's only road to the maker's cloud. The page builds the requests; tokens, files and the choice of who may be
- * spoken to stay here. An answer with status 0 means that there was no HTTP answer.
+ * Sends all of the page's requests to the maker's cloud. The page builds the requests; this process adds tokens and
+ * files, and decides which hosts may be reached. An answer with status 0 means that there was no HTTP answer.
  */
 export class ApiProxy {
   readonly #reach: Reach;
@@ -44,7 +44,7 @@ export class ApiProxy {
     this.#jobs = new AsyncJobs(this.#calls);
   }
 
-  /** Fails for what goes wrong with local files and for a connection that breaks; everything else is an answer. */
+  /** Fails for unusable local files and for a broken connection; everything else is an answer. */
   call(request: ApiCallRequest): Promise<ApiCallResponse> {
     return reportFailure(apiOperationOf(request, 'call'), async () => {
       let url: URL;
@@ -52,7 +52,7 @@ export class ApiProxy {
         url = request.skipAuth ? await this.#publicUrl(request.url) : this.#calls.assertUrlAllowed(request.url);
       } catch (error) {
         const refusal = errorMessage(error);
-        // The address of a download can be a secret in itself.
+        // The address of a download can itself be a secret, so it isn't logged.
         const entry = request.skipAuth ? { error: refusal } : { url: redact(request.url), error: refusal };
         logger.error('API call URL rejected', entry);
         return ownAnswer(0, refusal);
@@ -95,12 +95,12 @@ export class ApiProxy {
       status === 401 || status === 403
         ? 'Signed in, but this account is not authorized for the Ostrel API.'
         : `Connection check failed (HTTP ${status})`,
-      // An answer of this process has a status as well, but no headers.
+      // An answer that this process made up has a status too, but no headers.
       Object.keys(received).length > 0,
     );
   }
 
-  /** After a change of settings: the next call asks for a fresh token. */
+  /** Called when the API address has changed: the next call gets a fresh token. */
   invalidateToken(): void {
     this.#calls.invalidateToken();
   }

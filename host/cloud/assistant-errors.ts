@@ -15,10 +15,10 @@ const UPGRADE_MESSAGE =
 
 const MAX_ERROR_CHARACTERS = 1000;
 
-/** How the service itself words a failure. */
+/** The form in which the service reports an error. */
 const ServiceError = z.object({ type: z.string().min(1), title: z.string().min(1) });
 
-/** The error in an answer that is not 2xx: the service's own words, or ours where something else has answered. */
+/** The error in an answer that is not 2xx, in the service's own words; when something else has answered, in ours. */
 export async function parseHttpError(status: number, body: AsyncIterable<Uint8Array>): Promise<LlmError> {
   const text = await readStart(body);
   const own = readJson(text, ServiceError);
@@ -30,7 +30,7 @@ export async function parseHttpError(status: number, body: AsyncIterable<Uint8Ar
   return { type: status === 503 ? 'ServiceUnavailableError' : 'APIError', status, message: GENERIC_FAILURE_MESSAGE };
 }
 
-/** Leaves the rest unread. */
+/** The first characters of a body; the rest stays unread. */
 async function readStart(body: AsyncIterable<Uint8Array>): Promise<string> {
   const decoder = new TextDecoder();
   let text = '';
@@ -40,7 +40,7 @@ async function readStart(body: AsyncIterable<Uint8Array>): Promise<string> {
       if (text.length >= MAX_ERROR_CHARACTERS) break;
     }
   } catch {
-    return ''; // the status says enough
+    return ''; // the status alone has to do
   }
   return text.slice(0, MAX_ERROR_CHARACTERS);
 }

@@ -1,11 +1,11 @@
 import type { LlmMessage, LlmStreamRequest } from '@orvend/bridge-contract';
 import * as z from 'zod';
 
-/** The service knows no others; a model's thoughts, for one, stay behind. */
+/** The service accepts only these types of blocks; others, such as a model's thoughts, are left out. */
 const WireBlock = z.looseObject({ type: z.enum(['text', 'tool_use', 'tool_result']) });
 type WireBlock = z.infer<typeof WireBlock>;
 
-/** What the service reads, in its own spelling. Model, prompt and limits are its own affair. */
+/** The request in the service's own spelling. The service itself chooses model, prompt and limits. */
 export function buildRequestBody(request: LlmStreamRequest): string {
   return JSON.stringify({
     messages: request.messages.flatMap(toWireMessage),
@@ -20,7 +20,7 @@ export function buildRequestBody(request: LlmStreamRequest): string {
   });
 }
 
-/** Nothing for a message of which nothing is left. */
+/** An empty list when the service accepts none of the message's blocks. */
 function toWireMessage(message: LlmMessage): object[] {
   if (!Array.isArray(message.content)) return [message];
   const content = message.content.flatMap((block) => WireBlock.safeParse(block).data ?? []).map(toWireBlock);

@@ -211,7 +211,7 @@ describe('polling', () => {
     body: typeof body === 'string' ? body : JSON.stringify(body),
     ok: status === 200,
   });
-  /** Answers in turn, the last one for ever, and when each poll came. */
+  /** Polls a job that gives these answers, the last one repeatedly; answers the result and the times of the polls. */
   const follow = (...answers: ApiCallResponse[]) => {
     const polledAt: number[] = [];
     const start = performance.now();

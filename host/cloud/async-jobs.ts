@@ -7,7 +7,7 @@ import type { AuthenticatedCalls } from './authenticated-calls';
 import { withHeader } from './exchange';
 import { JOB_CANCELLED, pollJobStatus } from './job-polling';
 
-/** Work that the cloud goes on with after it has answered the request. */
+/** Requests that the cloud answers at once and works on afterwards. */
 export class AsyncJobs {
   readonly #running = new Map<string, AbortController>();
 

@@ -7,12 +7,12 @@ import { execute } from './exchange';
 import type { Reach } from './exchange';
 import { followRedirects } from './redirects';
 
-/** After a fresh token was refused as well, refreshing again would only burn grants. */
+/** When a fresh token was refused too, further refreshes would not help, so none is tried for this long. */
 const AUTH_FAILURE_COOLDOWN_MS = 30_000;
 
 const notSignedIn = (): ApiCallResponse => ownAnswer(401, 'Not signed in');
 
-/** Fails for an address that can't be read or is not secure. */
+/** Fails for an address that can't be parsed or isn't https. */
 export function assertHttps(address: string | URL): URL {
   const url = typeof address === 'string' && !URL.canParse(address) ? null : new URL(address);
   if (!url) throw new Error('Invalid request URL');
@@ -20,7 +20,7 @@ export function assertHttps(address: string | URL): URL {
   return url;
 }
 
-/** Everything that carries the person's token; it goes to the configured API host alone. */
+/** Sends all requests that carry the person's token, and only to the configured API host. */
 export class AuthenticatedCalls {
   /** Milliseconds since the epoch; 0 when there is no cooldown. */
   #authFailureUntil = 0;
@@ -37,7 +37,7 @@ export class AuthenticatedCalls {
     return url;
   };
 
-  /** `url` has passed `assertUrlAllowed`. A refused token is renewed once. */
+  /** `url` must have passed `assertUrlAllowed`. When the token is refused, the call is repeated once with a new one. */
   async executeWithAuthRetry(request: ApiCallRequest, url: URL, cancel?: AbortSignal): Promise<ApiCallResponse> {
     const token = await this.tokens.getAccessToken();
     if (token === null) return notSignedIn();
@@ -54,7 +54,7 @@ export class AuthenticatedCalls {
     return second;
   }
 
-  /** For a job's polls and its result: network failures are answers, and the cooldown plays no part. */
+  /** Sends a job's polls and fetches its result: network failures are answers, and the cooldown doesn't count. */
   async pollFetch(
     request: ApiCallRequest,
     url: URL,
@@ -72,7 +72,7 @@ export class AuthenticatedCalls {
       }
     };
 
-    // Asked each time, so that a job outlives the token that it began with.
+    // The token is asked for at each poll, since a job can take longer than a token is valid.
     const token = await this.tokens.getAccessToken();
     if (token === null) return notSignedIn();
     const answer = await attempt(token);
@@ -104,7 +104,7 @@ export class AuthenticatedCalls {
     return execute(request, { url, token, cancel }, this.reach);
   }
 
-  /** Null when there is none but the refused one. */
+  /** Answers a token other than the refused one, or null when there is none. */
   async #renewToken(refused: string, failureText: string): Promise<string | null> {
     try {
       // A call that was refused at the same time may have renewed it already.

@@ -55,7 +55,7 @@ describe('the road to the cloud', () => {
     isFormData: true,
     requestId: 'async-1',
   };
-  /** Deletes the second page, as the runner asks for it. */
+  /** Deletes the second page of a document, with the same request as a workflow's run. */
   const deletePage = (kind: 'call' | 'callAsync', onProgress?: (progress: number) => void): Promise<ApiCallResponse> =>
     proxy[kind](
       {
@@ -146,6 +146,6 @@ describe('the road to the cloud', () => {
 it('carries large documents in little memory, without holding up anything else', async () => {
   const { grownMegabytes, waits } = await transferDocuments(40);
   expect(grownMegabytes).toBeLessThan(60);
-  // Not the slowest: single ones come late on a machine that is busy with other tests.
+  // The median, since single progress events come late on a machine that is busy with other tests.
   expect(waits[Math.floor(waits.length / 2)]).toBeLessThan(50);
 }, 60_000);

@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { Connections } from './connections';
 
-/** Without a length, the end of the connection is the end of the answer. */
+/** An answer without a length ends with its connection, so a cut connection must not pass for the end. */
 it.each<[string, (socket: Socket) => unknown, string | null]>([
   ['is whole when the connection ends', (socket) => socket.end(), 'half'],
   ['is cut when the connection is reset', (socket) => socket.resetAndDestroy(), null],

@@ -7,16 +7,16 @@ import { errorCode } from '../error-message';
 import { assertPublicHost } from './public-host';
 import type { HostAddress, HostLookup } from './public-host';
 
-/** Some firewalls refuse requests that don't say who is asking; and nearly every document is packed by itself. */
+/** Some firewalls refuse requests without a user agent. "identity": compressing documents again gains nothing. */
 const COMMON_HEADERS = { 'user-agent': 'OstrelOrvend', 'accept-encoding': 'identity' };
 
-/** Every exchange has its own time limit, which covers connecting and reading as well. */
+/** Without time limits of its own, since every exchange has one that covers connecting and reading as well. */
 function agentOf(options: buildConnector.BuildOptions): Agent {
   const open = buildConnector({ ...options, timeout: 0 });
   const connect: buildConnector.connector = (target, answer) =>
     open(target, (...result) => {
       result[1]?.on('error', (error) => {
-        // Under this code the client takes a reset for the end of an answer that didn't say how long it is.
+        // The client takes ECONNRESET for the regular end of an answer that has no length.
         if (errorCode(error) === 'ECONNRESET') Object.assign(error, { code: 'ERR_STREAM_PREMATURE_CLOSE' });
       });
       answer(...result);
@@ -38,7 +38,7 @@ export class Connections {
     lookup: (hostName, options, answer) => this.#lookupAccepted(hostName, options, answer),
   });
   readonly #local: { host: string; agent: Agent } | null;
-  /** The addresses that each name had when it was last found public. */
+  /** The addresses of each host name at the time when all of them were last found public. */
   readonly #accepted = new Map<string, HostAddress[]>();
 
   constructor(
@@ -58,7 +58,7 @@ export class Connections {
     try {
       return await send(url, { dispatcher, ...request, headers: { ...COMMON_HEADERS, ...request.headers } });
     } catch (error) {
-      // Where every address of a name has failed, each says why; their bundle says nothing.
+      // When all addresses of a host fail, only the single errors have a message.
       throw error instanceof AggregateError ? error.errors[0] : error;
     }
   }
@@ -68,7 +68,7 @@ export class Connections {
     this.#accepted.set(url.hostname, await assertPublicHost(url, this.lookup));
   }
 
-  /** Asked only when a connection is made: what the name stands for by now is not looked at. */
+  /** Gives a new connection the addresses that were checked: another lookup could answer a private address. */
   readonly #lookupAccepted: LookupFunction = (hostName, options, answer) => {
     const addresses = this.#accepted.get(hostName) ?? [];
     const [first] = addresses;

@@ -7,12 +7,12 @@ import { moveNew } from '../safe-file-moves';
 import { BEGINNING_BYTES, beginsLike } from './file-kind';
 
 const MIB = 1024 * 1024;
-/** The page shows the same. */
+/** The page shows the same limit. */
 export const MAX_DOWNLOAD_BYTES = 500 * MIB;
 
 /**
- * Makes a new file of an answer, or none at all; a file that is there already is never touched. Answers false for an
- * answer without a single byte, and for one that isn't of the kind.
+ * Writes an answer to a new file; an existing file is never touched. Answers false, and leaves no file, for an empty
+ * answer and for one that isn't of the expected kind.
  */
 export async function streamResponseToFile(
   body: Readable,
@@ -35,7 +35,7 @@ export async function streamResponseToFile(
       yield chunk;
     }
   };
-  // Opened and closed here: a stream that fails early could still make its file after this has removed it.
+  // The file is opened here and not by the stream, which could otherwise create it after `rm` below has run.
   const file = await open(temporary, 'wx');
   try {
     await pipeline(body, count, file.createWriteStream(), { signal }).finally(() => file.close());
@@ -43,7 +43,7 @@ export async function streamResponseToFile(
     await moveNew(temporary, path);
     return true;
   } finally {
-    // One that can't be removed harms nobody, and says nothing about the download.
+    // A temporary file that can't be removed does no harm, and the download may have succeeded.
     await rm(temporary, { force: true }).catch(() => undefined);
   }
 }

@@ -18,13 +18,13 @@ const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', '
 
 export interface Reach {
   connections: Connections;
-  /** The files that may be sent and made. */
+  /** Decides which files may be uploaded or created. */
   paths: Pick<PathGuard, 'allows'>;
 }
 
 /**
- * One request and its answer; redirects are answers like any other. The token goes along in place of whatever the
- * request says itself; without one the host must have been found public.
+ * Sends one request; a redirect is an answer like any other. The token replaces the request's own authorization.
+ * Without a token, the host must have passed `assertPublic`.
  */
 export async function execute(
   request: ApiCallRequest,
@@ -57,7 +57,7 @@ export async function execute(
 
 type Headers = Record<string, string>;
 
-/** Header names have no letter case, but a record of them has. */
+/** Replaces a header whatever its letter case, since servers read "prefer" and "Prefer" as the same name. */
 export function withHeader(headers: Headers, name: string, value: string): Headers {
   const others = Object.entries(headers).filter(([other]) => other.toLowerCase() !== name.toLowerCase());
   return { ...Object.fromEntries(others), [name]: value };
@@ -101,7 +101,7 @@ async function held(
   const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
   const bytes = await readWhole(unpacked(response));
   const body = isBinary ? bytes.toString('base64') : decode(bytes);
-  // A redirect is how a job says that it has ended.
+  // Redirects aren't logged as errors, since a job reports its end with one.
   if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {
     const start = isBinary ? '<binary>' : redact(body.slice(0, 2000));
     const isDevelopment = process.env['NODE_ENV'] === 'development';
@@ -120,7 +120,7 @@ async function readWhole(body: AsyncIterable<Buffer>): Promise<Buffer> {
   let size = 0;
   for await (const chunk of body) {
     size += chunk.length;
-    // No text can hold more, so the rest needn't come.
+    // A longer answer couldn't be turned into text.
     if (size > constants.MAX_STRING_LENGTH) throw new Error('The answer is too large');
     chunks.push(chunk);
   }

@@ -3,7 +3,7 @@ import { AnalyticsEventName, analytics } from '../analytics';
 
 export type ApiOperation = 'submit' | 'submit_async' | 'download' | 'other';
 
-/** By the kind of the request alone: nothing of its address or its files may reach an event. */
+/** Names the operation by the kind of the request alone, since an event must hold nothing of its address or files. */
 export function apiOperationOf(
   request: Pick<ApiCallRequest, 'skipAuth' | 'expectBinary' | 'isFormData'>,
   entryPoint: 'call' | 'call_async',

@@ -1,7 +1,7 @@
 const ZIP = 'PK\x03\x04';
 const JPEG = '\xff\xd8\xff';
 
-/** How the files begin that steps make, by their extensions. */
+/** The first bytes of the files that steps make, by extension. */
 const BEGINNINGS: ReadonlyMap<string, string> = new Map([
   ['docx', ZIP],
   ['xlsx', ZIP],
@@ -11,13 +11,13 @@ const BEGINNINGS: ReadonlyMap<string, string> = new Map([
   ['jpg', JPEG],
 ]);
 
-/** As much of a file as tells its kind. */
+/** The number of bytes from the start of a file that `beginsLike` needs. */
 export const BEGINNING_BYTES = 1_024;
 
-/** True for a kind that has no known beginning. */
+/** Whether a file begins as its extension says; true for extensions whose first bytes aren't known. */
 export function beginsLike(extension: string, beginning: Buffer): boolean {
   const text = beginning.toString('latin1');
-  // Readers allow other bytes before the mark, but a web page or a JSON error may only speak of it.
+  // PDF readers allow other bytes before "%PDF-". A web page or JSON error that only mentions the mark is no PDF.
   if (extension === 'pdf') return text.includes('%PDF-') && !/^\s*[<{[]/.test(text);
   return text.startsWith(BEGINNINGS.get(extension) ?? '');
 }

@@ -9,7 +9,7 @@ import type { AuthenticatedCalls } from './authenticated-calls';
 const JOB_WAIT_TIMEOUT_MS = 600_000;
 const POLL_TIMEOUT_MS = 30_000;
 const RESULT_TIMEOUT_MS = 120_000;
-/** A service that is failing or throttling is not asked at the pace of a young job. */
+/** The shortest pause after a failed poll: a failing or overloaded service isn't polled as often as a young job. */
 const JOB_POLL_FAILURE_MIN_GAP_MS = 2_000;
 const MAX_POLL_TRANSIENT_FAILURES = 4;
 
@@ -17,7 +17,7 @@ export const JOB_CANCELLED = ownAnswer(0, 'Async job cancelled');
 
 export interface SubmittedJob {
   request: ApiCallRequest;
-  /** Has passed `assertUrlAllowed`. */
+  /** Must have passed `assertUrlAllowed`. */
   statusUrl: URL;
   cancel: AbortSignal;
   onProgress: (progress: number) => void;
@@ -25,7 +25,7 @@ export interface SubmittedJob {
 
 type JobCalls = Pick<AuthenticatedCalls, 'assertUrlAllowed' | 'pollFetch'>;
 
-/** Short jobs are noticed almost at once, long ones don't flood the service. */
+/** Polls young jobs often, so that short ones end without delay, and long ones rarely, to spare the service. */
 export function jobPollIntervalMs(elapsedMs: number): number {
   if (elapsedMs < 2_500) return 250;
   if (elapsedMs < 5_000) return 500;
@@ -70,7 +70,7 @@ export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise
   return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`);
 }
 
-/** How a job stands. What has the wrong kind counts as missing. */
+/** The state of a job, as the service reports it. A member of the wrong type counts as missing. */
 const Snapshot = z.object({
   status: z.string().optional().catch(undefined),
   progress: z.number().optional().catch(undefined),
@@ -102,7 +102,7 @@ async function endJob(
     return ownAnswer(0, 'Invalid job result URL');
   }
 
-  // An error document is text for a person; it must never become the caller's file.
+  // The body of a failed job is an error message, which must not be saved as the requested file.
   const form = isKnown && !hasFailed ? resultForm(request) : {};
   const fetch = { ...get(resultUrl), ...form, timeoutMs: RESULT_TIMEOUT_MS };
   const result = await calls.pollFetch(fetch, resultUrl, { followsRedirects: true, cancel });
@@ -119,7 +119,7 @@ const resultForm = ({ expectBinary, downloadToFilePath }: ApiCallRequest): Parti
   ...(downloadToFilePath !== undefined && { downloadToFilePath }),
 });
 
-/** Null for what is no JSON, or an empty value of it. */
+/** Null for a body that is no JSON, and for null, false, 0 and "". */
 function readSnapshot(body: string): Snapshot | null {
   const value = readJson(body, z.unknown());
   return value ? (Snapshot.safeParse(value).data ?? {}) : null;
@@ -135,7 +135,7 @@ function looksLikeErrorDocument(body: string): boolean {
   return 'error' in value && !('result' in value);
 }
 
-/** A call, because the answer changes at every wait, which the compiler doesn't see. */
+/** A function, since the compiler doesn't expect `aborted` to change during an `await`. */
 const isCancelled = (cancel: AbortSignal): boolean => cancel.aborted;
 
 /** True when the wait was cut short, or never began, because of a cancel. */

@@ -9,7 +9,7 @@ import { AnalyticsEventName, analytics } from '../analytics';
 import { logger } from '../logger';
 import type { LlmProvider } from './llm-records';
 
-/** Ended by the person or by silence; neither is a fault to count. */
+/** Ends of a request that are no faults: the person stopped it, or the service stopped answering. */
 const UNCOUNTED_ERRORS: readonly string[] = ['cancelled', 'timeout'];
 
 /** Keeps the assistant's requests cancellable while they run. */
@@ -43,7 +43,7 @@ export class LlmClient {
   }
 }
 
-/** The message stays here: it can hold pieces of the conversation. */
+/** Leaves out the error's message, which can hold parts of the conversation. */
 function trackFailure({ type, status }: LlmError): void {
   if (UNCOUNTED_ERRORS.includes(type)) return;
   const properties = { error_type: type, ...(status !== undefined && { http_status: status }) };

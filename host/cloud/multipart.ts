@@ -23,8 +23,8 @@ interface Part {
 }
 
 /**
- * Files are read while they are sent, so that a form costs the same memory whatever its size. Fails before anything is
- * sent when a file is too large, unreadable or outside `paths`.
+ * The body of a form. Files are read while they are sent, so that a large file takes no more memory than a small one.
+ * Fails before anything is sent when a file is too large, unreadable or not allowed by `paths`.
  */
 export async function multipartBody(
   entries: readonly FormDataEntry[],
@@ -66,7 +66,7 @@ async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<Path
   if (isFile && filePath !== undefined) {
     if (!(await paths.allows(filePath))) throw new Error('File path not allowed');
     const size = await uploadSize(filePath);
-    // Not more than was announced, should the file grow meanwhile.
+    // Reads no more than the announced size, in case the file grows while it is sent.
     const content = () => (size === 0 ? [] : createReadStream(filePath, { end: size - 1 }));
     return { head: head(basename(filePath)), size, content };
   }
@@ -75,12 +75,12 @@ async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<Path
 
 const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length, content: () => [bytes] });
 
-/** As browsers do it. */
+/** Escapes names as browsers do. */
 const escapeName = (name: string): string =>
   name.replaceAll('\r', '%0D').replaceAll('\n', '%0A').replaceAll('"', '%22');
 
 async function uploadSize(path: string): Promise<number> {
-  // Opening it shows at once whether it can be read.
+  // Opening the file shows at once whether it can be read.
   const file = await open(path);
   const { size } = await file.stat().finally(() => file.close());
   if (size <= MAX_UPLOAD_BYTES) return size;

@@ -1,4 +1,4 @@
-/** Far beyond any message, and little enough to hold. */
+/** Far longer than any message, yet small enough to keep in memory. */
 const MAX_LINE_LENGTH = 16 * 1024 * 1024;
 
 /** Answers the JSON values of a stream, one a line, each as soon as its line is complete. */
@@ -7,7 +7,7 @@ export async function* readNdjson(chunks: AsyncIterable<Uint8Array>, onChunk: ()
   let line = '';
   for await (const chunk of chunks) {
     onChunk();
-    // Only what is new is searched: a long line comes in thousands of chunks.
+    // Only the new chunk is searched for line ends, since a long line arrives in thousands of chunks.
     const [rest = '', ...others] = decoder.decode(chunk, { stream: true }).split('\n');
     line += rest;
     for (const next of others) {

@@ -50,7 +50,7 @@ let events: LlmStreamEventPayload[];
 
 beforeEach(async () => {
   await services.cloud.control.forgetRequests();
-  // The idle limit alone: connections go on in real time.
+  // Only the timers of the idle limit are faked: connections need real time.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   session = new Session(services.cloud.apiBaseUrl);
   provider = newProvider();
@@ -76,7 +76,7 @@ const error = (type: string, message: string, status?: number) => ({
   error: { type, message, ...(status !== undefined && { status }) },
 });
 const warnings = () => vi.mocked(logger.warn).mock.calls;
-/** Says no more until the idle limit has passed; what was written before has time to arrive. */
+/** Waits for what was written to arrive, and then lets the idle limit pass in silence. */
 const fallSilent = async (): Promise<void> => {
   await wait(50);
   vi.advanceTimersByTime(LLM_STREAM_IDLE_TIMEOUT_MS);

@@ -28,7 +28,7 @@ import { unpacked } from './unpacked';
 
 const STATUS_TIMEOUT_MS = 10_000;
 
-/** One line of an answer. Only its type must be there; what else has the wrong kind counts as missing. */
+/** One line of an answer. Only `type` is required; other members of the wrong type count as missing. */
 const Line = z.object({
   type: z.string(),
   blockType: z.string().catch('text'),
@@ -50,7 +50,7 @@ interface ServiceRequest {
   method: 'GET' | 'POST';
   headers: Record<string, string>;
   body?: string;
-  /** Made anew for each attempt. */
+  /** Makes a new signal for each attempt. */
   signal: () => AbortSignal;
 }
 
@@ -156,13 +156,13 @@ export class OstrelProvider implements LlmProvider {
     return this.#override('OSTREL_ASSISTANT_TOKEN') ?? (await this.session.getAccessToken());
   }
 
-  /** The service stands at the root of the API's host. Asked each time, since the setting may change. */
+  /** The service has the host of the API address, without its path. The setting may change, so each call reads it. */
   #resolveBaseUrl(): string | null {
     const override = this.#override('OSTREL_ASSISTANT_API_URL');
     const address = override ?? this.session.apiBaseUrl();
     if (!URL.canParse(address)) return null;
     const { protocol, origin } = new URL(address);
-    // The person's token never travels in the clear; a developer's own service may be plain.
+    // The person's token is never sent without encryption; a developer's own service may use plain http.
     return protocol === 'https:' || (override && protocol === 'http:') ? origin : null;
   }
 

@@ -28,11 +28,11 @@ const IPV6_RANGES: [network: string, prefix: number][] = [
 ];
 
 const BLOCKED_RANGES = new BlockList();
-// These hold for IPv4-mapped addresses as well.
+// The IPv4 ranges also block the same addresses written as IPv6 (IPv4-mapped).
 for (const [network, prefix] of IPV4_RANGES) BLOCKED_RANGES.addSubnet(network, prefix, 'ipv4');
 for (const [network, prefix] of IPV6_RANGES) BLOCKED_RANGES.addSubnet(network, prefix, 'ipv6');
 
-/** True for whatever is no public address. */
+/** True for every text that is no public address. */
 export function isBlockedAddress(address: string): boolean {
   const family = isIP(address);
   return family === 0 || BLOCKED_RANGES.check(address, family === 6 ? 'ipv6' : 'ipv4');
@@ -46,8 +46,8 @@ export function isBlockedHostname(hostName: string): boolean {
 }
 
 /**
- * Fails unless everything that the URL's host name stands for is public. Answers its addresses, so that the connection
- * goes to one of them and not to what the name says by then; a literal address needs none.
+ * Fails unless all addresses of the URL's host are public. Answers them, so that the connection goes to a checked
+ * address and not to the result of another lookup; the list is empty for a host that is an address itself.
  */
 export async function assertPublicHost(url: URL, lookup: HostLookup): Promise<HostAddress[]> {
   const hostName = url.hostname;

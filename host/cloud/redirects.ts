@@ -7,12 +7,12 @@ import { REDIRECT_STATUSES, ownAnswer } from './api-call';
 const MAX_REDIRECTS = 3;
 
 export interface RedirectRoad {
-  /** Fails for an address that this road may not lead to. */
+  /** Fails for an address that requests of this kind may not be sent to. */
   check(url: URL): void | Promise<void>;
   send(url: URL): Promise<ApiCallResponse>;
 }
 
-/** Sends to `start`, which has been checked, and on to wherever the answers point, as long as `road` allows it. */
+/** Sends to `start`, which must have been checked, and follows the redirects that `road` allows. */
 export async function followRedirects(
   start: URL,
   road: RedirectRoad,
@@ -29,7 +29,7 @@ export async function followRedirects(
       await road.check(next);
     } catch (error) {
       const refusal = errorMessage(error);
-      // The address of a download can be a secret in itself.
+      // The address of a download can itself be a secret, so it isn't logged.
       const entry = name === 'authenticated' ? { url: redact(url.href), error: refusal } : { error: refusal };
       logger.error(`Redirect target of an ${name} call rejected`, entry);
       return ownAnswer(0, refusal);

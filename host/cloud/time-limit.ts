@@ -2,7 +2,7 @@
 export class TimeLimit {
   readonly #controller = new AbortController();
   readonly #timer: NodeJS.Timeout;
-  /** Why the exchange was ended, as its answer says it; null while it was not. */
+  /** Why the exchange was ended early, as a text for its answer; null when it wasn't. */
   endedBecause: string | null = null;
 
   constructor(
@@ -18,7 +18,7 @@ export class TimeLimit {
     return this.#controller.signal;
   }
 
-  /** The exchange is over; what is unread of its answer by now stays unread, and its connection goes. */
+  /** Called after the exchange: aborting closes the connection when a part of the answer is unread. */
   release(): void {
     clearTimeout(this.#timer);
     this.cancel?.removeEventListener('abort', this.#cancelled);

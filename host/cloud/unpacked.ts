@@ -10,13 +10,13 @@ const UNPACKERS: ReadonlyMap<string, () => Transform> = new Map([
   ['br', createBrotliDecompress],
 ]);
 
-/** The body of an answer as it was before it was packed for the way: some servers do that unasked. */
+/** The body of an answer without its compression, which some servers apply although the request doesn't allow it. */
 export function unpacked({ statusCode, headers, body }: Dispatcher.ResponseData): Readable {
   const isEmpty = statusCode === 204 || statusCode === 304 || headers['content-length'] === '0';
   const encodings = isEmpty ? [] : String(headers['content-encoding'] ?? '').split(',');
-  // The last one was applied last. Some name what is no packing at all, such as "utf-8".
+  // The last encoding in the header was applied last. Unknown names, such as "utf-8", mean no compression.
   const unpackers = encodings.flatMap((name) => UNPACKERS.get(name.trim().toLowerCase())?.() ?? []).reverse();
-  // Whoever reads the last stream learns of a failure in any of them, even when it came before the reading began.
+  // The last stream gets every error and passes it to its reader. Unhandled here, an early one would end the process.
   const ignore = (): void => undefined;
   return unpackers.reduce<Readable>((packed, unpacker) => pipeline(packed, unpacker.on('error', ignore), ignore), body);
 }

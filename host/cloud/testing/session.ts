@@ -1,9 +1,9 @@
 import type { TokenProvider } from '../../auth';
 
-/** Somebody who is signed in. */
+/** A sign-in whose tokens the tests choose. */
 export class Session implements TokenProvider {
   token: string | null = 'token-1';
-  /** What a forced refresh gives. */
+  /** The token that a forced refresh answers. */
   renewed: string | null = 'token-2';
   refreshes = 0;
   invalidated = 0;
