@@ -58,7 +58,7 @@ describe('the process that looks at folders', () => {
     ['falls silent', ''],
     ['gives itself up', 'process.kill(process.pid, "SIGKILL")'],
   ])('is replaced when it %s, and only a drive that stays silent has no answer', async (_, end) => {
-    // The first one ends at a question about the silent drive, the others answer all but that.
+    // The first helper process stops at the question about the silent drive; later ones answer all others.
     const script = at('silent.mjs');
     writeFileSync(
       script,

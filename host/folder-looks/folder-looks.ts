@@ -11,9 +11,9 @@ import { entryAt, isFreeOfLinks, isNear } from './near-files';
 import type { Place } from './place';
 
 const TIMES = {
-  /** A helper that has questions and says nothing for this long is stuck. On a busy machine it takes long to start. */
+  /** A helper process that is silent for this long despite open questions is stuck; a busy machine starts it slowly. */
   stuckAfterMs: 10 * ALIVE_EVERY_MS,
-  /** One without questions gives its memory back. */
+  /** A helper process without open questions ends after this time, to free its memory. */
   idleMs: 60_000,
 };
 
@@ -33,14 +33,14 @@ const ANSWER = z.object({
 });
 
 interface Found {
-  /** Filled part by part. */
+  /** A long list arrives in parts, which are collected here. */
   readonly list: string[];
   readonly found?: unknown;
 }
 
 interface Waiting extends Found {
   readonly question: Question;
-  /** The process that was asked first was lost before it had answered. */
+  /** True when the question was asked before, of a helper process that was lost. */
   readonly isSecondTry: boolean;
   resolve(found: Found): void;
   reject(error: Error): void;
@@ -76,7 +76,7 @@ export class FolderLooks implements Looks {
   pausedFiles = (folder: string, names: readonly string[]): Promise<string[]> =>
     this.#askForList('pausedFiles', folder, names);
 
-  /** For the quit: leaves no process behind. */
+  /** Called at quit, so that the helper process doesn't outlive this one. */
   close(): void {
     const left = this.#endHelper();
     for (const waiting of left) this.#giveUp(waiting);
@@ -135,22 +135,22 @@ export class FolderLooks implements Looks {
     this.#limitSilence();
   }
 
-  /** Begins anew with every word of the helper. */
+  /** Restarts the time limit at each message of the helper process. */
   #limitSilence(): void {
     clearTimeout(this.#limit);
     const hasQuestions = this.#waiting.size > 0;
-    // Only open questions keep this process alive, as file work does.
+    // The helper process keeps this one alive only while questions are open.
     if (hasQuestions) this.#helper?.channel?.ref();
     else this.#helper?.channel?.unref();
     this.#limit = setTimeout(() => this.#loseHelper(), hasQuestions ? this.times.stuckAfterMs : this.times.idleMs);
     this.#limit.unref();
   }
 
-  /** One silent drive can cost the process, and most of its questions may be about others: its successor gets them. */
+  /** A silent drive can cost the helper process, which may hold questions about other drives: all are asked again. */
   #loseHelper(): void {
     const left = this.#endHelper();
     if (left.length > 0) logger.warn('The process that looks at folders was lost', { questions: left.length });
-    // The oldest are those about the silent drive, and could hold the others up once more.
+    // Asks the newest questions first: the oldest are probably those about the silent drive, and could block it again.
     for (const waiting of left.reverse()) {
       if (waiting.isSecondTry) this.#giveUp(waiting);
       else this.#put({ ...waiting, isSecondTry: true, list: [] });
@@ -161,10 +161,10 @@ export class FolderLooks implements Looks {
     reject(new Error('The folder could not be looked at'));
   }
 
-  /** The next question gets a fresh one. Answers what the last one left open. */
+  /** Ends the helper process and answers its open questions; the next question starts a new one. */
   #endHelper(): Waiting[] {
     clearTimeout(this.#limit);
-    // Nothing less ends a process that a drive holds.
+    // A process that waits for a silent drive ends at no other signal.
     this.#helper?.kill('SIGKILL');
     this.#helper = null;
     const left = [...this.#waiting.values()];

@@ -5,7 +5,7 @@ import { ALIVE, ALIVE_EVERY_MS, THREADS } from './messages';
 import type { Answer, Question } from './messages';
 import { callsGivenUp } from './patience';
 
-/** Of the threads that this process is started with, enough must be left for other drives. */
+/** When silent drives hold more threads than this, the process ends, so that other drives aren't kept waiting. */
 const MAX_CALLS_GIVEN_UP = THREADS / 2;
 
 let open = 0;
@@ -35,7 +35,7 @@ async function answer(question: Question): Promise<void> {
 }
 
 async function look({ look, path, names }: Question): Promise<unknown> {
-  // On a silent drive all stop here, at the same name: it costs one thread, and is known at once from then on.
+  // Asked first for every question: on a silent drive all then wait for one shared call, which holds one thread.
   const place = await looksFromHere.place(path);
   return look === 'place' ? place : looksFromHere[look](path, names);
 }

@@ -6,7 +6,7 @@ import { isSupportedFileName } from '../folder-scan';
 import { inSlices } from '../in-slices';
 import { inTime, orNull } from './patience';
 
-/** Names on a disk are bytes, not always valid text; only Windows takes nothing but text. */
+/** A path as bytes where names on disk may be invalid as text; on Windows they never are. */
 export type DiskPath = string | Buffer;
 
 interface Entry {
@@ -14,7 +14,7 @@ interface Entry {
   kind: Pick<Stats, 'isFile' | 'isDirectory' | 'isSymbolicLink'>;
 }
 
-/** Keeps the drive busy, and leaves threads for others should it fall silent. */
+/** Enough calls to keep a drive busy, while threads are left for other drives should this one stop answering. */
 const CALLS_AT_ONCE = 16;
 
 /**
@@ -25,7 +25,7 @@ export async function listDocuments(folder: string): Promise<{ supported: string
   // A set, since a folder that changes meanwhile may name an entry twice.
   const supported = new Set<string>();
   let unsupported = 0;
-  // Joining each name anew takes a while in a large folder.
+  // Prepared once, since a `join` for each name takes long in a large folder.
   const start = join(folder, sep);
   for (const { name, kind } of await entriesOf(folder)) {
     const text = name.toString();
@@ -45,7 +45,7 @@ export async function listTree(folder: string): Promise<string[]> {
     const { path, below } = next;
     const entries = await entriesOf(path).catch((error: unknown) => {
       if (below === '' || errorCode(error) !== 'ENOENT') throw error;
-      return []; // vanished meanwhile
+      return []; // the folder was removed in the meantime
     });
     for (const { name, kind } of entries) {
       if (kind.isDirectory()) ahead.push({ path: pathIn(path, name), below: `${below}${name.toString()}/` });
@@ -55,7 +55,7 @@ export async function listTree(folder: string): Promise<string[]> {
   return files;
 }
 
-/** Tried, not read from permission bits: a run lists the folder to learn which names are taken. */
+/** Tries it, since permission bits don't tell for sure; a run has to list the folder to learn which names are taken. */
 export const canList = (folder: string): Promise<boolean> =>
   inTime(readdir(folder, 'buffer')).then(
     () => true,
@@ -77,7 +77,7 @@ export async function eachFile<R>(
   names: readonly string[],
   look: (file: DiskPath) => Promise<R>,
 ): Promise<R[]> {
-  // Read as text, a name in an old encoding doesn't lead back to its file.
+  // A name that is invalid as text has lost bytes in `names`, so its file is found through the folder's list.
   const garbled = names.some((name) => name.includes('\uFFFD')) ? await inTime(readdir(folder, 'buffer')) : [];
   const onDisk = new Map(garbled.map((name) => [name.toString(), name]));
   return eachOf(names, (name) => look(pathIn(folder, onDisk.get(name) ?? Buffer.from(name))));
@@ -98,7 +98,7 @@ async function entriesOf(folder: DiskPath): Promise<Entry[]> {
   }
 }
 
-/** For drives that don't tell the kinds of their entries: Node.js then asks, and fails for one that has vanished. */
+/** Asks for each entry's kind, for drives whose lists lack it: there `readdir` fails when a file vanishes meanwhile. */
 export async function askForEach(folder: DiskPath): Promise<Entry[]> {
   const entries = await eachOf(await inTime(readdir(folder, 'buffer')), async (name) => {
     const kind = await inTime(lstat(pathIn(folder, name))).catch(orNull);

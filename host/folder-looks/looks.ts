@@ -8,7 +8,7 @@ import type { Place } from './place';
 export interface Entry {
   kind: 'file' | 'folder' | 'other';
   size: number;
-  /** Another folder of the same name has another one. */
+  /** Differs when the folder was replaced by another one of the same name. */
   identity: string;
   changedMs: number;
 }
@@ -19,11 +19,11 @@ export interface FileCounts {
 }
 
 /**
- * Looks at the disk, which may never answer: a network drive can hang. Each question is about one place, so that none
- * waits for another's drive.
+ * Questions about the disk, which may never answer: a network drive can hang. Each question is about one path, so that
+ * none waits for the drive of another.
  */
 export interface Looks {
-  /** Fails only for a silent drive, as `entry` does. */
+  /** `place` and `entry` fail only for a drive that doesn't answer. */
   place(path: string): Promise<Place>;
   entry(path: string): Promise<Entry | null>;
   /** Full paths of the files that a run would take. */
@@ -31,13 +31,13 @@ export interface Looks {
   countFiles(folder: string): Promise<FileCounts>;
   tree(folder: string): Promise<string[]>;
   canList(folder: string): Promise<boolean>;
-  /** A text for each file, such as "2048 1766500000000": its size and its last write. Empty for what is gone. */
+  /** Size and last write of each file as one text, such as "2048 1766500000000"; empty for a missing file. */
   fileStates(folder: string, names: readonly string[]): Promise<string[]>;
-  /** Those of the files whose program seems to pause before it goes on writing. */
+  /** The files that another program has probably not finished writing. */
   pausedFiles(folder: string, names: readonly string[]): Promise<string[]>;
 }
 
-/** Looks from this very process; `FolderLooks` does it from another one. */
+/** Looks at the disk from this process; `FolderLooks` uses a helper process. */
 export const looksFromHere: Looks = {
   place: placeOf,
   entry: async (path) => {

@@ -7,7 +7,7 @@ export interface Question {
   readonly names: readonly string[];
 }
 
-/** A list comes in parts before the end of its answer: whoever hears it all at once can do nothing else meanwhile. */
+/** A long list comes in several parts before the final answer, since a single large message blocks its receiver. */
 export type Answer = { readonly id: number } & (
   { readonly part: readonly string[] } | { readonly found?: unknown } | { readonly problem: string }
 );
@@ -16,5 +16,5 @@ export type Answer = { readonly id: number } & (
 export const ALIVE = 'alive';
 export const ALIVE_EVERY_MS = 2_000;
 
-/** Of the helper; a silent drive holds one for each of its folders that somebody asks for. */
+/** The helper process's threads; each folder on a silent drive that is asked for holds one of them. */
 export const THREADS = 32;

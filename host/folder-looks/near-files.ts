@@ -7,8 +7,8 @@ import type { Entry } from './looks';
 const NEAR = tempFolder();
 
 /**
- * Runs ask about their temporary files all the time, and the disk that those lie on answers. To wait for it takes less
- * time than to wake somebody who does.
+ * Whether a path lies in the folder of temporary files. Runs ask for those all the time and their disk always answers,
+ * so a direct look takes less time than a question to the helper process.
  */
 export const isNear = (path: string): boolean => path.startsWith(NEAR) && resolve(path) === path;
 

@@ -1,4 +1,4 @@
-/** A network drive that wakes its disks needs some ten seconds; one that is gone may never answer. */
+/** A network drive that has to start its disks needs some ten seconds; a disconnected one may never answer. */
 const PATIENCE_MS = 15_000;
 
 export class SilentDriveError extends Error {
@@ -9,10 +9,10 @@ export class SilentDriveError extends Error {
 
 let givenUp = 0;
 
-/** Calls that nobody waits for any more, and that hold a thread each. */
+/** The number of calls that were given up and still hold a thread each. */
 export const callsGivenUp = (): number => givenUp;
 
-/** Fails when the system doesn't answer a call. */
+/** Fails when a call to the file system takes too long. */
 export async function inTime<T>(call: Promise<T>, patienceMs = PATIENCE_MS): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
@@ -32,7 +32,7 @@ export async function inTime<T>(call: Promise<T>, patienceMs = PATIENCE_MS): Pro
   }
 }
 
-/** For what can't be looked at. A silent drive is another matter: the next question would wait for it as well. */
+/** Turns an error into null, except that of a silent drive: there the next question would only wait as well. */
 export function orNull(error: unknown): null {
   if (error instanceof SilentDriveError) throw error;
   return null;

@@ -3,9 +3,9 @@ import { eachFile, statsOf } from './listing';
 import type { DiskPath } from './listing';
 import { inTime, orNull } from './patience';
 
-/** A scanner takes its time from page to page. After this the file stays as it is, perhaps damaged. */
+/** The longest pause of a scanner between two pages; a file that has been unchanged for longer is taken as it is. */
 const LONGEST_PAUSE_MS = 60_000;
-/** The mark stands at the very end, apart from what some programs leave behind it. */
+/** Marks the end of a PDF; some programs write a little more after it. */
 const END_MARK = '%%EOF';
 const END_BYTES = 1_024;
 
@@ -17,7 +17,7 @@ export async function listPausedFiles(folder: string, names: readonly string[]):
 
 async function isPaused(file: DiskPath): Promise<boolean> {
   const found = await statsOf(file);
-  // The drive's clock may be another one.
+  // `Math.abs`, since the clock of a network drive may be ahead.
   if (!found || Math.abs(Date.now() - found.mtimeMs) > LONGEST_PAUSE_MS) return false;
   if (found.size === 0) return true;
   if (!/\.pdf$/i.test(file.toString())) return false;

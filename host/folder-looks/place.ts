@@ -5,9 +5,9 @@ import { inTime } from './patience';
 
 /** Where a path leads. */
 export interface Place {
-  /** The entry that has the path's last name, a link or not. */
+  /** The path itself, with the links among its folders followed; its last name may be a link. */
   own: string;
-  /** Where the system ends up, whether or not something stands there. */
+  /** The path after following all links; nothing needs to exist there. */
   target: string;
 }
 
@@ -34,7 +34,7 @@ export async function placeOf(path: string): Promise<Place> {
 
     const target = isEntry ? await linkTarget(root + names.join(sep)) : null;
     if (target === null) continue;
-    // Links in a circle lead nowhere, so the path as it is written does no harm.
+    // Links that form a circle lead nowhere, so nothing can be opened by this path.
     if (++links > MAX_LINKS) return { own: resolve(path), target: resolve(path) };
     names.pop();
     if (isAbsolute(target)) {
@@ -49,7 +49,7 @@ export async function placeOf(path: string): Promise<Place> {
 
 const bytesOf = (path: Buffer): string => path.toString('latin1');
 
-/** The parts of a path below its root, last one first. */
+/** The names in a path, without its root and in reverse order. */
 const namesOf = (path: string): string[] => path.slice(parse(path).root.length).split(SEPARATOR).reverse();
 
 /** A name that is no valid text gets a mark that no real name can have, so that it equals no other. */
@@ -62,7 +62,7 @@ const textOf = (root: string, names: readonly string[]): string =>
     })
     .join(sep);
 
-/** What was asked and not answered yet: all who come by the same name of a silent drive share one call. */
+/** Calls without an answer yet: all questions about the same name on a silent drive share one call. */
 const asked = new Map<string, Promise<string | null>>();
 
 function linkTarget(path: string): Promise<string | null> {
@@ -77,7 +77,7 @@ function linkTarget(path: string): Promise<string | null> {
 
 async function readLink(path: string): Promise<string | null> {
   const bytes = Buffer.from(path, 'latin1');
-  // Windows has names of text alone, and takes a very long path in this form only.
+  // Windows knows only names that are text, and accepts very long paths only as text.
   const onDisk = sep === '/' ? bytes : bytes.toString();
   try {
     return (await lstat(onDisk)).isSymbolicLink() ? bytesOf(await readlink(onDisk, 'buffer')) : null;

@@ -16,30 +16,30 @@ import { WatchedFolder } from './watched-folder';
 import type { WatchedFolderTools } from './watched-folder';
 
 export interface WatcherTimes {
-  /** Between two looks at a new file, after the folder has been quiet. */
+  /** The time between two looks at a new file; when the file is the same at both, it is complete. */
   settleMs: number;
-  /** How often a folder is looked for that could not be watched, or that may have changed without a notice. */
+  /** How often folders are checked that couldn't be watched or may have changed without a notice. */
   tendMs: number;
-  /** What an answer needs at most to reach the page. */
+  /** The longest time that an answer needs to reach the page. */
   answerMs: number;
 }
 
 const TIMES: WatcherTimes = { settleMs: 500, tendMs: 30_000, answerMs: 300 };
 
 /**
- * Tells the page of files that arrive in watched folders. One rule holds for all of it: a file counts as seen only
- * after the page got it, and only a folder that could be listed changes anything.
+ * Tells the page about files that arrive in watched folders. A file counts as seen only after the page has received it,
+ * and a folder that can't be listed leaves the known files as they are.
  */
 export class FolderWatcherService {
   readonly #list: WatchList;
   /** Every started watch, also one whose folder is out of reach. */
   readonly #watched = new Map<string, WatchedFolder>();
   readonly #tools: WatchedFolderTools;
-  /** The last save of each watch: a slow drive holds one up, and what was asked for after it must stand. */
+  /** The last save of each watch. A slow drive can delay a save, which must not undo a later change. */
   readonly #lastSaves = new Map<string, { enabled: boolean }>();
   readonly #pauseListeners = new Set<() => void>();
   #paused = false;
-  /** From then on, files that a start finds are offered by the watch itself. */
+  /** True once the page has asked for missed files; from then on each watch itself offers the files that it finds. */
   #catchupAsked = false;
   #tending: NodeJS.Timeout | null = null;
 
@@ -60,7 +60,7 @@ export class FolderWatcherService {
     };
   }
 
-  /** For the launch: what is already in the folders is left to the catch-up. */
+  /** Called at launch: files that are already in the folders are left to `collectMissedFiles`. */
   startAll(): void {
     this.#startEnabled(() => !this.#catchupAsked);
   }
@@ -88,12 +88,12 @@ export class FolderWatcherService {
     this.#tellPause();
   }
 
-  /** Changes may have gone unnoticed, as while the machine was asleep. */
+  /** Called when the machine wakes up, since changes may have gone unnoticed. */
   rescanAll(): void {
     for (const watched of this.#watched.values()) watched.nudge();
   }
 
-  /** Begins anew even when the watch runs, so that changed folders take effect. */
+  /** Stops a running watch and starts it again, so that changed folders take effect. */
   async save(watch: WatchFolderConfig): Promise<WatchSaveOutcome> {
     const save = { enabled: watch.enabled };
     this.#lastSaves.set(watch.id, save);
@@ -127,7 +127,7 @@ export class FolderWatcherService {
     await this.#list.remove(id);
   }
 
-  /** Answers whether the watch runs. One whose folder can't be reached is tried again until it is stopped. */
+  /** Answers whether the watch runs. When its folder can't be reached, it is tried again until the watch is stopped. */
   start(id: string, leavesToCatchup = (): boolean => false): Promise<boolean> {
     const running = this.#watched.get(id);
     if (running && !running.hasEnded()) return running.opening;
@@ -161,8 +161,8 @@ export class FolderWatcherService {
   }
 
   /**
-   * What arrived in the watched folders and was never given to a page; each file is answered once. Asked again after
-   * the answer, `isHeard` says whether the page that wanted it was still there.
+   * The files that arrived in watched folders and were never given to a page; each file is answered once. `isHeard`
+   * says, a moment after the answer, whether the page that asked is still there.
    */
   async collectMissedFiles(isHeard: () => boolean = () => true): Promise<WatchCatchupItem[]> {
     this.#catchupAsked = true;
@@ -177,7 +177,7 @@ export class FolderWatcherService {
       const files = missed.reduce((sum, item) => sum + item.files.length, 0);
       logger.info('Watch catch-up found missed files', { configs: missed.length, files });
     }
-    // Once the whole answer has reached the page; a crash before that costs no file.
+    // Files count as seen only after the answer has reached the page, so a crash before that loses none.
     setTimeout(() => {
       const heard = isHeard();
       for (const { watch, seen, files } of missed) {
@@ -193,7 +193,7 @@ export class FolderWatcherService {
     const { files, unfinished } = watch.enabled
       ? await findMissedFiles(watch, seen, this.looks, this.times.settleMs)
       : { files: [], unfinished: false };
-    // The page asks once: what it isn't told of now, the watch offers when it runs and reaches its folder.
+    // The page asks only once, so from here on the watch itself offers what is missing in this answer.
     seen.endCatchup();
     if (unfinished) this.#watched.get(watch.id)?.nudge();
     if (files.length > 0) await this.#openToRuns(watch);
@@ -205,7 +205,7 @@ export class FolderWatcherService {
     if (this.#paused) for (const watch of this.#list.all()) if (watch.enabled) void this.#takeBaseline(watch);
   }
 
-  /** What arrives after the person has chosen a folder is new, also when watching is paused until later. */
+  /** Notes the files in a chosen folder while watching is paused, so that later ones count as new. */
   async #takeBaseline(watch: WatchFolderConfig): Promise<void> {
     const seen = this.#list.seenBy(watch);
     if (seen.wasListed) return;
@@ -225,16 +225,16 @@ export class FolderWatcherService {
   async #mayWatch({ watchPath, destPath }: WatchFolderConfig): Promise<boolean> {
     const known = new Set(['', ...this.#list.all().flatMap((watch) => [watch.watchPath, watch.destPath])]);
     for (const folder of [watchPath, destPath]) {
-      // One that was picked may lie on a drive that has fallen silent since.
+      // `knows` is asked first, since it answers without the drive, which may be silent.
       if (!known.has(folder) && !this.guard.knows(folder) && !(await this.guard.allows(folder))) return false;
     }
     return true;
   }
 
-  /** The settings that opened the folders of a watch once may name others by now. */
+  /** Opens the folders of a watch again, since the settings that once opened them may have changed. */
   async #openToRuns({ watchPath, destPath }: WatchFolderConfig): Promise<void> {
     const closed = [watchPath, destPath].filter((folder) => folder !== '' && !this.guard.knows(folder));
-    // One that is silent is of no use to a run, and holds up nobody.
+    // A folder on a silent drive is left closed, since no run could use it.
     await Promise.allSettled(closed.map((folder) => inTime(this.guard.grantDir(folder), PATIENCE_MS)));
   }
 
@@ -244,7 +244,7 @@ export class FolderWatcherService {
     const taken =
       window !== null &&
       !window.destroyed &&
-      // A page that ended before it answered has lost the trigger.
+      // A page that was closed before it answered has not received the files.
       (await push(window, 'watch:triggered', toEvent(watch, files)).catch(() => false));
     if (!taken) {
       logger.debug('No page took the new files of a watched folder', data);

@@ -16,11 +16,11 @@ import { FolderWatcherService, readWatch } from './index';
 
 const at = useTempFolder();
 const DEBOUNCE_MS = 60;
-/** Longer than quiet period, settling and delivery take together. */
+/** Longer than the quiet period, the check for growing files and the delivery take together. */
 const SOON_MS = 400;
 const times = { settleMs: 40, tendMs: 150, answerMs: 20 };
 
-/** A PDF that is complete, as far as a watch can tell. */
+/** The end of a complete PDF, which is all that a watch checks. */
 const WHOLE = '%%EOF';
 const put = (...names: string[]): void => names.forEach((name) => writeFileSync(at('in', name), WHOLE));
 const record = (fields: object = {}): Record<string, unknown> => ({
@@ -35,7 +35,7 @@ const record = (fields: object = {}): Record<string, unknown> => ({
   ...fields,
 });
 
-/** The page's side: whether it takes triggers, and what it took. */
+/** Whether the page accepts new files; `offered` holds those that it has accepted. */
 let pageTakes: boolean;
 let offered: WatchTriggeredEvent[];
 let settings: SettingsStore;
@@ -59,7 +59,7 @@ const window = {
   },
 } as unknown as FakeWindow;
 
-/** What a new launch of the application does. */
+/** Starts the services as a new launch of the application does. */
 async function launch(answerMs = times.answerMs, looks: Looks = looksFromHere): Promise<void> {
   watchers.at(-1)?.stopAll();
   settings = new SettingsStore(at('data'), new FakeKeyStore());
@@ -86,8 +86,8 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   watchers.splice(0).forEach((each) => each.pauseAll());
-  // What a catch-up answered is stored a moment later. Writes land in call order, so after this one none is left that
-  // would put the removed folder back.
+  // The answer of a catch-up is stored a moment later, and writing settings makes the data folder again. Writes run in
+  // call order, so after this last one nothing recreates the folder that the test removes.
   await wait(2 * times.answerMs);
   await settings.set('watchFolders', settings.get('watchFolders'));
 });
@@ -123,7 +123,7 @@ describe('a watched folder', () => {
   it('reports a growing file when it stands still, and does not hold up the others', async () => {
     await launchWith(record());
     put('slow.pdf', 'quick.pdf');
-    // Writes without a pause that the watch could take for the end.
+    // Writes so often that the watch can't take a pause for the end.
     const growing = setInterval(() => appendFileSync(at('in', 'slow.pdf'), 'x'), 10);
     watcher.rescanAll();
     await wait(SOON_MS);
@@ -167,7 +167,7 @@ describe('a watched folder', () => {
     await launchWith(record());
     await guard.grantDir(at('other'));
     put('a.pdf');
-    // Its documents are being looked at, or on their way to the page.
+    // At this moment the old folder's documents are being checked or on their way to the page.
     await wait(DEBOUNCE_MS + times.settleMs / 2);
     expect(await watcher.save(readWatch(record({ watchPath: at('other') }))!)).toBe('started');
     writeFileSync(at('other', 'new.pdf'), WHOLE);
@@ -273,7 +273,7 @@ describe('a watched folder', () => {
     renameSync(at('unplugged'), at('in'));
     await eventually(() => expect(offeredNames()).toEqual(['c.pdf']));
 
-    // Another folder under the same name sends its notices elsewhere.
+    // The new folder of this name sends no notices to the old subscription.
     rmSync(at('in'), { recursive: true });
     mkdirSync(at('in'));
     await wait(2 * times.tendMs);
@@ -368,7 +368,7 @@ describe('watch requests', () => {
     expect([stored(), await guard.allows(at('out'))]).toEqual([[], false]);
     await guard.grantDir(at('out'));
     expect(await ask('watch:save', record())).toBe('started');
-    // Its runs still need the folder.
+    // The runs of the watch need its folder, even when no other setting names it.
     await settings.set('sourceFolder', '');
     expect(await guard.allows(at('in', 'a.pdf'))).toBe(true);
   });
@@ -397,7 +397,7 @@ describe('watch requests', () => {
     expect(seen()).toEqual(['a.pdf']);
     expect(await ask('watch:statuses')).toEqual([{ id: 'w1', active: true }]);
 
-    // The same folder again keeps what is known of it, another one begins anew.
+    // A watch saved with the same folder keeps its seen files; another folder starts without any.
     put('b.pdf');
     expect(await ask('watch:save', record({ workflowName: 'New' }))).toBe('started');
     await eventually(() => expect(offeredNames()).toEqual(['b.pdf']));

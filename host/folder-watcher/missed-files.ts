@@ -7,17 +7,17 @@ import { redactedMessage } from '../redact';
 import type { SeenFiles } from './seen-files';
 import { sortBySettling } from './settled-files';
 
-/** For a folder that others wait for. */
+/** The time limit for a folder while other folders or a run wait for it. */
 export const PATIENCE_MS = 3_000;
 
 export interface MissedFiles {
-  /** Claimed until the answer has reached the page. */
+  /** Complete new files; nobody else gets them until they are released. */
   files: string[];
-  /** Whether the watch has to look again: something could not be looked at, or is still being written. */
+  /** Whether the watch has to look again, since the folder couldn't be read or a file is still being written. */
   unfinished: boolean;
 }
 
-/** What arrived in a folder while nobody watched it. */
+/** Finds the files that arrived in a folder while it wasn't watched. */
 export async function findMissedFiles(
   { id, watchPath, destPath, debounceMs }: WatchFolderConfig,
   seen: SeenFiles,
@@ -30,7 +30,7 @@ export async function findMissedFiles(
     const { fresh, gone } = await seen.findNew(() => inTime(looks.documents(watchPath), PATIENCE_MS), true);
     claimed = fresh;
     seen.update([], gone);
-    // Nobody has watched whether the folder was quiet, so the files themselves are watched for as long.
+    // No watch has waited for the folder's quiet period, so the files must stay unchanged for that time as well.
     const { settled, growing, vanished } = await sortBySettling(looks, watchPath, fresh, debounceMs + settleMs);
     seen.release([...growing, ...vanished]);
     return { files: settled, unfinished: growing.length > 0 };

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { watchThroughKills } from '../../e2e/stress/watch-restart';
 
 it('offers every file, complete, although the process is killed again and again', { timeout: 180_000 }, async () => {
-  // Quiet period and settling together leave a slow copy time to go on late, as it does on a busy machine.
+  // A slow copy pauses for longer on a busy machine, so these waiting times are longer than usual.
   const pace = { debounceMs: 300, settleMs: 700, copyPauseMs: 300, maxLifeMs: 3_000, burstPauseMs: 200 };
   const { kills } = await watchThroughKills(300, pace);
   expect(kills).toBeGreaterThan(1);

@@ -1,28 +1,27 @@
 import { inSlices } from '../in-slices';
 
-/** What a listing says against the baseline. */
+/** How a listing of the folder differs from its baseline. */
 export interface Found {
-  /** Claimed for whoever looked. */
+  /** New files, which nobody else gets until they are released. */
   fresh: string[];
   gone: ReadonlySet<string>;
 }
 
 /**
- * What is known of one watched folder: its baseline, the files that the page was told of or that were there before, and
- * the files that are on their way into it. A file is handed out once; it is offered again unless it was added to the
- * baseline before it was released.
+ * What is known about one watched folder. The baseline holds the files that the page was told of and those that were
+ * there before. A new file is handed out once; when it is released without being in the baseline, it is offered again.
  */
 export class SeenFiles {
-  /** Never changed, only replaced, so that whoever lists the folder can compare with the baseline of before. */
+  /** Replaced by a new set at each change, so that a listing under way can compare with the earlier one. */
   #baseline: ReadonlySet<string> | null = null;
-  /** What the baseline is made of when somebody needs it: a launch has many folders, and they answer one by one. */
+  /** The baseline as stored. It becomes a set only when needed, since a launch has many folders. */
   #stored: readonly string[] | null;
-  /** Under examination, or handed to the page but not yet in the baseline. */
+  /** Files that are being checked or offered to the page, and are not in the baseline yet. */
   readonly #claimed = new Set<string>();
-  /** Found at launch; only the catch-up offers them. */
+  /** Files that were found at launch and are offered only by the catch-up. */
   #leftToCatchup: ReadonlySet<string> = new Set();
 
-  /** Each save is one of the whole settings file. */
+  /** `save` writes the whole settings file, so it is called only for a change. */
   constructor(
     stored: readonly string[] | null,
     private readonly save: (baseline: ReadonlySet<string>) => void,
@@ -41,15 +40,15 @@ export class SeenFiles {
     return this.#baseline;
   }
 
-  /** The baseline of a folder that was never listed. Another look at it may be faster, and then holds. */
+  /** Makes the files of a folder its first baseline, unless another listing was faster. */
   async begin(list: () => Promise<readonly string[]>): Promise<void> {
     const files = await list();
     if (!this.wasListed) this.update(files);
   }
 
-  /** Lists the folder for the first time, or takes what is new in it: until it is released, nobody else gets it. */
+  /** Lists the folder and claims its new files, so that nobody else gets them until they are released. */
   async findNew(list: () => Promise<readonly string[]>, atCatchup: boolean): Promise<Found> {
-    // Read before the listing: what is added to it meanwhile may be missing there without being gone.
+    // Read before the listing: a file that joins the baseline meanwhile may be missing in the list without being gone.
     const before = this.baseline;
     const files = await list();
     const fresh: string[] = [];
@@ -77,7 +76,7 @@ export class SeenFiles {
     for (const file of files) this.#claimed.delete(file);
   }
 
-  /** Walks many files, and by its end the catch-up may be over: `isStillToCome` is asked then. */
+  /** Leaves files to the catch-up. Comparing many takes a while, so `isStillToCome` is asked at the end. */
   async leaveToCatchup(files: readonly string[], isStillToCome: () => boolean): Promise<void> {
     const left = new Set<string>();
     for await (const some of inSlices(files)) {

@@ -9,9 +9,8 @@ export interface SortedFiles {
 }
 
 /**
- * Tells the complete ones among some files of a folder from those that are still being written. All of them are looked
- * at before the one wait. Some programs reserve the full size first, so the time of the last write counts as well; others
- * write a while, and pause.
+ * Separates complete files from those that are still being written. Some programs reserve the full size first, so the
+ * time of the last write counts as well; others pause while writing. All files share one wait.
  */
 export async function sortBySettling(
   looks: Looks,

@@ -6,7 +6,7 @@ import { redactedMessage } from '../redact';
 import { SeenFiles } from './seen-files';
 import { readWatch } from './watch-records';
 
-/** Very many, so a look at each has to be short. */
+/** Reads the seen files of a stored watch. There can be very many, so each gets only a quick check. */
 const SEEN = z.object({ seenFiles: z.array(z.unknown()).transform((files) => files.filter(isText)) });
 
 /** Where the settings store keeps the watches. */
@@ -15,9 +15,9 @@ export interface WatchSettings {
   set(key: 'watchFolders', value: unknown): Promise<void>;
 }
 
-/** The stored watches, in the order in which they came. Nobody else writes them. */
+/** The stored watches, in the order in which they were added. Only this class writes them. */
 export class WatchList {
-  /** By watch. What is known of a folder is of no use for another one. */
+  /** The seen files by the watch's id; they count only for the folder in which they were seen. */
   readonly #seen = new Map<string, { folder: string; files: SeenFiles }>();
 
   constructor(private readonly settings: WatchSettings) {}
@@ -30,7 +30,7 @@ export class WatchList {
     return this.all().find((watch) => watch.id === id);
   }
 
-  /** What is known of its folder stays known, unless the watch goes elsewhere. */
+  /** Keeps the seen files when the watch still has the same folder. */
   save(watch: WatchFolderConfig): Promise<void> {
     const before = this.find(watch.id);
     if (!before) return this.#store([...this.#entries(), watch]);
@@ -47,7 +47,7 @@ export class WatchList {
     return this.#store(this.#entries().filter((entry) => readWatch(entry)?.id !== id));
   }
 
-  /** The same for as long as the watch keeps its folder. */
+  /** Answers the same object as long as the watch keeps its folder. */
   seenBy(watch: WatchFolderConfig): SeenFiles {
     const folder = folderOf(watch);
     const known = this.#seen.get(watch.id);
@@ -57,10 +57,10 @@ export class WatchList {
       return other?.id === watch.id && folderOf(other) === folder;
     });
     const files = new SeenFiles(SEEN.safeParse(stored).data?.seenFiles ?? null, (baseline) => {
-      // A look at a folder that the watch has left meanwhile.
+      // The watch has got another folder since, so these files aren't stored.
       if (this.#seen.get(watch.id)?.files !== files) return;
       this.#change(watch.id, { seenFiles: [...baseline] }).catch((error: unknown) => {
-        // They stay in memory and go into the file with the next save.
+        // The files are still known in memory, and the next save writes them.
         logger.error('Failed to save the files seen by a watch', {
           configId: watch.id,
           error: redactedMessage(error),

@@ -13,7 +13,7 @@ const WATCH = z.object({
   createdAt: text,
 });
 
-/** Null for what can't be watched: a record without an id or a folder. The files seen have a reader of their own. */
+/** Null for a record without an id or a folder. The seen files are read by `WatchList`. */
 export const readWatch = (value: unknown): WatchFolderConfig | null => WATCH.safeParse(value).data ?? null;
 
 export const toEvent = (watch: WatchFolderConfig, files: readonly string[]): WatchTriggeredEvent => ({

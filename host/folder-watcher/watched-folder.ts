@@ -12,19 +12,19 @@ import { sortBySettling } from './settled-files';
 
 export interface WatchedFolderTools {
   looks: Looks;
-  /** Between two looks at a new file, after the folder has been quiet. */
+  /** The time between two looks at a new file; when the file is the same at both, it is complete. */
   settleMs: number;
-  /** Opens the folders of the watch to the page. */
+  /** Lets the page use the folders of the watch. */
   openToRuns(watch: WatchFolderConfig): Promise<void>;
-  /** Answers whether a page took the new files. */
+  /** Answers whether a page has received the new files. */
   offer(watch: WatchFolderConfig, files: string[]): Promise<boolean>;
-  /** For whoever watches the folder by now: files are free again that nobody took. */
+  /** Lets the watch that has replaced this one look again, since this one has released files that no page received. */
   lookAgain(id: string): void;
 }
 
 /**
- * One folder from the start of its watch to the end, after which nothing of it acts. A folder that can't be reached is
- * tried again with each `tend`.
+ * One watched folder, until its watch ends; after that it does nothing more. A folder that can't be reached is tried
+ * again with each `tend`.
  */
 export class WatchedFolder {
   #subscription: FSWatcher | null = null;
@@ -32,9 +32,9 @@ export class WatchedFolder {
   #opening: Promise<boolean> = Promise.resolve(false);
   #tending = false;
   #ended = false;
-  /** Which folder stood at the path when it was last listed, and when its entries had changed last. */
+  /** The identity of the folder when it was last listed, to notice another folder in its place. */
   #identity: string | null = null;
-  /** 0 makes the next `tend` look at the folder again. */
+  /** When the folder's entries had last changed at that listing; 0 makes the next `tend` look again. */
   #changedMs = 0;
 
   constructor(
@@ -51,7 +51,7 @@ export class WatchedFolder {
     return this.#ended;
   }
 
-  /** Answers whether the folder is watched now; `leavesToCatchup` says whether what is new in it is left alone. */
+  /** Answers whether the folder is watched; while `leavesToCatchup` holds, new files in it aren't offered. */
   start(leavesToCatchup: () => boolean): Promise<boolean> {
     this.#opening = this.#open(leavesToCatchup).catch((error: unknown) => {
       logger.error('Failed to start watch folder', this.#data({ error: redactedMessage(error) }));
@@ -60,7 +60,7 @@ export class WatchedFolder {
     return this.#opening;
   }
 
-  /** The answer of the last attempt. */
+  /** Whether the last attempt to watch the folder succeeded. */
   get opening(): Promise<boolean> {
     return this.#opening;
   }
@@ -72,16 +72,16 @@ export class WatchedFolder {
     logger.info('Watch folder stopped', this.#data());
   }
 
-  /** As if something had changed just now. */
+  /** Looks for new files after the quiet period, as if the folder had just changed. */
   nudge(): void {
     if (!this.#subscription) return;
     clearTimeout(this.#quietPeriod);
     this.#quietPeriod = setTimeout(() => void this.#check(), this.watch.debounceMs).unref();
   }
 
-  /** Called every now and then. */
+  /** Called at regular intervals; checks whether the folder is still the same and was changed unnoticed. */
   async tend(): Promise<void> {
-    // A silent drive takes its time.
+    // The last check may still be waiting for a slow drive.
     if (this.#tending) return;
     this.#tending = true;
     try {
@@ -92,7 +92,7 @@ export class WatchedFolder {
     }
   }
 
-  /** Notices fail silently: network drives send none, and a folder that was replaced takes them along. */
+  /** Needed since notices can fail: network drives send none, and a replaced folder sends its notices to nobody. */
   async #lookAfter(): Promise<void> {
     const found = await this.tools.looks.entry(this.watch.watchPath).catch(() => null);
     if (this.hasEnded()) return;
@@ -120,7 +120,7 @@ export class WatchedFolder {
     }
     const files = await this.#list();
     if (this.hasEnded()) return false;
-    // Right after the folder has answered, since this whole process waits for it here.
+    // `watch` blocks this process until the drive answers, so it is called right after the drive has answered.
     this.#subscription = watch(watchPath, { persistent: false }, (event, name) => {
       if (this.#matters(event, name)) this.nudge();
     });
@@ -131,14 +131,14 @@ export class WatchedFolder {
     if (!this.seen.wasListed) this.seen.update(files);
     else if (leavesToCatchup()) await this.seen.leaveToCatchup(files, leavesToCatchup);
     if (this.hasEnded()) return false;
-    // Something may have arrived between the listing and the subscription, or while nobody watched.
+    // Files may have arrived between the listing and the call of `watch`, or while the folder wasn't watched.
     this.nudge();
     logger.info('Watch folder started', this.#data({ path: redact(watchPath), knownFiles: files.length }));
     await this.tools.openToRuns(this.watch);
     return this.isActive;
   }
 
-  /** A log that grows beside the documents, or a document that was seen and is written again, mustn't hold them up. */
+  /** Whether a change may be a new document. Others, such as a growing log file, must not restart the quiet period. */
   #matters(event: string, name: string | null): boolean {
     // Not every system names what has changed.
     if (name === null) return true;
@@ -173,7 +173,7 @@ export class WatchedFolder {
       const taken = settled.length > 0 && !this.hasEnded() && (await offer(this.watch, settled));
       this.seen.update(taken ? settled : [], gone);
       if (growing.length > 0) this.nudge();
-      // In case that no page asks for a catch-up.
+      // Makes the next `tend` look again, since no page received the new files.
       else if (!taken && fresh.length > 0) this.#changedMs = 0;
     } catch (error) {
       logger.warn('Watched folder could not be listed', this.#data({ error: redactedMessage(error) }));
