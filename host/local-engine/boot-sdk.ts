@@ -2,12 +2,12 @@ import { pathToFileURL } from 'node:url';
 import type { PaxlinEngineInstance, SdkContext, SdkModuleExports } from './paxlin';
 import type { LocalWorkerBootData } from './worker-messages';
 
-/** The module's one way in. */
+/** The export of the library's module that starts the library. */
 interface SdkEntry {
   readonly PaxlinEngine: { getInstance(wasmPath: string): Promise<unknown> };
 }
 
-/** Starts this thread's one instance of the library. */
+/** Starts the library; each thread has one instance. */
 export async function bootSdk({ wasmPath, sdkModulePath }: LocalWorkerBootData): Promise<SdkContext> {
   const module: unknown = await import(pathToFileURL(sdkModulePath).href);
   if (!isSdkEntry(module)) {

@@ -5,8 +5,8 @@ import { MAX_BLOCK_MS, endure } from '../../e2e/stress/local-engine-endurance';
 const fixture = (name: string): string =>
   fileURLToPath(new URL(`../../platform/paxlin/fixtures/${name}`, import.meta.url));
 
-// Other tests hold the processor for moments, and then the loop seems to have stood still. Work that really blocks it
-// takes longer than this; the stress script holds the strict limit.
+// Other tests hold up the event loop for moments, so this test allows blocks this many times longer than the strict
+// limit, which the stress script checks. Work that really blocks the loop takes longer still.
 const BUSY_MACHINE = 5;
 
 it(

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { LocalEngineError, extractErrorMessage, isFatalWorkerError } from './failures';
 
-/** Not in the type declarations, but in every runtime that this application knows. */
+/** An exception of compiled code. Every supported runtime has the class, but the type declarations lack it. */
 const nativeException = (): object => {
   const { Exception, Tag } = WebAssembly as unknown as Record<string, new (...given: unknown[]) => object>;
   return new Exception!(new Tag!({ parameters: [] }), []);

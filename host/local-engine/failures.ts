@@ -1,6 +1,6 @@
 import type { LocalErrorCode, LocalFailureReason } from './protocol';
 
-/** Every failure that the engine decides itself, and the only one that `LocalPdfEngine.run` ends with. */
+/** A failure with a code that the page understands; `LocalPdfEngine.run` fails with no other error. */
 export class LocalEngineError extends Error {
   override readonly name = 'LocalEngineError';
 
@@ -8,7 +8,7 @@ export class LocalEngineError extends Error {
     readonly code: LocalErrorCode,
     message: string,
     readonly reason?: LocalFailureReason,
-    /** The system's code, when it refused a file. */
+    /** The operating system's code, such as "ENOENT", when a file couldn't be read or written. */
     readonly fileError?: string,
   ) {
     super(message);
@@ -38,16 +38,16 @@ export function extractErrorMessage(error: unknown): string {
   return toJson(error) ?? String(error);
 }
 
-/** Thrown by the library's compiled code and unwound cleanly. The type declarations don't know this class. */
+/** Whether compiled code has thrown the error; the library stays usable. The type declarations lack the class. */
 export function isNativeException(error: unknown): error is object {
   const exceptionClass: unknown = Reflect.get(WebAssembly, 'Exception');
   return typeof exceptionClass === 'function' && error instanceof exceptionClass;
 }
 
-/** The one trap that isn't reported as a `RuntimeError`. */
+/** A stack overflow is the only trap of compiled code that isn't reported as a `RuntimeError`. */
 const isStackOverflow = (error: unknown): boolean => error instanceof RangeError && /call stack/i.test(error.message);
 
-/** How the library's runtime ends its program. */
+/** Whether the library's runtime has ended its program. */
 const isExitStatus = (error: unknown): boolean =>
   typeof error === 'object' &&
   error !== null &&
@@ -58,7 +58,7 @@ const isExitStatus = (error: unknown): boolean =>
 
 function toJson(value: unknown): string | undefined {
   try {
-    // Not every value has a JSON text, whatever the declaration says.
+    // Can be undefined, for example for a function, although the declared type is a string.
     return JSON.stringify(value);
   } catch {
     return undefined;

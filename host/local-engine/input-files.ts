@@ -6,13 +6,13 @@ import type { PathGuard } from '../path-guard';
 import { LocalEngineError } from './failures';
 import type { LocalOpRequest } from './protocol';
 
-/** The library holds its inputs in memory, which has a limit. */
+/** Limits the size of input files, since the library loads them into memory. */
 export interface InputLimits {
   readonly maxInputBytesPerFile: number;
   readonly maxInputBytesPerOp: number;
 }
 
-/** Fails for a request whose files may not be touched, can't be read or are too large; answers the size of its inputs. */
+/** The total size of a request's inputs. Fails when a file is not allowed, unreadable or too large. */
 export async function measureInputs(
   { op, inputPaths, outputDir, outputPath }: LocalOpRequest,
   guard: Pick<PathGuard, 'allows'>,

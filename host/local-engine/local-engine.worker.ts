@@ -38,7 +38,7 @@ function readVersion({ sdk }: SdkContext): string {
   try {
     return sdk.getVersion();
   } catch {
-    // The operations don't depend on it.
+    // The version is only shown in diagnostics, so operations work without it.
     return 'unknown';
   }
 }

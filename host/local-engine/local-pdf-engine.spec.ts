@@ -11,7 +11,7 @@ import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol'
 import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
 import { buildWorker } from './testing/build-worker';
 
-// The limits as they are, only reached sooner.
+// Keeps the real limits but makes them small, so that a test reaches them quickly.
 vi.mock('../thread-memory', async (load) => {
   const { THREAD_MEMORY } = await load<{ THREAD_MEMORY: ResourceLimits }>();
   return { THREAD_MEMORY: { ...THREAD_MEMORY, maxOldGenerationSizeMb: 128 } };
@@ -47,7 +47,7 @@ function start(options: LocalEngineOptions = {}): LocalPdfEngine {
   });
 }
 
-/** A request on a document that tells the library what to do; each with a folder of its own. */
+/** A request with an output folder of its own, for a document whose text tells the scripted library what to do. */
 function request(script = '', given: Partial<LocalOpRequest> = {}): LocalOpRequest {
   const requestId = `request-${++count}`;
   mkdirSync(file(requestId));
@@ -170,7 +170,7 @@ describe('the worker', () => {
   });
 
   it('is replaced after an error that nobody caught', async () => {
-    // The failure and the answer come by different ways, and either may be first.
+    // The worker's failure and the answer to the request arrive separately, in either order.
     await Promise.allSettled([engine.run(request('fail later'))]);
     await vi.waitFor(() =>
       expect(engine.diagnostics()).toMatchObject({ crashCount: 1, lastFailure: { message: 'Nobody caught this' } }),

@@ -19,7 +19,7 @@ import type { SdkPathContext } from './runtime-files';
 import type { EngineToWorkerMessage, LocalWorkerData, WorkerToEngineMessage } from './worker-messages';
 
 const MIB = 1024 * 1024;
-/** After this share of a worker's operations the next one starts: by the time it is needed it is ready. */
+/** After this share of a worker's operations the next worker starts, so that it is ready when it is needed. */
 const SUCCESSOR_FROM = 0.6;
 
 const DEFAULT_OPTIONS = {
@@ -33,7 +33,7 @@ const DEFAULT_OPTIONS = {
   /** A worker is replaced after this much work, since the library's memory never shrinks. */
   maxOpsPerWorker: 200,
   maxBytesPerWorker: 1024 * MIB,
-  /** The page keeps copies of these two, to route a step before it asks. */
+  /** The page has copies of these two limits, to send larger files to the cloud at once. */
   maxInputBytesPerFile: 150 * MIB,
   maxInputBytesPerOp: 250 * MIB,
 };
@@ -50,7 +50,7 @@ interface ExecutingRequest extends QueuedRequest {
   readonly watchdog: NodeJS.Timeout;
 }
 
-/** One thread and the work that it has done. */
+/** A thread and how much work it has done. */
 interface EngineWorker {
   readonly thread: Worker;
   readonly endSigns: EndSigns;
@@ -68,12 +68,12 @@ type ProgressListener = (progress: LocalOpProgress) => void;
  */
 export class LocalPdfEngine {
   readonly #options: typeof DEFAULT_OPTIONS;
-  /** Their files are being looked at, in the order in which they came. */
+  /** Requests whose files are still being checked, in the order in which they came. */
   readonly #arriving = new Set<LocalOpRequest>();
   readonly #inTurn = oneAfterAnother();
   readonly #queue: QueuedRequest[] = [];
   #executing: ExecutingRequest | null = null;
-  /** Whatever any other worker still sends is ignored. */
+  /** The worker in use; messages of any other worker are ignored. */
   #worker: EngineWorker | null = null;
   #successor: EngineWorker | null = null;
   readonly #bootWaiters: (() => void)[] = [];
@@ -100,7 +100,7 @@ export class LocalPdfEngine {
   async run(request: LocalOpRequest): Promise<LocalOpResult> {
     this.#check(request);
     this.#arriving.add(request);
-    // All are looked at together, since runs wait for it; only what follows keeps their order.
+    // The files of all requests are checked at the same time, since runs wait for that; the requests keep their order.
     const looking = measureInputs(request, this.guard, this.#options);
     looking.catch(() => undefined);
     const inputBytes = await this.#inTurn(() => looking).finally(() => {
@@ -169,8 +169,8 @@ export class LocalPdfEngine {
   }
 
   /**
-   * Hands the next request to the worker. Nothing waits between taking it off the queue and posting it, so that a
-   * cancel always finds a request in one of the two places.
+   * Hands the next request to the worker, without a pause between taking it from the queue and sending it, so that
+   * `cancel` always finds a request either in the queue or as the running one.
    */
   #pump(): void {
     while (this.#isUsable() && !this.#executing && this.#queue.length > 0) {
@@ -205,7 +205,7 @@ export class LocalPdfEngine {
     try {
       this.#successor ??= this.#newWorker();
     } catch {
-      // Whoever needs it tries again, and says why it fails.
+      // The next worker is then started when it is needed, which reports the failure.
     }
   }
 
@@ -222,7 +222,7 @@ export class LocalPdfEngine {
     });
     const bootTimer = setTimeout(() => {
       if (worker === this.#worker) this.#failBoot('Local engine boot timed out');
-      // Ready or not: one that nobody has needed by now only holds memory.
+      // A next worker that wasn't needed in this time is ended, since it only holds memory.
       else this.#discardSuccessor();
     }, this.#options.bootTimeoutMs);
     const worker: EngineWorker = { thread, endSigns, bootTimer: bootTimer.unref(), ready: false, ops: 0, bytes: 0 };
@@ -315,7 +315,7 @@ export class LocalPdfEngine {
     logger.warn('Local engine worker exited unexpectedly', { code });
   }
 
-  /** What failed to start once would fail again: nothing runs here until the application restarts. */
+  /** A worker that can't start once would fail again, so the engine stays off until the application restarts. */
   #failBoot(message: string): void {
     this.#bootFailed = true;
     this.#sdkVersion = null;
@@ -363,7 +363,7 @@ export class LocalPdfEngine {
   }
 
   #recordFailure(code: LocalEngineFailure['code'], message: string): void {
-    // It goes into the diagnostics text, which people send to others.
+    // Redacted, since the message is part of the diagnostics that people send to others.
     this.#lastFailure = { code, message: redact(message), atUtc: new Date().toISOString() };
   }
 
@@ -387,7 +387,7 @@ export class LocalPdfEngine {
 
 function end({ thread, endSigns, bootTimer }: EngineWorker): void {
   clearTimeout(bootTimer);
-  // A thread that can't be ended has ended already.
+  // Ending fails only for a thread that has already ended.
   endThread(thread, endSigns).catch(() => undefined);
 }
 

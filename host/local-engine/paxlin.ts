@@ -4,7 +4,7 @@ export interface SdkEnumValue {
   readonly value: number;
 }
 
-/** This record and the next three hold every field that the library reads, and no other. */
+/** This record and the next three have exactly the fields that the library reads. */
 export interface SdkWatermarkPlacement {
   readonly center: { readonly x: number; readonly y: number };
   readonly width: number;
@@ -38,7 +38,7 @@ export interface SdkCustomContent {
   close(): void;
 }
 
-/** Lies in the library's memory until `delete`. */
+/** Stays in the library's memory until `delete` is called. */
 export interface SdkPermissionVector {
   push_back(permission: SdkEnumValue): void;
   delete(): void;
@@ -63,7 +63,7 @@ export interface SdkDocument {
   writeUserPermissions(permissions: SdkPermissionVector): void;
   /** The bytes last until the next call to the library. */
   save(): Uint8Array;
-  /** The same for a document of these pages alone. */
+  /** Like `save`, for a document that has only these pages. */
   savePages(pages: readonly number[]): Uint8Array;
   close(): void;
 }
@@ -77,11 +77,11 @@ export interface RawSdkModule {
   >;
   readonly ContentDepth: SdkEnum<'AboveExisting' | 'BelowExisting'>;
   readonly FlipMode: SdkEnum<'None'>;
-  /** These two may lack what another version of the library knows. */
+  /** `FileTypeHint` and `Permission` may lack members in another version of the library. */
   readonly FileTypeHint: Partial<SdkEnum<string>>;
   readonly Permission: Partial<SdkEnum<string>>;
   readonly PermissionVector: new () => SdkPermissionVector;
-  /** The type, then the message, of an exception thrown by compiled code. */
+  /** Answers the type and then the message of an exception that compiled code has thrown. */
   readonly getExceptionMessage?: (exception: unknown) => readonly string[];
 }
 

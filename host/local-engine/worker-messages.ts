@@ -1,7 +1,7 @@
 import type { EndSigns } from '@orvend/platform-tools';
 import type { LocalOpError, LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 
-/** What a worker is started with: where the library's two runtime files lie. */
+/** Data for starting a worker: the paths of the library's two files. */
 export interface LocalWorkerBootData {
   readonly wasmPath: string;
   readonly sdkModulePath: string;

@@ -14,7 +14,7 @@ export const executeDelete: Executor<'delete'> = ({ sdk }, request, onProgress) 
       throw unsupported('delete would remove every page; at least one page must remain');
     }
     const progress = new ProgressReporter(request.requestId, pages.size, onProgress);
-    // From the last page to the first: a deletion moves every page behind it.
+    // Deletes the last page first, since a deletion changes the numbers of all pages behind it.
     [...pages]
       .sort((a, b) => b - a)
       .forEach((page, done) => {

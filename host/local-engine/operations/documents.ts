@@ -7,7 +7,7 @@ import { writeOutputAtomic } from './outputs';
 
 export const readInputBytes = (path: string): Uint8Array => readFileSync(path);
 
-/** Closes the document on every path. */
+/** Runs the action and closes the document, also after an error. */
 export function withDocument<Result>(document: SdkDocument, action: (document: SdkDocument) => Result): Result {
   try {
     return action(document);
@@ -20,11 +20,11 @@ export function closeQuietly(resource: { close(): void }): void {
   try {
     resource.close();
   } catch {
-    // What the operation itself came to is what counts.
+    // A failure to close doesn't change the operation's result.
   }
 }
 
-/** Writes the document, or these pages of it, before the next call to the library can reuse the memory of the bytes. */
+/** Writes the document, or only the given pages, at once: the next call to the library may reuse the bytes' memory. */
 export function writeDocument(document: SdkDocument, path: string, pages?: readonly number[]): LocalOpOutputFile {
   const saved = pages ? document.savePages(pages) : document.save();
   if (saved.length === 0) throw failed('The PDF library saved an empty document');
@@ -34,7 +34,7 @@ export function writeDocument(document: SdkDocument, path: string, pages?: reado
 export const allPages = (document: SdkDocument): number[] =>
   Array.from({ length: document.getPageCount() }, (_, index) => index + 1);
 
-/** Page numbers of the library from the page indices of a request, in their order; `label` begins each message. */
+/** Turns a request's page indices, which start at 0, into the library's page numbers; `label` begins error messages. */
 export function toSdkPages(indices: unknown, pageCount: number, label: string): number[] {
   if (!Array.isArray(indices) || indices.length === 0) {
     throw unsupported(`${label} requires a non-empty array of page indices`);
@@ -55,20 +55,20 @@ const REASONS = [
   'damaged-file',
 ] as const satisfies readonly LocalFailureReason[];
 
-/** What the library declares of the document beside its words; undefined for any other failure. */
+/** The reason that the library gives when the document itself is at fault; undefined for other errors. */
 export function declaredReason(error: unknown): LocalFailureReason | undefined {
   const declared = error instanceof Error && 'reason' in error ? error.reason : undefined;
   return REASONS.find((reason) => reason === declared);
 }
 
-/** Exceptions of compiled code keep their text inside the library. */
+/** The message of an error; for exceptions of compiled code, the library has to be asked. */
 export function extractSdkMessage({ raw }: SdkContext, error: unknown): string {
   if (isNativeException(error)) {
     try {
       const message = raw.getExceptionMessage?.(error).at(-1);
       if (message) return message;
     } catch {
-      // Its text form has to do.
+      // The library couldn't tell, so the text form of the exception has to do.
     }
   }
   return error instanceof Error ? error.message || error.name : String(error);

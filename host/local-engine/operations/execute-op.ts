@@ -14,7 +14,7 @@ import { executeSplit } from './split';
 import { executeUnprotect } from './unprotect';
 import { executeWatermark } from './watermark';
 
-/** Carries out one request from start to end; nothing of it stays behind in the library. */
+/** Carries out one request; the library keeps no document of it open afterwards. */
 export function executeOp(context: SdkContext, request: LocalOpRequest, onProgress: ProgressSink): LocalOpResult {
   const start = performance.now();
   try {

@@ -9,7 +9,7 @@ import type {
 } from '../protocol';
 import type { ProgressSink } from './progress-reporter';
 
-/** A request as it arrived: whether its parameters are what they should be is for the operation to find out. */
+/** A request as the page sent it. Each operation checks its own parameters. */
 export type ReceivedRequest<Op extends LocalOpName = LocalOpName> = Omit<LocalOpRequest, 'op' | 'params'> & {
   readonly op: Op;
   readonly params: { readonly [Name in keyof LocalOpParamsByName[Op]]?: unknown };
@@ -21,10 +21,10 @@ export type Executor<Op extends LocalOpName> = (
   onProgress: ProgressSink,
 ) => LocalOpOutputFile[];
 
-/** For what could never run here, whatever the document. */
+/** An error for requests that the local engine can't handle for any document. */
 export const unsupported = (message: string): LocalEngineError => new LocalEngineError('LOCAL_UNSUPPORTED', message);
 
-/** For what this document, or this moment, doesn't allow. */
+/** An error for requests that fail because of the document or of the files on disk. */
 export const failed = (message: string, reason?: LocalFailureReason): LocalEngineError =>
   new LocalEngineError('LOCAL_OP_FAILED', message, reason);
 

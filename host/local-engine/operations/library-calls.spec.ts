@@ -6,9 +6,9 @@ import type { SdkContext, SdkDocument } from '../paxlin';
 import type { LocalOpName } from '../protocol';
 import { executeOp } from './execute-op';
 
-/** What no result shows: the order of the calls, and that everything opened is closed whatever happens. */
+/** The calls to the library in order. They show what no result does: that everything opened is closed in every case. */
 let calls: string[];
-/** Calls that fail, and with what. */
+/** The names of library calls that fail, with their errors. */
 let failing: Record<string, unknown>;
 const file = useTempFolder();
 
@@ -50,7 +50,7 @@ class RecordingDocument implements SdkDocument {
     call('savePages', pages);
     return this.#memory;
   }
-  /** Takes the memory of what was saved along. */
+  /** Clears the bytes of the last save, as the library does when it reuses their memory. */
   close(): void {
     this.#memory.fill(0);
     call('close');

@@ -12,7 +12,7 @@ const EVERYTHING = {
   joinDuplicateWidgets: true,
 };
 
-/** In the order of the inputs. A folder may hold just one document, which is then the result. */
+/** Joins the inputs in their order. A single input is accepted, since a folder may hold just one document. */
 export const executeMerge: Executor<'merge'> = ({ sdk }, request, onProgress) => {
   const [first, ...others] = request.inputPaths;
   if (first === undefined) throw unsupported('merge requires at least one input file');

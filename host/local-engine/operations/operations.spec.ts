@@ -8,7 +8,7 @@ import { LocalPdfEngine } from '../local-pdf-engine';
 import type { LocalOpName, LocalOpResult } from '../protocol';
 import { buildWorker } from '../testing/build-worker';
 
-/** The real library in a real worker; qpdf and poppler say whether the results are any good. */
+/** Runs the real library in a real worker; qpdf and poppler check the results. */
 let worker: Awaited<ReturnType<typeof buildWorker>>;
 let engine: LocalPdfEngine;
 const file = useTempFolder();
@@ -52,14 +52,14 @@ async function resultOf(running: Promise<LocalOpResult>, password = ''): Promise
   return saved;
 }
 
-/** Its pages' texts, in order. */
+/** The texts of all pages, in order. */
 const pagesOf = (pdf: Buffer): string[] =>
   text(pdf)
     .split('\f')
     .slice(0, -1)
     .map((page) => /page \d+/i.exec(page)?.[0].toLowerCase() ?? '');
 
-/** A document whose pages say which they are. */
+/** Makes a document with its page number on each page. */
 function numbered(name: string, pageCount: number): string {
   const numbers = Array.from({ length: pageCount }, (_, index) => index + 1);
   const objects = [
@@ -278,7 +278,7 @@ describe('a request that cannot be carried out', () => {
     writeFileSync(file('letter.pdf'), 'Dear Sir or Madam');
     writeFileSync(file('empty.pdf'), '');
     const reasonFor = async (input: string): Promise<unknown> => {
-      // The faulty document comes last in a merge, and first where an image follows.
+      // The faulty document must be the first input where an image follows, and comes last in a merge.
       const names = op === 'merge' ? [...others, input] : [input, ...others];
       const inputs = names.map((name) => file(name));
       const error: unknown = await run(op, inputs, params).catch((thrown: unknown) => thrown);

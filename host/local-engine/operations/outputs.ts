@@ -19,7 +19,7 @@ export function resolveOutputPath(
 /** Writes the whole file or none, and never over another one. */
 export function writeOutputAtomic(path: string, bytes: Uint8Array): LocalOpOutputFile {
   if (lstatSync(path, { throwIfNoEntry: false })) throw failed(`Output file already exists: ${path}`);
-  // Without the output's own name, which may be as long as a name can be.
+  // Doesn't contain the output's name, which may already have the greatest possible length.
   const temporary = join(dirname(path), `.tmp-${process.pid}-${Date.now()}`);
   try {
     writeFileSync(temporary, bytes);
@@ -35,6 +35,6 @@ function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // The failure that led here says more.
+    // The error that led here is reported, and it says more.
   }
 }

@@ -4,7 +4,7 @@ export type ProgressSink = (progress: LocalOpProgress) => void;
 
 const PROGRESS_INTERVAL_MS = 250;
 
-/** Passes on the first and the last unit, and in between no more than the page can use. */
+/** Reports the progress of an operation, but in between no more often than the page can show it. */
 export class ProgressReporter {
   #lastPost = -Infinity;
 
@@ -22,5 +22,5 @@ export class ProgressReporter {
   }
 }
 
-/** For operations that can't be watched. */
+/** Reports the end of an operation that has no progress in between. */
 export const reportDone = (requestId: string, sink: ProgressSink): void => sink({ requestId, current: 1, total: 1 });

@@ -6,7 +6,7 @@ import type { Executor } from './executor';
 import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
-/** From the names that a request uses to those of the library. */
+/** The library's names for the permissions in a request. */
 const PERMISSION_NAME_MAP: ReadonlyMap<unknown, string> = new Map(
   Object.entries({
     print: 'print',
@@ -36,7 +36,7 @@ export const executeProtect: Executor<'protect'> = ({ sdk, raw }, request, onPro
   });
 
   const output = withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
-    // The library wants them in this order.
+    // The library requires the owner's password to be added first.
     if (ownerPassword) document.addPassword(raw.PasswordType.Owner, ownerPassword);
     if (userPassword) document.addPassword(raw.PasswordType.User, userPassword);
     if (permissions.length > 0) writePermissions(raw, document, permissions);

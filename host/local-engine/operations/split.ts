@@ -4,7 +4,7 @@ import { requireSingleInput, unsupported } from './executor';
 import type { Executor } from './executor';
 import { ProgressReporter } from './progress-reporter';
 
-/** What Linux takes. */
+/** The longest file name that Linux allows. */
 const MAX_NAME_BYTES = 255;
 
 export const executeSplit: Executor<'split'> = ({ sdk }, request, onProgress) => {
@@ -15,7 +15,7 @@ export const executeSplit: Executor<'split'> = ({ sdk }, request, onProgress) =>
   }
   return withDocument(sdk.openDocument(readInputBytes(input)), (document) => {
     const pageCount = document.getPageCount();
-    // All of them are checked before the first part is written. Each keeps the order of the document.
+    // All groups are checked before the first part is written. Within a part, pages keep the document's order.
     const parts = groups.map((group: unknown, index) =>
       [...new Set(toSdkPages(group, pageCount, `split group ${index + 1}`))].sort((a, b) => a - b),
     );
@@ -29,7 +29,7 @@ export const executeSplit: Executor<'split'> = ({ sdk }, request, onProgress) =>
   });
 };
 
-/** Whoever asked gives the parts their final names; these must only be possible. */
+/** A valid name for a part; the caller renames the parts afterwards. */
 function partName(document: string, number: number): string {
   const name = `${document}_part${number}.pdf`;
   return Buffer.byteLength(name) <= MAX_NAME_BYTES ? name : `part${number}.pdf`;

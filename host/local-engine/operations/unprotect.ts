@@ -6,10 +6,10 @@ import type { Executor } from './executor';
 import { resolveOutputPath } from './outputs';
 import { reportDone } from './progress-reporter';
 
-/** The library's words for a password that the document doesn't have. */
+/** Matches the library's error for removing a password that the document doesn't have. */
 const HAS_NO_SUCH_PASSWORD = /does not have an?\b.*\bpassword/is;
 
-/** Takes the owner's password: one that only opens the document doesn't allow to free it. */
+/** Removes both passwords. This takes the owner's password: the user's password only opens the document. */
 export const executeUnprotect: Executor<'unprotect'> = (context, request, onProgress) => {
   const { PasswordType } = context.raw;
   const input = requireSingleInput(request);
@@ -30,7 +30,7 @@ function openWithPassword(context: SdkContext, bytes: Uint8Array, password: stri
   try {
     return new context.module.Document(bytes, password);
   } catch (error) {
-    // A damaged file doesn't open either, and another password wouldn't help it.
+    // Other errors, such as that of a damaged file, mustn't ask for another password.
     throw declaredReason(error) === 'wrong-password' ? wrongPassword(extractSdkMessage(context, error)) : error;
   }
 }
@@ -46,7 +46,7 @@ function requireOwner({ raw }: SdkContext, document: SdkDocument, password: stri
 
 const wrongPassword = (detail: string): LocalEngineError => failed(`Incorrect password: ${detail}`, 'wrong-password');
 
-/** A document may have only one of the two. */
+/** Removes a password; a document may have a user's password, an owner's password or both. */
 function removePasswordIfPresent(context: SdkContext, document: SdkDocument, type: SdkEnumValue): void {
   try {
     document.removePassword(type);

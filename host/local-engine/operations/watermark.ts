@@ -73,7 +73,7 @@ function resolveWatermarkPlacement(
     if (centerOnPage !== true && fitToPageWidth !== true) {
       throw unsupported('watermark requires a boundingBox unless centerOnPage or fitToPageWidth is set');
     }
-    // The library moves and scales it from here.
+    // The library centres and scales the image itself, starting from its natural size.
     const { width, height } = content.getSize();
     return { center: { x: width / 2, y: height / 2 }, width, height, rotation };
   }

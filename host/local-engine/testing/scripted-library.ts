@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { threadId } from 'node:worker_threads';
 import type { SdkDocument } from '../paxlin';
 
-/** Stands in for the PDF library: each document, and the engine file, says in words what is to happen. */
+/** Replaces the PDF library in tests: the text of each document, and of the engine file, says what is to happen. */
 type Script = Readonly<Record<string, () => unknown>>;
 
 const onOpen: Script = {
@@ -46,7 +46,7 @@ export class Document implements Partial<SdkDocument> {
     return 2;
   }
   rotateRight(): void {}
-  /** Tells the tests which thread did the work. */
+  /** Contains the thread's number, so that tests know which worker did the work. */
   save(): Uint8Array {
     return Buffer.from(this.#script === 'empty' ? '' : String(threadId));
   }
