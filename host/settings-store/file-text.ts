@@ -2,20 +2,20 @@ import { setImmediate as others } from 'node:timers/promises';
 
 type Settings = Readonly<Record<string, unknown>>;
 
-/** How long others may have to wait for it. */
+/** The longest that writing the text blocks this process at a time. */
 const SLICE_MS = 10;
 const LIST_BEGINS = Buffer.from('[\n    ');
 const LIST_GOES_ON = Buffer.from(',\n    ');
 const LIST_ENDS = Buffer.from('\n  ]');
 
 /**
- * Writes settings as the text of their file, in parts. Most of that is long lists, of which a save changes few entries:
- * the others are kept as they were written. So nobody may change an entry in place.
+ * Writes settings as the text of their file, in parts. Long lists make up most of the text, and a save changes few of
+ * their entries, so the text of each entry is kept. Entries must therefore be replaced, never changed.
  */
 export class FileText {
   readonly #written = new WeakMap<object, Buffer>();
 
-  /** Writes what is new in the long lists ahead, and lets others be answered in between. */
+  /** Writes the new entries of long lists ahead of time, with pauses in which the process can do other work. */
   async prepare(settings: Settings): Promise<void> {
     let start = performance.now();
     for (const entry of Object.values(settings).filter(Array.isArray).flat()) {
@@ -52,7 +52,7 @@ export class FileText {
   }
 }
 
-/** The lists around it bring the value to its place, so many levels in. */
+/** Writes a value as it is indented inside the file's object (1) or inside a list there (2). */
 function textAt(level: 1 | 2, value: unknown): Buffer {
   const [around, before, after] = level === 1 ? [[value], '[\n  ', '\n]'] : [[[value]], '[\n  [\n    ', '\n  ]\n]'];
   return Buffer.from(JSON.stringify(around, null, 2).slice(before.length, -after.length));

@@ -24,9 +24,9 @@ export interface LoadedSettings {
   /** Sentences for the user, in the order in which they arose. */
   warnings: string[];
   outcome: SettingsLoadOutcome;
-  /** The file doesn't hold these settings yet. */
+  /** Whether the settings differ from the file and must be saved. */
   writeBack: boolean;
-  /** A damaged file still stands in the place of the settings; copied to the backup it would destroy the good one. */
+  /** Whether a damaged settings file couldn't be moved away. It must not become the backup, which is still good. */
   damagedInPlace: boolean;
 }
 

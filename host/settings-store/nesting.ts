@@ -1,4 +1,4 @@
-/** Far more than any setting has; what is nested some thousand levels deep can be read, but never written again. */
+/** Far more levels than any setting has. JSON with some thousand levels can be read, but not written again. */
 const MOST_LEVELS = 1_000;
 
 export const isTooDeep = (value: unknown, levels = MOST_LEVELS): boolean =>

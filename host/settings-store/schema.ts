@@ -3,11 +3,11 @@ import * as z from 'zod';
 import { DEFAULT_API_BASE_URL } from '../auth';
 import { CURRENT_SETTINGS_SCHEMA_VERSION } from '../settings-migrations';
 
-/** The values as they stand in the file, keys of other versions included. Anybody may have edited it, so readers check. */
+/** The values as they stand in the file, including keys of other versions; unchecked, since anybody may edit it. */
 export type StoredSettings = Readonly<Record<string, unknown>>;
 
 type Stored = AppSettings & StoredLists & { readonly lastAppVersion: string };
-/** What the main process reads; the entries of a list are for their own readers. */
+/** The settings' types in the main process. Entries of lists stay unknown here, since their readers check them. */
 export type SettingValues = {
   readonly [Key in SettingsKey]: Stored[Key] extends readonly object[] ? unknown[] : Stored[Key];
 };
@@ -17,9 +17,9 @@ export const MAX_RUN_HISTORY = 200;
 export const MAX_ASSISTANT_CONVERSATIONS = 50;
 
 interface Traits {
-  /** Usage events may name it: a person chose it, and the application doesn't write it for itself. */
+  /** Whether usage events may name the setting: only when a person chooses it and the application never sets it. */
   readonly reported: boolean;
-  /** The main process's own: the page may not write it. */
+  /** Whether only the main process may write the setting, not the page. */
   readonly own: boolean;
   /** How many entries the page may store; the first ones are the newest and stay. */
   readonly longest?: number;
@@ -30,7 +30,7 @@ interface Setting<Value> extends Traits {
   readonly reader: z.ZodType<Value>;
 }
 
-/** What can't be read is as it was at first. */
+/** Defines a setting; a stored value that doesn't match `form` reads as `atFirst`. */
 const setting = <Value>(form: z.ZodType<Value>, atFirst: Value, traits: Partial<Traits> = {}): Setting<Value> => ({
   atFirst,
   reader: form.catch(atFirst),
@@ -40,11 +40,11 @@ const setting = <Value>(form: z.ZodType<Value>, atFirst: Value, traits: Partial<
 });
 const list = z.array(z.unknown());
 
-/** The file lists its keys in this order. */
+/** The settings, in the order in which the file lists them. */
 export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Key]> } = {
   schemaVersion: setting(z.number(), CURRENT_SETTINGS_SCHEMA_VERSION, { own: true }),
   lastAppVersion: setting(z.string(), '', { own: true }),
-  // The access token goes there: never to another address than the person's.
+  // An invalid address reads as empty and not as the default, since the access token is sent to this address.
   apiBaseUrl: setting(z.string().catch(''), DEFAULT_API_BASE_URL, { reported: true }),
   sourceFolder: setting(z.string(), '', { reported: true }),
   destFolder: setting(z.string(), '', { reported: true }),
@@ -61,10 +61,10 @@ export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Ke
 
 const traits = new Map<string, Traits>(Object.entries(SETTINGS));
 export const SETTINGS_KEYS: readonly string[] = [...traits.keys()];
-/** Nothing for a key of another version. */
+/** Undefined for a key of another version. */
 export const traitsOf = (key: string): Traits | undefined => traits.get(key);
 
-/** A content keeps what it holds, whatever that is; only missing keys take their default. */
+/** Adds the defaults of missing keys; existing values stay, even invalid ones. */
 export const overDefaults = (content: StoredSettings = {}): StoredSettings => ({
   ...Object.fromEntries(Object.entries(SETTINGS).map(([key, { atFirst }]) => [key, atFirst])),
   ...content,

@@ -130,7 +130,7 @@ describe('loading', () => {
   });
 
   it('keeps the good backup when the damaged file can’t be moved or replaced', async () => {
-    // A folder with a file in it can be moved, but its new name is taken as well.
+    // The damaged file is a folder here, whose new name is taken, so it can be neither moved nor replaced.
     const now = vi.spyOn(Date, 'now').mockReturnValue(1);
     mkdirSync(at('settings.corrupt-1.json', 'taken'), { recursive: true });
     mkdirSync(at(FILE, 'x'), { recursive: true });
@@ -200,7 +200,7 @@ describe('saving', () => {
     const store = await start();
     await Promise.all(Array.from({ length: 100 }, (_, n) => store.set('sourceFolder', `/${n}`)));
     expect(read(FILE)['sourceFolder']).toBe('/99');
-    // A second write would have left the first one's content there.
+    // There is no backup, so only one write has taken place.
     expect(readdirSync(at())).toEqual([FILE]);
   });
 

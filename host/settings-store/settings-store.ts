@@ -33,13 +33,13 @@ export class SettingsStore {
   #passwordsReady: Promise<void> = Promise.resolve();
 
   readonly #inTurn = oneAfterAnother();
-  /** The write that has not begun: whatever is saved meanwhile goes with it. */
+  /** The next write, until it begins; it includes everything that is saved before then. */
   #nextWrite: Promise<void> | null = null;
-  /** Counts the saves, and which of them the file has. */
+  /** The number of saves, and the number of the last save that is in the file. */
   #revision = 0;
   #savedRevision = 0;
   #damagedInPlace = false;
-  /** What the last write could not seal. */
+  /** Passwords that the last write couldn't encrypt. */
   #unsealed: Pick<SealedList, 'clear' | 'leftOut'> = { clear: new Set(), leftOut: 0 };
   #sealsLater = false;
 
@@ -60,7 +60,7 @@ export class SettingsStore {
     return this.#warnings.join(' ') || null;
   }
 
-  /** Loads the file; never fails. The key store is asked at the same time, and nobody waits for it. */
+  /** Loads the file; never fails. Also asks the key store to open, without waiting for it. */
   init(): Promise<void> {
     return (this.#initialised ??= this.#load());
   }
@@ -79,26 +79,26 @@ export class SettingsStore {
     return { ...this.#held };
   }
 
-  /** The page keeps this list and writes it back whole. Passwords that are missing come with `lateWorkflows`. */
+  /** The workflows for the page, which writes the list back as a whole. `lateWorkflows` adds missing passwords. */
   workflowsForPage(): unknown {
     this.#passwords.show();
     return this.#held['savedWorkflows'];
   }
 
-  /** The list with the passwords that `workflowsForPage` lacked, as soon as they are there; null if it lacked none. */
+  /** Waits for the passwords that `workflowsForPage` lacked, and answers the list with them; null if it lacked none. */
   async lateWorkflows(): Promise<unknown> {
     if (!this.#passwords.pageLacksSome) return null;
     await this.#passwordsReady;
     return this.#held['savedWorkflows'];
   }
 
-  /** For the main process: any key, unchecked. */
+  /** Saves a setting for the main process; key and value aren't checked. */
   async set(key: string, value: unknown): Promise<void> {
     this.#hold({ [key]: value });
     await this.#saveAndTell([key]);
   }
 
-  /** For the page: its keys alone, the API address checked, the long lists cut to their newest entries. */
+  /** Saves settings for the page: only keys that it may write, a valid API address, and the newest list entries. */
   async setAll(partial: StoredSettings): Promise<void> {
     if ('apiBaseUrl' in partial) assertValidApiBaseUrl(partial['apiBaseUrl']);
     const kept = Object.entries(partial).filter(([key]) => traitsOf(key)?.own === false);
@@ -115,7 +115,7 @@ export class SettingsStore {
     return () => this.#listeners.delete(listener);
   }
 
-  /** For the quit, just before the log's last flush: finishes at once what is still being saved. */
+  /** Called at quit, before the log is written for the last time; completes unfinished saves at once. */
   flushSync(): void {
     if (this.#savedRevision === this.#revision) return;
     try {
@@ -129,7 +129,7 @@ export class SettingsStore {
   }
 
   async #load(): Promise<void> {
-    // By the time somebody saves a password it can be sealed.
+    // Asked early, so that the key store is open by the time that somebody saves a password.
     void this.cipher.open();
     const { settings, warnings, outcome, writeBack, damagedInPlace } = await loadSettings(this.#file);
     this.#unsealed = { clear: this.#passwords.load(settings['savedWorkflows']), leftOut: 0 };
@@ -152,7 +152,7 @@ export class SettingsStore {
   }
 
   #hold(changes: StoredSettings): void {
-    // Once held, it would take every later save along.
+    // Checked first, since a value that can't be written would make all later saves fail too.
     if (isTooDeep(changes)) throw new Error('Invalid settings: nested too deeply');
     if ('savedWorkflows' in changes) this.#passwords.receive(changes['savedWorkflows']);
     this.#held = { ...this.#held, ...changes, savedWorkflows: this.#passwords.readable };
@@ -184,7 +184,7 @@ export class SettingsStore {
     const sealed = this.#passwords.seal(this.#unsealed.clear);
     return {
       text: this.#fileText.of({ ...this.#held, savedWorkflows: sealed.list }),
-      // The copy of a file with clear passwords must not outlive the save that seals them.
+      // The backup must not keep readable passwords once the file has them encrypted, so it gets the new content too.
       options: { backup: this.#unsealed.clear.size > 0 && sealed.clear.size === 0 ? 'new' : !this.#damagedInPlace },
       landed: () => {
         this.#savedRevision = Math.max(this.#savedRevision, revision);
@@ -198,7 +198,7 @@ export class SettingsStore {
     };
   }
 
-  /** Saves again once the key store can seal what the file lacks or holds in the clear. */
+  /** Saves again when the key store opens, to encrypt the passwords that the file lacks or contains unencrypted. */
   async #sealLater(): Promise<void> {
     if (this.#sealsLater) return;
     this.#sealsLater = true;
@@ -221,7 +221,7 @@ export class SettingsStore {
 const firstOf = (value: unknown, limit: number | undefined): unknown =>
   Array.isArray(value) && limit !== undefined && value.length > limit ? value.slice(0, limit) : value;
 
-/** The access token goes to this address. */
+/** Strict, since the access token is sent to this address. */
 function assertValidApiBaseUrl(value: unknown): void {
   if (value === undefined || value === null || value === '') return;
   if (typeof value !== 'string') throw new Error('Invalid apiBaseUrl: must be a string');

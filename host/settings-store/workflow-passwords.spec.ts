@@ -22,7 +22,7 @@ async function start(keyStore = new FakeKeyStore()): Promise<SettingsStore> {
   return store;
 }
 
-/** Somebody else's question, such as a sign-in's, is the one that is answered. */
+/** The key store opens at another caller's request, such as that of a sign-in. */
 async function open(keyStore: FakeKeyStore): Promise<void> {
   keyStore.available = true;
   await keyStore.open();
@@ -83,7 +83,7 @@ describe('while the key store is locked', () => {
   const print = { permissions: 'print' };
   const merge = step({ name: 'x' }, 'merge');
 
-  // Steps have no identity of their own.
+  // Steps have no ids, so the store has to find out which step is which.
   it.each<[what: string, before: object[], written: object[], after: object[]]>([
     [
       'is edited',
@@ -115,7 +115,7 @@ describe('while the key store is locked', () => {
     await open(keyStore);
     expect(await late).toEqual(complete);
 
-    // The page may write what it had before; only then it knows them.
+    // The page may still write its list without the passwords. Once it has written them, leaving them out deletes them.
     await store.setAll({ savedWorkflows: [workflow(merge, step({}))] });
     expect(store.get('savedWorkflows')).toEqual([workflow(merge, step(one))]);
     await store.setAll({ savedWorkflows: [workflow(merge, step(one))] });

@@ -4,23 +4,23 @@ import { findOrigins, mapSteps } from './workflow-steps';
 import type { StoredStep } from './workflow-steps';
 
 export interface SealedList {
-  /** The list as the file is to hold it. */
+  /** The workflows as they are to be written to the file. */
   readonly list: unknown;
-  /** Passwords that the file held in the clear and, without the key store, goes on holding so. */
+  /** Passwords that were unencrypted in the file and stay so until the key store opens. */
   readonly clear: ReadonlySet<string>;
-  /** How many passwords stay out of the file until the key store answers. */
+  /** The number of passwords that aren't written to the file until the key store opens. */
   readonly leftOut: number;
 }
 
-/** Marks a value that the key store sealed; earlier versions wrote the password itself. */
+/** The beginning of an encrypted value; earlier versions stored the password itself. */
 const SEALED = 'orvend-sealed-1:';
 
 /**
- * The saved workflows with the passwords among their steps' settings: sealed in the file, readable in memory. One that
- * can't be opened reads as absent. The page then writes its step back without it, and it stays with that step.
+ * The saved workflows, whose steps can contain passwords: encrypted in the file, readable in memory. A password that
+ * can't be decrypted is missing in the page's list, so it is added to its step again when the page saves.
  */
 export class WorkflowPasswords {
-  /** With sealed values where the key store has not opened them. */
+  /** The workflows, with encrypted values where the key store hasn't opened yet. */
   #list: unknown = [];
   #readable: unknown = [];
   #sealed: SealedList | null = null;
@@ -30,7 +30,7 @@ export class WorkflowPasswords {
 
   constructor(private readonly cipher: Pick<SecretCipher, 'encrypt' | 'decrypt'>) {}
 
-  /** The list without what is still sealed. */
+  /** The workflows without the passwords that are still encrypted. */
   get readable(): unknown {
     return this.#readable;
   }
@@ -43,7 +43,7 @@ export class WorkflowPasswords {
     return this.someSealed || this.#late.size > 0;
   }
 
-  /** Takes the list from the file; answers the passwords that stood there in the clear. */
+  /** Takes the list from the file; answers the passwords that were unencrypted there. */
   load(stored: unknown): ReadonlySet<string> {
     this.#set(stored);
     const clear = new Set<string>();
@@ -54,7 +54,7 @@ export class WorkflowPasswords {
     return clear;
   }
 
-  /** Opens what the key store opens now. */
+  /** Decrypts all passwords that the key store can decrypt now. */
   open(): void {
     const opened = mapPasswords(this.#list, (value, workflow) => {
       const password = isSealed(value) ? this.#decrypt(value) : null;
@@ -64,13 +64,13 @@ export class WorkflowPasswords {
     this.#set(opened);
   }
 
-  /** The page gets the list as it is now: what it leaves out of that from here on, a person took out. */
+  /** Called when the page gets the list: a password that it lacks from then on was deleted by the person. */
   show(): void {
     this.#pageHasList = true;
     this.#late.clear();
   }
 
-  /** Takes the page's list, and puts back what the page could not know. */
+  /** Takes the page's list, and adds the passwords that the page couldn't know. */
   receive(list: unknown): void {
     if (!this.pageLacksSome) {
       this.#list = this.#readable = list;
@@ -90,7 +90,7 @@ export class WorkflowPasswords {
           ([name, value]) =>
             isPassword(name, value) && (isLate || isSealed(value)) && !isPassword(name, parameterValues[name]),
         );
-        // Its steps have come complete once: from then on the page knows them all.
+        // Once the page has sent all passwords of a workflow, it knows them, and leaving one out deletes it.
         if (isLate && unknown.length > 0) this.#late.add(workflow);
         return { ...parameterValues, ...Object.fromEntries(unknown) };
       });
@@ -98,7 +98,7 @@ export class WorkflowPasswords {
     this.#set(complete);
   }
 
-  /** The same until the list changes or `open` was called. */
+  /** The list for the file, made anew only after a change or after `open`. */
   seal(clearInFile: ReadonlySet<string>): SealedList {
     return (this.#sealed ??= this.#seal(clearInFile));
   }
@@ -131,7 +131,7 @@ export class WorkflowPasswords {
     this.#sealed = null;
   }
 
-  /** Null while the key store is away. */
+  /** Null while the key store isn't open. */
   #encrypt(password: string): string | null {
     hidePassword(password);
     try {
@@ -141,7 +141,7 @@ export class WorkflowPasswords {
     }
   }
 
-  /** Null while the key store is away, and for a value that another user's or a lost key sealed. */
+  /** Null while the key store isn't open, and for a value that was encrypted with another key. */
   #decrypt(sealed: string): string | null {
     try {
       const password = this.cipher.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
@@ -158,7 +158,7 @@ const isSealed = (value: string): boolean => value.startsWith(SEALED);
 const isPassword = (name: string, value: unknown): value is string =>
   /password/i.test(name) && typeof value === 'string' && value !== '';
 
-/** Null takes the password out. */
+/** Replaces all passwords in the workflows; null deletes one. */
 const mapPasswords = (list: unknown, change: (password: string, workflow: unknown) => string | null): unknown =>
   mapSteps(list, (steps, workflow) =>
     steps.map(({ parameterValues }) => {
@@ -173,7 +173,7 @@ const mapPasswords = (list: unknown, change: (password: string, workflow: unknow
     }),
   );
 
-/** What a person tells a step by: all its settings but the hidden ones. */
+/** The settings by which a person recognises a step: all but the passwords. */
 const looksOf = ({ parameterValues }: StoredStep): string =>
   JSON.stringify(
     Object.entries(parameterValues)

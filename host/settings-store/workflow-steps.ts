@@ -1,6 +1,6 @@
 import * as z from 'zod';
 
-/** Keeps the order of the keys, which an object's form would not. */
+/** A record, since a schema with named keys would change the order of the keys. */
 const record = z.record(z.string(), z.unknown());
 const list = z.array(z.unknown());
 
@@ -9,7 +9,7 @@ export interface StoredStep {
   readonly parameterValues: Readonly<Record<string, unknown>>;
 }
 
-/** Changes the settings of the steps, one workflow at a time; what doesn't look like a step passes as it is. */
+/** Changes the settings of all steps, one workflow at a time; anything that is no step stays unchanged. */
 export function mapSteps(
   workflows: unknown,
   change: (steps: StoredStep[], workflow: unknown) => StoredStep['parameterValues'][],
@@ -34,8 +34,8 @@ export function mapSteps(
 }
 
 /**
- * Which step from before each of these is, though steps have no identity of their own. None where two could be meant:
- * what belongs to one must not end up in another. `looksOf` says what a person tells a step by.
+ * Finds for each step the one that it was before, although steps have no ids. Undefined when two steps are possible,
+ * since a password must not get into the wrong step. `looksOf` describes a step as a person sees it.
  */
 export function findOrigins(
   steps: readonly StoredStep[],
