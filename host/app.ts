@@ -40,7 +40,7 @@ export class OrvendApp {
   readonly #tray: TrayManager;
   readonly #engine: LocalPdfEngine;
   readonly #ipc: IpcHandler;
-  /** False until the ready sequence has ended, well or badly; only then may somebody else make a window. */
+  /** False until the start has ended, even with an error; before that, only the start may create a window. */
   #started = false;
   #calledWhileStarting = false;
 
@@ -91,9 +91,9 @@ export class OrvendApp {
     return this.platform !== 'darwin' && !this.#backgroundMode();
   }
 
-  /** Everything ends at once. The process may live on until this settles, so that nobody is signed out by a quit. */
+  /** Ends all services at once. The process may wait for the promise, so that a token being renewed is still stored. */
   onBeforeQuit(): Promise<void> {
-    // Before that nobody has seen the set-up, and nobody knows whether it was completed.
+    // Before the start has ended, nobody has seen the setup, and the settings may not be loaded.
     if (this.#started) this.#trackOnboardingAbandoned();
     this.#windows.markQuitting();
     this.#tray.destroy();
@@ -105,12 +105,12 @@ export class OrvendApp {
 
   /** For the quit: finishes a settings write that is still queued or under way. */
   flushSettings(): void {
-    // Each time anew, since the page may have saved its own list of them last.
+    // Marks the runs at each call, since the page may have saved its own list of runs in between.
     if (this.#started) this.#excuseRuns();
     this.#settings.flushSync();
   }
 
-  /** The application was activated, which happens on macOS alone. */
+  /** macOS alone tells the application when it is activated. */
   onActivate(): void {
     const window = this.#windows.getMainWindow();
     if (!window) {
@@ -143,7 +143,7 @@ export class OrvendApp {
     this.#followSignInWithAnalytics();
 
     void this.#auth.initialize();
-    // Secrets of earlier versions that no screen can delete any more.
+    // Earlier versions stored these secrets, and no screen can delete them.
     void this.#secrets.deleteByPrefix('profile-secret-');
     void this.#secrets.delete('assistant-api-key');
 
@@ -165,7 +165,7 @@ export class OrvendApp {
     void analytics().track(AnalyticsEventName.SettingsResetToDefaults, { quarantine_ok: outcome.quarantineOk });
   }
 
-  /** Subscribed before the stored sign-in is restored, so that this transition counts as well. */
+  /** Called before the stored sign-in is restored, so that restoring it counts as well. */
   #followSignInWithAnalytics(): void {
     let previous = this.#auth.getStatus();
     analytics().setPrincipal(toAnalyticsPrincipal(previous));
@@ -192,7 +192,7 @@ export class OrvendApp {
   #excuseRuns(): void {
     const rows = this.#settings.get('runHistory');
     const marked = markCutOffByQuit(rows);
-    // Whoever quits waits for the settings anyway, and hears of their failure from the log.
+    // The flush that follows writes the settings and logs a failure, so there is nothing to do about one here.
     if (marked !== rows) this.#settings.set('runHistory', marked).catch(() => undefined);
   }
 

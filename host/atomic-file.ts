@@ -12,18 +12,18 @@ export interface AtomicWriteOptions {
   backup?: boolean | 'new';
 }
 
-/** Parts are written as they are: joined, a long text would hold up this process. */
+/** Parts are written one by one, since joining a long text would block this process. */
 type FileData = string | Uint8Array | readonly Uint8Array[];
 type Rename = (from: string, to: string) => void;
 type RenameAsync = (from: string, to: string) => Promise<void> | void;
 
-/** What virus scanners and search indexers cause by holding a file open for a moment. */
+/** Errors of a rename while a virus scanner or search indexer holds the file open for a moment. */
 const RETRYABLE_RENAME_CODES: ReadonlySet<unknown> = new Set(['EPERM', 'EBUSY', 'EACCES']);
 const RENAME_MAX_ATTEMPTS = 3;
 const RENAME_BACKOFF_MS = 50;
 
 interface PendingWrite {
-  /** Newer content was written past it: it may not touch the file any more. */
+  /** True once newer content was written in its place: then this write may not touch the file. */
   overtaken: boolean;
 }
 
@@ -59,12 +59,12 @@ export async function writeFileAtomicAsync(
 }
 
 /**
- * Writes at once what is newer than every asynchronous write to this path that has not landed yet. Those end as
- * written, without touching the file.
+ * Writes at once, ahead of all asynchronous writes to this path that are still waiting or under way. Those hold older
+ * content, so they end without an error and without touching the file.
  */
 export function overtakeWritesSync(path: string, data: FileData, options: AtomicWriteOptions = {}): void {
   replaceSync(path, `${path}.last.tmp`, data, options, () => {
-    // An older write's rename may be running on another thread; without its source it can't land after this one.
+    // The rename of an older write may be running on another thread; without its source file it fails.
     removeSync(`${path}.tmp`);
     removeSync(`${path}.bak.tmp`);
   });
@@ -152,12 +152,12 @@ async function replace(
   { backup = true }: AtomicWriteOptions,
   write: Readonly<PendingWrite>,
 ): Promise<void> {
-  // Asked anew after every step.
+  // A function, since the value can change at every `await`.
   const overtaken = (): boolean => write.overtaken;
   if (overtaken()) return;
   const temporary = `${path}.tmp`;
   try {
-    // One left by a crash may be read-only, which opening it for writing would refuse.
+    // A temporary file left by a crash may be read-only, and then couldn't be opened for writing.
     await remove(temporary);
     const file = await open(temporary, 'w');
     try {
@@ -181,7 +181,7 @@ async function replace(
 const partsOf = (data: FileData): readonly Uint8Array[] =>
   typeof data === 'string' ? [Buffer.from(data)] : data instanceof Uint8Array ? [data] : data;
 
-/** A full disk takes less than it is given, and says so only when it is given the rest. */
+/** A nearly full disk takes only part of the data; the error comes with the next attempt to write the rest. */
 function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Array[] {
   let left = written;
   return parts.flatMap((part) => {
@@ -193,7 +193,7 @@ function restOf(parts: readonly Uint8Array[], written: number): readonly Uint8Ar
 
 async function backUp(path: string, overtaken: () => boolean): Promise<void> {
   if (overtaken()) return;
-  // A process that is killed while it copies must not leave half a backup.
+  // The backup is copied under another name first, so that a killed process doesn't leave half a backup.
   const copy = `${path}.bak.tmp`;
   await remove(copy);
   try {
@@ -201,18 +201,18 @@ async function backUp(path: string, overtaken: () => boolean): Promise<void> {
     if (!overtaken()) await renameWithRetryAsync(copy, `${path}.bak`);
   } catch (error) {
     await remove(copy);
-    if (errorCode(error) !== 'ENOENT') throw error; // the first write of this file
+    if (errorCode(error) !== 'ENOENT') throw error; // there is nothing to back up yet
   }
   if (overtaken()) await remove(copy);
 }
 
-/** What can't be removed shows itself in the next step, or is left for the next write. */
+/** A failure can be ignored: it shows in the next step, or the next write removes the file. */
 const remove = (path: string): Promise<void> => rm(path, { force: true }).catch(() => undefined);
 
 function removeSync(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // As above.
+    // Ignored for the same reason as in `remove`.
   }
 }

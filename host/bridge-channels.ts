@@ -1,6 +1,6 @@
 import type { MessageKind, PushKind, RequestKind } from '@orvend/bridge-contract';
 
-// Complete by their types: the bridge in the page lets these through, and nothing else.
+// The bridge lets the page use only the names in these lists. The types make sure that no name is missing.
 
 export const REQUEST_KINDS = Object.keys({
   'settings:get': true,

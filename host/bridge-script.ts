@@ -21,7 +21,7 @@ export function bridgeScript(platform: NodeJS.Platform = process.platform): stri
   return `(link) => (${exposeBridge.toString()})(link, ${JSON.stringify(facts)})`;
 }
 
-/** Runs in the page, from its source text: it can use nothing that stands outside of it. */
+/** Runs in the page, which gets only the source text of this function, so nothing outside of it can be used here. */
 function exposeBridge(link: PageLink, facts: BridgeFacts): void {
   type Listener = (payload: unknown) => void;
   const requests = new Set(facts.requests);

@@ -14,7 +14,7 @@ export function defaultDiagnosticsFileName(now = new Date()): string {
   return `ostrel-orvend-diagnostics-${now.toISOString().replace(/[:.]/g, '-')}.txt`;
 }
 
-/** The path, or null when nothing was written; the log says why. */
+/** Answers the path, or null when nothing could be written. */
 export async function writeDiagnostics(
   settings: SettingsReader,
   targetPath: string,
@@ -86,7 +86,7 @@ const describeEnvironment = (pageEngine: string | null): object => ({
   logLevel: logger.getMinLevel(),
 });
 
-/** Earlier versions kept one. */
+/** The assistant's settings of earlier versions, which named a model. */
 const formerAssistant = z.object({ model: z.unknown() });
 
 function summarizeSettings(stored: Readonly<Record<string, unknown>>): object {

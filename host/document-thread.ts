@@ -13,7 +13,7 @@ export class DocumentThread<Task, Result> {
 
   constructor(
     worker: string,
-    /** No document of a sane size takes this long. */
+    /** The time limit for one document; every reasonable one takes less. */
     private readonly patienceMs: number,
   ) {
     this.#thread = new Piscina({
@@ -26,7 +26,7 @@ export class DocumentThread<Task, Result> {
   }
 
   run(task: Task): Promise<Result> {
-    // The patience begins with its own turn: no document pays for a slow one before it.
+    // The time limit begins when the document's turn comes, so that waiting for others doesn't count.
     return this.#inTurn(() =>
       runStoppably(AbortSignal.any([AbortSignal.timeout(this.patienceMs), this.#closing.signal]), (endSigns, signal) =>
         this.#thread.run({ ...task, endSigns }, { signal }),

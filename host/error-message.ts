@@ -1,6 +1,6 @@
 import type { RequestFailureCode } from '@orvend/bridge-contract';
 
-/** Its message is written for the person who uses the application. */
+/** An error with a message for the person who uses the application. */
 export class ReadableError extends Error {}
 
 /** The message of an error, or the text form of whatever else was thrown. */
@@ -10,7 +10,7 @@ export const errorMessage = (thrown: unknown): string => (thrown instanceof Erro
 export const errorCode = (thrown: unknown): string | undefined =>
   thrown instanceof Error && 'code' in thrown && typeof thrown.code === 'string' ? thrown.code : undefined;
 
-/** A failure that the page decides something by, which it knows by the code alone. */
+/** A failure that the page handles by its code. */
 export class RequestError extends Error {
   constructor(
     readonly code: RequestFailureCode,
@@ -21,6 +21,6 @@ export class RequestError extends Error {
   }
 }
 
-/** Says more of a failure, which keeps its code. */
+/** An error with a longer message and the code of its cause. */
 export const explained = (message: string, cause: unknown): Error =>
   Object.assign(new Error(`${message}: ${errorMessage(cause)}`, { cause }), { code: errorCode(cause) });

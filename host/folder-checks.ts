@@ -3,7 +3,7 @@ import type { RunFolderCheck } from '@orvend/bridge-contract';
 import type { Looks } from './folder-looks';
 import { isFolder, scanFolder } from './folder-scan';
 
-/** Never fails; empty text stands for a folder that isn't chosen. A silent drive holds up no answer about the other. */
+/** Never fails; an empty path means that no folder is chosen. Each folder is checked without waiting for the other. */
 export async function checkRunFolders(looks: Looks, sourceFolder: string, destFolder: string): Promise<RunFolderCheck> {
   const [source, results, sameFolder] = await Promise.all([
     scanFolder(looks, sourceFolder),
@@ -22,7 +22,7 @@ async function checkResults(
   return { destExists, destReadable: !destExists || (await looks.canList(folder).catch(() => false)) };
 }
 
-/** Sees through links, "." and trailing separators; an empty path is no folder. */
+/** Follows links and ignores "." and separators at the end; an empty path is no folder. */
 export async function isSameFolder(
   looks: Looks,
   one: string,
@@ -34,7 +34,7 @@ export async function isSameFolder(
   return platform === 'linux' ? first === second : first.toLowerCase() === second.toLowerCase();
 }
 
-/** The path itself when nobody can tell where it leads. */
+/** Where a path leads; when that can't be found out, the path itself. */
 const realFolder = (looks: Looks, path: string): Promise<string> =>
   looks.place(resolve(path)).then(
     ({ target }) => target,

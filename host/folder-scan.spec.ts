@@ -33,7 +33,7 @@ describe('documents of a folder', () => {
   });
 
   it('are the same for scan, listing, watch and catch-up', async () => {
-    // It fails by itself when two counts differ.
+    // The measurement itself fails when two counts differ.
     expect(Object.keys(await measureLargeFolder(3_000))).toContain('catch-up');
   });
 

@@ -2,7 +2,7 @@ import { extname } from 'node:path';
 import type { FolderScan } from '@orvend/bridge-contract';
 import type { Entry, Looks } from './folder-looks';
 
-/** What a run can read; the page holds a copy that must agree. */
+/** The files that a run can read; the page holds a copy of this list that must agree. */
 export const SUPPORTED_EXTENSIONS: ReadonlySet<string> = new Set(
   (
     'pdf doc docx docm dotx dotm xls xlsx xlsm xltx xltm ppt pptx png jpg jpeg tif tiff gif bmp webp svg html htm ' +
@@ -14,7 +14,7 @@ export const SUPPORTED_EXTENSIONS: ReadonlySet<string> = new Set(
 
 export const isSupportedFileName = (name: string): boolean => SUPPORTED_EXTENSIONS.has(extname(name).toLowerCase());
 
-/** Never fails; empty text stands for no folder. */
+/** Never fails; an empty path means that no folder is chosen. */
 export async function scanFolder(looks: Looks, folder: string): Promise<FolderScan> {
   const missing = { exists: false, supported: 0, unsupported: 0 };
   if (folder === '') return missing;
@@ -24,10 +24,10 @@ export async function scanFolder(looks: Looks, folder: string): Promise<FolderSc
   );
 }
 
-/** Links followed; a drive that doesn't answer has none. */
+/** Follows links; false when the drive doesn't answer. */
 export const isFolder = (looks: Looks, path: string): Promise<boolean> => isKind(looks, path, 'folder');
 
-/** A regular file, links followed. */
+/** Whether the path is a regular file; follows links. */
 export const isFile = (looks: Looks, path: string): Promise<boolean> => isKind(looks, path, 'file');
 
 const isKind = (looks: Looks, path: string, kind: Entry['kind']): Promise<boolean> =>

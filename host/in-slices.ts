@@ -3,10 +3,10 @@ import { oneAfterAnother } from '@orvend/platform-tools';
 
 const SLICE = 2_000;
 
-/** One slice for each turn of the event loop, however many lists are walked: twenty folders may answer at once. */
+/** Shared by all lists, so that each turn of the event loop handles only one slice even when many lists are walked. */
 const inTurn = oneAfterAnother();
 
-/** Walks a list and lets the main process answer others in between; one of a single slice needs no turn. */
+/** Walks a long list in slices and lets the process do other work in between; a short list needs no pause. */
 export async function* inSlices<T>(items: readonly T[], size = SLICE): AsyncGenerator<T[]> {
   for (let start = 0; start < items.length; start += size) {
     if (items.length > size) await inTurn(() => nextTurn());

@@ -12,7 +12,7 @@ export type StartDetached = (program: string, args: string[]) => void;
 
 const LIFECYCLE_PREFIX = '--squirrel-';
 
-/** Whether this launch is a call of the Windows installer, after which the process ends at once. */
+/** Whether the Windows installer has started this launch; then the process only handles the event and ends. */
 export function handleInstallerEvent(launch: Launch, start: StartDetached = startDetached): boolean {
   if (launch.platform !== 'win32') return false;
   const event = launch.args.find((arg) => arg.startsWith(LIFECYCLE_PREFIX))?.slice(LIFECYCLE_PREFIX.length);

@@ -97,7 +97,7 @@ describe('settings requests', () => {
     expect(await ask('settings:get')).toMatchObject({ sourceFolder, onboardingCompleted: false });
     expect(await ask('settings:get', 'loadWarning')).toBeNull();
 
-    // Each start asks for all of them, which mustn't take longer with every day.
+    // The page asks for all settings at each start, so the answer must not grow with the history.
     await services.settings.set('watchFolders', [{ id: 'w', watchPath: '/in', seenFiles: ['/in/a.pdf'] }, 'damaged']);
     await services.settings.set('runHistory', [{ id: 'r' }]);
     const all = z.looseObject({}).parse(await ask('settings:get'));

@@ -25,7 +25,7 @@ import { registerWatchHandlers } from './requests/watch-requests';
 import type { SettingsStore } from './settings-store';
 import type { PageTraffic, WindowManager } from './window-manager';
 
-/** Answers the main window's page, and nobody else. */
+/** Answers requests and messages of the main window's page; those of any other page are refused. */
 export class IpcHandler implements RequestRegistry, PageTraffic {
   readonly #requests = new Map<string, RequestHandler<RequestKind>>();
   readonly #messages = new Map<string, MessageHandler>();
@@ -57,7 +57,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
 
     registerSettingsHandlers(this, this.settings, this.api, this.guard);
     registerApiHandlers(this, this.api);
-    // Subscribes to sign-in changes, so that the page learns of each before anybody else.
+    // Subscribes to sign-in changes before the other services do, so that the page learns of each change first.
     registerAuthHandlers(this, this.auth, this.api, push);
     registerLlmHandlers(this, this.llm);
     registerDialogHandlers(this, this.desktop, this.guard);
@@ -94,7 +94,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     if (this.#isTrustedSender(from)) this.#messages.get(kind)?.(argument, from);
   }
 
-  /** The window may show something else by now, so its address counts as well. */
+  /** Also checks the address, since the main window may show another page than the application's. */
   #isTrustedSender(from: AppWindow): boolean {
     return from === this.windows.getMainWindow() && !from.destroyed && this.windows.isOwnPage(from.address);
   }

@@ -5,8 +5,8 @@ const RETRY_MS = 60_000;
 const LONGEST_RETRY_MS = 60 * 60_000;
 
 /**
- * Settles when the key store opens, whoever asked it. It is asked again ever more rarely: a locked one asks its person
- * for the password each time.
+ * Settles when the key store opens, also at another caller's request. The pauses between attempts grow, since a locked
+ * key store asks the person for the password each time.
  */
 export async function keyStoreOpens(keyStore: Pick<SecretCipher, 'open' | 'opened'>): Promise<void> {
   for (let pause = RETRY_MS; !(await keyStore.open()); pause = Math.min(pause * 2, LONGEST_RETRY_MS)) {

@@ -19,10 +19,10 @@ import { WindowManager } from './window-manager';
 
 const inData = useTempFolder();
 let desktop: FakeDesktop;
-/** What happened, in order. */
+/** The calls that were made, in order. */
 let steps: string[];
 
-/** Writes every call down and lets it through. */
+/** Adds each call of these methods to `steps` and then makes the call. */
 function record(owner: object, ...names: string[]): void {
   const methods = owner as Record<string, (...given: unknown[]) => unknown>;
   for (const name of names) {

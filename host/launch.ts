@@ -18,25 +18,25 @@ import { sinceLaunchMs } from './uptime';
 
 export type HostProcess = Pick<NodeJS.Process, 'on' | 'exit' | 'argv' | 'execPath' | 'platform' | 'env'>;
 
-/** The window has gone by then; the next launch waits for the end of this one. */
+/** The longest that a quit waits for a token's renewal: the window is closed, and the next launch has to wait. */
 const QUIT_PATIENCE_MS = 3_000;
 
 /** Runs the application in this process, unless another one runs already and takes the launch over. */
 export async function launch(desktop: Desktop, codeFolder: string, host: HostProcess = process): Promise<void> {
   if (!(await desktop.claimSingleInstance())) {
     desktop.quit();
-    // With the code that the desktop has set, if something went wrong.
+    // Ends with the exit code that the desktop has set if something went wrong.
     host.exit();
     return;
   }
 
   const report = (source: string, error: unknown, headline: string): void =>
     reportMainError(source, error, headline, desktop.appVersion);
-  // The page's work is worth more than a clean end: this process logs what nobody handled and keeps running.
+  // An unhandled error is only logged, since ending the process would lose the page's work.
   host.on('uncaughtException', (error) => report('main:uncaughtException', error, 'Uncaught exception'));
   host.on('unhandledRejection', (reason) => report('main:unhandledRejection', reason, 'Unhandled rejection'));
 
-  // Before any service derives a path from the data folder.
+  // Must come first, since the data folder's path depends on the name.
   desktop.setName('Ostrel Orvend');
   const dataFolder = desktop.dataDir();
   closeToOthers(dataFolder);
@@ -65,7 +65,7 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   desktop.on('allWindowsClosed', () => {
     if (app.shouldQuitOnAllWindowsClosed()) desktop.quit();
   });
-  // Whatever goes wrong at the end, nothing that was counted, saved or logged gets lost.
+  // Saves usage events, settings and log lines, whatever else goes wrong at the end.
   const flush = (): void => {
     flushAnalyticsToDisk();
     app.flushSettings();
@@ -80,7 +80,7 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
       flush();
     }
   });
-  // What the page saved while its window closed.
+  // Runs once more at the end, for what the page saved while its window closed.
   host.on('exit', flush);
   desktop.on('openUrl', (url) => {
     if (deepLinkRouter.dispatch(url)) app.focusMainWindow();
@@ -93,7 +93,7 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   desktop.on('activate', () => app.onActivate());
 }
 
-/** Claimed at every launch, so that the link follows the application to wherever an update installs it. */
+/** Registered at each launch, since an update may install the application in another folder. */
 function registerDeepLinkScheme(desktop: Desktop, codeFolder: string, host: HostProcess): void {
   const script = host.argv[1];
   const startedByPath = script !== undefined && existsSync(script) && dirname(realpathSync(script)) === codeFolder;

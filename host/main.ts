@@ -13,7 +13,7 @@ if (handleInstallerEvent({ platform, args: argv.slice(1), executable: execPath }
 const desktop = openDesktop({
   name: 'Ostrel Orvend',
   version,
-  // Only a build for the services on this machine listens to the variables of developers and tests.
+  // Only a local build reads the environment variables for developers and tests.
   packaged: LOCAL_SERVICES === null,
   warn: (message, data) => logger.warn(message, data),
 });

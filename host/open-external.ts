@@ -21,6 +21,6 @@ export async function openExternalSafely(
   }
 }
 
-/** The identity provider of a local build runs on this machine without a certificate. */
+/** In a local build, the identity provider runs on this machine and uses plain http. */
 const isLocalSignIn = (address: string, services: Pick<LocalServices, 'identityOrigin'> | null): boolean =>
   services !== null && address.startsWith(`${services.identityOrigin}/`);

@@ -21,7 +21,7 @@ it('names the source files of a page that was built with maps, and leaves other 
     minify: true,
     format: 'esm',
   });
-  // A process of its own: here stacks already name the sources.
+  // Runs in another process, since the test runner already puts source files into stacks.
   const script = `import('./main.js').then(({ fails }) => fails()).catch(({ stack }) => console.log(stack))`;
   const stack = execFileSync(process.execPath, ['-e', script], { cwd: folder, encoding: 'utf8' });
   const built = /main\.js:\d+:\d+/.exec(stack)?.[0] ?? '';

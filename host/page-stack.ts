@@ -21,7 +21,7 @@ function readSourceMap(path: string): SourceMap | null {
   try {
     return new SourceMap(JSON.parse(readFileSync(path, 'utf8')) as SourceMapPayload);
   } catch {
-    // The page is being built again at this moment; its stack stays as it came.
+    // The page may be in the middle of a build; the stack then stays unchanged.
     return null;
   }
 }

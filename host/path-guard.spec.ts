@@ -83,7 +83,7 @@ describe('what is allowed', () => {
     const guard = start();
     const root = await guard.openTempRoot();
     expect(await guard.isTempSubdir(join(root, 'run-1'))).toBe(true);
-    // A link to there would be removed itself.
+    // Removing this link would remove a file outside the temporary folder.
     symlinkSync(join(root, 'run-1'), at('link'));
     for (const path of [root, `${root}/`, `${root}/run-1/..`, `${root}-wizard`, at('link'), '', null]) {
       expect(await guard.isTempSubdir(path)).toBe(false);
@@ -107,7 +107,7 @@ describe('what is allowed', () => {
     const guard = new PathGuard({ get: (key) => settings[key] }, at(), { place });
     settings['savedWorkflows'] = [{ sourceFolder: at('silent'), destFolder: at('out') }];
     expect(await allowed(guard, [at('silent', 'a.pdf'), at('out', 'a.pdf')])).toEqual([false, true]);
-    // Its folder was open when it was picked, and stays so in the settings.
+    // The folder was open when the person picked it, and a silent drive doesn't change that.
     await guard.grantDir(at('silent'));
     expect(guard.knows(at('silent'))).toBe(true);
     warn.mockRestore();
@@ -192,7 +192,7 @@ describe('hostile paths', () => {
     for (const [name, target] of Object.entries(LINKS)) symlinkSync(target, join(home, 'granted', name));
     symlinkSync(join(home, 'outside'), join(home, 'granted/out-absolute'));
 
-    // A name that is no valid text. Read as such, the target of the second link would seem to be missing.
+    // This name is invalid as text. A guard that reads it as text would take the second link's target for missing.
     const oldName = Buffer.from('caf\xe9', 'latin1');
     symlinkSync('../outside', Buffer.concat([Buffer.from(join(home, 'granted/')), oldName]));
     symlinkSync(oldName, join(home, 'granted/out-old-name'));
@@ -216,7 +216,7 @@ describe('hostile paths', () => {
       .map(([first, parts]) => [home, first, ...parts].join('/'));
 
     const tryOut = (path: string): void => {
-      // Callers open a path as it is, or shortened.
+      // Some callers open a path as it is, others after `resolve`.
       for (const opened of [path, resolve(path)]) {
         let made: string | undefined;
         let real: string;
@@ -224,21 +224,21 @@ describe('hostile paths', () => {
           made = mkdirSync(dirname(opened), { recursive: true });
           writeFileSync(opened, 'written');
         } catch {
-          // The system refuses it: a folder, a loop, a name that is too long.
+          // The system itself refuses the path, for example a folder, a loop of links or a name that is too long.
         }
         try {
           real = realpathSync.native(opened);
         } catch {
           continue;
         } finally {
-          // Tens of thousands of folders would be slow to make, and slower to take away.
+          // Removed at once, since tens of thousands of folders take long to make and to remove.
           if (made) rmSync(made, { recursive: true });
         }
         tally.written++;
         expect(`${real}/`.startsWith(`${root}/`), `${JSON.stringify(path)} leads to ${real}`).toBe(true);
       }
     };
-    // Judged side by side, as the page asks too.
+    // The page asks for many paths at once too.
     await fc.assert(
       fc.asyncProperty(fc.array(hostile, { minLength: 50, maxLength: 50 }), async (paths) => {
         const answers = await allowed(guard, paths);
@@ -250,7 +250,7 @@ describe('hostile paths', () => {
       { numRuns: 200 },
     );
     expect(readFileSync(join(home, 'outside/secret.txt'), 'utf8')).toBe('secret');
-    // Otherwise nothing was tried.
+    // Makes sure that the generated paths cover both outcomes.
     expect(Math.min(tally.allowed, tally.written, tally.refused)).toBeGreaterThan(500);
   });
 });

@@ -16,7 +16,7 @@ const texts = z
   .array(z.unknown())
   .catch([])
   .transform((entries) => entries.filter((entry) => typeof entry === 'string'));
-/** For the folders that the settings name. */
+/** The time limit for looking up a folder that the settings name. */
 const ROOT_PATIENCE_MS = 3_000;
 const GRANTS = z.object({ files: texts, dirs: texts });
 
@@ -28,15 +28,15 @@ export class PathGuard {
   readonly #grantsFile: string;
   readonly #files = new Set<string>();
   readonly #folders = new Set<string>();
-  /** Folders by the names that they were opened by. */
+  /** Opened folders by their original paths, before links were followed. */
   readonly #names = new Set<string>();
   #tempFolder = tempFolder();
-  /** Where it lies, once somebody has asked. */
+  /** The real path of the temporary folder; null until it is needed. */
   #tempRoot: string | null = null;
   readonly #inTurn = oneAfterAnother();
 
   constructor(
-    /** The folders that they name are open for as long as they do. */
+    /** Folders named in the settings are open as long as the settings name them. */
     private readonly settings: FolderSettings,
     dataFolder: string,
     private readonly looks: Pick<Looks, 'place'>,
@@ -45,7 +45,7 @@ export class PathGuard {
     this.#load();
   }
 
-  /** Never fails, and takes paths that don't exist yet. `alsoIn` is open for this question alone. */
+  /** Never fails; the path needn't exist yet. `alsoIn` names folders that are open for this one question. */
   async allows(path: unknown, ...alsoIn: string[]): Promise<boolean> {
     return this.#coversAll(
       (await this.#placesOf(path)).map(({ target }) => target),
@@ -53,7 +53,7 @@ export class PathGuard {
     );
   }
 
-  /** For what moves or removes a file: of a link it takes the link itself, so that must lie in an open place as well. */
+  /** For moving and removing files: both change a link itself, so the link must lie in an open folder too. */
   async allowsEntry(path: unknown): Promise<boolean> {
     return this.#coversAll((await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]));
   }
@@ -63,7 +63,7 @@ export class PathGuard {
     return this.#names.has(resolve(folder)) || this.#folders.has(resolve(folder));
   }
 
-  /** Strictly inside the folder of temporary files, and no link to there. */
+  /** Whether a path lies below the temporary folder; false for that folder itself and for links from outside. */
   async isTempSubdir(path: unknown): Promise<boolean> {
     const root = await this.#knownTempRoot();
     const places = (await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]);
@@ -71,9 +71,9 @@ export class PathGuard {
     return places.every((place) => isWithin(place, root) && !isWithin(root, place));
   }
 
-  /** Makes it when it is missing: systems clear their temporary files. */
+  /** Creates the temporary folder when it is missing, since systems delete temporary files. */
   openTempRoot(): Promise<string> {
-    // Where the name is taken, all who ask at once must get the same other one.
+    // When another user has taken the folder's name, all callers at that moment must get the same replacement.
     return this.#inTurn(async () => {
       const folder = await privateFolder(this.#tempFolder);
       if (folder !== this.#tempFolder) this.#tempRoot = null;
@@ -83,7 +83,7 @@ export class PathGuard {
     });
   }
 
-  /** Several at once cost one write. */
+  /** Opens several files with a single write. */
   grantFile(...paths: string[]): Promise<void> {
     return this.#grant(this.#files, paths);
   }
@@ -93,12 +93,12 @@ export class PathGuard {
     await this.#grant(this.#folders, [path]);
   }
 
-  /** Null when it can't be made: what stands at its place then may be anybody's. */
+  /** Null when the temporary folder can't be created: an existing one may then belong to another user. */
   #knownTempRoot = async (): Promise<string | null> => this.#tempRoot ?? this.openTempRoot().catch(() => null);
 
   async #placesOf(path: unknown): Promise<Place[]> {
     if (typeof path !== 'string' || path === '') return [];
-    // Two places for `link/../x`: some callers shorten it as text, others let the system follow the link first.
+    // `link/../x` can lead to two places: some callers shorten the text, while the system follows the link first.
     const asWritten = isAbsolute(path) ? path : process.cwd() + sep + path;
     const paths = path.includes('..') ? [resolve(path), asWritten] : [resolve(path)];
     try {
@@ -116,11 +116,11 @@ export class PathGuard {
 
   async #covers(place: string, alsoIn: readonly string[]): Promise<boolean> {
     const isIn = (root: string | null): boolean => root !== null && isWithin(place, root);
-    // Most questions are about temporary files, and the settings may name hundreds of folders.
+    // Checked first, since most questions are about temporary files and the settings may name hundreds of folders.
     if (isIn(await this.#knownTempRoot()) || this.#files.has(place) || [...this.#folders].some(isIn)) return true;
     const named = [...new Set([...foldersNamedBy(this.settings), ...alsoIn])].map((path) => resolve(path));
     if (named.some(isIn)) return true;
-    // Only a folder that is named by way of a link is left. One whose drive is silent can't hold what was just found.
+    // What remains are folders that the settings name by way of a link. Those on silent drives can't hold this path.
     const real = named.map(async (path) => {
       const { target } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
       if (!isIn(target)) throw new Error('It lies elsewhere');
@@ -143,7 +143,7 @@ export class PathGuard {
           ),
         ),
     );
-    // Temporary files are allowed anyway, and the list would grow with every run.
+    // Temporary files are allowed anyway, and storing them would make the list longer with every run.
     const added = places.filter((place) => !granted.has(place) && (tempRoot === null || !isWithin(place, tempRoot)));
     if (added.length === 0) return;
     for (const place of added) granted.add(place);
@@ -155,7 +155,7 @@ export class PathGuard {
     }
   }
 
-  /** Missing or damaged: whatever was picked has to be picked again. */
+  /** Without a readable file, the person has to pick files and folders again. */
   #load(): void {
     let text = '';
     try {
@@ -169,7 +169,7 @@ export class PathGuard {
   }
 }
 
-/** Compares places, not texts: `/a/bc` doesn't lie in `/a/b`. */
+/** Compares whole names: `/a/bc` doesn't lie in `/a/b`. */
 export function isWithin(
   place: string,
   root: string,

@@ -7,8 +7,8 @@ import { errorCode } from './error-message';
 export const tempFolder = (): string => join(tmpdir(), 'ostrel-orvend');
 
 /**
- * Makes a folder that this person owns and nobody else can enter. Where others may write, the name can be taken
- * already, by their folder or their link; then the answer is another one beside it.
+ * Makes a folder that only this user can enter. In a folder where others may write, another user's folder or link may
+ * already have the name; then the answer is a new folder with a longer name.
  */
 export async function privateFolder(path: string, user = process.getuid?.()): Promise<string> {
   await mkdir(path, { mode: 0o700 }).catch((error: unknown) => {

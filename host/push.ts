@@ -10,7 +10,7 @@ export const push = <Kind extends PushKind>(
   payload: BridgePushes[Kind],
 ): Promise<boolean> => window.push(kind, payload);
 
-/** Dropped when the page is gone, and nobody waits for it. */
+/** Sends something to a page without waiting; nothing happens when the page is gone. */
 export function pushTo<Kind extends PushKind>(window: AppWindow | null, kind: Kind, payload: BridgePushes[Kind]): void {
   if (!window || window.destroyed) return;
   push(window, kind, payload).catch((error: unknown) => {

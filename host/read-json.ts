@@ -1,6 +1,6 @@
 import type * as z from 'zod';
 
-/** What a JSON text from outside says; undefined when it is none, or not of this form. */
+/** Reads a JSON text from outside; undefined when the text is no JSON or doesn't match `form`. */
 export function readJson<T>(text: string, form: z.ZodType<T>): T | undefined {
   try {
     return form.safeParse(JSON.parse(text)).data;

@@ -46,7 +46,7 @@ describe('scrubSecrets', () => {
     ],
     ['back?code=abc&state=def&x=1', 'back?code=[REDACTED]&state=[REDACTED]&x=1'],
     ['f?X-Amz-Signature=abc&X-Amz-Credential=d/e', 'f?X-Amz-Signature=[REDACTED]&X-Amz-Credential=[REDACTED]'],
-    // A quoted secret ends where its quotes do.
+    // A quoted secret can contain separators and escaped quotes.
     ['{"password":"two words, \\"and\\" more}","next":1}', '{"password":"[REDACTED]","next":1}'],
     ["userPassword: 'two words; more' next", "userPassword: '[REDACTED]' next"],
     [

@@ -15,10 +15,10 @@ export interface StructuredErrorContext extends ErrorContextMeta {
   stack?: string;
 }
 
-/** Those of workflows' steps. Whoever was given one may quote it in a message. */
+/** The passwords in workflow steps. An error message may quote one, for example that of a service that received it. */
 const passwords = new Set<string>();
 let anyPassword: RegExp | null = null;
-/** Shorter ones stand in half the words of a log. */
+/** Shorter passwords aren't hidden, since they occur within ordinary words. */
 const MIN_PASSWORD_LENGTH = 4;
 
 /** Keeps a password out of everything that is logged or exported from now on. */
@@ -26,16 +26,16 @@ export function hidePassword(password: string): void {
   if (password.length < MIN_PASSWORD_LENGTH || passwords.has(password)) return;
   passwords.add(password);
   const spellings = [...passwords].flatMap((one) => [one, JSON.stringify(one).slice(1, -1)]);
-  // One may begin with another.
+  // Longer ones come first in the pattern, since one password may begin with another.
   const longestFirst = spellings.sort((a, b) => b.length - a.length);
   anyPassword = new RegExp(longestFirst.map((one) => one.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join('|'), 'g');
 }
 
-/** What free text goes through before it is logged or exported. */
+/** Removes secrets and the home folder from a text. All free text goes through here before it is logged or exported. */
 export const redact = (text: string): string =>
   scrubSecrets(redactHome(anyPassword ? text.replace(anyPassword, REDACTED) : text));
 
-/** What the log may say of a failure: messages of the file system, for one, name whole paths. */
+/** An error's message for the log, redacted since the file system's messages contain whole paths. */
 export const redactedMessage = (error: unknown): string => redact(errorMessage(error));
 
 export function redactHome(text: string): string {
@@ -43,7 +43,7 @@ export function redactHome(text: string): string {
   return home ? text.replace(new RegExp(Array.from(home, anySpelling).join(''), 'gi'), '~') : text;
 }
 
-/** One character of a path, as itself and as a file address has it. */
+/** Matches one character of a path, as it is or encoded as in a `file:` address. */
 function anySpelling(character: string): string {
   // JSON doubles a backslash each time a text is put into it.
   if (/[\\/]/.test(character)) return '(?:\\\\+|/|%2F|%5C)';
@@ -63,7 +63,7 @@ const SECRET_NAMES = [
   'code[_-]?verifier',
 ].join('|');
 
-/** A quote may stand escaped, in JSON that was put into a text. */
+/** A quote, which has backslashes before it when its JSON was put into another text. */
 const QUOTE = `\\\\*["']`;
 
 const RULES: [RegExp, string][] = [
@@ -98,8 +98,8 @@ export function buildErrorContext(error: unknown, meta: ErrorContextMeta): Struc
 function homeFolder(): string | null {
   try {
     const home = homedir();
-    return home === '/' ? null : home; // an account without a home of its own
+    return home === '/' ? null : home; // some system accounts have no home folder of their own
   } catch {
-    return null; // an account that the system doesn't know
+    return null; // the user id may be unknown to the system
   }
 }

@@ -1,16 +1,16 @@
 import type { MessageKind, RequestAnswer, RequestKind } from '@orvend/bridge-contract';
 import type { AppWindow } from '@orvend/platform-desktop';
 
-/** The argument is whatever the page sent; the awaited result is the answer. */
+/** Answers a request. The argument is whatever the page has sent, unchecked. */
 export type RequestHandler<Kind extends RequestKind> = (
   argument: unknown,
   from: AppWindow,
 ) => RequestAnswer<Kind> | Promise<RequestAnswer<Kind>>;
 export type MessageHandler = (argument: unknown, from: AppWindow) => void;
 
-/** Where each group of handlers registers itself; only messages of the main window's own page reach a handler. */
+/** Registers the handlers of requests and messages, which only the main window's own page can reach. */
 export interface RequestRegistry {
-  /** Of a failure only the message reaches the page. */
+  /** When a handler fails, the page gets only the error's message. */
   handle<Kind extends RequestKind>(kind: Kind, handler: RequestHandler<Kind>): void;
   on(kind: MessageKind, handler: MessageHandler): void;
 }

@@ -9,13 +9,13 @@ import { redactedMessage } from './redact';
 const FILES_REMOVED_AT_ONCE = 256;
 
 /**
- * The runs' temporary folders, which hold copies of people's documents. The data folder has a note for each that is
- * there: so a launch removes what the one before it left behind, and nothing that another application still needs.
+ * Manages the runs' temporary folders, which hold copies of people's documents. Each one has a note in the data folder,
+ * so that the next launch can remove those left by a crash, and none that belongs to another application.
  */
 export class RunFolders {
   readonly #notes: string;
   #notesFolder: Promise<unknown> | undefined;
-  /** Read before this launch writes notes of its own. */
+  /** The folders of an earlier launch; read before this launch writes notes of its own. */
   readonly #leftBehind: Promise<string[]>;
 
   constructor(
@@ -30,12 +30,12 @@ export class RunFolders {
   async create(): Promise<string> {
     await this.#leftBehind;
     const folder = await mkdtemp(join(await this.guard.openTempRoot(), 'run-'));
-    // A run makes a folder for each document and step, and doesn't wait for notes.
+    // Not awaited, since a run makes a folder for each document and step and should not wait for notes.
     void this.#note(folder);
     return folder;
   }
 
-  /** Never fails. Also takes a folder inside one of them. */
+  /** Never fails. `folder` may also be a folder inside a run's folder. */
   async remove(folder: string): Promise<void> {
     if (!(await this.guard.isTempSubdir(folder))) {
       logger.warn('Refused to clean up outside the temp root');
@@ -63,7 +63,7 @@ export class RunFolders {
       await this.#notesFolder;
       await writeFile(this.#noteOf(folder), '');
     } catch (error) {
-      // The run can do without; only after a crash its folder stays until the system clears its temporary files.
+      // The run works without the note; only after a crash, its folder stays until the system deletes temporary files.
       logger.warn('Failed to note a temp dir', { error: redactedMessage(error) });
     }
   }
@@ -72,11 +72,11 @@ export class RunFolders {
     return join(this.#notes, basename(folder));
   }
 
-  /** Its files go first, in small groups: removed all at once, tens of thousands hold up every other request. */
+  /** Removes the files in small groups first: tens of thousands at once would hold up every other request. */
   async #removeWhole(folder: string): Promise<void> {
     const tree = await this.looks.tree(folder).catch(() => []);
     for await (const files of inSlices(tree, FILES_REMOVED_AT_ONCE)) {
-      // What resists is reported by the removal of the whole.
+      // A file that can't be removed makes the `rm` below fail, which is reported.
       await Promise.allSettled(files.map((file) => unlink(join(folder, file))));
     }
     await rm(folder, { recursive: true, force: true });

@@ -9,7 +9,7 @@ export interface RunNotificationText {
 }
 
 export interface RunNotificationDeps {
-  /** The person's setting. */
+  /** Whether the person wants notifications. */
   enabled(): boolean;
   windowFocused(): boolean;
   openRun(runId: string): void;
@@ -39,7 +39,7 @@ const noticeForm = z.object({
   visible: z.boolean().catch(false),
 });
 
-/** Null for what is no usable notice: without a run, a click would open nothing. */
+/** Null for an unusable notice, such as one without a run, which a click couldn't open. */
 export function parseRunFinishedNotice(value: unknown): RunFinishedNotice | null {
   const { data } = noticeForm.safeParse(value);
   if (!data?.runId) return null;
@@ -65,10 +65,10 @@ export function runNotificationText(notice: RunFinishedNotice): RunNotificationT
   };
 }
 
-/** Answers whether a notification was shown. One that can't be shown disturbs nobody. */
+/** Answers whether a notification was shown; never fails. */
 export function showRunNotification(notice: RunFinishedNotice, deps: RunNotificationDeps): boolean {
   if (!deps.enabled()) return false;
-  // Only a person who looks at this very run needs no word of it.
+  // A person who is looking at this run sees its end anyway.
   if (notice.visible && deps.windowFocused()) return false;
   try {
     return deps.present(runNotificationText(notice), () => deps.openRun(notice.runId));

@@ -19,18 +19,18 @@ beforeEach(() => {
 
 type Saved = Partial<RunResult> & { readonly as?: string };
 
-/** Moves a finished file of this content and name into the results folder. */
+/** Moves a finished file into the results folder; the file contains its own name. */
 const save = async (name: string, { as = name, ...more }: Saved = {}): Promise<void> => {
   writeFileSync(at('work', name), name);
   const result = { runId: 'run', resultsFolder: at('out'), set: 0, ...more };
   await results.save(result, at('work', name), name.length, at('out', as));
 };
-/** As after a kill: another process has nothing but the notes. */
+/** Starts as after a kill, when only the notes on disk are left. */
 const startAgain = (): void => {
   results = new RunResults(at('data'), guard, looksFromHere);
 };
 const notes = (): string => readFileSync(at('data/run-results/run'), 'utf8');
-/** The next start finds the notes as they were before the last few lines. */
+/** Removes the last lines of the notes, as if the process had ended before writing them. */
 const cutNotes = (lines: number): void =>
   writeFileSync(
     at('data/run-results/run'),

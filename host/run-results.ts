@@ -13,34 +13,34 @@ import { readJson } from './read-json';
 import { redactedMessage } from './redact';
 import { moveNew } from './safe-file-moves';
 
-/** For a move that a crashed page has left behind, and for the drives that its results lie on. */
+/** The time limit for moves that a crashed page has started, and for checking results on their drive. */
 const PATIENCE_MS = 3_000;
 
 const line = z.object({
   set: z.number(),
   path: z.string(),
-  /** "saving" stands there before anything happens, and one of the others once it is known how it went. */
+  /** "saving" is written before the move, and one of the other states after it. */
   state: z.enum(['saving', 'saved', 'taken', 'failed']),
   size: z.number().catch(0),
   completes: z.array(z.string()).readonly().exactOptional(),
 });
 type Line = z.output<typeof line>;
 
-/** Results that are saved together, by their paths. */
+/** The results that belong together, by their paths. */
 type ResultSet = Map<string, Line>;
 
 /**
- * Moves results into their folder and notes each one in the data folder before it does, so that the next start knows the
- * documents of a run that was cut off which are done.
+ * Moves results into their folder, and before each move writes a note into the data folder. After a crash, the next
+ * launch learns from the notes which documents of a run are done.
  */
 export class RunResults {
   readonly #notes: string;
-  /** Held open: to find the file anew for each result takes several times as long as the note. */
+  /** The notes stay open, since opening them for each result takes several times as long as writing. */
   readonly #files = new Map<string, number>();
-  /** Of earlier launches. */
+  /** The runs of earlier launches that have notes. */
   readonly #leftBehind: Promise<string[]>;
   readonly #moving = new Map<string, Set<Promise<void>>>();
-  /** Whose page has gone: what it still asked for must not come after the answer of what it had saved. */
+  /** Runs whose page is gone. They may save nothing more, since `documentsDone` has already answered their results. */
   readonly #cutOff = new Set<string>();
   /** On which disk each run's results folder was at first. */
   readonly #disks = new Map<string, string>();
@@ -54,7 +54,7 @@ export class RunResults {
     this.#leftBehind = readdir(this.#notes).catch(() => []);
   }
 
-  /** Never replaces a file, and never makes the results folder anew: it may lie on a drive that was unplugged. */
+  /** Never replaces a file or creates the results folder: when it is missing, its drive may have been unplugged. */
   async save(result: RunResult, source: string, size: number, target: string): Promise<void> {
     const { runId, resultsFolder } = result;
     if (!isWithin(dirname(target), resultsFolder)) throw new Error('The result lies outside its folder');
@@ -73,14 +73,14 @@ export class RunResults {
     }
   }
 
-  /** The source documents that runs have done whose page has gone. Notes of other runs from before this launch go. */
+  /** The source documents that the given runs finished before their page was lost. Deletes old notes of other runs. */
   async documentsDone(runIds: readonly string[]): Promise<Record<string, string[]>> {
     const done = await Promise.all(runIds.map(async (id) => [id, await this.#documentsOf(id)] as const));
     for (const name of await this.#leftBehind) if (!runIds.includes(name)) await this.forget(name);
     return Object.fromEntries(done);
   }
 
-  /** Once History has the run's end. */
+  /** Called once History contains the end of the run. */
   async forget(runId: string): Promise<void> {
     this.#close(runId);
     this.#moving.delete(runId);
@@ -105,7 +105,7 @@ export class RunResults {
     try {
       writeSync(this.#open(runId), `${JSON.stringify(text)}\n`);
     } catch (error) {
-      // The result is worth more than the note.
+      // The result is saved even when its note can't be written.
       logger.warn('Failed to note a result', { error: redactedMessage(error) });
     }
   }
@@ -125,7 +125,7 @@ export class RunResults {
     if (open !== undefined) closeSync(open);
   }
 
-  /** A drive that was unplugged may leave an empty folder under the same name, on the disk above it. */
+  /** Whether the results folder is there. An unplugged drive may leave an empty folder of that name on another disk. */
   async #isThere(runId: string, folder: string): Promise<boolean> {
     const found = await this.looks.entry(folder);
     if (found?.kind !== 'folder') return false;
@@ -145,13 +145,13 @@ export class RunResults {
     return done.flat();
   }
 
-  /** Answers the documents that are through with a set of results. What came of an incomplete one is taken back. */
+  /** Answers the documents that a set of results completes. If results are missing, those already saved are removed. */
   async #settle(set: ResultSet): Promise<readonly string[]> {
     const results = [...set.values()];
     const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
     const last = results.find(({ completes }) => completes);
     if (last?.completes && !there.includes(false)) return last.completes;
-    // The run itself has taken back what came before a failure.
+    // After a failure, the run itself has removed the results saved before.
     if (results.some(({ state }) => state === 'failed')) return [];
     for (const one of results) {
       const isOurs = (await this.guard.allowsEntry(one.path)) && (await this.#isSaved(one));
@@ -173,7 +173,7 @@ const folderMissing = (): RequestError =>
 
 const diskOf = (identity: string): string => identity.slice(0, identity.indexOf(':'));
 
-/** The latest word on each result. Of a line that was cut off nothing is known. */
+/** The last note about each result, in sets. Lines that were cut off are ignored. */
 function setsIn(text: string): Iterable<ResultSet> {
   const sets = new Map<number, ResultSet>();
   for (const written of text.split('\n')) {
@@ -181,7 +181,7 @@ function setsIn(text: string): Iterable<ResultSet> {
     if (!note) continue;
     const set = sets.get(note.set) ?? new Map<string, Line>();
     sets.set(note.set, set);
-    // The result gets another name then.
+    // The name belonged to another file; the run then saves the result under a new name.
     if (note.state === 'taken') set.delete(note.path);
     else set.set(note.path, { ...set.get(note.path), ...note });
   }

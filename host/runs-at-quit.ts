@@ -3,8 +3,8 @@ import * as z from 'zod';
 const running = z.looseObject({ attempt: z.looseObject({ status: z.literal('running') }) });
 
 /**
- * The rows of History, with a mark on the runs that a quit cuts off. Those that have none at the next start were cut off
- * by a crash, for which their files may be to blame. The same list when no run is at work.
+ * Marks the unfinished runs in History's rows as ended by a quit. An unfinished run without the mark was ended by a
+ * crash, perhaps because of its files. Answers the same list when no run is unfinished.
  */
 export function markCutOffByQuit(rows: readonly unknown[]): readonly unknown[] {
   const marked = rows.map((row) => {

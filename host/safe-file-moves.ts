@@ -6,13 +6,13 @@ import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
 
-/** Writes a file whole or not at all: one that has the name already gives way to nothing less. */
+/** Writes the whole file or nothing; an existing file is replaced only by the complete new one. */
 export async function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
-  // A link stays, and the file that it leads to is written, also when that is yet to be made.
+  // Writes to the file that a link leads to, even if it doesn't exist yet; the link itself stays.
   const { target } = await looksFromHere.place(resolve(path));
   await mkdir(dirname(target), { recursive: true });
   const former = await stat(target).catch(() => null);
-  // A rename would replace a write-protected file as well.
+  // Checked here, since a rename would replace even a write-protected file.
   if (former) await access(target, constants.W_OK);
   await finishFirst(target, async (unfinished) => {
     await writeFile(unfinished, data, { flag: 'wx' });
@@ -34,7 +34,7 @@ async function copyWhole(source: string, target: string): Promise<void> {
   });
 }
 
-/** A process that is killed half-way, or a full disk, must leave nothing behind that looks like a document. */
+/** Makes a file under a hidden name first, so that a crash or a full disk leaves no half document. */
 async function finishFirst(target: string, make: (unfinished: string) => Promise<void>): Promise<void> {
   const unfinished = join(dirname(target), `.${randomUUID()}.tmp`);
   try {
@@ -46,8 +46,8 @@ async function finishFirst(target: string, make: (unfinished: string) => Promise
 }
 
 /**
- * Moves a file to a new name and never replaces another; the source goes only after the target holds the content. Missing
- * folders are made, but none outside of `within`, which has to be there.
+ * Moves a file to a new name and never replaces another file; the source is removed only after the target is complete.
+ * Missing folders are created; with `within`, only those inside that folder, which must exist.
  */
 export async function moveNew(source: string, target: string, within?: string): Promise<void> {
   if (within === undefined) await mkdir(dirname(target), { recursive: true });
@@ -57,7 +57,7 @@ export async function moveNew(source: string, target: string, within?: string): 
   } catch (error) {
     throw isTaken(error) ? destinationExists(error) : error;
   }
-  // The file is where it belongs; a name that can't be removed stays beside it.
+  // The move has succeeded even when the file can't be removed from its old place.
   await removeQuietly(source);
 }
 
@@ -74,9 +74,9 @@ async function makeFoldersIn(start: string, folder: string): Promise<void> {
 export const destinationExists = (cause?: unknown): RequestError =>
   new RequestError('destination-exists', 'Destination already exists', { cause });
 
-/** False where hard links don't work: other volumes, some file systems, missing rights. */
+/** Gives a file a second name; false where that is impossible, as on another drive or some file systems. */
 async function linkNew(source: string, target: string): Promise<boolean> {
-  // A moved link might lead nowhere from its new place.
+  // A relative link would lead elsewhere from its new place, so its content is copied.
   if ((await lstat(source)).isSymbolicLink()) return false;
   try {
     await link(source, target);
@@ -87,10 +87,10 @@ async function linkNew(source: string, target: string): Promise<boolean> {
   }
 }
 
-/** Never replaces another file. */
+/** Renames a file and never replaces another one. */
 async function renameNew(file: string, target: string): Promise<void> {
   if (await linkNew(file, target)) return removeQuietly(file);
-  // A rename replaces whatever stands at its target, so an empty file takes the name first, or finds it taken.
+  // A rename would replace an existing file, so an empty file reserves the name first, and fails if the name is taken.
   await writeFile(target, '', { flag: 'wx' });
   try {
     await rename(file, target);

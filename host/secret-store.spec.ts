@@ -10,7 +10,7 @@ const SIGN_IN = 'dkynr-falkfbd-wvzug';
 const files = (): string[] => readdirSync(at('secure-store')).sort();
 const store = (available = true): SecretStore => new SecretStore(at(), new FakeKeyStore(available));
 
-/** As earlier versions wrote it. */
+/** Stores a secret as earlier versions did. */
 async function writeFormerFile(name: string, value: string): Promise<void> {
   const cipher = new FakeKeyStore();
   await cipher.open();

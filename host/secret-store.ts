@@ -10,7 +10,7 @@ import { keyStoreOpens } from './key-store';
 import { logger } from './logger';
 import { redactedMessage } from './redact';
 
-/** A reader has better things to do than to wait until a person has unlocked the key store. */
+/** The longest that reading a secret waits for a person to unlock the key store. */
 const READ_PATIENCE_MS = 3_000;
 
 /** Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. */
@@ -26,17 +26,17 @@ export class SecretStore {
     try {
       mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     } catch (error) {
-      // Costs the stored sign-in, not the whole application; a write then fails by itself.
+      // Without the folder only the stored sign-in is lost, so the application starts; writing a secret then fails.
       logger.error('Secret store folder could not be created', { error: redactedMessage(error) });
     }
   }
 
-  /** Whether secrets can be read, now or in a moment. */
+  /** Whether the key store is open or opens within a short time. */
   isOpen(): Promise<boolean> {
     return Promise.race([this.cipher.open(), wait(READ_PATIENCE_MS, false, { ref: false })]);
   }
 
-  /** Settles when they can, which may take until somebody unlocks the key store. */
+  /** Settles when the key store is open, which may take until somebody unlocks it. */
   opened(): Promise<void> {
     return keyStoreOpens(this.cipher);
   }
@@ -75,12 +75,12 @@ export class SecretStore {
     return join(this.#folder, `${sanitize(key)}-${digest}`);
   }
 
-  /** Where earlier versions kept it. */
+  /** The file's name in earlier versions. */
   #formerPathOf(key: string): string {
     return join(this.#folder, sanitize(key));
   }
 
-  /** Answers where to read: a file that can't be moved now is read where it is, and moved another time. */
+  /** Gives a file of an earlier version its new name, and answers the path to read; when that fails, the old one. */
   async #moveFormerFile(key: string): Promise<string> {
     const formerPath = this.#formerPathOf(key);
     const path = this.#pathOf(key);
@@ -97,7 +97,7 @@ export class SecretStore {
 
 const sanitize = (key: string): string => key.replace(/[^A-Za-z0-9_-]/g, '_');
 
-/** Earlier versions left backups, and a write that a crash interrupted leaves its temporary file. */
+/** The file and its possible copies: backups of earlier versions, and the temporary file of an interrupted write. */
 const copiesOf = (path: string): string[] => [path, `${path}.bak`, `${path}.tmp`];
 
 async function removeAll(paths: string[]): Promise<void> {

@@ -11,14 +11,14 @@ export interface FolderSettings {
 }
 
 const folder = z.string().catch('');
-/** Empty where none is chosen. */
+/** Folders are empty where none is chosen. */
 const runFolders = z.object({ sourceFolder: folder, destFolder: folder }).catch({ sourceFolder: '', destFolder: '' });
 const workflowList = z.array(z.unknown()).catch([]);
 const workflow = z.looseObject({ id: z.unknown() });
 
 /**
- * Saves settings for the page. Folders in the settings open them to the page, so it can't bring in new ones: a folder
- * that isn't open yet gives way to the stored one, or to none. Watches have requests of their own.
+ * Saves settings for the page. Folders named in the settings are open to the page, so the page must not add new ones
+ * itself: a folder that isn't open yet is replaced by the stored one, or by none. Watches are saved by other requests.
  */
 export function savingForPage(
   settings: FolderSettings & Pick<SettingsStore, 'setAll'>,
@@ -28,17 +28,17 @@ export function savingForPage(
   let waiting = 0;
   return async (changes) => {
     const sent = Object.fromEntries(Object.entries(changes).filter(([key]) => key !== 'watchFolders'));
-    // The page sends whole lists with every change; what the settings or the person named before needs no look.
+    // The page sends whole lists with every change, so folders that are known already aren't checked again.
     const newFolders = (): Set<string> => {
       const known = new Set(foldersNamedBy(settings));
       return new Set(foldersIn(sent).filter((path) => !known.has(path) && !guard.knows(path)));
     };
     const save = (refused: ReadonlySet<string>): Promise<void> =>
       settings.setAll(refused.size === 0 ? sent : withoutFolders(sent, settings, refused));
-    // At once if possible: the application may be about to quit.
+    // Saves at once when there is nothing to check, since the application may be about to quit.
     if (waiting === 0 && newFolders().size === 0) return save(new Set());
 
-    // A later save holds newer lists, so it mustn't overtake this one.
+    // Saves wait for each other, since a later one contains newer lists and must be written last.
     waiting++;
     return inTurn(async () => {
       const refused = newFolders();

@@ -2,15 +2,15 @@ import * as z from 'zod';
 import { DEFAULT_API_BASE_URL } from './auth';
 import { logger } from './logger';
 
-/** The page starts from the same number; the two must agree. */
+/** The page has a copy of this number that must agree. */
 export const CURRENT_SETTINGS_SCHEMA_VERSION = 12;
 
-/** How many file names a run's unfinished set may hold; the page holds the same number. */
+/** The most file names in a run's list of unfinished files; the page has a copy of this number. */
 export const UNFINISHED_FILE_LIMIT = 500;
 
 export type SettingsContent = Readonly<Record<string, unknown>>;
 
-/** Takes content of version `from` to the next one. It accepts any content: a failing step would spoil the load. */
+/** Turns settings of version `from` into the next version. Accepts any content, since an error ends the migration. */
 export interface SettingsMigration {
   from: number;
   migrate(content: SettingsContent): SettingsContent;
@@ -29,7 +29,7 @@ export const SETTINGS_MIGRATIONS: readonly SettingsMigration[] = [
     authEnvironment: 'production',
     onboardingCompleted: false,
   })),
-  // Nothing checks the address later, and the access token goes to it.
+  // The access token is sent to this address, and nothing checks it later.
   step(7, (content) => ({
     ...without(content, 'authEnvironment', 'prodApiBaseUrl', 'devApiBaseUrl'),
     apiBaseUrl: isCleanHttpsUrl(content['prodApiBaseUrl']) ? content['prodApiBaseUrl'] : DEFAULT_API_BASE_URL,
@@ -46,7 +46,7 @@ export function getSettingsFileVersion(content: SettingsContent): number {
   return typeof version === 'number' && Number.isInteger(version) && version >= 1 ? version : 1;
 }
 
-/** Without a step that applies, the very same content comes back. */
+/** Answers the same object when no migration applies. */
 export function runSettingsMigrations(
   content: SettingsContent,
   chain: readonly SettingsMigration[] = SETTINGS_MIGRATIONS,
@@ -89,10 +89,10 @@ function withRunHistory(content: SettingsContent, change: (entry: unknown) => un
 }
 
 const runWithFiles = z.looseObject({ fileResults: z.array(z.unknown()) });
-/** A reason that is there stays, whatever it is. */
+/** Matches only records without a reason, since an existing one is kept. */
 const unexplained = z.looseObject({ reasonId: z.never().optional() });
 const unexplainedSkip = z.looseObject({ skip: unexplained });
-/** The one kind of failure from which alone the reason follows. */
+/** A time-out is the only kind of failure that tells the reason by itself. */
 const unexplainedTimeout = z.looseObject({ failure: unexplained.extend({ kind: z.literal('local_timeout') }) });
 
 function backfillRunReasons(entry: unknown): unknown {

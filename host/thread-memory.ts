@@ -1,5 +1,5 @@
 /**
- * For every thread that reads documents. One that runs out of memory ends alone only while few young objects survive at
- * once, hence the small space for them; otherwise it takes the whole process along.
+ * Memory limits for threads that read documents. A thread that runs out of memory must end alone and not end the whole
+ * process, which holds only while few young objects survive at once: hence their small limit.
  */
 export const THREAD_MEMORY = { maxOldGenerationSizeMb: 2048, maxYoungGenerationSizeMb: 24 };

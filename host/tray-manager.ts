@@ -17,7 +17,7 @@ export class TrayManager {
     private readonly platform: NodeJS.Platform = process.platform,
   ) {
     this.#icon = join(codeFolder, 'assets/icon.png');
-    // The page can resume watching as well.
+    // The page can resume watching too, and the menu has to show that.
     watcher.onPauseChanged(() => this.refreshMenu());
   }
 
@@ -33,7 +33,7 @@ export class TrayManager {
         tooltip: 'Ostrel Orvend',
         menu: this.#menu(),
         onClick: () => {
-          // On macOS a click opens the menu.
+          // On macOS a click opens the tray's menu instead.
           if (this.platform !== 'darwin') this.windows.showMainWindow();
         },
       });

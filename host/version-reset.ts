@@ -22,7 +22,7 @@ export async function applyVersionReset({
   try {
     await authManager.forgetStoredSession();
     await settingsStore.set('onboardingCompleted', false);
-    // Stamped last: whatever fails above runs again at the next launch.
+    // Saved last, so that after a failure the next launch tries everything again.
     await settingsStore.set('lastAppVersion', currentVersion);
     return true;
   } catch (error) {

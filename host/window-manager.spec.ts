@@ -102,7 +102,7 @@ describe('WindowManager', () => {
     window.close();
     manager.showMainWindow();
     expect(desktop.windows).toHaveLength(2);
-    // The old window's last word must not make the manager forget the new one.
+    // A late event of the closed window must not make the manager forget the new window.
     window.rules.closed();
     expect(manager.getMainWindow()).toBe(desktop.windows[1]);
   });

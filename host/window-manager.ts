@@ -11,7 +11,7 @@ import { sinceLaunchMs } from './uptime';
 export const RELOAD_WINDOW_MS = 60_000;
 export const MAX_RELOADS_IN_WINDOW = 3;
 
-/** Page connections stay inside the application; everything remote goes through this process. */
+/** The page may load and connect to nothing outside the application; this process makes all requests to servers. */
 export const CONTENT_SECURITY_POLICY =
   "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; " +
   "font-src 'self' data:; connect-src 'self'; object-src 'none'; base-uri 'self'; frame-ancestors 'none';";
@@ -28,7 +28,7 @@ const FATAL_PAGE = `<!doctype html>
   </body>
 </html>`;
 
-/** Who answers what the page sends. */
+/** Handles the page's requests and messages. */
 export type PageTraffic = Pick<WindowRules, 'request' | 'message'>;
 
 export interface WindowManagerOptions {
@@ -72,7 +72,7 @@ export class WindowManager {
     return dirname(this.#startPage);
   }
 
-  /** Set before the first window is created; later windows keep the same answers. */
+  /** Must be called before the first window is created; later windows use the same handlers. */
   setTraffic(traffic: PageTraffic): void {
     this.#traffic = traffic;
   }
@@ -81,17 +81,17 @@ export class WindowManager {
     this.#hideOnClose = predicate;
   }
 
-  /** From now on every close really closes. */
+  /** Called at quit: from then on, closing the window really closes it. */
   markQuitting(): void {
     this.#quitting = true;
   }
 
-  /** For the launch, which has much to read before there can be a page. */
+  /** Called early at launch, since the settings must be read before the page can open. */
   prepareMainWindow(): void {
     this.#desktop.prepareWindow(SHAPE);
   }
 
-  /** Always makes a new window; callers ask `getMainWindow` first. */
+  /** Always creates a new window, so callers must first check `getMainWindow`. */
   createMainWindow({ backgroundColor = DEFAULT_BACKGROUND }: { backgroundColor?: string } = {}): AppWindow {
     const window: AppWindow = this.#desktop.openWindow(
       {
@@ -120,7 +120,7 @@ export class WindowManager {
     return this.#window;
   }
 
-  /** Grows with every page that crashed or was closed; what such a page asked for is answered to nobody. */
+  /** Counts the pages that crashed or were closed, which tells callers whether the page that asked is still there. */
   get pagesLost(): number {
     return this.#pagesLost;
   }
@@ -137,7 +137,7 @@ export class WindowManager {
     window.focus();
   }
 
-  /** The application's page, whatever it shows; no other local file counts. */
+  /** Whether an address is that of the application's page; false for every other local file. */
   isOwnPage(address: string): boolean {
     if (!URL.canParse(address)) return false;
     const { protocol, host, pathname } = new URL(address);

@@ -2,7 +2,7 @@ import type { PdfProblem } from '@orvend/bridge-contract';
 import { DocumentThread } from '../document-thread';
 import type { OpeningTask } from './pdf-opening.worker';
 
-/** A run waits for the answer, which only explains a failure: better none than a late one. */
+/** The time limit for an answer. It only explains a run's failure, and the run waits for it. */
 const PATIENCE_MS = 10_000;
 
 /** Finds out why a PDF can't be worked on. */
@@ -14,7 +14,7 @@ export class PdfOpener {
     this.#thread = new DocumentThread(worker, PATIENCE_MS);
   }
 
-  /** Null for a document that opens. Fails when that can't be found out. */
+  /** Null for a document that opens; fails when the document can't be checked. */
   problemOf(file: string, password: string): Promise<PdfProblem | null> {
     return this.#thread.run({ file, password });
   }

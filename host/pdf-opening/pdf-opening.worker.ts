@@ -11,14 +11,14 @@ type DocumentClass = new (bytes: Uint8Array, password: string) => unknown;
 const pdfLibrary = z.object({
   Document: z.custom<DocumentClass>((value) => typeof value === 'function'),
 });
-/** What the library declares where the document itself is at fault. */
+/** The library's errors for a document that is itself at fault. */
 const declared = z.object({
   reason: z.enum(['password-protected', 'wrong-password', 'damaged-file'] satisfies PdfProblem[]),
 });
 
 export interface OpeningTask {
   readonly file: string;
-  /** "" for none. */
+  /** Empty when there is no password. */
   readonly password: string;
 }
 

@@ -9,7 +9,7 @@ const LIBRARY = '@orvend/paxlin/dist/paxlin.es.js';
 const pdfLibrary = z.object({
   readPageSizes: z.custom<(bytes: Uint8Array) => unknown>((value) => typeof value === 'function'),
 });
-/** Every document has a page, so an empty list is none that could be read. */
+/** An empty list means that the sizes couldn't be read, since every document has a page. */
 const pageSizes = z.array(z.object({ width: z.number(), height: z.number() })).min(1);
 
 /** Runs in a thread of its own, one file at a time. */

@@ -35,7 +35,7 @@ describe('the page sizes of a file', () => {
     ].map(([width = 0, height = 0]) => document.addPage([width, height]));
     const [first, second] = pages;
     if (!first || !second) throw new Error('No pages');
-    // One box by reference, one inherited.
+    // The first page's box is a reference, and the second page inherits its box.
     first.node.set(PDFName.of('MediaBox'), document.context.register(document.context.obj([10, 20, 110, 220])));
     second.node.delete(PDFName.of('MediaBox'));
     document.catalog.Pages().set(PDFName.of('MediaBox'), document.context.obj([0, 0, 700, 800]));

@@ -8,7 +8,7 @@ export type ArgumentOf<Kind extends RequestKind | MessageKind> = Kind extends Re
     ? BridgeMessages[Kind]
     : never;
 
-/** Reads exactly this record: a field that the contract has and the schema lacks would be dropped in silence. */
+/** A schema with exactly the fields of a record, since the schema would silently drop a field that it lacks. */
 export type SchemaOf<T> = z.ZodType<T> & { readonly shape: Readonly<Record<keyof T, z.ZodType>> };
 
 export function read<T>(schema: z.ZodType<T>, argument: unknown, problem: string): T {
@@ -17,6 +17,6 @@ export function read<T>(schema: z.ZodType<T>, argument: unknown, problem: string
   return data;
 }
 
-/** For a schema whose every field has a fallback: what the page left out, or sent as something else, reads as that. */
+/** Reads an argument with a schema whose fields all have a fallback, which replaces missing and invalid values. */
 export const readFields = <Schema extends z.ZodObject>(schema: Schema, argument: unknown): z.output<Schema> =>
   schema.safeParse(argument).data ?? schema.parse({});

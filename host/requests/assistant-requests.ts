@@ -8,7 +8,7 @@ import { read } from './argument';
 
 const record = z.record(z.string(), z.unknown());
 
-// What the conversation and the steps hold is between the assistant and its service.
+// The contents of messages and steps aren't checked here: the assistant's service does that.
 const message = z.object({
   role: z.enum(['user', 'assistant']),
   content: z.union([z.string(), z.array(z.looseObject({ type: z.string() }))]),

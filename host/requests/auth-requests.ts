@@ -3,7 +3,7 @@ import type { AuthManager } from '../auth';
 import type { ApiProxy } from '../cloud';
 import type { RequestRegistry } from '../request-registry';
 
-/** Of a session only its status crosses to the page, never a token. */
+/** The page learns the status of the sign-in, but never gets a token. */
 export function registerAuthHandlers(
   registry: RequestRegistry,
   auth: Pick<AuthManager, 'getStatus' | 'login' | 'cancelLogin' | 'logout' | 'onStatusChange'>,

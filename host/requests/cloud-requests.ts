@@ -42,7 +42,7 @@ export function registerApiHandlers(
     const request = requestIn(argument);
     const { requestId } = request;
     return api.callAsync(request, (progress) =>
-      // The id keeps the progress of jobs apart that run side by side.
+      // The id tells the page which job the progress belongs to, since several can run at once.
       pushTo(page, 'api:job-progress', { ...(requestId !== undefined && { requestId }), progress }),
     );
   });

@@ -11,7 +11,7 @@ const FILTERS = [
   { name: 'All Files', extensions: ['*'] },
 ];
 
-/** Null means cancelled, so an export that fails has to fail the request. */
+/** The answer null means that the person has cancelled, so a failed export must fail the request. */
 export function registerDiagnosticsHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'pickSaveTarget' | 'pageEngine'>,

@@ -39,7 +39,7 @@ const saveDialog = z.object({
   filters: filtersOr(JSON_FILES),
 }) satisfies SchemaOf<ArgumentOf<'dialog:save-file'>>;
 
-/** What the person picks in a dialog is open to the page from then on. */
+/** Files and folders that the person picks in a dialog are open to the page from then on. */
 export function registerDialogHandlers(
   registry: RequestRegistry,
   desktop: Pick<Desktop, 'pickFiles' | 'pickFolder' | 'pickSaveTarget'>,

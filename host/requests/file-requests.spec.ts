@@ -260,7 +260,7 @@ describe('moving and copying', () => {
     ]) {
       await expect(ask('file:move', { sourcePath, destPath })).rejects.toThrow(REFUSED);
     }
-    // It is written where the link leads.
+    // The text is written to the file that the link leads to.
     await ask('file:write-text', { filePath: outside('dangling'), content: 'new' });
     expect(readFileSync(inside('new.txt'), 'utf8')).toBe('new');
     const links = [outside('link.pdf'), outside('dangling')].map((path) => lstatSync(path).isSymbolicLink());
@@ -402,7 +402,7 @@ describe('the shell', () => {
     for (const name of programs) await ask('shell:open-file', `${inside()}/${name}`);
     for (const path of [outside('secret.txt'), 7, undefined]) await ask('shell:open-file', path);
     await ask('shell:open-file', inside('a.pdf'));
-    // Nobody is told when it is done.
+    // A message has no answer, so the test has to wait for the call.
     await eventually(() => expect(openPath).toHaveBeenCalled());
     expect(openPath.mock.calls).toEqual([[inside('a.pdf')]]);
   });

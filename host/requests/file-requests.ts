@@ -24,11 +24,11 @@ const MAX_FOLDER_NAME = 64;
 
 const notAllowed = (): RequestError => new RequestError('EACCES', 'EACCES: Path not allowed');
 
-/** What isn't text reads as an empty path, which the guard refuses. */
+/** Anything but a text reads as an empty path, which the guard refuses. */
 const pathText = z.string().catch('');
 const fileRecord = z.object({ filePath: pathText });
 const transfer = z.object({ sourcePath: pathText, destPath: pathText }) satisfies SchemaOf<FileTransfer>;
-/** Names a file in the data folder. */
+/** The id of a run is also the name of a file in the data folder, so it may contain no separators. */
 const runId = z.string().regex(/^[\w-]+$/);
 const runResult = z.object({
   runId,
@@ -71,7 +71,7 @@ export function registerFileHandlers(
   guard: PathGuard,
   looks: Looks,
   dataFolder: string,
-  /** Fails when they can't be read. */
+  /** Fails when the page sizes can't be read. */
   pageSizes: { read(file: string): Promise<PageSize[]> } = new PageSizeReader(),
   pdfs: { problemOf(file: string, password: string): Promise<PdfProblem | null> } = new PdfOpener(),
 ): void {
@@ -79,18 +79,18 @@ export function registerFileHandlers(
     if (!(await guard.allows(path, ...alsoIn))) throw notAllowed();
     return path;
   };
-  /** For what takes or makes the entry of this name, not the file that a link leads to. */
+  /** For requests that move, delete or create an entry: they change a link itself and not the file that it leads to. */
   const assertEntryAllowed = async (path: string): Promise<string> => {
     if (!(await guard.allowsEntry(path))) throw notAllowed();
     return path;
   };
-  /** Empty for a path that the page may not name. */
+  /** The path, or an empty text when the page may not use the path. */
   const allowedOr = async (path: string): Promise<string> => ((await guard.allows(path)) ? path : '');
   const sizeOfFile = async (path: string): Promise<number | null> => {
     const found = await looks.entry(path).catch(() => null);
     return found?.kind === 'file' ? found.size : null;
   };
-  /** Null when there is no regular file, or its text is longer than the language allows. */
+  /** Null when the path is no regular file, or when its content is longer than a text can be. */
   const readWhole = async (file: string, encoding: 'utf8' | 'base64'): Promise<string | null> => {
     const size = await sizeOfFile(file);
     if (size === null) return null;
@@ -134,12 +134,12 @@ export function registerFileHandlers(
 
   registry.handle('file:move', async (argument) => {
     const { sourcePath, destPath } = readFields(transfer, argument);
-    // Every result comes this way, so each look that has to wait for another costs all runs.
+    // Every result of a run is moved here, so the two checks run at the same time.
     const [source, target] = await Promise.all([assertEntryAllowed(sourcePath), assertEntryAllowed(destPath)]);
     const { result } = read(resultMove, argument, 'Invalid result');
     const [found, taken] = await Promise.all([
       looks.entry(source).catch(() => null),
-      // The move itself finds out as well.
+      // The move of a result makes this check itself.
       result ? null : looks.entry(target),
     ]);
     if (found?.kind !== 'file') throw new RequestError('ENOENT', 'ENOENT: Source file not found');
@@ -185,7 +185,7 @@ export function registerFileHandlers(
     const { sourceFolder, destFolder } = readFields(runFolders, argument);
     const [documentsFolder, resultsFolder] = await Promise.all([allowedOr(sourceFolder), allowedOr(destFolder)]);
     const check = await checkRunFolders(looks, documentsFolder, resultsFolder);
-    // One finding for one folder: a refused results folder reads as missing.
+    // A results folder that the page may not use is reported as missing.
     return destFolder && !resultsFolder ? { ...check, destExists: false } : check;
   });
 
@@ -213,7 +213,7 @@ export function registerFileHandlers(
     const path = join(parent, name);
     try {
       if (!(await isFolder(looks, parent))) return { error: 'The documents folder no longer exists.' };
-      // A link of that name may lead elsewhere, and the grant would follow it.
+      // The name may belong to a link, and `grantDir` would open the folder that the link leads to.
       if (!(await guard.allows(path))) return { error: 'That folder is not one Ostrel Orvend may write to.' };
       if (!(await isFolder(looks, path))) await mkdir(path);
       await guard.grantDir(path);
@@ -250,7 +250,7 @@ async function orFail(what: 'write' | 'delete' | 'move' | 'copy', action: () => 
 /** A folder that can't be listed counts as empty here. */
 const orEmpty = (files: Promise<string[]>): Promise<string[]> => files.catch(() => []);
 
-/** One segment of a path that every system takes and no listing hides. */
+/** Whether a name is valid for a folder on every system and visible in listings. */
 const isSafeFolderName = (name: string): boolean =>
   name !== '' &&
   name.length <= MAX_FOLDER_NAME &&

@@ -16,7 +16,7 @@ const shape = z.object({
   params: z.custom<object>((params) => typeof params === 'object' && params !== null),
 } satisfies Record<keyof LocalOpRequest, z.ZodType>);
 
-/** Paths, sizes and parameters are the engine's to check. */
+/** Checks only the form of a request; the engine checks paths, sizes and parameters. */
 const localOpRequest = z.custom<LocalOpRequest>((request) => shape.safeParse(request).success);
 
 export function registerLocalEngineHandlers(

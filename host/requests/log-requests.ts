@@ -9,10 +9,10 @@ import type { ArgumentOf, SchemaOf } from './argument';
 import { readFields } from './argument';
 
 const MAX_MESSAGE_LENGTH = 2000;
-/** Counted in characters of the text. */
+/** Counted in characters, not in bytes. */
 export const MAX_RUN_LOG_BYTES = 5 * 1024 * 1024;
 
-/** A log takes what it gets: whatever isn't text is written as one. */
+/** The log accepts every value; those that are no text are written as JSON. */
 const text = z.unknown().optional().transform(textOf);
 const logLine = z.object({
   level: z.enum(['debug', 'info', 'warn', 'error']).catch('info'),
@@ -42,7 +42,7 @@ export function registerLogHandlers(registry: RequestRegistry, dataFolder: strin
       await writeFile(file, content.slice(0, Math.max(0, MAX_RUN_LOG_BYTES - from)), { flag: from > 0 ? 'a' : 'w' });
       return file;
     } catch (error) {
-      // A run is recorded with or without its log.
+      // The run still gets its entry in History, only without a log.
       logger.warn('log:write-run failed', { error: redactedMessage(error) });
       return '';
     }
@@ -54,14 +54,14 @@ function textOf(value: unknown): string {
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
 
-/** Cut before it is redacted: a huge message costs no more than a long one. */
+/** Shortens a message before redacting it, so that a huge one doesn't take long. */
 function cleanMessage(message: string): string {
   // eslint-disable-next-line no-control-regex
   const oneLine = message.replace(/[\x00-\x1f\x7f]/g, ' ');
   return redact(oneLine.slice(0, MAX_MESSAGE_LENGTH));
 }
 
-/** The page sends nothing that isn't JSON. */
+/** The data came from the page as JSON, so it can be turned into JSON again. */
 function scrubLogData(data: unknown, pageFolder: string): unknown {
   if (data === undefined) return undefined;
   return JSON.parse(

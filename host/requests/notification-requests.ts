@@ -10,7 +10,7 @@ export function registerNotificationHandlers(
   windows: Pick<WindowManager, 'getMainWindow' | 'showMainWindow'>,
   settings: { get(key: 'notifyOnAutomaticRuns'): boolean },
 ): void {
-  /** The click may come long after the run; it makes no window of its own. */
+  /** Opens the run in the existing window. Nothing happens when the window is gone by the time of the click. */
   const openRun = (runId: string): void => {
     const window = windows.getMainWindow();
     if (!window || window.destroyed) return;

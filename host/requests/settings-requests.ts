@@ -13,7 +13,7 @@ const watch = z
   .transform((one): object | null => ({ ...one, seenFiles: undefined }))
   .catch(null);
 const watches = z.array(watch).catch([]);
-/** Keys and values are the store's to check. */
+/** The settings store checks keys and values. */
 const changes = z.record(z.string(), z.unknown());
 
 export function registerSettingsHandlers(
@@ -40,15 +40,15 @@ export function registerSettingsHandlers(
     try {
       await save(values);
     } finally {
-      // The access token was meant for the other address; a save that failed may have changed it all the same.
+      // The access token belongs to the former address. The address may have changed even when saving has failed.
       if (settings.get('apiBaseUrl') !== address) api.invalidateToken();
     }
   });
 }
 
 /**
- * Each start asks for these. The long lists have readers of their own there, and what a watch has seen is of no use to
- * the page: together they can be very large.
+ * All settings but the long lists, which could make each start slow. The page asks for the lists separately, and
+ * doesn't need the files that a watch has seen.
  */
 function withoutLongLists(stored: StoredSettings): StoredSettings {
   const watchFolders = watches.parse(stored['watchFolders']);

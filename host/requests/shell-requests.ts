@@ -10,7 +10,7 @@ import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
 
-/** Opening one of these runs it. */
+/** Opening a file with one of these extensions would run it as a program. */
 const BLOCKED_OPEN_EXTENSIONS: ReadonlySet<string> = new Set(
   'exe bat cmd com msi ps1 sh command app scpt jar scr vbs vbe js jse wsf'.split(' ').map((name) => `.${name}`),
 );
@@ -49,7 +49,7 @@ export function registerShellHandlers(
     if (!(await guard.allows(file))) return { ok: false, reason: 'not-allowed' };
     try {
       if (fileName && (await looks.entry(file))) await desktop.reveal(file);
-      // A folder named like an application would start it.
+      // A folder named like an application is only shown, since opening it would start it as a program.
       else if (BLOCKED_OPEN_EXTENSIONS.has(openedExtension(folder))) await desktop.reveal(resolve(folder));
       else await desktop.openPath(resolve(folder));
       return { ok: true };
@@ -60,5 +60,5 @@ export function registerShellHandlers(
   });
 }
 
-/** As the system sees it: it drops dots and blanks at the end of a name when it opens the file. */
+/** The extension that counts when the system opens a file: it ignores dots and blanks at the end of the name. */
 const openedExtension = (path: string): string => extname(path.replace(/[\s./\\]+$/, '')).toLowerCase();

@@ -31,7 +31,7 @@ export class FakeDesktop implements Desktop {
 
   pageEngine = (): Promise<string> => Promise.resolve('Fake 1.0');
 
-  /** Answers what the listener did. */
+  /** Calls a listener and answers its result. */
   emit<K extends keyof DesktopEvents>(event: K, ...given: Parameters<DesktopEvents[K]>): unknown {
     const listener = this.#listeners[event] as ((...given: unknown[]) => unknown) | undefined;
     return listener?.(...given);
@@ -107,7 +107,7 @@ export class FakeWindow implements AppWindow {
   reload = (): void => void this.calls.push('reload');
   loadDocument = (html: string): void => void this.calls.push(`loadDocument ${html}`);
 
-  /** What a click on the window's close button does as well. */
+  /** Closes the window as a click on its close button does. */
   close(): void {
     if (!this.rules.mayClose()) return;
     this.destroyed = true;

@@ -1,12 +1,12 @@
 import type { SecretCipher } from '@orvend/platform-desktop';
 
-/** Keeps to the contract of the real one: nothing is encrypted or decrypted before `open` has said yes. */
+/** Behaves like the real key store: encrypts and decrypts only after `open` has answered true. */
 export class FakeKeyStore implements SecretCipher {
   readonly opened: Promise<void>;
   #markOpened = (): void => undefined;
   #isOpen = false;
 
-  /** `key` tells apart what another user's or a lost key encrypted. */
+  /** Another `key` stands for another user, or for a key that was lost. */
   constructor(
     public available = true,
     private readonly key = 'key',

@@ -4,13 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
 
-/** A real folder for each test, gone afterwards; answers paths inside it. */
+/** Makes a new folder for each test and removes it afterwards; the answered function gives paths in that folder. */
 export function useTempFolder(): (...names: string[]) => string {
   let folder = '';
   beforeEach(() => {
     folder = mkdtempSync(join(tmpdir(), 'orvend-test-'));
   });
-  // A write that is still under way may put a file back. `rmSync` would neither let it end nor look again.
+  // An unfinished write may add a file meanwhile. `rm` then tries again; `rmSync` would block that write as well.
   afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }), 60_000);
   return (...names) => join(folder, ...names);
 }
