@@ -4,14 +4,14 @@ export interface Desktop {
   readonly packaged: boolean;
   readonly prefersDark: boolean;
   readonly secrets: SecretCipher;
-  /** Name and version of what draws the pages, for support; null when it can't be told. */
+  /** Name and version of the browser engine, for support; null when unknown. */
   pageEngine(): Promise<string | null>;
-  setName(name: string): void; // before dataDir() is read
+  setName(name: string): void; // call this before dataDir()
   dataDir(): string;
-  claimSingleInstance(): Promise<boolean>; // false: handed over to the running one, or the person was told what is wrong
+  claimSingleInstance(): Promise<boolean>; // false: another instance has taken over, or the person was told why not
   claimUrlScheme(scheme: string, command: string[]): void;
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void;
-  prepareWindow(shape: WindowShape): void; // such a window will be opened in a moment: what takes its time may begin
+  prepareWindow(shape: WindowShape): void; // announces a window, so that slow preparations can begin
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow;
   createTray(options: TrayOptions): Tray; // throws without a tray
   setDockIcon(file: string): void;
@@ -38,10 +38,10 @@ export interface FileFilter {
   extensions: string[];
 }
 export interface SecretCipher {
-  open(): Promise<boolean>; // may take as long as a person needs to unlock it; false: not now, ask again later
-  readonly opened: Promise<void>; // settles when open() first says yes, to anybody
-  encrypt(text: string): Uint8Array; // both throw until open() has said yes;
-  decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in call order
+  open(): Promise<boolean>; // may wait until a person unlocks the key store; false: try again later
+  readonly opened: Promise<void>; // settles when open() has answered true to any caller
+  encrypt(text: string): Uint8Array; // encrypt and decrypt throw until open() has answered true
+  decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in the order of the calls
 }
 export interface WindowShape {
   title: string;
@@ -65,9 +65,9 @@ export interface WindowRules {
   closed(): void;
   mayNavigate(address: string): boolean; // own pages appear as file:// addresses
   popupRefused(address: string): void;
-  mayClose(): boolean; // false: stays; the host hides it
+  mayClose(): boolean; // false: the window stays, and the host may hide it
   pageGone(reason: string, exitCode: number): void;
-  request(from: AppWindow, kind: string, argument: unknown): Promise<unknown>; // a closing page hears no answer
+  request(from: AppWindow, kind: string, argument: unknown): Promise<unknown>; // not answered while the page closes
   message(from: AppWindow, kind: string, argument: unknown): void;
 }
 export interface AppWindow {
@@ -81,13 +81,13 @@ export interface AppWindow {
   focus(): void;
   close(): void;
   reload(): void;
-  loadDocument(html: string): void; // fatal page, without bridge
+  loadDocument(html: string): void; // shows an error page, without bridge
   push(kind: string, payload: unknown): Promise<boolean>; // true once a listener of the page took it
 }
 export interface PageLink {
-  request(kind: string, argument?: unknown): Promise<unknown>; // of an error, `message` and a textual `code` arrive
+  request(kind: string, argument?: unknown): Promise<unknown>; // errors keep `message` and a text `code`
   message(kind: string, argument?: unknown): void;
-  onPush(listener: (kind: string, payload: unknown) => boolean): void; // says whether anyone on the page took it
+  onPush(listener: (kind: string, payload: unknown) => boolean): void; // answers whether the page used it
 }
 export type TrayEntry = 'separator' | { label: string; choose(): void };
 export interface TrayOptions {

@@ -21,19 +21,19 @@ import type { AppWindow, PageLink, WindowRules } from '../index';
 import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
 
-// What the fixture page holds, for the functions that run in it.
+// Variables of the fixture page, for functions that run in the page.
 declare const bridge: PageLink;
 declare const pushes: string[];
 declare const ticks: number;
 
 const root = mkdtempSync(join(tmpdir(), 'chromium-desktop-'));
 const start = pathToFileURL(join(root, 'site', 'index.html')).href;
-/** A browser takes its time on a busy machine. */
+/** Starting a browser takes long on a busy machine. */
 const until = { timeout: 30_000, interval: 10 };
 
 afterAll(() => rmSync(root, { recursive: true, force: true }));
 
-/** Every process that was started for this folder, whoever its parent is now. */
+/** The command lines of all processes that were started for this folder, also of those whose parent has ended. */
 function processes(folder: string): string[] {
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
@@ -41,7 +41,7 @@ function processes(folder: string): string[] {
       try {
         return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder);
       } catch {
-        return false; // It has just ended.
+        return false; // the process has just ended
       }
     });
 }
@@ -70,12 +70,12 @@ describe('a window', () => {
     }),
   } satisfies WindowRules;
 
-  /** A test's connection does not survive a crash of the page. */
+  /** Connects to the page; needed again after each crash, which ends the connection. */
   async function connect(): Promise<void> {
     const port = readFileSync(join(root, 'Window test', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')[0];
     browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     page = browser.contexts()[0]!.pages()[0]!;
-    page.on('dialog', () => undefined); // Only the window answers the question whether to leave.
+    page.on('dialog', () => undefined); // without a listener, Playwright answers the page's question whether to leave
   }
 
   beforeAll(async () => {
@@ -95,7 +95,7 @@ describe('a window', () => {
   });
 
   it('shows the page under its policy and gives it nothing but the bridge', async () => {
-    // Playwright has to see it as well, or takes it for its own reload below.
+    // Playwright must see this reload too, or it takes the event for that of its own reload below.
     const loaded = page.waitForEvent('load');
     window.reload();
     await loaded;
@@ -126,7 +126,7 @@ describe('a window', () => {
     expect(await ask('echo')).toBeUndefined();
     expect(await ask('large', 5_000_000)).toBe('5000000 äää');
     expect(await ask('fail')).toBe('failed: No such file (ENOENT)');
-    // It goes in parts, which must not divide a character.
+    // Long messages are sent in parts, and no part may end within a character.
     const isWhole = (text: string) =>
       page.evaluate(async (sent) => (await bridge.request('echo', sent)) === sent, text);
     expect([await isWhole('🙂'.repeat(50_000)), await isWhole(`a${'🙂'.repeat(50_000)}`)]).toEqual([true, true]);
@@ -146,7 +146,7 @@ describe('a window', () => {
   });
 
   it('keeps the page where it is: no other address, window or connection', async () => {
-    // Playwright's own click would wait for the navigation.
+    // Clicks within the page, since Playwright's own click waits for the navigation.
     const click = (id: string, ctrlKey = false) =>
       page.evaluate(
         ([id, ctrlKey]) => {
@@ -188,7 +188,7 @@ describe('a window', () => {
   it('hides instead of closing, works on while hidden, and comes back', async () => {
     await page.close({ runBeforeUnload: true });
     await vi.waitFor(() => expect(rules.mayClose).toHaveBeenCalledTimes(1), until);
-    // Playwright makes the page itself believe that it is always visible.
+    // Playwright makes the page believe that it is always visible, so the browser is asked for the window's state.
     const protocol = await page.context().newCDPSession(page);
     const windowState = async () => (await protocol.send('Browser.getWindowForTarget')).bounds.windowState;
     await vi.waitFor(async () => expect(await windowState()).toBe('minimized'), until);
@@ -251,7 +251,7 @@ describe('quitting', () => {
   });
   afterAll(() => program.remove());
 
-  /** The desktop layer in a process of its own, as the application has it. */
+  /** Runs the desktop layer in a process of its own, as the application does. */
   function launch(home: string, env: NodeJS.ProcessEnv, ...more: string[]) {
     const script = join(program.folder, 'desktop.js');
     const child = spawn(process.execPath, [script, home, ...more], {

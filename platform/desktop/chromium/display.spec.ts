@@ -10,7 +10,7 @@ import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
 
 const root = mkdtempSync(join(tmpdir(), 'display-'));
-/** A browser takes its time on a busy machine. */
+/** Starting a browser takes long on a busy machine. */
 const until = { timeout: 30_000, interval: 20 };
 const run = (command: string, ...args: string[]) => execFileSync(command, args, { encoding: 'utf8', stdio: 'pipe' });
 /** Id, place and size of every window, as the window manager lists them. */
@@ -21,7 +21,7 @@ const windows = () =>
     .filter(Boolean)
     .map((line) => line.split(/\s+/));
 
-/** What only a window manager can ask of a window, and the dialogs, on a display of their own. */
+/** Tests that need a window manager or file dialogs, on a display of their own. */
 describe('on a display', () => {
   const helpers: ChildProcess[] = [];
   let desktop: Desktop;
@@ -50,7 +50,7 @@ describe('on a display', () => {
     const [number] = await once(display.stdout, 'data');
     vi.stubEnv('DISPLAY', `:${String(number).trim()}`);
     vi.stubEnv('XDG_CONFIG_HOME', root);
-    vi.stubEnv('LC_ALL', 'C'); // As in a container; names of files are Unicode all the same.
+    vi.stubEnv('LC_ALL', 'C'); // the language setting of containers; file names must stay Unicode all the same
     vi.stubEnv('HOME', join(root, 'home'));
     mkdirSync(join(root, 'home'), { recursive: true });
     for (const name of ['Größe & Co.pdf', 'C.PDF', 'other.txt']) writeFileSync(join(root, 'home', name), '');
@@ -79,7 +79,7 @@ describe('on a display', () => {
       close();
       await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
       expect([window.minimized, window.focused, window.destroyed]).toEqual([true, false, false]);
-      // The page learns of it a little later; only then is its next report about the window that came back.
+      // The page notices a little later that it is hidden, and must do so before its window comes back.
       await new Promise((resolve) => setTimeout(resolve, 200));
       window.restore();
       window.show();
@@ -117,7 +117,7 @@ describe('on a display', () => {
       await vi.waitFor(() => {
         expect(run('xdotool', 'getactivewindow', 'getwindowname').trim()).toBe(title);
       }, until);
-      // The list of files is read after the window shows.
+      // The dialog shows its window before it has read the files.
       await new Promise((resolve) => setTimeout(resolve, 300));
       if (keys.length > 0) run('xdotool', 'key', '--delay', '50', ...keys);
     };

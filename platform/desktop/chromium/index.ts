@@ -6,15 +6,15 @@ export interface DesktopOptions {
   name: string;
   version: string;
   /**
-   * False lets tests set `ORVEND_HEADLESS=1`, for a window without a display, and `ORVEND_DEBUGGING_PORT=1`, for a port
-   * that they find in `browser/DevToolsActivePort` of the data folder.
+   * Must be false for tests that set `ORVEND_HEADLESS=1`, to need no display, or `ORVEND_DEBUGGING_PORT=1`, to open a
+   * port whose number is in the data folder's file `browser/DevToolsActivePort`.
    */
   packaged: boolean;
-  /** Told about troubles that nobody waits for, such as a notification that could not be shown. */
+  /** Called for failures that no caller waits for, such as that of a notification. */
   warn?: (message: string, data?: Record<string, unknown>) => void;
 }
 
-/** The desktop shell on Linux. Touches nothing outside of this process until it is asked to. */
+/** The desktop shell on Linux. Creating it has no effect outside of this process. */
 export function openDesktop(options: DesktopOptions): Desktop {
   return new LinuxDesktop(options);
 }

@@ -31,7 +31,7 @@ import { ChromiumWindow } from './window/chromium-window';
 
 const KEY_STORE = 'org.freedesktop.secrets';
 
-/** Puts the parts of this folder together; each part knows nothing of the others. */
+/** Connects the parts in this folder, which don't know each other. */
 export class LinuxDesktop implements Desktop {
   readonly secrets: SecretCipher;
   readonly #listeners: { [K in keyof DesktopEvents]: DesktopEvents[K][] } = {
@@ -118,7 +118,7 @@ export class LinuxDesktop implements Desktop {
       this.#starting = true;
       void this.#becomeReady();
     }
-    // In the next turn, so that listeners registered together are all in place.
+    // Waits a turn, so that listeners that are registered together all get the arguments.
     if (event === 'secondLaunch') setImmediate(() => this.#passLaunches());
   }
 
@@ -136,7 +136,7 @@ export class LinuxDesktop implements Desktop {
       },
       failed: (problem) => {
         this.#showProblem('could not open its window', problem);
-        // The page does all the work; without one, not even the background has a use for this process.
+        // All work happens in the page, so without a window this process is of no use even in the background.
         this.quit();
       },
       mayEndHanging: (answered) => this.#askToClose(answered),
@@ -150,7 +150,7 @@ export class LinuxDesktop implements Desktop {
   }
 
   setDockIcon(): void {
-    // There is no dock here; the window brings its icon along.
+    // Linux has no dock; the window has its own icon.
   }
 
   notify(title: string, body: string, onClick: () => void): boolean {
@@ -197,7 +197,7 @@ export class LinuxDesktop implements Desktop {
     }
   }
 
-  /** Ends every process that was started here, then this one. */
+  /** Ends all processes that this one has started, and then this process. */
   async #end(unfinished: readonly (Promise<void> | void)[]): Promise<never> {
     this.#pickers.close();
     this.#opener.end();
@@ -207,14 +207,14 @@ export class LinuxDesktop implements Desktop {
     process.exit();
   }
 
-  /** The library waits two seconds for a silent key store, and this whole process with it: so it is greeted before. */
+  /** Asks the key store for a sign of life first: the library blocks this process for two seconds when none comes. */
   async #keyPlace(): Promise<KeyPlace> {
     const greeting = { path: '/org/freedesktop/secrets', interface: 'org.freedesktop.DBus.Peer', member: 'Ping' };
     if (this.#bus.isAvailable(KEY_STORE)) await this.#bus.call({ destination: KEY_STORE, ...greeting });
     return systemKeyPlace(this.options.name);
   }
 
-  /** How the desktop knows the application: the name of its entry, its tray icon and its windows. */
+  /** The name by which the desktop connects the application's menu entry, tray icon and windows. */
   get #id(): string {
     return this.#name.toLowerCase().replace(/[^a-z\d]+/g, '-');
   }
@@ -230,7 +230,7 @@ export class LinuxDesktop implements Desktop {
     for (const listener of this.#listeners[event]) listener();
   }
 
-  /** The desktop's services come first: whether there is a tray must be known when the host asks for one. */
+  /** Connects to the desktop's services first, since the host asks for a tray right after `ready`. */
   async #becomeReady(): Promise<void> {
     await this.#bus.connect().catch(this.#trouble('The desktop services are out of reach'));
     watchSleep(() => this.#emit('resume'));
@@ -242,12 +242,12 @@ export class LinuxDesktop implements Desktop {
     return { headless: isSet('ORVEND_HEADLESS'), debuggingPort: isSet('ORVEND_DEBUGGING_PORT') };
   }
 
-  /** The only way left to tell the person: without a window, nobody looks into the log. */
+  /** Shows a dialog, since nobody would find the message in the log when no window opens. */
   #showProblem(what: string, why: string): void {
     process.exitCode = 1;
     const problem = `${this.#name} ${what}. ${why}`;
     console.error(problem);
-    // Without a display the line above has to do.
+    // Without a display, the person can only read the output above.
     run('zenity', ['--error', '--no-markup', `--title=${this.#name}`, `--text=${problem}`]).catch(() => undefined);
   }
 
@@ -255,7 +255,7 @@ export class LinuxDesktop implements Desktop {
     const text = `${this.#name} isn't responding. You can wait, or close its window.`;
     const buttons = ['--ok-label=Close', '--cancel-label=Wait'];
     const question = ['--question', '--no-markup', `--title=${this.#name}`, `--text=${text}`, ...buttons];
-    // Without an answer it goes on as it is.
+    // Without an answer, the application keeps waiting for the page.
     return run('zenity', question, { signal: answered }).then(
       ({ code }) => code === 0,
       () => false,

@@ -14,15 +14,15 @@ const ALWAYS = [
   '--no-default-browser-check',
   // Otherwise Chromium asks for the password of the key store.
   '--password-store=basic',
-  // A hidden page runs the workflows: without these its timers fall to one a minute.
+  // Workflows run in the page, also while it is hidden; without these flags, a hidden page's timers run once a minute.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
   '--disable-features=IntensiveWakeUpThrottling,CalculateNativeWinOcclusion,Translate',
-  // The browser itself has no business on the network.
+  // The browser itself needs no network: the main process serves the page's files.
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--no-proxy-server',
-  // Calls between browsers would pass the page's policy, which knows nothing of them; through a proxy there is none.
+  // The page's content policy doesn't cover WebRTC. This allows it only through a proxy, and there is none.
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--disable-background-networking',
   '--disable-component-update',

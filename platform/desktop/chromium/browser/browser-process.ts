@@ -7,7 +7,7 @@ import { findChromium, signalGroup } from '../system/commands';
 import { prepareProfile } from './browser-profile';
 import { ProtocolPipe } from './protocol-pipe';
 
-/** For each step of a start. */
+/** The time limit for each step of a start. */
 const STEP_LIMIT_MS = 20_000;
 const END_LIMIT_MS = 2_000;
 
@@ -36,12 +36,12 @@ export class BrowserProcess {
 
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     await clearLeftovers(options.profile);
-    // On a full disk the window opens all the same.
+    // A failure, for example on a full disk, doesn't keep the window from opening.
     await prepareProfile(options.profile).catch(() => undefined);
     const command = await findChromium();
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 
-    // A group of its own: Ctrl+C in a terminal reaches only this process, which then ends the browser in order.
+    // `detached`: Ctrl+C in a terminal then reaches only this process, which ends the browser in an orderly way.
     const child = spawn(command, ['--remote-debugging-pipe', `--user-data-dir=${options.profile}`, ...options.flags], {
       detached: true,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -61,7 +61,7 @@ export class BrowserProcess {
     return browser;
   }
 
-  /** For each step until a page shows: the browser may end, fall silent or be given up at any of them. */
+  /** Waits for a step of the start; fails when the browser ends, doesn't answer in time or is cancelled. */
   async starting<T>(step: Promise<T>): Promise<T> {
     try {
       return await Promise.race([step, this.exited.then(failForGood), failureOf(this.cancelled, STEP_LIMIT_MS)]);
@@ -73,7 +73,7 @@ export class BrowserProcess {
 
   /** Ends the browser with everything that it started. */
   async end(): Promise<void> {
-    // An error means that it is ending already.
+    // The command fails when the browser is already ending.
     this.pipe.send('Browser.close').catch(() => undefined);
     await Promise.race([this.exited, delay(END_LIMIT_MS, undefined, { ref: false })]);
     this.#kill();
@@ -100,8 +100,8 @@ function failForGood(): never {
 }
 
 /**
- * After this process was killed, its browser may live for another moment, and a launch would be handed over to it. What
- * stays for good is its lock; Chromium asks the person about one that was made under another name of this computer.
+ * Ends a browser that a killed process has left running, since Chromium would hand the new start over to it. Also
+ * removes that browser's lock: if this computer had another name then, Chromium would ask the person about it.
  */
 async function clearLeftovers(profile: string): Promise<void> {
   const lock = join(profile, 'SingletonLock');
@@ -114,7 +114,7 @@ async function clearLeftovers(profile: string): Promise<void> {
   await rm(lock, { force: true });
 }
 
-/** What a failed browser said last on its error output. */
+/** Collects the end of the browser's error output, for the message of a failed start. */
 function collectLastWords(child: ChildProcess): () => string {
   let text = '';
   child.stderr?.on('data', (chunk: Buffer) => {

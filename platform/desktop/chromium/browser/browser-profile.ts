@@ -2,7 +2,7 @@ import { lstat, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path';
 import * as z from 'zod';
 
-/** The browser keeps nothing that people type, offers nothing of its own and asks them nothing. */
+/** Preferences with which the browser stores no input, offers no services and asks no questions. */
 const QUIET = {
   credentials_enable_service: false,
   credentials_enable_autosignin: false,
@@ -11,16 +11,16 @@ const QUIET = {
   translate: { enabled: false },
 };
 
-/** What people typed, as it was kept by profiles that weren't quiet. */
+/** Databases with people's input, which a profile without these preferences may have stored. */
 const KEPT = ['Login Data', 'Login Data For Account', 'Web Data', 'Account Web Data'];
 
-/** Folders for restoring windows, with all that stood in text fields. The browser does without where a file has the name. */
+/** Folders in which the browser saves open windows with the text typed there. A file of that name prevents it. */
 const SESSIONS = ['Sessions', 'Sessions_Encrypted'];
 
 type Members = Readonly<Record<string, unknown>>;
 const members = z.record(z.string(), z.unknown());
 
-/** Makes a folder ready to be a browser's profile. A quiet one stays as it is, so that a running browser may have it. */
+/** Prepares a folder as a browser's profile. A prepared one stays as it is, since a browser may be using it. */
 export async function prepareProfile(folder: string): Promise<void> {
   const data = join(folder, 'Default');
   await mkdir(data, { recursive: true, mode: 0o700 });
@@ -31,7 +31,7 @@ export async function prepareProfile(folder: string): Promise<void> {
   if (JSON.stringify(preferences) === JSON.stringify(before)) return;
   const databases = KEPT.flatMap((name) => [name, `${name}-journal`]);
   await Promise.all(databases.map((name) => rm(join(data, name), { force: true })));
-  // Last: a start that ends before it cleans up again.
+  // Written last, so that an interrupted preparation starts again next time.
   await writeFile(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 });
   await rename(`${file}.new`, file);
 }
@@ -42,7 +42,7 @@ async function keepEmpty(path: string): Promise<void> {
   await writeFile(path, '');
 }
 
-/** None for a file that is missing or damaged, which the browser would replace as well. */
+/** Empty for a missing or damaged file, which the browser itself would replace too. */
 async function readMembers(file: string): Promise<Members> {
   try {
     return members.parse(JSON.parse(await readFile(file, 'utf8')));
@@ -51,7 +51,7 @@ async function readMembers(file: string): Promise<Members> {
   }
 }
 
-/** Members that are there stay in their places. */
+/** Adds members without changing the order of the existing ones. */
 function merged(before: Members, wanted: Members): Members {
   const changed = Object.entries(wanted).map(([name, value]): [string, unknown] => {
     const inner = members.safeParse(value).data;

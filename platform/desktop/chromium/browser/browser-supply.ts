@@ -1,7 +1,7 @@
 import type { WindowShape } from '../../index';
 import { BrowserProcess } from './browser-process';
 
-/** Starts the browser of each window, the first one ahead of it when the host says that it is coming. */
+/** Starts a browser for each window; `prepare` starts the first one before its window is opened. */
 export class BrowserSupply {
   #ahead: { readonly browser: Promise<BrowserProcess>; readonly giveUp: AbortController } | null = null;
 
@@ -18,7 +18,7 @@ export class BrowserSupply {
     const forget = (): void => {
       if (this.#ahead === ahead) this.#ahead = null;
     };
-    // The window then gets another one, and tells the person if that fails as well.
+    // The window then starts a browser of its own, and tells the person if that fails too.
     ahead.browser.then(({ exited }) => exited).then(forget, forget);
   }
 
@@ -46,5 +46,5 @@ export class BrowserSupply {
   }
 }
 
-/** An ordinary address would open an ordinary browser window. The title stands until the page brings its own. */
+/** A data address, since Chromium would open a normal browser window for others. The page replaces the title later. */
 const emptyPage = (title: string): string => `data:text/html,<title>${title}</title>`;

@@ -1,4 +1,4 @@
-/** Reads a record that came from outside; what is missing or of another kind reads as empty. */
+/** Reads an object from outside; missing values and those of another type read as empty. */
 export class Fields {
   constructor(private readonly values: ReadonlyMap<string, unknown>) {}
 

@@ -4,7 +4,7 @@ import { fieldsOf } from './fields';
 
 export type EventListener = (event: Fields) => void;
 
-/** One target of the browser: the browser itself, or a page. */
+/** Something in the browser that takes commands: the browser itself, or a page. */
 export interface ProtocolSession {
   send(method: string, params?: Record<string, unknown>): Promise<Fields>;
   on(method: string, listener: EventListener): void;

@@ -26,7 +26,7 @@ export function run(
   });
 }
 
-/** Starts a program that lives on by itself. One that still runs after a moment counts as started well. */
+/** Starts a program that runs independently. The start has succeeded if the program still runs after a moment. */
 export async function launch(command: string, args: string[]): Promise<ChildProcess> {
   const child = spawn(command, args, { detached: true, stdio: 'ignore' });
   child.unref();
@@ -46,7 +46,7 @@ export function signalGroup(leader: number, signal: NodeJS.Signals): void {
   try {
     process.kill(-leader, signal);
   } catch {
-    // Nothing of the group is left.
+    // All processes of the group have ended.
   }
 }
 

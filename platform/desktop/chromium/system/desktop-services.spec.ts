@@ -12,7 +12,7 @@ const NOTIFICATIONS = 'org.freedesktop.Notifications';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 const until = { timeout: 20_000 };
 
-/** A desktop's panel and notification service, as far as they are called here. */
+/** Replaces the desktop's panel and notification service, with the members that the application calls. */
 class Panel extends dbus.interface.Interface {
   readonly items: string[] = [];
 

@@ -68,7 +68,7 @@ describe('KeyStoreCipher', () => {
       });
       return stdout.trim();
     };
-    /** With key store services of their own that end afterwards; answers what the script said. */
+    /** Runs the program with key store services of its own, which end afterwards; answers what it printed. */
     const during = async (...args: string[]) => {
       const session = await ensureSessionServices(home);
       try {

@@ -6,19 +6,19 @@ const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Where the one key lies that all texts are encrypted with. */
+/** Stores the one key with which all texts are encrypted. */
 export interface KeyPlace {
   getSecret(): Promise<ArrayLike<number> | null>;
   setSecret(secret: Uint8Array): Promise<void>;
 }
 
-/** The person's own key store; without the pin a missing one would silently be replaced by the kernel's. */
+/** The person's own key store, named here since the library would silently use the kernel's if it is missing. */
 export function systemKeyPlace(application: string): KeyPlace {
   const entry = new AsyncEntry(application, 'encryption-key', { linux: { store: 'secret-service' } });
   return { getSecret: () => entry.getSecret(), setSecret: (secret) => entry.setSecret(secret) };
 }
 
-/** AES-256-GCM with a random key that only the key store holds. */
+/** Encrypts with AES-256-GCM and a random key, which only the key store keeps. */
 export class KeyStoreCipher implements SecretCipher {
   readonly opened: Promise<void>;
   #markOpened: () => void = () => undefined;
@@ -31,7 +31,7 @@ export class KeyStoreCipher implements SecretCipher {
     });
   }
 
-  /** A locked key store asks the person for its password, and answers no sooner; meanwhile it isn't asked again. */
+  /** Answers only after the person has unlocked the key store. Calls until then share one question to the person. */
   open(): Promise<boolean> {
     return (this.#asking ??= this.#ask().finally(() => {
       this.#asking = null;
@@ -71,7 +71,7 @@ export class KeyStoreCipher implements SecretCipher {
       this.#markOpened();
       return true;
     } catch {
-      // No key store, or one that stayed locked: both mean "ask again later".
+      // Without a key store, or when it stays locked, callers can try again later.
       return false;
     }
   }

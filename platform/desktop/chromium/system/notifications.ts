@@ -8,12 +8,12 @@ export interface Notice {
   title: string;
   body: string;
   icon: string;
-  /** The product's name and the name of its desktop entry. */
+  /** The product's name; `entry` is the name of its desktop entry. */
   application: string;
   entry: string;
 }
 
-/** System notifications whose click comes back to whoever showed them. */
+/** Shows system notifications and calls back when one is clicked. */
 export class Notifications {
   readonly #clicks = new Map<unknown, () => void>();
   #listening = false;
@@ -42,7 +42,7 @@ export class Notifications {
   #listen(): void {
     if (this.#listening) return;
     this.#listening = true;
-    // A notice may be clicked and closed in the same moment in which its id arrives, which is known a turn later.
+    // Waits a turn, since a click can arrive together with the notification's id, which is stored a turn later.
     this.bus.onSignal(SERVICE, 'ActionInvoked', ([id]) => setImmediate(() => this.#clicks.get(id)?.()));
     this.bus.onSignal(SERVICE, 'NotificationClosed', ([id]) => setImmediate(() => this.#clicks.delete(id)));
   }

@@ -19,7 +19,7 @@ export class SystemOpener {
   async address(address: string): Promise<void> {
     const chosen = process.env['BROWSER']?.split(':')[0];
     if (chosen) await launch(chosen, [address]);
-    // As root the system's browser refuses to start.
+    // The system's browser refuses to start as root, but Chromium can be started with flags that allow it.
     else if (isRoot()) await this.#openInOwnBrowser(address);
     else await launch('xdg-open', [address]);
   }
@@ -29,7 +29,7 @@ export class SystemOpener {
     try {
       await launch('xdg-open', [file]);
     } catch (error) {
-      // A container has no other viewer, and there one is usually root.
+      // In a container, where the user is usually root, Chromium may be the only program that shows files.
       if (!isRoot()) throw error;
       await this.#openInOwnBrowser(pathToFileURL(file).href);
     }
@@ -48,12 +48,12 @@ export class SystemOpener {
         body: [[pathToFileURL(file).href], ''],
       });
     } catch {
-      // No file manager offers this.
+      // This desktop has no file manager with that function.
       await this.path(dirname(file));
     }
   }
 
-  /** The person's own browser stays open; one that was started only for this application goes with it. */
+  /** Ends the browsers that were started only for this application; the person's own browser stays open. */
   end(): void {
     for (const { pid, exitCode, signalCode } of this.#ownBrowsers) {
       if (pid && exitCode === null && signalCode === null) signalGroup(pid, 'SIGTERM');

@@ -4,15 +4,15 @@ import type { FileFilter } from '../../index';
 import { run } from './commands';
 
 const CANCELLED = 1;
-/** Stands between picked paths; no file name of a sane folder holds it, unlike a line break. */
+/** Separates the picked paths. Unlike a line break, this character hardly ever occurs in a file name. */
 const SEPARATOR = '\u001f';
 
 /**
- * The desktop's own file dialogs. They stand free of the window, which `zenity` can't attach them to; so a new one
- * replaces one that is still open, perhaps forgotten behind the window.
+ * Opens the desktop's file dialogs. `zenity` can't attach them to the window, so a dialog may be forgotten behind it; a
+ * new dialog therefore closes the one that is still open.
  */
 export class Pickers {
-  /** Where the next dialog opens; its own start would be a list of recent files. */
+  /** The folder that the next dialog shows first; by default `zenity` would list recent files. */
   #folder = homedir();
   #open: AbortController | null = null;
 
@@ -41,7 +41,7 @@ export class Pickers {
     return this.#ask(['--title=Save', start, '--save', '--confirm-overwrite', ...filters.map(filterArgument)]);
   }
 
-  /** Whoever waits for an open dialog hears that it was cancelled. */
+  /** Closes an open dialog, which counts as cancelled. */
   close(): void {
     this.#open?.abort();
   }
@@ -70,7 +70,7 @@ function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { ...env, LANG: env['LC_ALL'] || env['LANG'], LC_ALL: '', LC_CTYPE: 'C.UTF-8' };
 }
 
-/** Endings match in any letter case, as people expect of file types. */
+/** Writes extensions so that they match in capital and small letters. */
 function filterArgument({ name, extensions }: FileFilter): string {
   const anyCase = (letter: string): string => `[${letter.toLowerCase()}${letter.toUpperCase()}]`;
   const patterns = extensions.map((extension) =>

@@ -6,7 +6,7 @@ import * as dbus from 'dbus-next';
 const CONNECT_LIMIT_MS = 1_000;
 /** Leaves time for a service that the bus has to start first. */
 const ANSWER_LIMIT_MS = 10_000;
-/** The window waits for this answer, and some desktops' portals are slow to wake. */
+/** Short, since the window can't open before this answer, and some desktops are slow to give it. */
 const COLOR_LIMIT_MS = 500;
 const BUS = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
 const PORTAL = 'org.freedesktop.portal.Desktop';
@@ -20,21 +20,21 @@ export interface BusCall {
   body?: unknown[];
 }
 
-/** The desktop's services: tray, notifications, file manager. Without a bus there simply are none. */
+/** Connects to the desktop's services, such as tray, notifications and file manager. Without a bus there are none. */
 export class SessionBus {
   #bus: dbus.MessageBus | null = null;
   readonly #running = new Set<string>();
   #startable: ReadonlySet<unknown> = new Set();
   #prefersDark = false;
 
-  /** Done when it is known which services there are, or that there is no bus. */
+  /** Settles when the available services are known, or when there is no bus. */
   async connect(): Promise<void> {
     const busAddress = address();
     if (!busAddress || this.#bus) return;
     const bus = dbus.sessionBus({ busAddress });
     const connected = new Promise<boolean>((resolve) => {
       bus.on('connect', () => resolve(true));
-      // Also after a disconnect: from then on the calls fail, and their callers say so.
+      // An error can also come later, when the connection breaks; then all calls fail.
       bus.on('error', () => {
         this.#bus = null;
         resolve(false);
@@ -64,12 +64,12 @@ export class SessionBus {
     return this.#bus !== null && this.#running.has(service);
   }
 
-  /** Running, or started by the bus as soon as somebody calls it. */
+  /** Whether a service is running or can be started by the bus. */
   isAvailable(service: string): boolean {
     return this.isRunning(service) || (this.#bus !== null && this.#startable.has(service));
   }
 
-  /** Fails after a while without an answer: a bus that has gone says nothing, and neither does a hung service. */
+  /** Fails when no answer comes in time, as from a lost bus or a service that hangs. */
   async call(call: BusCall, limitMs = ANSWER_LIMIT_MS): Promise<unknown[]> {
     if (!this.#bus) throw new Error('There is no session bus');
     const { signature = '', body = [], ...target } = call;
@@ -80,7 +80,7 @@ export class SessionBus {
     return answer;
   }
 
-  /** Returns how to stop listening. */
+  /** Calls the listener for each signal; the returned function stops that. */
   onSignal(interfaceName: string, member: string, listener: (body: unknown[]) => void): () => void {
     const bus = this.#bus;
     const hear = (message: dbus.Message): void => {
@@ -88,12 +88,12 @@ export class SessionBus {
     };
     bus?.on('message', hear);
     const rule = `type='signal',interface='${interfaceName}',member='${member}'`;
-    // A bus that refuses the rule has gone.
+    // The bus refuses this only when the connection is lost.
     this.call({ ...BUS, member: 'AddMatch', signature: 's', body: [rule] }).catch(() => undefined);
     return () => bus?.off('message', hear);
   }
 
-  /** Offers objects to others under a name of their own; returns how to take them back. */
+  /** Offers objects to other programs under a name; the returned function takes them back. */
   async offer(name: string, objects: Record<string, dbus.interface.Interface>): Promise<() => void> {
     const bus = this.#bus;
     if (!bus) throw new Error('There is no session bus');

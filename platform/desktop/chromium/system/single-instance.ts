@@ -10,10 +10,9 @@ const TAKEN = 'taken';
 const CLAIM = /^instance-(\d+)$/;
 
 /**
- * Makes one of many launches the running instance; the others hand their arguments to it.
- *
- * Every launch listens on a socket of its own and claims the next free number by linking it there, which only one can
- * do. A number is claimed only when nobody listens on the highest one, so a killed instance is in nobody's way.
+ * Makes one of several launches the running instance; the others send their arguments to it. Every launch listens on
+ * its own socket and tries to claim the next free number with a link to that socket, which only one launch can create.
+ * A number is claimed only when nobody listens on the highest one, so a killed instance doesn't block the next.
  */
 export class SingleInstance {
   #server: Server | null = null;
@@ -25,7 +24,7 @@ export class SingleInstance {
     private readonly onArguments: (args: string[]) => void,
   ) {}
 
-  /** True for the one that runs on; false once the running one has taken the arguments. */
+  /** True when this launch becomes the running instance; false when the running one has received the arguments. */
   async claim(args: string[]): Promise<boolean> {
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     // A socket's address holds some 100 characters; through the open folder any path is short enough.
@@ -48,7 +47,7 @@ export class SingleInstance {
     }
   }
 
-  /** From now on another launch waits for the end of this process, and then takes its place. */
+  /** Called at quit: another launch then waits until this process has ended, and takes its place. */
   stopAccepting(): void {
     this.#accepting = false;
   }
@@ -66,7 +65,7 @@ export class SingleInstance {
       throw error;
     }
     const claims = (await this.#claims()).filter((number) => number > 0);
-    // Since we looked, this number may have been claimed, left behind and cleared away by a later instance.
+    // Meanwhile another launch may have claimed this number and ended, and a later one may have removed the claim.
     const isLatest = Math.max(...claims) === claim;
     const outdated = isLatest ? claims.filter((number) => number < claim) : [claim];
     await Promise.all(outdated.map((number) => rm(file(number), { force: true })));
@@ -83,7 +82,7 @@ export class SingleInstance {
   }
 
   #receive(socket: Socket): void {
-    // The other launch ended before it had an answer: nothing is lost here.
+    // The other launch has ended before the answer, which does no harm here.
     socket.on('error', () => socket.destroy());
     createInterface({ input: socket }).once('line', (line) => {
       if (!this.#accepting) return;
@@ -94,7 +93,7 @@ export class SingleInstance {
   }
 }
 
-/** False when nobody listens there, or nobody does any more. */
+/** Sends the arguments to the instance at this path; false when nobody listens there. */
 function handOver(path: string, args: string[]): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const socket = createConnection(path);

@@ -7,7 +7,7 @@ type Layout = [id: number, properties: Properties, children: dbus.Variant[]];
 const ROOT = 0;
 const LAYOUT = '(ia{sv}av)';
 
-/** The icon's menu as the panel reads it; an entry's id is its place, counted from one. */
+/** The tray icon's menu in the form that the panel reads. An entry's id is its position, starting at 1. */
 export class TrayMenu extends dbus.interface.Interface {
   readonly Version = 3;
   readonly Status = 'normal';
@@ -47,7 +47,7 @@ export class TrayMenu extends dbus.interface.Interface {
   Event(id: number, event: string): void {
     const entry = this.entries[id - 1];
     if (event !== 'clicked' || !entry || entry === 'separator') return;
-    // After the answer: the host may quit, and the bus can't be left from inside of a call.
+    // Waits until the call is answered: the host may quit, and the bus can't be closed during a call.
     setImmediate(() => entry.choose());
   }
 
@@ -86,7 +86,7 @@ TrayMenu.configureMembers({
   signals: { LayoutUpdated: { signature: 'ui' } },
 });
 
-/** An underscore would mark the next letter as the entry's key. */
+/** Underscores are doubled, since a single one would mark the next letter as a shortcut. */
 function describe(entry: TrayEntry): Properties {
   return entry === 'separator'
     ? { type: new dbus.Variant('s', 'separator') }

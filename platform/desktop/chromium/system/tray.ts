@@ -7,7 +7,7 @@ import { TrayMenu } from './tray-menu';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 const MENU_PATH = '/MenuBar';
 
-/** The icon as the desktop's panel reads it; members are named by the panel's protocol. */
+/** The icon in the form that the panel reads; the panel's protocol defines the names of the members. */
 class TrayItem extends dbus.interface.Interface {
   readonly Category = 'ApplicationStatus';
   readonly Status = 'Active';
@@ -32,7 +32,7 @@ class TrayItem extends dbus.interface.Interface {
   }
 
   Activate(): void {
-    // After the answer: the host may quit, and the bus can't be left from inside of a call.
+    // Waits until the call is answered: the host may quit, and the bus can't be closed during a call.
     setImmediate(() => this.options.onClick());
   }
 
@@ -78,7 +78,7 @@ export function createTray(bus: SessionBus, id: string, options: TrayOptions, wa
   const offered = bus.offer(name, { '/StatusNotifierItem': new TrayItem(id, options), [MENU_PATH]: menu });
   offered.then(register).catch(warn);
 
-  // A panel that was restarted knows nothing of the icon.
+  // A restarted panel doesn't know the icon, so it is registered again.
   const forgetPanel = bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service, , owner]) => {
     if (service === WATCHER && owner) register().catch(warn);
   });
@@ -86,7 +86,7 @@ export function createTray(bus: SessionBus, id: string, options: TrayOptions, wa
     setMenu: (entries: TrayEntry[]) => menu.replace(entries),
     destroy: () => {
       forgetPanel();
-      // Whatever was never offered needs no taking back.
+      // Ignores an icon that couldn't be offered.
       offered.then((takeBack) => takeBack()).catch(() => undefined);
     },
   };

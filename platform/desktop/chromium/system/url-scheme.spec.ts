@@ -16,7 +16,7 @@ it('makes the system start the command with the address that was opened', async 
   vi.stubEnv('XDG_DATA_HOME', join(root, 'data'));
   vi.stubEnv('XDG_CONFIG_HOME', join(root, 'config'));
   vi.stubEnv('XDG_CURRENT_DESKTOP', '');
-  // The system hands links on only where it believes in a display.
+  // `xdg-open` hands links to programs only when a display seems to exist.
   vi.stubEnv('DISPLAY', ':0');
   const program = join(root, 'program');
   writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > '${root}/opened'\n`);

@@ -42,7 +42,7 @@ export function desktopEntry({ scheme, command, id, name }: SchemeClaim): string
 /** Quoted only where it must be: outside of the large desktops, `xdg-open` takes the quotes for part of the name. */
 function quoted(argument: string): string {
   if (/^[\w+,./:=@-]+$/.test(argument)) return argument;
-  // A string value inside of which an argument is quoted once more.
+  // The argument is escaped twice: as a quoted argument, and as a text value of the desktop entry.
   return `"${argument
     .replace(/["`$\\]/g, '\\$&')
     .replace(/\\/g, '\\\\')

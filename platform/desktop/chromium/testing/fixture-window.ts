@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { WindowOptions } from '../../index';
 
-/** A small page that keeps what it is sent, and the options of a window that shows it. */
+/** Writes a small page that records what it receives, and answers the options of a window that shows it. */
 export function fixtureWindow(folder: string): WindowOptions {
   const startPage = join(folder, 'site', 'index.html');
   mkdirSync(dirname(startPage), { recursive: true });

@@ -8,9 +8,9 @@ import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
 
 export interface WindowSetup {
   startBrowser(cancelled: AbortSignal): Promise<BrowserProcess>;
-  /** Called after the window's own rules have heard of its end. */
+  /** Called after the host has been told that the window has closed. */
   ended(): void;
-  /** Told when no window could be opened; its text is for the person. */
+  /** Called when no window could be opened, with a text for the person. */
   failed(problem: string): void;
   /** Asks the person whether to close a window whose page hangs; the signal takes the question back. */
   mayEndHanging(answered: AbortSignal): Promise<boolean>;
@@ -20,16 +20,16 @@ export interface WindowSetup {
 export class ChromiumWindow implements AppWindow {
   readonly #files: PageFiles;
   readonly #ended = new AbortController();
-  /** A page that may still be on its way to its address. */
+  /** The page, which may not have loaded its address yet. */
   #opened: Promise<LivePage> | null = null;
   #page: Promise<LivePage>;
   readonly #inTurn = oneAfterAnother();
-  /** Every request of the page is checked against it. */
+  /** The page's address as the host knows it, which the host checks at every request. */
   #address: string;
   /** The last one inside the application's own page, to which `reload` leads back. */
   #ownAddress = `${PAGE_ORIGIN}/`;
   #destroyed = false;
-  /** From the moment on that nothing can keep the window open any more. */
+  /** True once nothing can keep the window open. */
   #closing = false;
   #browserEnded = false;
   #minimized = false;
@@ -66,7 +66,7 @@ export class ChromiumWindow implements AppWindow {
     const wasHidden = this.#minimized;
     this.#minimized = false;
     this.#command(async (page) => {
-      // The page tells a little late that the person minimised its window.
+      // The page reports a little late that the person has minimised the window, so the window itself is asked.
       if (!wasHidden && (await page.windowBounds()).state !== 'minimized') return;
       // Brings a maximised window back maximised.
       await page.setWindowBounds({ windowState: 'normal' });
@@ -74,7 +74,7 @@ export class ChromiumWindow implements AppWindow {
     });
   }
 
-  /** As far as it goes here: a hidden window stays in the task bar. */
+  /** Minimises the window, which can't be hidden completely here: it stays in the task bar. */
   hide(): void {
     this.#minimized = true;
     this.#command((page) => page.setWindowBounds({ windowState: 'minimized' }));
@@ -106,7 +106,7 @@ export class ChromiumWindow implements AppWindow {
     return (await page?.push(kind, payload)) ?? false;
   }
 
-  /** Ends the window without asking anybody; done when nothing of its browser runs any more. */
+  /** Closes the window without asking; settles when all processes of its browser have ended. */
   async end(): Promise<void> {
     this.#closing = true;
     this.#ended.abort();
@@ -165,25 +165,25 @@ export class ChromiumWindow implements AppWindow {
       crashed: (reason, exitCode) => rules.pageGone(reason, exitCode),
       closed: () => void this.end(),
       hangs: (answered) => this.#offerToClose(answered),
-      // What breaks at the end must not look to the page like a failure of its work: it hears no more of it.
+      // A closing window leaves requests unanswered: their failures mustn't look like failures of the page's work.
       request: (kind, argument) =>
         rules.request(this, kind, argument).finally(() => (this.#closing ? new Promise(() => undefined) : undefined)),
       message: (kind, argument) => rules.message(this, kind, argument),
     };
   }
 
-  /** Nothing tells that a person tries to close the window of a page that hangs, for the page would be asked first. */
+  /** Asks by itself, since a hanging page can't pass on that the person tries to close its window. */
   async #offerToClose(answered: AbortSignal): Promise<void> {
-    // A quit takes the question back as well.
+    // The question also ends when the application quits.
     const settled = AbortSignal.any([answered, this.#ended.signal]);
     if (!(await this.setup.mayEndHanging(settled)) || settled.aborted) return;
     this.#closing ||= this.rules.mayClose();
     if (this.#closing) void this.end();
-    // Only hidden: its page has to start anew to be of any use.
+    // The host keeps the window, so its page is ended, which makes the host load it again.
     else (await this.#page).crash();
   }
 
-  /** A browser that ended by itself takes the page along; `reload` starts another one. */
+  /** Called when the browser has ended. If that was unexpected, the page is lost, and `reload` starts a new browser. */
   #afterBrowser({ code, signal }: BrowserExit): void {
     if (this.#closing) {
       void this.end();
@@ -214,7 +214,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   #command(action: (page: LivePage) => Promise<void>): void {
-    // A page that ended in the meantime has nothing left to command; its end is reported by itself.
+    // Commands to a page that has ended meanwhile can fail, since its end is reported separately.
     this.#inTurn(async () => action(await this.#page)).catch(() => undefined);
   }
 }

@@ -3,12 +3,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 const PAUSE_MS = 5_000;
 /** A page answers within milliseconds; even on a busy machine this long means that it hangs. */
 const PATIENCE_MS = 10_000;
-/** Whoever chose to wait isn't asked again at once. */
+/** The pause before a person who chose to wait is asked again. */
 const MORE_PATIENCE_MS = 60_000;
 
 /**
- * Asks a page for a sign of life every few seconds until the signal ends it. When none comes, `onHang` is called, again
- * and again; its signal tells when one comes after all.
+ * Asks a page for a sign of life every few seconds, until `ended`. When none comes, `onHang` is called repeatedly; its
+ * signal tells when the page answers after all.
  */
 export async function watchForHangs(
   askPage: () => Promise<unknown>,
@@ -22,7 +22,7 @@ export async function watchForHangs(
     await pause(PAUSE_MS, ended);
     const answered = new AbortController();
     const answer = (): void => answered.abort();
-    // A page that crashed or was closed doesn't hang.
+    // A failure counts as an answer: a page that has crashed or was closed doesn't hang.
     askPage().then(answer, answer);
     await pause(PATIENCE_MS, answered.signal);
     while (!answered.signal.aborted) {

@@ -14,12 +14,12 @@ const GUARD_WORLD = 'orvend-guard';
 const CALL = { name: '__orvendCall' };
 const GUARD_CALL = { name: '__orvendGuard', executionContextName: GUARD_WORLD };
 const RECEIVER = '__orvendReceive';
-/** To save something a page needs some milliseconds; one that hangs gets no more than this. */
+/** The time in which a closing page can save something. That takes milliseconds, and a hanging page gets no more. */
 const FAREWELL_MS = 1_000;
-/** The question comes within a few milliseconds; this leaves room for a busy machine. */
+/** A question whether to leave belongs to a navigation if it comes this soon after; it usually takes milliseconds. */
 const DEPARTURE_MS = 1_000;
 
-/** What happens to a page, told to the window that it is shown in. */
+/** Events of a page for the window that shows it. */
 export interface PageEvents extends PageCalls {
   firstPaint(): void;
   loaded(): void;
@@ -31,26 +31,26 @@ export interface PageEvents extends PageCalls {
   mayClose(): boolean;
   popupRefused(address: string): void;
   crashed(reason: string, exitCode: number): void;
-  /** The page has given no sign of life for long; the signal tells when one comes after all. */
+  /** Called when the page has not answered for long; the signal tells when it does after all. */
   hangs(answered: AbortSignal): Promise<void>;
   closed(): void;
 }
 
 /** The application's page in a browser of its own. Everything that it loads comes from `files`. */
 export class LivePage {
-  /** Signals the end of the page. */
+  /** Aborted when the page has ended. */
   readonly #gone = new AbortController();
   #link: DocumentLink | null = null;
   #showsOwnPage = false;
   /** True while a navigation that the main process started is under way. */
   #navigating = false;
-  /** Where the page is about to go; a leave question that follows at once is about this, not about closing. */
+  /** The page's last navigation. A question whether to leave that follows at once is about this, not about closing. */
   #departure = { address: '', time: -Infinity };
 
   private constructor(
     private readonly browser: BrowserProcess,
     private readonly session: ProtocolSession,
-    /** Also the id of the page's main frame. */
+    /** The id of the page, and also of its main frame. */
     private readonly target: string,
     private readonly files: PageFiles,
     private readonly events: PageEvents,
@@ -84,7 +84,7 @@ export class LivePage {
     return this.browser.exited;
   }
 
-  /** Goes to an address whatever the page thinks of leaving. */
+  /** Opens an address without asking the page whether it may be left. */
   async navigate(address: string): Promise<void> {
     this.#navigating = true;
     try {
@@ -113,7 +113,7 @@ export class LivePage {
     await this.session.send('Page.bringToFront');
   }
 
-  /** Asks the page like a person who closes the window. */
+  /** Closes the page as a person does who closes the window: the page is asked first. */
   async close(): Promise<void> {
     await this.session.send('Page.close');
   }
@@ -122,13 +122,13 @@ export class LivePage {
     return (await this.#link?.push(kind, payload)) ?? false;
   }
 
-  /** Ends the page's own process, whatever it is doing; its end is reported like any other. */
+  /** Ends the page's process even if it hangs; the end is reported like that of any crash. */
   crash(): void {
     this.session.send('Page.crash').catch(ignoreGone);
   }
 
   async end(): Promise<void> {
-    // The page may have something to save, and the end of the browser would not ask it.
+    // Closes the page first, so that it can save something; a browser that is ended doesn't ask it.
     if (this.#link) {
       this.close().catch(ignoreGone);
       await delay(FAREWELL_MS, undefined, { ref: false, signal: this.#gone.signal }).catch(ignoreGone);
@@ -143,7 +143,7 @@ export class LivePage {
     this.#followNavigations();
     const connect = `(${connectPage.toString()})(${JSON.stringify({ origin: PAGE_ORIGIN, call: CALL.name, receiver: RECEIVER })}, ${bridge})`;
     const guard = `(${guardPage.toString()})(${JSON.stringify(GUARD_CALL.name)})`;
-    // Sent together: the browser works them off in order.
+    // Sent without waiting for each answer, since the browser handles commands in order.
     await Promise.all([
       pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
       pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
@@ -156,7 +156,7 @@ export class LivePage {
       this.session.send('Page.addScriptToEvaluateOnNewDocument', { source: guard, worldName: GUARD_WORLD }),
       this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: toColor(background) }),
     ]);
-    // In the tools a person may hold up the page on purpose.
+    // With developer tools, a person may pause the page on purpose, so hangs aren't watched.
     if (devTools) await pipe.send('Target.openDevTools', { targetId: this.target });
     else void this.#watchForHangs();
   }
@@ -183,11 +183,11 @@ export class LivePage {
     });
   }
 
-  /** A document's bridge lasts as long as its context; no other frame or world of the page is heard. */
+  /** Connects each new document to the main process. Messages of other frames and script worlds are ignored. */
   #followDocuments(): void {
     const { session } = this;
     let context: number | null = null;
-    /** What has come so far of a message. */
+    /** The parts of an unfinished message. */
     let parts = '';
     session.on('Runtime.executionContextCreated', (event) => {
       const created = event.fields('context');
@@ -196,7 +196,7 @@ export class LivePage {
       context = created.text('origin') === PAGE_ORIGIN ? created.number('id') : null;
       this.#link = null;
       parts = '';
-      // Chromium asks nobody before it closes a page that a person has never touched.
+      // Simulates a person's action, since Chromium closes a page without asking it when there was none.
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreGone);
     });
     session.on('Runtime.bindingCalled', (event) => {
@@ -215,7 +215,7 @@ export class LivePage {
       if (event.text('name') === 'firstPaint') this.events.firstPaint();
       if (event.text('name') !== 'load') return;
       this.events.loaded();
-      // Otherwise "back" would lead to the empty page that the browser was started with.
+      // Makes "back" useless, since it would lead to the empty page with which the browser started.
       session.send('Page.resetNavigationHistory').catch(ignoreGone);
     });
     session.on('Page.frameResized', () => this.events.resized());
@@ -224,7 +224,7 @@ export class LivePage {
   #followNavigations(): void {
     const { session } = this;
     session.on('Page.windowOpen', (event) => this.#refusePopup(event.text('url')));
-    // The page asks for the first kind, the person's keys and the browser's menus cause the second.
+    // The first event comes when the page navigates, the second when the person's keys or the browser's menus do.
     for (const departure of ['Page.frameRequestedNavigation', 'Page.frameStartedNavigating']) {
       session.on(departure, (event) => {
         if (event.text('frameId') !== this.target || event.text('navigationType').endsWith('ameDocument')) return;
@@ -283,7 +283,7 @@ export class LivePage {
     });
   }
 
-  /** The guard in the page refuses new windows before they open; this closes what slipped past it. */
+  /** Closes other windows of the browser. The page's guard prevents them, but one may get past it. */
   #refuseWindow(created: Fields): void {
     const isOther = created.text('type') === 'page' && created.text('targetId') !== this.target;
     if (!isOther || created.text('url').startsWith('devtools:')) return;
@@ -305,7 +305,7 @@ export class LivePage {
   }
 }
 
-/** For commands whose page or browser may end before they arrive; its end is reported elsewhere. */
+/** Ignores failures of commands to a page or browser that has ended meanwhile, since that is reported separately. */
 const ignoreGone = (): void => undefined;
 
 function firstPage(pipe: ProtocolSession): Promise<string> {
@@ -323,7 +323,7 @@ function toColor(background: string): Record<string, number> {
   return { r, g, b, a: 1 };
 }
 
-/** The words that the host knows; Chromium's own differ in three cases. */
+/** The reasons in the host's words, which differ from Chromium's in three cases. */
 function crashReason(status: string): string {
   const names: Record<string, string> = {
     normal: 'clean-exit',

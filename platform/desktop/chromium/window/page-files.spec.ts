@@ -7,7 +7,7 @@ import { PageFiles } from './page-files';
 
 const root = mkdtempSync(join(tmpdir(), 'page files-'));
 const site = join(root, 'site');
-/** The host may know the folder by another name. */
+/** The host may use another path to the same folder. */
 const link = join(root, 'link');
 let files: PageFiles;
 

@@ -49,16 +49,16 @@ export class PageFiles {
     this.#folder = dirname(this.#startPage);
   }
 
-  /** How the host knows a page: by the local file that it was loaded from. Foreign addresses stay as they are. */
+  /** The host's address for a page, which is that of the local file; addresses of other origins stay unchanged. */
   localAddress(address: string): string {
     if (!isOwn(address)) return address;
     const { pathname, search, hash } = new URL(address);
-    // Spelled as the host spells its start page, whatever links lead there.
+    // Uses the host's own path to the start page, which may contain links.
     const file = join(dirname(this.options.startPage), relative(this.#folder, this.#find(pathname) ?? this.#startPage));
     return pathToFileURL(file).href + search + hash;
   }
 
-  /** A document without a file of its own is a route of the start page. */
+  /** Answers a file. For a document that is no file, the start page is answered, which shows the matching screen. */
   async answer(address: string, isDocument: boolean): Promise<PageAnswer> {
     const { pathname } = new URL(address);
     const file = this.#find(pathname) ?? this.#substitute(pathname, isDocument);
@@ -72,7 +72,7 @@ export class PageFiles {
     return { status, headers: { ...headers, ...this.options.headers }, body };
   }
 
-  /** Chromium asks for this icon by itself and shows it as the window's. */
+  /** The start page for documents, and the window's icon, which Chromium requests by itself. */
   #substitute(pathname: string, isDocument: boolean): string | null {
     if (isDocument) return this.#startPage;
     return pathname === '/favicon.ico' ? this.options.icon : null;
@@ -83,13 +83,13 @@ export class PageFiles {
       const file = realpathSync(join(this.#folder, fileURLToPath(`file://${pathname}`)));
       return file.startsWith(this.#folder + sep) && statSync(file).isFile() ? file : null;
     } catch {
-      // Missing, or a name that no file can have.
+      // There is no such file, or the path is invalid.
       return null;
     }
   }
 }
 
-/** Compared as text: an address that the page made from its own data ("blob:") has the same origin. */
+/** Compares the text, since "blob:" addresses, which the page makes from its own data, have the same origin. */
 export function isOwn(address: string): boolean {
   return address.startsWith(`${PAGE_ORIGIN}/`);
 }

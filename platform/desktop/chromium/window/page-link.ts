@@ -10,9 +10,9 @@ import type { ProtocolSession } from '../browser/protocol-pipe';
 import type { PageFailure, PageReceiver } from './page-scripts';
 import { receiveFile } from './page-scripts';
 
-/** From this size on a file is faster than the pipe, and a message of 100 MiB would end the browser. */
+/** Longer texts are sent as a file: that is faster than the pipe, and a message of 100 MiB would end the browser. */
 const FILE_FROM_CHARACTERS = 300_000;
-/** How long others may have to wait for one answer. */
+/** The longest that preparing an answer blocks this process at a time. */
 const SLICE_MS = 10;
 
 type MessageType = Parameters<PageReceiver>[0];
@@ -25,7 +25,7 @@ export interface PageCalls {
 /** The main process's end of the bridge to one loaded document. */
 export class DocumentLink {
   readonly #receiver: Promise<string>;
-  /** A large push takes a longer way, on which a small one behind it must not overtake it. */
+  /** Sends pushes one after the other, since a small one could otherwise overtake a large one. */
   readonly #pushInTurn = oneAfterAnother();
 
   constructor(
@@ -35,11 +35,11 @@ export class DocumentLink {
     private readonly calls: PageCalls,
   ) {
     this.#receiver = takeReceiver(page, context, receiverName);
-    // Whoever needs it learns of the failure.
+    // Handled here only so that it doesn't count as unhandled; `#send` fails for the same reason.
     this.#receiver.catch(() => undefined);
   }
 
-  /** Handles one message of the page; its text is whatever the page made of it. */
+  /** Handles a message from the page, which may contain anything. */
   handle(message: Fields): void {
     const kind = message.text('kind');
     if (message.text('type') === 'message') this.calls.message(kind, message.value('argument'));
@@ -57,9 +57,9 @@ export class DocumentLink {
       .request(kind, argument)
       .then(async (value) => ['answer', await toTextInTurns(value)] as const)
       .catch((error: unknown) => ['failure', toText(failureOf(error))] as const);
-    // Whoever asked stops listening with the answer: it must not overtake what was pushed before it.
+    // Waits for earlier pushes, since the page may stop listening for them as soon as it has the answer.
     await this.#pushInTurn(() => undefined);
-    // A page that has gone in the meantime needs no answer.
+    // Fails when the page has ended meanwhile, which needs no answer then.
     await this.#send(type, id, text).catch(() => undefined);
   }
 
@@ -77,7 +77,7 @@ export class DocumentLink {
     const path = join(tmpdir(), `orvend-answer-${randomUUID()}`);
     const file = await open(path, 'wx', 0o600);
     try {
-      // Without a name it is gone with this process, however that ends; until then the browser finds it as open here.
+      // The file is removed at once and stays readable while it is open, so nothing of it is left if this process dies.
       await rm(path);
       await file.writeFile(text);
       const created = await this.page.send('Runtime.callFunctionOn', {
@@ -120,10 +120,10 @@ const failureOf = (error: unknown): PageFailure => ({
   ...(error instanceof Error && 'code' in error && typeof error.code === 'string' && { code: error.code }),
 });
 
-/** What JSON can't carry, such as a missing value, arrives as missing. */
+/** A value that JSON can't express, such as undefined, arrives as undefined. */
 const toText = (value: unknown): string => (value === undefined ? '' : JSON.stringify(value));
 
-/** Others are answered in between, since a stored list can be very long. Nobody changes an answer that was given. */
+/** Pauses within a long list, so that this process can do other work; the value mustn't change meanwhile. */
 async function toTextInTurns(value: unknown): Promise<string> {
   if (!Array.isArray(value)) return toText(value);
   const entries: string[] = [];
@@ -147,7 +147,7 @@ async function takeReceiver(page: ProtocolSession, context: number, name: string
   return receiver;
 }
 
-/** Empty, and so ignored, for what isn't written by this application's scripts. */
+/** Empty for a text that doesn't come from this application's scripts; such a message is then ignored. */
 export function readMessage(text: string): Fields {
   try {
     return fieldsOf(JSON.parse(text));

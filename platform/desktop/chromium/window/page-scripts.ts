@@ -1,35 +1,35 @@
 import type { PageLink } from '../../index';
 
-// These functions run in the page, from their source texts: they can use nothing that stands outside of them.
+// These functions run in the page, which gets only their source texts, so they can't use anything outside of them.
 
 export interface ConnectNames {
   origin: string;
   /** Global function by which the browser lets this script call the main process. */
   call: string;
-  /** Global under which the main process finds the receiver of its answers; it removes it at once. */
+  /** The global name of the function that receives the main process's answers; the main process removes it at once. */
   receiver: string;
 }
 
 /** Takes what the main process sends: the answer or failure of a request by its number, or a push by its kind. */
 export type PageReceiver = (type: 'answer' | 'failure' | 'push', key: string | number, text: string) => boolean;
 
-/** As much of an error as crosses. */
+/** The part of an error that the page gets. */
 export interface PageFailure {
   readonly message: string;
   readonly code?: string;
 }
 
-/** Builds the page's link to the main process, hands it to the bridge, and leaves no other trace of it. */
+/** Connects the page with the main process, gives the connection to the bridge, and removes all other access to it. */
 export function connectPage(names: ConnectNames, openBridge: (link: PageLink) => void): void {
   const call: unknown = Reflect.get(globalThis, names.call);
   Reflect.deleteProperty(globalThis, names.call);
   if (typeof call !== 'function' || window !== window.top || location.origin !== names.origin) return;
 
-  /** In parts, since the browser holds the page up ten times as long for one large text. "+" says that more comes. */
+  /** Sends a message in parts, since one large text blocks the page ten times as long. "+" announces more parts. */
   const tell = (message: Record<string, unknown>): void => {
     let rest = JSON.stringify(message);
     while (rest.length > 32_000) {
-      // Both halves of a character have to go together.
+      // A character can consist of two code units, which must stay together.
       const end = /[\ud800-\udbff]/.test(rest.charAt(31_999)) ? 31_999 : 32_000;
       Reflect.apply(call, undefined, [`+${rest.slice(0, end)}`]);
       rest = rest.slice(end);
@@ -83,7 +83,7 @@ export async function receiveFile(
   return receive(type, key, (await input.files?.[0]?.text()) ?? '');
 }
 
-/** Keeps the browser's own habits away from the page, and reports what the main process can't see otherwise. */
+/** Switches off the browser's own functions in the page, and reports events that the main process can't see. */
 export function guardPage(callName: string): void {
   const call: unknown = Reflect.get(globalThis, callName);
   if (typeof call !== 'function') return;
@@ -91,7 +91,7 @@ export function guardPage(callName: string): void {
     Reflect.apply(call, undefined, [JSON.stringify(message)]);
   };
 
-  // Keys that open browser windows, dialogs or tools, or that would throw a running page away.
+  // Keys that would open the browser's own windows, dialogs or tools, or reload a page that is at work.
   const plain = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12']);
   const withControl = new Set('defghjklnoprstu'.split(''));
   const withControlAndShift = new Set(['a', 'b', 'c', 'd', 'g', 'i', 'j', 'm', 'n', 'o', 'p', 'r', 't', 'delete']);
@@ -102,12 +102,12 @@ export function guardPage(callName: string): void {
   };
   const onKey = (event: KeyboardEvent): void => {
     if (isBrowserShortcut(event)) event.preventDefault();
-    // The browser leaves this one to the page.
+    // Chromium leaves this key to the page, so the window is closed here.
     if (event.ctrlKey && !event.altKey && event.key === 'w') tell({ type: 'close' });
   };
   window.addEventListener('keydown', onKey, true);
 
-  // A dropped file would replace the page; places that take files have said so before the event gets here.
+  // The browser would open a dropped file in place of the page. Places that accept files have handled the event before.
   window.addEventListener('dragover', (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
@@ -135,7 +135,7 @@ export function guardPage(callName: string): void {
   window.addEventListener('auxclick', onLink);
 
   if (window !== window.top) return;
-  // Closing the window asks the page first; the main process hears the question and answers it.
+  // Makes the browser ask before it leaves the page or closes the window; the main process answers the question.
   window.addEventListener('beforeunload', (event) => event.preventDefault());
   window.addEventListener('focus', () => tell({ type: 'focus', focused: true }));
   window.addEventListener('blur', () => tell({ type: 'focus', focused: false }));

@@ -1,4 +1,4 @@
-// The desktop layer in a process of its own, with its window on the folder that is named, or with one that never comes.
+// Runs the desktop layer with a window for the given folder, or with a prepared window that is never opened.
 import { setTimeout as wait } from 'node:timers/promises';
 import { openDesktop } from '../../index';
 import { fixtureWindow } from '../fixture-window';

@@ -1,4 +1,4 @@
-// Encrypts its first argument, or decrypts its second, with the key of this session.
+// Encrypts the first argument, or decrypts the second if there is one, with the key in this session's key store.
 import { KeyStoreCipher, systemKeyPlace } from '../../system/key-store';
 
 const cipher = new KeyStoreCipher(() => systemKeyPlace('Key store test'));

@@ -1,4 +1,4 @@
-// Claims the place that its first argument names, and hands its other arguments over when that is taken.
+// Tries to become the running instance for the folder in the first argument, or hands the other arguments over.
 import { SingleInstance } from '../../system/single-instance';
 
 const [place = '', ...args] = process.argv.slice(2);
