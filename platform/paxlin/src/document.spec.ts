@@ -48,7 +48,7 @@ describe('taking a document apart', () => {
       expect(found).toEqual([1, 2, 3].map((page) => (page === index + 1 ? tracesOf(page) : [])));
       expect(pictures(part)[0]?.data.equals(before[index]?.data ?? Buffer.alloc(0))).toBe(true);
     }
-    // What a part leaves out is still in the document.
+    // Pages that a part leaves out are still in the document.
     document.deletePage(2);
     const rest = unpacked(document.save());
     expect([1, 2, 3].map((page) => tracesOf(page).filter((trace) => rest.includes(trace)).length)).toEqual([10, 0, 10]);
@@ -101,7 +101,7 @@ describe('merging', () => {
   });
 
   it('keeps all pages under one node and all bookmarks, however many documents come together', () => {
-    // Its bookmarks stand in the catalogue itself.
+    // In this fixture, the bookmarks are stored in the catalogue itself.
     const target = new Document(confidential('one list'));
     for (let count = 0; count < 5; count++) target.insertEntirePdf(new Document(confidential('one list')), EVERYTHING);
     const saved = target.save();
@@ -221,7 +221,7 @@ describe('flattening', () => {
       [300, 10],
     ],
   ])('shows %s', (_, annotation, [x = 0, y = 0]) => {
-    // The list of annotations also names the page itself, which must not go with them.
+    // The page's list of annotations also names the page itself, which must not be removed with them.
     const page = `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[<</Subtype${annotation}>> 3 0 R]>>`;
     const document = new Document(
       Buffer.from(

@@ -26,14 +26,14 @@ import type {
 export class Document implements SdkDocument {
   readonly #file: PdfFile;
   readonly #protection: Protection;
-  /** The pages as they are now, and all that the file still has. */
+  /** The document's pages after all changes, and all pages that are stored in the file. */
   readonly #pages: Page[];
   readonly #stored: Page[];
   #labels: PageLabel[] | undefined;
-  /** Whether the file's own page tree and labels still say the same as the lists above. */
+  /** Whether the page tree and the labels in the file still match the lists above. */
   #keepsTree: boolean;
   #keepsLabels = true;
-  /** Whether something is to vanish from the file, and with it whatever refers to it. */
+  /** Whether something was deleted. Its content and all references to it must then be missing in the saved file. */
   #hasLosses = false;
   #belongings: Belongings | undefined;
 
@@ -99,7 +99,7 @@ export class Document implements SdkDocument {
     this.#belongings = undefined;
   }
 
-  /** Tells every role that the password has, whichever was asked for. */
+  /** Answers every role that the password has, not only the one that was asked for. */
   authenticate(_type: SdkEnumValue, password: string): SdkEnumValue {
     return this.#protection.authenticate(password);
   }
@@ -139,7 +139,7 @@ export class Document implements SdkDocument {
   }
 
   close(): void {
-    // Everything lies in this object, so the garbage collector closes the document.
+    // Nothing to release: the garbage collector frees the document's memory.
   }
 
   loadPage(page: number): SdkPage {

@@ -22,7 +22,7 @@ export class PaxlinEngine implements PaxlinEngineInstance {
 
   private constructor() {}
 
-  /** The one instance of this thread. */
+  /** Starts the engine; each thread has one instance. */
   static getInstance(engineFile: string): Promise<PaxlinEngineInstance> {
     booted ??= Promise.all([readFile(engineFile).then((bytes) => Pdfium.boot(bytes)), startSvg()]).then(
       () => new PaxlinEngine(),

@@ -9,7 +9,7 @@ interface PageSize {
   height: number;
 }
 
-/** Every page's MediaBox in document order, before any turning. Empty unless all of them stand in the file. */
+/** The size of every page's MediaBox, in document order and before rotation. Empty when a page has none. */
 export function readPageSizes(bytes: Uint8Array): PageSize[] {
   try {
     const file = openPdf(bytes);

@@ -7,13 +7,13 @@ const WIDGET = 20;
 
 let running: Pdfium | undefined;
 
-/** The instance of this thread. */
+/** The instance of this thread; fails before the engine was started. */
 export function runningPdfium(): Pdfium {
   if (!running) throw new Error('The engine has not been started');
   return running;
 }
 
-/** Knows how annotations and form fields look that have no picture of their own. */
+/** Draws annotations and form fields that have no appearance of their own. */
 export class Pdfium {
   private constructor(private readonly lib: WrappedPdfiumModule) {}
 
@@ -23,7 +23,7 @@ export class Pdfium {
     running = new Pdfium(lib);
   }
 
-  /** Gives every annotation of the first page a picture, where PDFium knows how, and returns the document. */
+  /** Draws the annotations of the first page that PDFium knows, and answers the changed document. */
   drawAnnotations(bytes: Uint8Array): Uint8Array {
     const { lib } = this;
     const { malloc, free } = lib.pdfium.wasmExports;
@@ -78,11 +78,11 @@ export class Pdfium {
     }
   }
 
-  /** Moves whenever it grows, so nobody may keep it. */
+  /** The memory is replaced when it grows, so it must be asked for at each use. */
   get #heap(): ArrayBuffer {
     const exports: object = this.lib.pdfium.wasmExports;
     const memory = 'memory' in exports ? exports.memory : undefined;
-    // The package's types leave it out.
+    // The package's type declarations lack this member.
     if (!(memory instanceof WebAssembly.Memory)) throw new Error('PDFium has no memory');
     return memory.buffer;
   }

@@ -19,7 +19,7 @@ function protect(
   return document.save();
 }
 
-/** As an executor removes a protection: it tolerates only that a password is not there. */
+/** Removes the protection as the application does: only the error for a missing password is ignored. */
 function unprotect(pdf: Uint8Array, password: string): Uint8Array {
   const document = new Document(pdf, password);
   for (const type of [PasswordType.User, PasswordType.Owner]) {

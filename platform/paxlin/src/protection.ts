@@ -4,7 +4,7 @@ import { PdfError, ProtectedError } from './objects/types';
 import { AuthenticationResult, PasswordType, Permission } from './surface';
 import type { SdkEnumValue } from './surface';
 
-/** The passwords of one open document, as they are and as they are to become. */
+/** The current passwords of an open document, and the changes for its next save. */
 export class Protection {
   readonly #added: { user?: string; owner?: string } = {};
   readonly #removed = { user: false, owner: false };
@@ -47,7 +47,7 @@ export class Protection {
     if (this.#added.owner === undefined) {
       throw new PdfError('Permissions can only be set together with an owner password');
     }
-    // Readers take the better quality for a part of printing, and nothing by itself.
+    // The permission to print in high quality has no effect without the permission to print.
     const prints = (permissions & Permission.printHighQuality.value) !== 0;
     this.#permissions = prints ? permissions | Permission.print.value : permissions;
   }
@@ -63,19 +63,19 @@ export class Protection {
     }
   }
 
-  /** Some changes would carry content out of its protection, whoever asks for them. */
+  /** Fails for a protected document, since the change would copy its content into an unprotected one. */
   requireOpen(change: string): void {
     const { security } = this.file;
-    // Encrypted without any password, a document lets everybody do everything, also store it in the open.
+    // A document that an empty password opens as owner allows everything, also to save it without protection.
     if (!security || security.check('').isOwner) return;
     throw new ProtectedError(`The document is protected: remove its protection before ${change}`);
   }
 
-  /** What the saved document is to be encrypted with; undefined leaves it open to everybody. */
+  /** The protection for the saved document; undefined when it needs no password. */
   forSaving(): Security | undefined {
     const { user = '', owner = '' } = this.#added;
     if (user !== '' || owner !== '') {
-      // Who sets a password of the owner's own, and names nothing that others may do, allows them nothing.
+      // Without a list of permissions, a separate owner password leaves others only the one for screen readers.
       const isOwnersOwn = owner !== '' && owner !== user;
       const unnamed = isOwnersOwn ? Permission.extractContentsForAccessibility.value : ALL_PERMISSIONS;
       return Security.create(user, owner, this.#permissions ?? unnamed);

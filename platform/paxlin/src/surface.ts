@@ -1,6 +1,6 @@
 /** What callers of the library see: page numbers count from 1, sizes are in points, angles in degrees clockwise. */
 
-/** The field `reason` of an error says this where the document is at fault, whatever was to be done with it. */
+/** The value of an error's field `reason` when the document itself is at fault. */
 export type SdkFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file';
 
 export interface SdkEnumValue {
@@ -27,7 +27,7 @@ export interface SdkWatermarkOptions {
   centerOnPage: boolean;
   fitToPageWidth: boolean;
   fitToPageHeight: boolean;
-  /** True turns the stamp along with a turned page; false keeps it upright for the reader. */
+  /** True: the image turns with a rotated page. False: it stays upright for the reader. */
   rotateWithPage: boolean;
 }
 
@@ -112,7 +112,7 @@ export interface SdkModuleExports {
   readonly PaxlinEngine: { getInstance(engineFile: string): Promise<PaxlinEngineInstance> };
   readonly Document: new (bytes: Uint8Array, password?: string) => SdkDocument;
   readonly CustomContent: new (bytes: Uint8Array, type: SdkEnumValue, name: string) => SdkCustomContent;
-  /** Needs no engine: every page's MediaBox in document order. */
+  /** Answers every page's MediaBox in document order, without a started engine. */
   readonly readPageSizes: (bytes: Uint8Array) => { width: number; height: number }[];
 }
 

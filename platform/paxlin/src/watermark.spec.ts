@@ -61,7 +61,7 @@ describe('stamping', () => {
     });
     expect(faults(saved)).toBe('');
     const [page] = pictures(saved);
-    // There is the green triangle, or the blue square behind it.
+    // This point shows the green triangle, or the blue square behind it.
     expect(page?.at(105, 75)[0]).toBeLessThan(200);
   });
 
@@ -114,7 +114,7 @@ describe('stamping', () => {
   });
 
   it('corrects content only once that many pages share', () => {
-    // Its first sign closes nothing, which the frame of the stamp has to be spared.
+    // The first `Q` in this content restores nothing and must not end the state that encloses the stamp.
     const lines = Array.from({ length: 5000 }, (_, i) => `${(i * 7919) % 997} ${(i * 104729) % 991} m`).join('\n');
     const pages = Array.from({ length: 30 }, (_, index) => 10 + index);
     const sharing = [

@@ -32,11 +32,11 @@ export class CustomContent implements SdkCustomContent {
   }
 
   close(): void {
-    // The image lies in this object, so the garbage collector closes it.
+    // Nothing to release: the garbage collector frees the image's memory.
   }
 }
 
-/** Turns a stored picture upright inside the unit square, by the number with which a camera notes its position. */
+/** Turns a stored image upright within a square of size 1, by the number that cameras store for its orientation. */
 const ORIENTATIONS: Record<number, Matrix> = {
   2: [-1, 0, 0, 1, 1, 0],
   3: [-1, 0, 0, -1, 1, 1],
@@ -70,7 +70,7 @@ export function addWatermark(
   }
 }
 
-/** Where the image's unit square goes on a page, and how wide it becomes. */
+/** The transformation of the image from a square of size 1 to its place on the page, and its width there. */
 function layout(
   file: PdfFile,
   page: Page,
@@ -133,7 +133,7 @@ function fitted(
   return { x, y, width, height };
 }
 
-/** From the page as a reader sees it, measured from its bottom-left corner, to the page's own coordinates. */
+/** Converts from the page as a reader sees it, measured from the lower left corner, to the page's own coordinates. */
 function fromViewed(turn: number, [x0, y0, x1, y1]: Box): Matrix {
   switch (turn) {
     case 90:

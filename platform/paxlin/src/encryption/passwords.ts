@@ -7,7 +7,7 @@ export interface PasswordRecord {
   readonly keyBytes: number;
   readonly owner: Buffer;
   readonly user: Buffer;
-  /** The file key, locked with either password; since revision 5. */
+  /** The file key, encrypted with either password; only in revision 5 and later. */
   readonly ownerKey: Buffer;
   readonly userKey: Buffer;
   readonly permissions: number;
@@ -21,7 +21,7 @@ export interface Unlocked {
   readonly isOwner: boolean;
 }
 
-/** Readers disagree about longer passwords, so that nobody could open the document. */
+/** Readers treat longer passwords differently, so some of them couldn't open the document. */
 export const MAX_PASSWORD_BYTES = 127;
 
 const PADDING = Buffer.from('28BF4E5E4E758A4164004E56FFFA01082E2E00B6D0683E802F0CA9FE6453697A', 'hex');
@@ -30,7 +30,7 @@ export function passwordBytes(password: string): Buffer {
   return Buffer.from(password.normalize('NFKC'), 'utf8');
 }
 
-/** The format's own encoding: Latin-1 with other signs from 0x80 on. */
+/** The password in the encoding of older protections: Latin-1, with other characters from 0x80 on. */
 function oldBytes(password: string): Buffer {
   const signs = '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž\u009F€';
   const codes = Array.from(password, (sign) =>
@@ -40,7 +40,7 @@ function oldBytes(password: string): Buffer {
 }
 
 export function unlock(record: PasswordRecord, password: string): Unlocked | undefined {
-  // Not every program normalises passwords, or writes old ones in the same encoding.
+  // Other programs may have stored the password without normalising it, or in another encoding.
   const spellings = [passwordBytes(password), Buffer.from(password, 'utf8')];
   if (record.revision < 5) spellings.unshift(oldBytes(password));
   for (const [index, spelling] of spellings.entries()) {
@@ -51,7 +51,7 @@ export function unlock(record: PasswordRecord, password: string): Unlocked | und
   return undefined;
 }
 
-// The format prescribes every round, cut and order in the functions below.
+// The PDF standard prescribes all numbers of rounds, lengths and orders in the functions below.
 
 function unlockOld(record: PasswordRecord, password: Buffer): Unlocked | undefined {
   const { revision, keyBytes } = record;

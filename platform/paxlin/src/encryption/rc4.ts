@@ -1,4 +1,4 @@
-/** The cipher of old documents; the platform's own crypto library no longer offers it. */
+/** Decrypts old documents; Node.js doesn't offer this cipher. */
 export function rc4(key: Buffer, data: Buffer): Buffer {
   const state = new Uint8Array(256);
   for (let i = 0; i < 256; i++) state[i] = i;

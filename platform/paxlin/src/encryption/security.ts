@@ -19,7 +19,7 @@ const METHODS: Record<string, Method> = { None: 'none', V2: 'rc4', AESV2: 'aes12
 
 /** A document's encryption, opened with one of its passwords. */
 export class Security {
-  /** Checking a password takes milliseconds, on purpose. */
+  /** Results by password, since a check is slow on purpose. */
   readonly #checked = new Map<string, { isUser: boolean; isOwner: boolean }>();
 
   private constructor(
@@ -31,7 +31,7 @@ export class Security {
     private readonly stringMethod: Method,
   ) {}
 
-  /** Undefined when the password is wrong. `dict` holds no references any more. */
+  /** Undefined when the password is wrong. All references in `dict` must already be replaced by their values. */
   static open(dict: Dict, id: Buffer, password: string): Security | undefined {
     const number = (key: string, fallback: number): number => {
       const value = dict.get(key);
@@ -65,10 +65,10 @@ export class Security {
     return security;
   }
 
-  /** New protection by AES-256. */
+  /** Protects a document anew, with AES-256. */
   static create(userPassword: string, ownerPassword: string, permissions: number): Security {
     const user = passwordBytes(userPassword);
-    // Without an owner password everybody would be the owner.
+    // With an empty owner password, everybody could open the document as its owner.
     const owner = ownerPassword === '' ? user : passwordBytes(ownerPassword);
     if (user.length === 0 && owner.length === 0) throw new PdfError('Protecting a document takes a password');
     if (Math.max(user.length, owner.length) > MAX_PASSWORD_BYTES) {
@@ -107,7 +107,7 @@ export class Security {
     return this.record.permissions;
   }
 
-  /** What a password would open, whatever this document was opened with. */
+  /** The roles that a password has, whichever password the document was opened with. */
   check(password: string): { isUser: boolean; isOwner: boolean } {
     const known = this.#checked.get(password);
     if (known) return known;
@@ -138,7 +138,7 @@ export class Security {
     return decrypt(storedBytes(bytes), this.stringMethod, this.#objectKey(this.stringMethod, num, gen)).read();
   }
 
-  /** Takes a stream's own filter out of its dictionary, since the data no longer needs it. */
+  /** Decrypts a stream. If the stream names its own encryption, that entry is removed from its dictionary. */
   decryptStream(data: StreamData, dict: Dict, num: number, gen: number): StreamData {
     if (isName(dict.get('Type'), 'XRef')) return data;
     let method = this.#methodFor(dict);
@@ -160,7 +160,7 @@ export class Security {
     return decrypt(data, method, this.#objectKey(method, num, gen));
   }
 
-  /** Some documents leave their description readable for search programs. */
+  /** Some documents leave their metadata unencrypted, so that search programs can read them. */
   #methodFor(stream: Dict): Method {
     const isReadable = isName(stream.get('Type'), 'Metadata') && !this.record.encryptsMetadata;
     return isReadable ? 'none' : this.streamMethod;
@@ -189,7 +189,7 @@ function filterMethod(dict: Dict, filter: PdfValue | undefined): Method {
 function encrypt(data: StreamData, method: Method, key: Buffer): StreamData {
   if (method === 'none') return data;
   if (method === 'rc4') return { length: data.length, read: () => rc4(key, data.read()) };
-  // The start value, the whole blocks, and a last one that padding fills up.
+  // The length of the start value, the whole blocks, and a last block that is filled with padding.
   const length = BLOCK + (data.length - (data.length % BLOCK)) + BLOCK;
   const copyTo = (target: Buffer, offset: number): void => {
     const start = randomBytes(BLOCK);
@@ -204,7 +204,7 @@ function decrypt(data: StreamData, method: Method, key: Buffer): StreamData {
   if (method === 'none') return data;
   if (method === 'rc4') return { length: data.length, read: () => rc4(key, data.read()) };
   const stored = data.read();
-  // A sound text is the start value and whole blocks; anything after them is dirt.
+  // Valid data consists of the start value and whole blocks; anything after them is ignored.
   const end = stored.length - (stored.length % BLOCK);
   if (end < 2 * BLOCK) return storedBytes(Buffer.alloc(0));
   const algorithm = method === 'aes256' ? 'aes-256-cbc' : 'aes-128-cbc';
@@ -221,7 +221,7 @@ function decrypt(data: StreamData, method: Method, key: Buffer): StreamData {
   return { length, copyTo, read: () => filled(length, copyTo) };
 }
 
-/** Small pieces stay in the processor's cache and need no memory of their own. */
+/** Works in small pieces, which fit into the processor's cache and need no second large buffer. */
 function transform(cipher: Cipher | Decipher, data: Buffer, target: Buffer, offset: number): number {
   let at = offset;
   for (let start = 0; start < data.length; start += PIECE) {

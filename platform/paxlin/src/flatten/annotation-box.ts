@@ -3,16 +3,16 @@ import { isName } from '../objects/types';
 import type { Dict, PdfValue } from '../objects/types';
 import type { Box } from '../pages/page-tree';
 
-/** How far arrow heads reach, in widths of their line. */
+/** The size of arrow heads, in multiples of the line's width. */
 const ROOM_FOR_LINE_ENDS = 10;
-/** Notes and attachments show a small sign, however large the box that they state. */
+/** The size of the icon for notes and attachments, which doesn't depend on the annotation's own box. */
 const NOTE_SIZE = 20;
 
 export function statedBox(file: PdfFile, annotation: Dict): Box {
   return around(numbersIn(file, annotation.get('Rect')).slice(0, 4), 0);
 }
 
-/** Where the shape of an annotation lies: some programs state a box that leaves it out, and it would be cut off. */
+/** The box around an annotation's shape. Some programs store a smaller one, which would cut the shape off. */
 export function shapeBox(file: PdfFile, annotation: Dict): Box {
   const stated = statedBox(file, annotation);
   const isNote = ['Text', 'FileAttachment'].some((subtype) => isName(annotation.get('Subtype'), subtype));

@@ -7,8 +7,8 @@ import { readPages } from '../pages/page-tree';
 import { runningPdfium } from '../pdfium';
 
 /**
- * Lets PDFium draw annotations that have no picture of their own.
- * They travel in a document of one page: PDFium's time and memory grow with all that a document holds.
+ * Lets PDFium draw annotations that have no appearance of their own. They are copied into a document with one page,
+ * since PDFium needs more time and memory the more a document contains.
  */
 export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (Ref | undefined)[] {
   const empty = { entries: new Map<number, never>(), trailer: new Dict() };
@@ -16,7 +16,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
   const importer = new Importer(file, small, 0);
   const boxes = annotations.map((annotation) => {
     const box = new Dict(annotation);
-    // These lead back into the whole document.
+    // These entries refer to the rest of the document, which would be copied too.
     for (const key of ['P', 'Parent', 'Popup', 'IRT', 'Kids', 'AP', 'A', 'AA', 'StructParent', 'OC']) box.delete(key);
     return small.add(importer.copy(box));
   });
@@ -49,7 +49,7 @@ export function drawAppearances(file: PdfFile, annotations: readonly Dict[]): (R
   });
 }
 
-/** The picture of an annotation in its present state. */
+/** An annotation's appearance in its current state. */
 export function storedAppearance(file: PdfFile, annotation: Dict): Ref | undefined {
   const normal = file.dict(annotation.get('AP'))?.get('N');
   const value = file.get(normal);
@@ -60,7 +60,7 @@ export function storedAppearance(file: PdfFile, annotation: Dict): Ref | undefin
   return picture instanceof Ref && file.get(picture) instanceof Stream ? picture : undefined;
 }
 
-/** Whether an annotation has a picture of its own for any of its states. */
+/** Whether an annotation has an appearance for at least one of its states. */
 export function hasPictures(file: PdfFile, annotation: Dict): boolean {
   const normal = file.get(file.dict(annotation.get('AP'))?.get('N'));
   const pictures = normal instanceof Dict ? [...normal.values()] : [normal];

@@ -18,7 +18,7 @@ export function showsText(field: Dict): boolean {
   return isName(field.get('FT'), 'Tx') || isName(field.get('FT'), 'Ch');
 }
 
-/** A form box with all that it takes from the fields above it. */
+/** A form field's box, with the values that it inherits from the fields above it. */
 export function completeWidget(file: PdfFile, widget: Dict): Dict {
   const complete = new Dict(widget);
   file.inheritFromParents(complete, INHERITED);

@@ -12,12 +12,12 @@ import { drawAppearances, hasPictures, storedAppearance } from './drawn-appearan
 import { PASSWORD, PUSH_BUTTON, completeWidget, hasFlag, shownText, showsText } from './field';
 import { TextAppearances } from './text-appearance';
 
-/** Flags of annotations; those of form fields stand in `field`. */
+/** The flags of annotations; those of form fields are in `field.ts`. */
 const HIDDEN = 1 << 1;
 const STAYS_UPRIGHT = 1 << 4;
 const NOT_ON_SCREEN = 1 << 5;
 
-/** What the fonts of ordinary forms can write. */
+/** Text that the usual fonts of forms can show. */
 const WESTERN = /^[\t\r\n\x20-\x7e\xa0-\xff–—‘’‚“”„•…€Œœ™]*$/;
 
 /** An annotation that becomes part of its page. */
@@ -29,7 +29,7 @@ interface Shown {
 }
 
 /**
- * Draws annotations and form fields into the pages, which then carry none. What else refers to them goes when the
+ * Draws annotations and form fields into the pages and removes them. Other references to them are removed when the
  * document is saved.
  */
 export function flattenAnnotations(file: PdfFile, pages: readonly Page[]): void {
@@ -65,7 +65,7 @@ function toShown(file: PdfFile, page: Page, annotation: Dict): Shown | undefined
   return { page, annotation: complete.set('Rect', [...box]), box, pictures: [] };
 }
 
-/** Finds or makes the picture of every annotation. */
+/** Finds an appearance for every annotation, or draws one. */
 function addPictures(file: PdfFile, shown: readonly Shown[]): void {
   const isOutdated = file.get(file.dict(file.catalog.get('AcroForm'))?.get('NeedAppearances')) === true;
   const missing: Shown[] = [];
@@ -74,13 +74,13 @@ function addPictures(file: PdfFile, shown: readonly Shown[]): void {
     if (isOutdated) showValue(file, each.annotation);
     const stored = isOutdated && isText ? undefined : storedAppearance(file, each.annotation);
     if (stored) each.pictures.push(stored);
-    // A button without a picture for its present state shows nothing.
+    // A button without an appearance for its current state shows nothing.
     else if (!hasPictures(file, each.annotation) || isText) missing.push(each);
   }
   if (missing.length > 0) drawPictures(file, missing);
 }
 
-/** PDFium draws what it can; our own fonts write the text that it lacks signs for. */
+/** Draws missing appearances with PDFium, and text with our own fonts where PDFium lacks the characters. */
 function drawPictures(file: PdfFile, missing: readonly Shown[]): void {
   const own = new Map(missing.map((each) => [each, foreignText(file, each.annotation)]));
   const drawn = drawAppearances(
@@ -106,7 +106,7 @@ function drawPictures(file: PdfFile, missing: readonly Shown[]): void {
   texts.finish();
 }
 
-/** Programs that fill in values alone leave it to the reader to tick the boxes. */
+/** Selects the appearance that matches a field's value, since some programs change only the value. */
 function showValue(file: PdfFile, annotation: Dict): void {
   const value = file.get(annotation.get('V'));
   const states = file.get(file.dict(annotation.get('AP'))?.get('N'));
@@ -147,7 +147,7 @@ function drawAll(file: PdfFile, shown: readonly Shown[]): void {
   for (const [page, drawing] of drawings) drawer.drawAbove(page, drawing);
 }
 
-/** Fits the picture's own box into the annotation's box on the page. */
+/** Fits the appearance into the annotation's box on the page. */
 function placement(file: PdfFile, page: Page, annotation: Dict, box: Box, picture: Ref): Matrix | undefined {
   const dict = file.dict(picture);
   const numbers = (key: string): number[] => (file.array(dict?.get(key)) ?? []).map((value) => file.number(value) ?? 0);

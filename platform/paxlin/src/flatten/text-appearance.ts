@@ -9,17 +9,17 @@ import { COMBO, MULTILINE, chosenOptions, hasFlag } from './field';
 
 const MARGIN = 2;
 const LINE_HEIGHT = 1.2;
-/** How far a line reaches below its base, at a font size of 1. */
+/** How far letters reach below the base line, at a font size of 1. */
 const BELOW_BASE = 0.3;
 const CHOSEN_COLOR = '0.6 0.76 0.86 rg';
 /** From the base line to half the height of a capital letter, at a font size of 1. */
 const HALF_CAPITAL = 0.36;
 const DEFAULT_SIZE = 12;
 const SMALLEST_SIZE = 4;
-/** No page has room for more. */
+/** More characters than fit on any page. */
 const MOST_SIGNS = 50_000;
 
-/** Draws text that PDFium cannot write, with fonts of our own. */
+/** Draws text that PDFium can't draw, with fonts of this library. */
 export class TextAppearances {
   readonly #typesetter: Typesetter;
   readonly #resources: Ref;
@@ -77,7 +77,7 @@ export class TextAppearances {
     return this.#form(drawing, width, height, IDENTITY);
   }
 
-  /** A rubber stamp that has only a name. */
+  /** A rubber stamp for an annotation that has only a name. */
   stamp(name: string, width: number, height: number): Ref {
     const text = name.replace(/([a-z])([A-Z])/g, '$1 $2').toUpperCase();
     const size = Math.min(height * 0.55, (width * 0.85) / this.#typesetter.width(text));

@@ -44,7 +44,7 @@ export function readBmp(bytes: Buffer): Raster {
       }
     }
   }
-  // Many programs leave the fourth channel empty instead of opaque.
+  // Many programs write 0 into the transparency channel although the image is opaque.
   if (!hasAlpha) for (let i = 3; i < rgba.length; i += 4) rgba[i] = 255;
   return { width, height, rgba };
 }

@@ -17,7 +17,7 @@ const START_OF_SCAN = 0xda;
 const JFIF = 0xe0;
 const EXIF = 0xe1;
 const ADOBE = 0xee;
-/** Numbered among the frames, but none themselves. */
+/** Markers of tables, whose numbers lie among those of frames. */
 const TABLES = [0xc4, 0xc8, 0xcc];
 const ORIENTATION_TAG = 0x0112;
 
@@ -67,7 +67,7 @@ function readFacts(bytes: Buffer): JpegFacts {
       continue;
     }
     const marker = bytes[at + 1] ?? 0;
-    // Padding, and markers that stand alone, without a length.
+    // Padding, and markers that have neither length nor content.
     if (marker === 0xff || marker === 0 || (marker >= 0xd0 && marker <= 0xd8)) {
       at += marker === 0xff ? 1 : 2;
       continue;

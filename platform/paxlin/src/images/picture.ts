@@ -5,7 +5,7 @@ import type { Ref } from '../objects/types';
 
 /** An image that can be put on a page. */
 export interface Picture {
-  /** Its own size on paper. */
+  /** The image's own size on paper, in points. */
   readonly width: number;
   readonly height: number;
   /** How the stored picture has to be turned, as cameras note it (1 to 8); 1 when it stands upright. */
@@ -29,7 +29,7 @@ export function checkSize(width: number, height: number): void {
   if (width * height > MAX_PIXELS) throw new PdfError('The image is too large');
 }
 
-/** Images count as 72 pixels to the inch unless they say something else. */
+/** An image's length in points; without a usable resolution it has 72 pixels per inch. */
 export function pointsOf(pixels: number, pixelsPerInch: number | undefined): number {
   const isUsable = pixelsPerInch !== undefined && Number.isFinite(pixelsPerInch) && pixelsPerInch >= 10;
   return (pixels * POINTS_PER_INCH) / (isUsable ? pixelsPerInch : POINTS_PER_INCH);

@@ -10,7 +10,7 @@ import type { Picture } from './picture';
 import { readSvg } from './svg';
 import { readTiff } from './tiff';
 
-/** Reads an image by what it is; its file name may say something else. */
+/** Reads an image by its content, since the file name may have a wrong extension. */
 export function readPicture(input: Uint8Array, hint: SdkEnumValue): Picture {
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
   const head = bytes.toString('latin1', 0, 8);
@@ -22,7 +22,7 @@ export function readPicture(input: Uint8Array, hint: SdkEnumValue): Picture {
     if (head.startsWith('BM')) return rasterPicture(readBmp(bytes));
     if (hint.value === FileTypeHint.svg.value) return readSvg(bytes);
   } catch (error) {
-    // A crash of the drawing engine must stay recognisable: it does not work any more.
+    // A crash of the SVG renderer is passed on unchanged, since the renderer is unusable afterwards.
     if (error instanceof PdfError || error instanceof WebAssembly.RuntimeError) throw error;
     // The decoders throw whatever they like, plain numbers included.
     throw new PdfError(`The image is damaged: ${error instanceof Error ? error.message : String(error)}`);

@@ -7,11 +7,11 @@ import { addRaster } from './picture';
 import type { Picture } from './picture';
 
 const PIXELS_PER_POINT = 96 / 72;
-/** Sharp in print. */
+/** 300 pixels per inch, which looks sharp in print. */
 const DRAWN_PIXELS_PER_POINT = 300 / 72;
 const MAX_DRAWN_PIXELS = 4000;
 
-/** The drawing engine can only be started asynchronously, so it is ready before the first stamp asks for it. */
+/** Starts the SVG renderer. That works only asynchronously, so it happens before any image is read. */
 export async function startSvg(): Promise<void> {
   await initWasm(readFileSync(resource('svg_renderer.wasm')));
 }

@@ -36,7 +36,7 @@ function firstNumber(image: IFD, tag: string): number | undefined {
   return typeof first === 'number' ? first : undefined;
 }
 
-/** The library converts print colours only inside a browser window. */
+/** Converts print colours, which the TIFF library can do only in a browser. */
 function fromCmyk(image: IFD): Uint8Array {
   const { data, width, height } = image;
   const samples = firstNumber(image, SAMPLES_PER_PIXEL) ?? 4;

@@ -4,7 +4,7 @@ import { Dict, PdfString, Ref } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import type { Importer } from './importer';
 
-/** Joins the fonts that fields name in their text settings; a name that means another font here is changed there. */
+/** Joins the fonts of two forms. Where a font's name is taken by another one, it is renamed in the added fields. */
 export function mergeFormResources(importer: Importer, ours: Dict, theirs: Dict, added: readonly Ref[]): void {
   const { source, target } = importer;
   const resources = source.dict(theirs.get('DR'));

@@ -8,7 +8,7 @@ import type { Importer } from './importer';
 /** What belongs to a field rather than to one of the boxes that show it. */
 const FIELD_KEYS = ['FT', 'T', 'TU', 'TM', 'Ff', 'V', 'DV', 'DA', 'Q', 'DS', 'RV', 'MaxLen', 'Opt', 'TI', 'I', 'AA'];
 
-/** Groups below each other; deeper ones only lead in a circle. */
+/** The greatest depth of groups; deeper ones mean that groups contain each other in a circle. */
 const MAX_DEPTH = 50;
 
 /** Registers the added pages' form fields, so that they can still be filled in. */
@@ -19,7 +19,7 @@ export function mergeForms(importer: Importer, joinsEqualFields: boolean): void 
   if (!theirs || !fields || fields.length === 0) return;
   const ours = new Dict(target.dict(target.catalog.get('AcroForm')) ?? []);
   const added = fields.map((field) => importer.copy(field)).filter((field) => field instanceof Ref);
-  // Fields without an alignment of their own must not take that of the first document.
+  // Added fields without an alignment would otherwise inherit that of the first document.
   const defaults = ours.has('Q') ? new Dict([['Q', 0], ...theirs]) : theirs;
   for (const field of added) inheritDefaults(target, field, defaults);
   mergeFormResources(importer, ours, theirs, added);
@@ -32,13 +32,13 @@ export function mergeForms(importer: Importer, joinsEqualFields: boolean): void 
   ];
   if (order.length > 0) ours.set('CO', order);
   if (source.get(theirs.get('NeedAppearances')) === true) ours.set('NeedAppearances', true);
-  // It describes the first document's form alone, and viewers would prefer it.
+  // XFA is a second description of the first document's form alone, and viewers would prefer it.
   ours.delete('XFA');
   target.catalog.set('AcroForm', target.add(ours));
   target.touchCatalog();
 }
 
-/** What the whole form says about its fields is said by each field from now on. */
+/** Writes the form's default settings into a field, which will be part of another form. */
 function inheritDefaults(target: PdfFile, field: Ref, form: Dict): void {
   const dict = target.dict(field);
   target.touch(field);
@@ -119,13 +119,13 @@ class FieldJoin {
     this.file.touch(kid);
   }
 
-  /** A field that is its own only box becomes a field with one box; the page keeps referring to the box. */
+  /** Splits a field that is also its own box into a field and a box. The page keeps referring to the box. */
   #splitBox(ref: Ref, dict: Dict): Ref {
     const field = new Dict();
     for (const key of [...FIELD_KEYS, 'Parent']) {
       const value = dict.get(key);
       if (value !== undefined) field.set(key, value);
-      // The box still shows its text in its own way.
+      // The box keeps these settings, so that its text looks the same.
       if (key !== 'DA' && key !== 'Q') dict.delete(key);
     }
     const parent = this.file.add(field.set('Kids', [ref]));
@@ -144,7 +144,7 @@ class FieldJoin {
     return value instanceof Stream ? value.data.read().toString('latin1') : serialize(value);
   }
 
-  /** Whether the field only gives a common name to fields below it. */
+  /** Whether a field is only a group, which gives a common name to the fields in it. */
   #isGroup(dict: Dict): boolean {
     return (this.file.array(dict.get('Kids')) ?? []).some((kid) => this.file.dict(kid)?.has('T') === true);
   }

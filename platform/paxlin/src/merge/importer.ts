@@ -14,14 +14,14 @@ export class Importer {
   constructor(
     readonly source: PdfFile,
     readonly target: PdfFile,
-    /** Added to the keys that tie content to the document's structure. */
+    /** Added to the copied structure keys, which tie content to the document's structure, so that none occurs twice. */
     readonly structureShift: number,
   ) {
     this.#destinations = new Destinations(source);
     this.#texts = new TextCopier((num) => this.#reference(num));
   }
 
-  /** Decides what references to an object become, before anything that refers to it is copied. */
+  /** Sets what replaces references to an object; must be called before anything with such a reference is copied. */
   assign(source: Ref, copy: Ref | null): void {
     this.#copies.set(source.num, copy);
   }
@@ -38,7 +38,7 @@ export class Importer {
     return copied;
   }
 
-  /** Changes a value that nobody else holds into one of the target. */
+  /** Replaces the references in a value by those of the target. Changes the value itself, so nobody else may use it. */
   #adopt(value: PdfValue): PdfValue {
     if (value instanceof Ref) return this.#reference(value.num);
     if (Array.isArray(value)) {
@@ -54,7 +54,7 @@ export class Importer {
   }
 
   #entry(dict: Dict, key: string, value: PdfValue): PdfValue {
-    // Names of places may mean another place in the joined document.
+    // A named destination is replaced by its page, since the name may mean another place in the joined document.
     const isDestination = key === 'Dest' || (key === 'D' && isName(dict.get('S'), 'GoTo'));
     if (isDestination) {
       const place = this.#destinations.explicit(value);

@@ -2,7 +2,7 @@ import { Dict, Ref, isName } from '../objects/types';
 import type { PdfValue } from '../objects/types';
 import type { Importer } from './importer';
 
-/** Registers the added pages' layers: a viewer shows one that it doesn't know, also when it was hidden. */
+/** Adds the layers of the added pages to the document, since a viewer shows unknown layers even if they were hidden. */
 export function mergeLayers(importer: Importer): void {
   const { source, target } = importer;
   const theirs = source.dict(source.catalog.get('OCProperties'));

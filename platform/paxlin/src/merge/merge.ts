@@ -10,7 +10,7 @@ import { Importer } from './importer';
 import { mergeLayers } from './layers';
 import { mergeStructure, nextStructureKey } from './structure';
 
-/** Copies all pages of `source` with what belongs to them, and gives them in the target's terms. */
+/** Copies all pages of `source` with everything that belongs to them, and answers the copies. */
 export function importPages(
   target: PdfFile,
   source: PdfFile,
@@ -18,7 +18,7 @@ export function importPages(
   options: SdkInsertPdfOptions,
 ): Page[] {
   const importer = new Importer(source, target, nextStructureKey(target));
-  // Nothing may pull in the other document's frame; its pages get their places first, since links lead to them.
+  // The other document's own catalogue must not be copied. All pages get their references first, since links use them.
   for (const frame of ['Root', 'Info']) assignFrame(importer, source.trailer.get(frame));
   assignFrame(importer, source.catalog.get('Pages'));
   const wantsAll = options.copyLinks && options.copyAnnotations && options.copyWidgets;
@@ -66,7 +66,7 @@ function mergeOutlines(importer: Importer): void {
   if (!outline) return;
   let root = target.catalog.get('Outlines');
   if (!(root instanceof Ref) || !target.dict(root)) {
-    // Bookmarks refer to the one above them, which therefore can't stay inside the catalogue.
+    // Bookmarks refer to their parent, so it must be an object of its own and not a part of the catalogue.
     root = target.add(target.dict(root) ?? new Dict([['Type', Name.of('Outlines')]]));
     target.catalog.set('Outlines', root);
     target.touchCatalog();
@@ -79,7 +79,7 @@ function mergeOutlines(importer: Importer): void {
   recount(target, root);
 }
 
-/** Attachments and scripts of both documents; places have become explicit and need no names. */
+/** Joins both documents' attachments and scripts. Named destinations are left out, since copied links use none. */
 function mergeNames(importer: Importer): void {
   const { source, target } = importer;
   const theirs = source.dict(source.catalog.get('Names'));

@@ -3,7 +3,7 @@ import { Dict, Name, Ref } from '../objects/types';
 import { numberTree, readNumberTree } from '../pages/name-tree';
 import type { Importer } from './importer';
 
-/** The first key that ties no content of this document to its structure yet. */
+/** The first free structure key; such keys tie content to the document's structure. */
 export function nextStructureKey(file: PdfFile): number {
   const root = file.dict(file.catalog.get('StructTreeRoot'));
   if (!root) return 0;

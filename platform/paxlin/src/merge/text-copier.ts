@@ -5,7 +5,7 @@ import type { Ref } from '../objects/types';
 const LIST = 0x5b;
 const SPACE = 0x20;
 const ARENA_BYTES = 256 * 1024;
-/** Entries that need more than new numbers when they move to another document. */
+/** Entries whose values must be changed when they are copied to another document. */
 const ENTRIES_WITH_MEANING = ['/D', '/Dest', '/StructParent', '/StructParents'].map((name) => Buffer.from(name));
 const MEANINGFUL_LENGTHS = ENTRIES_WITH_MEANING.map((name) => name.length);
 
@@ -14,14 +14,14 @@ export class TextCopier {
   #arena: Buffer = Buffer.allocUnsafe(ARENA_BYTES);
   #used = 0;
   #bytes: Buffer = this.#arena;
-  /** How many entries of the present object have a meaning of their own. */
+  /** How many such entries the current object has. */
   #meanings = 0;
   #replacements: { start: number; end: number; text: string }[] = [];
   #refs: number[] = [];
 
   constructor(private readonly toTarget: (num: number) => Ref | null) {}
 
-  /** Undefined when the object has to be read and understood instead. */
+  /** Undefined when the object can't be copied as text. */
   copy(source: Source | undefined): Source | undefined {
     if (!source) return undefined;
     const { bytes, start } = source;
@@ -31,7 +31,7 @@ export class TextCopier {
     this.#refs = [];
     const end = scanValue(bytes, start, source.end, this);
     if (this.#meanings > 0 || streamKeywordAfter(bytes, end, source.end) !== undefined) return undefined;
-    // A number may grow by a few digits.
+    // New object numbers may be a few digits longer.
     this.#reserve(end - start + this.#replacements.length * 12);
     const first = this.#used;
     let copied = start;
@@ -52,9 +52,9 @@ export class TextCopier {
 
   name(start: number, end: number): void {
     const length = end - start;
-    // Nearly every name is told apart by its length alone.
+    // The length alone excludes nearly all names.
     if (!MEANINGFUL_LENGTHS.includes(length)) return;
-    // An explicit place needs nothing but its new page.
+    // A destination that is a list refers to its page directly, so new numbers are enough.
     if (this.#bytes[end] === LIST || (this.#bytes[end] === SPACE && this.#bytes[end + 1] === LIST)) return;
     if (ENTRIES_WITH_MEANING.some((name) => name.length === length && name.compare(this.#bytes, start, end) === 0)) {
       this.#meanings++;

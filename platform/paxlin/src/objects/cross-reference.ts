@@ -4,7 +4,7 @@ import { streamStart } from './stream-extent';
 import { Dict, DamagedError } from './types';
 import type { PdfValue } from './types';
 
-/** Where an object lies: at a place in the file, or (`container` above 0) inside an object stream. */
+/** The position of an object: in the file, or in an object stream when `container` is greater than 0. */
 export interface Entry {
   readonly offset: number;
   readonly gen: number;
@@ -20,7 +20,7 @@ export interface CrossReference {
 export const MAX_OBJECT_NUMBER = 8_388_607;
 const FREE: Entry = { offset: 0, gen: 0, container: -1 };
 
-/** Reads the file's own tables and fails on the first thing that is not exactly as it says. */
+/** Reads the tables that list the file's objects. Fails at the first error in them. */
 export function readCrossReference(bytes: Buffer): CrossReference {
   const entries = new Map<number, Entry>();
   let trailer: Dict | undefined;
@@ -32,7 +32,7 @@ export function readCrossReference(bytes: Buffer): CrossReference {
     seen.add(offset);
     const section = readSection(bytes, offset, entries, allowance);
     trailer ??= section;
-    // The tables of a hybrid file's own stream come before those of the previous section.
+    // The last offset is read first: a table's own stream must be read before the previous table.
     const previous = section.get('Prev');
     const stream = section.get('XRefStm');
     if (typeof previous === 'number') pending.push(previous);
@@ -136,11 +136,11 @@ function readTableStream(
 
 function addEntry(entries: Map<number, Entry>, num: number, entry: Entry): void {
   if (num > MAX_OBJECT_NUMBER) throw new DamagedError('The cross-reference table is damaged');
-  // Later sections are read first, and theirs is the valid entry.
+  // Newer tables are read first, so an existing entry is the valid one.
   if (num > 0 && !entries.has(num)) entries.set(num, entry);
 }
 
-/** Whether `num gen obj` stands at the entry's place. */
+/** Whether the object's header, such as "12 0 obj", is at the listed position. */
 function isObjectAt(bytes: Buffer, num: number, entry: Entry): boolean {
   let at = entry.offset;
   while (isWhite(bytes[at])) at++;

@@ -5,17 +5,17 @@ import type { PdfValue, StreamData } from './types';
 
 /** No stream of a sane document is larger; what inflates beyond it was made to exhaust memory. */
 const MAX_DECODED_BYTES = 256 * 1024 * 1024;
-/** Whatever a document holds may unpack to this much together, and to so many times the document's size. */
+/** The greatest size of all decoded data of a document: this many bytes plus a multiple of the document's own size. */
 const ALLOWED_BYTES = 512 * 1024 * 1024;
 const ALLOWED_GROWTH = 10;
 const TOO_MUCH = 'The PDF holds more packed data than can be read';
-/** `z`, which stands for four of them in the text form of binary data. */
+/** The letter `z`, which stands for four zero bytes in the encoding ASCII85. */
 const ZEROS = 0x7a;
 
 /** Level 6 takes twice the time for a file that is 2 % smaller. */
 const DEFLATE_LEVEL = 4;
 
-/** What one document may still unpack: a small file can be made to fill any memory, or to take for ever. */
+/** Limits how much data a document may decode in total, since a small file can be made to fill any memory. */
 export class Allowance {
   #left: number;
 
@@ -29,7 +29,7 @@ export class Allowance {
   }
 }
 
-/** The data of a stream whose filter is `FlateDecode`. */
+/** Compresses data for a stream with the filter `FlateDecode`. */
 export function deflated(data: Buffer): StreamData {
   return storedBytes(deflateSync(data, { level: DEFLATE_LEVEL }));
 }
@@ -91,7 +91,7 @@ function decodeOne(
 
 export function inflate(data: Buffer): Buffer | undefined {
   try {
-    // A stream that lacks its end still gives what is there.
+    // With this setting, a stream that was cut off still gives its first part.
     return inflateSync(data, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: MAX_DECODED_BYTES });
   } catch (error) {
     if (error instanceof RangeError) throw new DamagedError(TOO_MUCH);
@@ -99,7 +99,7 @@ export function inflate(data: Buffer): Buffer | undefined {
   }
 }
 
-/** Each sample states how it differs from the one to its left. */
+/** Restores samples that are stored as differences to the sample on their left. */
 function undoTiffPrediction(data: Buffer, columns: number, pixelBytes: number): Buffer {
   const out = Buffer.from(data);
   const rowBytes = columns * pixelBytes;

@@ -3,12 +3,12 @@ import { Parser } from './parser';
 import type { Source } from './stored-objects';
 import { Name, DamagedError, Stream, dictOf } from './types';
 
-/** In one stream; writers put hundreds into each. */
+/** The most objects in one stream; usual streams contain some hundred. */
 const MAX_PACKED_OBJECTS = 1_000_000;
 
 /** What an unpacked object stream holds. */
 export interface Container {
-  /** The objects in the order of the stream. */
+  /** The objects' numbers, in the order of the stream. */
   readonly numbers: readonly number[];
   readonly places: ReadonlyMap<number, Source>;
 }
@@ -34,7 +34,7 @@ export function readContainer(data: Buffer, count: number, first: number): Conta
   return { numbers: starts.map(({ num }) => num), places };
 }
 
-/** The stream for these objects; a body is the written value, or where it stands already. */
+/** Makes an object stream; each body is an object's text or its position in other data. */
 export function packObjects(numbers: number[], bodies: (Source | string)[]): Stream {
   let offset = 0;
   const index: string[] = [];

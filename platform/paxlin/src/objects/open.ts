@@ -4,7 +4,7 @@ import { repair } from './repair';
 import { StoredObjects } from './stored-objects';
 import { DamagedError } from './types';
 
-/** Opens a sound file by its own tables, and a damaged one if every page is still whole. */
+/** Opens a PDF by its own tables. A damaged one is repaired, which fails unless all its pages are complete. */
 export function openPdf(input: Uint8Array, password = ''): PdfFile {
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.byteLength);
   for (const variant of variants(bytes)) {
@@ -25,12 +25,12 @@ function readByTables(bytes: Buffer, password: string): PdfFile | undefined {
   }
 }
 
-/** Readings under which a file's tables may fit exactly. */
+/** Versions of the file's bytes for which its tables may be right. */
 function* variants(bytes: Buffer): Generator<Buffer> {
   const header = bytes.subarray(0, 4096).indexOf('%PDF-');
   if (header > 0) yield bytes.subarray(header);
   yield bytes;
-  // A transfer as text has doubled the line ends; if the tables fit without, that undoes it exactly.
+  // A transfer as text may have lengthened all line ends; if the tables fit without that, nothing else was changed.
   if (/^%PDF-\d\.\d\r\n/.test(bytes.toString('latin1', Math.max(0, header), header + 12))) yield withoutReturns(bytes);
 }
 

@@ -9,7 +9,7 @@ const MAX_NAME_LENGTH = 65_536;
 export const REGULAR = 0;
 export const WHITE = 1;
 const DELIMITER = 2;
-/** Tells the characters that end a token from regular ones. */
+/** The class of each character: regular, white space, or a delimiter, which also ends a token. */
 export const CHARACTER_CLASS = new Uint8Array(256);
 for (const code of [0, 9, 10, 12, 13, 32]) CHARACTER_CLASS[code] = WHITE;
 for (const sign of '()<>[]{}/%') CHARACTER_CLASS[sign.charCodeAt(0)] = DELIMITER;
@@ -39,7 +39,7 @@ export class Parser {
     private readonly decryptString?: (bytes: Buffer) => Buffer,
   ) {}
 
-  /** The next value; a stray word or sign reads as null, as viewers do. */
+  /** The next value; unexpected words and characters read as null, as in PDF viewers. */
   value(): PdfValue {
     const token = this.#token(0);
     return token instanceof Keyword ? null : token;
@@ -127,7 +127,7 @@ export class Parser {
     return this.#refAfter(whole) ?? whole;
   }
 
-  /** Reads on after an integer: `12 0 R` is a reference. */
+  /** Reads the rest of a reference such as `12 0 R` after its first number; undefined for a plain number. */
   #refAfter(num: number): Ref | undefined {
     const { bytes, end } = this;
     let at = this.position;
@@ -211,7 +211,7 @@ export class Parser {
     }
   }
 
-  /** A list or dictionary cannot be a key: its opening sign is damage, and must not swallow the entries behind it. */
+  /** Skips brackets that open a list or dictionary where a key must be: read as one, it would take the next entries. */
   #skipOpenings(): void {
     for (;;) {
       this.skipWhite();
@@ -230,7 +230,7 @@ export class Parser {
       const key = this.#token(depth);
       if (key === END_DICT || key === END_OF_INPUT) return dict;
       if (!(key instanceof Name)) {
-        // The dictionary was cut off: leave the keyword to the caller.
+        // The dictionary was cut off here; the keyword is left for the caller.
         if (key instanceof Keyword && (key.text === 'endobj' || key.text === 'stream')) {
           this.position -= key.text.length;
           return dict;
@@ -245,13 +245,13 @@ export class Parser {
   }
 }
 
-/** The name that is written so, without its slash. */
+/** The name for its written form, in which `#20` stands for a character; without the slash. */
 export function readName(written: string): string {
   if (!written.includes('#')) return written;
   return written.replace(/#([0-9a-fA-F]{2})/g, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)));
 }
 
-/** The bytes that pairs of digits stand for; other signs don't count, and a missing last digit is 0. */
+/** Decodes pairs of hexadecimal digits. Other characters are ignored, and a missing last digit counts as 0. */
 export function decodeHex(text: Buffer): Buffer {
   const out = Buffer.alloc((text.length + 1) >> 1);
   let digits = 0;

@@ -5,23 +5,23 @@ import { Parser } from './parser';
 import { DamagedError, Dict, PdfString, Ref, Stream, deepCopy } from './types';
 import type { PdfValue } from './types';
 
-/** More nodes above each other only lead in a circle. */
+/** The greatest depth of parents; more mean that they contain each other in a circle. */
 const MAX_LEVELS = 50;
 
-/** One document: what lies below is read on demand, changed in memory, and written by `writePdf`. */
+/** A changeable document: objects are read from `below` on demand, changed in memory and written by `writePdf`. */
 export class PdfFile implements ObjectSource {
   readonly trailer: Dict;
   readonly #loaded = new Map<number, PdfValue>();
   readonly #changed = new Set<number>();
   readonly #removed = new Set<number>();
-  /** Objects taken over from other documents, as written text. */
+  /** Objects copied from other documents, still as text. */
   readonly #written = new Map<number, Source>();
   #addedNumbers = 0;
 
   constructor(
-    /** Never changed from here. */
+    /** The original objects, which are never changed. */
     private readonly below: ObjectSource,
-    /** Objects below that this document does without: references to them read and are written as null. */
+    /** Says which objects this document leaves out; references to them read as null and are written as null. */
     private readonly isLeftOut?: (num: number) => boolean,
   ) {
     this.trailer = new Dict(below.trailer);
@@ -57,7 +57,7 @@ export class PdfFile implements ObjectSource {
     return catalog;
   }
 
-  /** Declares a change of the catalogue. */
+  /** Must be called when the catalogue was changed, so that the change is written. */
   touchCatalog(): void {
     const root = this.trailer.get('Root');
     if (root instanceof Ref) this.touch(root);
@@ -95,7 +95,7 @@ export class PdfFile implements ObjectSource {
     return found instanceof PdfString ? found.text : undefined;
   }
 
-  /** Writes into a dictionary what it leaves to the nodes above it. */
+  /** Adds the entries that a dictionary inherits from its parents. */
   inheritFromParents(dict: Dict, keys: readonly string[]): void {
     let above = this.dict(dict.get('Parent'));
     for (let level = 0; above && level < MAX_LEVELS; level++) {
@@ -125,20 +125,20 @@ export class PdfFile implements ObjectSource {
     return this.#loaded.has(num) || this.#written.has(num) || this.#hasBelow(num);
   }
 
-  /** Declares that the value loaded under this reference has been, or is about to be, changed. */
+  /** Must be called when an object's value is changed, so that the change is written. */
   touch(ref: Ref): void {
     this.object(ref.num);
     this.#changed.add(ref.num);
   }
 
-  /** An object's number, for which the value follows. */
+  /** Reserves a number for an object whose value is set later. */
   reserve(): Ref {
     const ref = new Ref(this.nextNumber, 0);
     this.#addedNumbers++;
     return ref;
   }
 
-  /** Gives an object its value as written text, which is only read when somebody asks for it. */
+  /** Sets an object's value as text, which is parsed only when needed. */
   setWritten(ref: Ref, value: Source): void {
     this.#written.set(ref.num, value);
   }
@@ -155,7 +155,7 @@ export class PdfFile implements ObjectSource {
     return ref;
   }
 
-  /** From here on, references to the object read and are written as null. */
+  /** Removes an object; references to it then read as null and are written as null. */
   remove(ref: Ref): void {
     this.#removed.add(ref.num);
     this.#loaded.delete(ref.num);

@@ -6,7 +6,7 @@ import { streamExtent } from './stream-extent';
 import { Dict, Ref, Stream } from './types';
 import type { PdfValue } from './types';
 
-/** One object that the catalogue leads to: copied as it stands, or written from its value. */
+/** An object that is in use; with `copy`, its text can be copied unchanged. */
 export interface Item {
   readonly num: number;
   readonly gen: number;
@@ -43,7 +43,7 @@ export function reachableObjects(file: PdfFile): Item[] {
       items.push({ num, gen, copy: found.copy, isStream: found.isStream });
       continue;
     }
-    // Something it refers to is gone, or it was changed: write it from its value.
+    // The object was changed or refers to a removed one, so its text must be written anew.
     const value = file.object(num);
     visitValue(value, visitor);
     items.push({ num, gen, isStream: value instanceof Stream });
@@ -51,7 +51,7 @@ export function reachableObjects(file: PdfFile): Item[] {
   return items.sort((a, b) => a.num - b.num);
 }
 
-/** The extent of an object's value with its stream, or undefined when it can't be copied as it stands. */
+/** The position of an object's text, with its stream; undefined when the text can't be copied unchanged. */
 function measure(file: PdfFile, source: Source, visitor: RefVisitor): { copy: Source; isStream: boolean } | undefined {
   const { bytes, start, refs } = source;
   if (refs) {

@@ -4,15 +4,15 @@ import { withoutLineEnd } from './stream-extent';
 import { DamagedError, isName } from './types';
 import type { Dict } from './types';
 
-/** Enough for a page of text; a photograph with this damage is beyond help. */
+/** Enough attempts for a page of text; a large image with this damage can't be repaired. */
 const MAX_ATTEMPTS = 3000;
 const MAX_LINES = 1_000_000;
-/** What unpacks to more counts as whole. */
+/** Streams that are larger when decoded aren't checked to their end and count as undamaged. */
 const MAX_CHECKED_BYTES = 64 * 1024 * 1024;
 const CR = 13;
 const LF = 10;
 
-/** Puts a stream of a damaged file in order whose line ends were "converted"; tells when part of it is lost. */
+/** Repairs a stream whose line ends were changed in a transfer as text; `isWhole` tells whether all data is there. */
 export function repairStream(data: Buffer, dict: Dict, allowance: Allowance): { data: Buffer; isWhole: boolean } {
   const isPacked = isDeflated(dict);
   const length = dict.get('Length');
@@ -30,7 +30,7 @@ export function isDeflated(dict: Dict): boolean {
   return isName(filter, 'FlateDecode') || (Array.isArray(filter) && isName(filter[0], 'FlateDecode'));
 }
 
-/** The checksum at the end tells whether every byte is as it was. */
+/** Whether data can be decoded and its checksum is right. */
 function isSound(data: Buffer, allowance: Allowance): boolean {
   try {
     allowance.spend(inflateSync(data, { maxOutputLength: MAX_CHECKED_BYTES }).length);
@@ -41,7 +41,7 @@ function isSound(data: Buffer, allowance: Allowance): boolean {
   }
 }
 
-/** All ways of having `length` bytes with either kind of line end at each place, as long as they are few. */
+/** All versions of the data that have the right length and differ only in their line ends, if there are few. */
 function* lineEndVariants(data: Buffer, length: number): Generator<Buffer> {
   const bare = Buffer.from(data.filter((byte, index) => byte !== CR || data[index + 1] !== LF));
   const ends: number[] = [];

@@ -41,7 +41,7 @@ describe('damaged files', () => {
       const pdf = fixture(sample);
       const before = text(pdf);
       const table = pdf.lastIndexOf('\nxref');
-      // Right behind the last object, inside its last word, its data, its dictionary and its head.
+      // Cuts the file off behind the last object, and within its last word, data, dictionary and header.
       for (const missing of [0, 3, 12, 30, 150, 400]) {
         const cut = pdf.subarray(0, table - missing);
         let after = before;

@@ -10,8 +10,8 @@ import { DamagedError, Dict, Ref, Stream, isName } from './types';
 import type { PdfValue } from './types';
 
 /**
- * Rebuilds the tables of a damaged file from the objects that it still holds. Fails unless all pages are there and
- * whole: nobody would look for a blank one in a result.
+ * Opens a damaged file by searching for its objects. Fails unless all pages are complete, since nobody would notice an
+ * empty page in the result.
  */
 export function repair(bytes: Buffer, password: string): PdfFile {
   const found = findObjects(bytes);
@@ -26,12 +26,12 @@ export function repair(bytes: Buffer, password: string): PdfFile {
   return file;
 }
 
-/** Whether the file has lost nothing that its pages show. */
+/** Whether everything that the pages show is still in the file. */
 function isAllThere(file: PdfFile, incomplete: ReadonlySet<number>, pages: readonly Page[]): boolean {
   const seen = new Set<number>();
   const pending = pages.flatMap((page) => {
     const annotations = page.dict.get('Annots') ?? null;
-    // Of an annotation, other entries lead to the whole document.
+    // An annotation's other entries may refer to the whole document, so only its appearance is checked.
     const pictures = file
       .array(annotations)
       ?.map((each) => (file.dict(each) ? (file.dict(each)?.get('AP') ?? null) : each));
@@ -46,7 +46,7 @@ function isAllThere(file: PdfFile, incomplete: ReadonlySet<number>, pages: reado
     } else if (Array.isArray(value)) for (const item of value) pending.push(item);
     else if (value instanceof Stream) pending.push(value.dict);
     else if (value instanceof Dict) {
-      // The length of a stream is known without the object that states it.
+      // The length of a stream can be found without this entry.
       for (const [key, item] of value) if (key !== 'Length') pending.push(item);
     }
   }
@@ -60,7 +60,7 @@ function placeOf(found: CrossReference, num: number): number {
 function findObjects(bytes: Buffer): CrossReference {
   const entries = new Map<number, Entry>();
   const trailer = new Dict();
-  // A newer trailer that was cut short must not hide what an older one says.
+  // Entries are collected from all trailers, since the newest one may have been cut off.
   const adopt = (value: PdfValue): void => {
     for (const key of ['Root', 'Info', 'ID', 'Encrypt']) {
       const entry = value instanceof Dict ? value.get(key) : undefined;
@@ -85,7 +85,7 @@ function findObjects(bytes: Buffer): CrossReference {
     entries.set(header.num, { offset: header.offset, gen: header.gen, container: 0 });
     const end = next.object(at)?.offset ?? Infinity;
     if (next.lock(at) < end) {
-      // Without its trailer a protected file lacks the way to its key, and read without one it would be noise.
+      // Without a trailer, nothing refers to the protection, and without that the document would be unreadable.
       const dict = readSafely(bytes, at, Math.min(end, bytes.length));
       if (dict instanceof Dict && isName(dict.get('Filter'), 'Standard')) lock = new Ref(header.num, header.gen);
     }
@@ -104,8 +104,8 @@ function findObjects(bytes: Buffer): CrossReference {
 }
 
 /**
- * Where to go on behind a stream's data, since embedded documents have objects of their own. Undefined where its end is
- * uncertain: any other data must not swallow the objects that follow.
+ * The position after a stream's data, since an embedded document contains objects of its own. Undefined when the end is
+ * uncertain, so that no object after it is skipped.
  */
 function behindData(
   bytes: Buffer,
@@ -131,7 +131,7 @@ interface Header {
   readonly end: number;
 }
 
-/** Finds the next `12 0 obj` from an ever growing position. */
+/** Finds the next header such as `12 0 obj`. Positions must not decrease between calls. */
 function headerFinder(bytes: Buffer): (from: number) => Header | undefined {
   const word = finder(bytes, 'obj');
   let known: Header | undefined;
@@ -149,7 +149,7 @@ function headerFinder(bytes: Buffer): (from: number) => Header | undefined {
   };
 }
 
-/** Finds a word's next place from an ever growing position, reading the file once. */
+/** Finds the next occurrence of a word. Positions must not decrease between calls, so the file is read only once. */
 function finder(bytes: Buffer, word: string): (from: number) => number {
   let place = -1;
   return (from) => {
@@ -175,7 +175,7 @@ function ofType(file: PdfFile, numbers: readonly number[], type: string): number
   return numbers.filter((num) => isName(dictOrNothing(file, num)?.get('Type'), type));
 }
 
-/** One object that cannot be read must not hide the others. */
+/** An unreadable object counts as missing, so that the others can still be found. */
 function dictOrNothing(file: PdfFile, num: number): Dict | undefined {
   try {
     return file.dict(new Ref(num, 0));

@@ -1,7 +1,7 @@
 import { CHARACTER_CLASS, Parser, REGULAR, WHITE } from './parser';
 
 export interface ScanVisitor {
-  /** A reference, `12 0 R`, and where it stands. */
+  /** Called for each reference, such as `12 0 R`, with its position. */
   ref(num: number, start: number, end: number): void;
   name?(start: number, end: number): void;
 }
@@ -98,7 +98,7 @@ export function streamKeywordAfter(bytes: Buffer, endOfValue: number, limit: num
   const parser = new Parser(bytes, endOfValue, limit);
   parser.skipWhite();
   const at = parser.position;
-  // The first letter decides nearly always, without making a string.
+  // Compares the first letter before making a string, which is rarely needed then.
   return at < limit && bytes[at] === 0x73 && bytes.toString('latin1', at, at + 6) === 'stream' ? at : undefined;
 }
 

@@ -4,7 +4,7 @@ import type { PdfValue } from './types';
 const LONG_STRING = 1_000_000;
 
 export interface SerializeOptions {
-  /** References to anything else are written as null. */
+  /** Whether an object exists; references to missing ones are written as null. */
   isAlive?: (ref: Ref) => boolean;
   encryptString?: (bytes: Buffer) => Buffer;
 }
@@ -30,7 +30,7 @@ export function serialize(value: PdfValue, options: SerializeOptions = {}): stri
   let text = '<<';
   dict.forEach((item, key) => {
     const written = serialize(item, options);
-    // An entry without a value is no entry, and some readers trip over it.
+    // An entry with the value null means the same as no entry, and some readers fail at it.
     if (written !== 'null') text += `${formatName(key)} ${written}`;
   });
   return `${text}>>`;
@@ -53,7 +53,7 @@ function formatName(text: string): string {
 }
 
 function formatString(bytes: Buffer): string {
-  // Escaping a very long text sign by sign may take more memory than there is.
+  // Escaping the characters of a very long string could take too much memory, so it is written in hexadecimal digits.
   const text = bytes.length < LONG_STRING ? bytes.toString('latin1') : undefined;
   const isPlain = text !== undefined && /^[\x20-\x7e]*$/.test(text);
   return isPlain ? `(${text.replace(/[\\()]/g, '\\$&')})` : `<${bytes.toString('hex')}>`;

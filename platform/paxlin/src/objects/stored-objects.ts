@@ -10,7 +10,7 @@ import { DamagedError, Dict, PdfString, ProtectedError, Ref, Stream, storedBytes
 import type { PdfValue } from './types';
 import { Security } from '../encryption/security';
 
-/** An object's value as written text, with whatever follows it, ready to be copied. */
+/** The position of an object's text, possibly with more text after it. */
 export interface Source {
   readonly bytes: Buffer;
   readonly start: number;
@@ -19,36 +19,36 @@ export interface Source {
   readonly refs?: readonly number[];
 }
 
-/** Objects to read and to copy. A `PdfFile` lays its changes over them, and may itself lie below another one. */
+/** A document's objects, for reading and copying. A `PdfFile` adds changes to a source and can itself be one. */
 export interface ObjectSource {
   readonly trailer: Dict;
-  /** The protection that the file was opened through. */
+  /** The protection with which the file was opened; undefined when it has none. */
   readonly security: Security | undefined;
-  /** As in `%PDF-1.7`. */
+  /** The PDF version, such as "1.7". */
   readonly version: string;
   /** Whether the file keeps small objects in object streams, which its copy then does too. */
   readonly isPacked: boolean;
   readonly allowance: Allowance;
-  /** From here on, numbers are free. */
+  /** The first unused object number. */
   readonly nextNumber: number;
-  /** False when something had to vanish, so that not even an old version of it may stay. */
+  /** False when objects were removed: then no old version of an object may be written either. */
   readonly isWhole: boolean;
   has(num: number): boolean;
-  /** A value that nobody else holds; undefined when there is no such object. */
+  /** A new copy of the object's value; undefined when there is no such object. */
   read(num: number): PdfValue | undefined;
-  /** Undefined when the object can't be copied as it stands. */
+  /** The object's text; undefined when it can't be copied unchanged. */
   source(num: number): Source | undefined;
   generation(num: number): number;
-  /** The object stream that holds the object as it is now; 0 when none does. */
+  /** The object stream with the object's current value; 0 when it is in none. */
   containerOf(num: number): number;
   /** The objects in an object stream, if it can be copied as a whole. */
   packedIn(container: number): readonly number[] | undefined;
 }
 
-/** More references in a row only lead in a circle. */
+/** The most references in a row; more mean that they refer to each other in a circle. */
 export const MAX_HOPS = 20;
 
-/** The objects of one PDF as its bytes have them. */
+/** The objects of a PDF as they are stored in its bytes. */
 export class StoredObjects implements ObjectSource {
   readonly trailer: Dict;
   readonly isPacked: boolean;
@@ -60,7 +60,7 @@ export class StoredObjects implements ObjectSource {
   readonly #entries: Map<number, Entry>;
   readonly #containers = new Map<number, Container>();
   readonly #loading = new Set<number>();
-  /** Where plain objects begin, in order: none reaches into the next one. */
+  /** The positions of all objects outside of object streams, sorted: each object ends before the next one. */
   readonly #starts: Float64Array;
   #lastNumber = 0;
 
@@ -68,7 +68,7 @@ export class StoredObjects implements ObjectSource {
     private readonly bytes: Buffer,
     password = '',
     reference: CrossReference = readCrossReference(bytes),
-    /** Nothing of a damaged file is copied as it stands. */
+    /** For a repaired file, no object's text is copied unchanged. */
     private readonly isRepaired = false,
   ) {
     this.trailer = reference.trailer;
@@ -103,7 +103,7 @@ export class StoredObjects implements ObjectSource {
 
   read(num: number): PdfValue | undefined {
     const entry = this.#entries.get(num);
-    // A stream whose length is stated by an object inside itself would never end.
+    // An object that is needed to read itself, such as a stream's length inside that stream, counts as missing.
     if (!entry || this.#loading.has(num)) return undefined;
     this.#loading.add(num);
     try {
@@ -117,7 +117,7 @@ export class StoredObjects implements ObjectSource {
     const entry = this.#entries.get(num);
     if (!entry) return undefined;
     if (entry.container > 0) return this.#container(entry.container)?.places.get(num);
-    // Strings of a protected file only make sense together with its key.
+    // Encrypted strings can't be copied as text, since they are readable only with the document's key.
     if (this.security || this.isRepaired) return undefined;
     const { bytes } = this;
     return { bytes, start: bytes.indexOf('obj', entry.offset, 'latin1') + 3, end: this.#limit(entry.offset) };
@@ -154,18 +154,18 @@ export class StoredObjects implements ObjectSource {
     const id = this.#resolve(Array.isArray(ids) ? ids[0] : null);
     const security = Security.open(encryption, id instanceof PdfString ? id.bytes : Buffer.alloc(0), password);
     if (!security) {
-      // Most keys are made with the document's number, which stands at the end of the file.
+      // The key depends on the document's identifier, which stands at the end of the file and may be missing.
       if (this.isRepaired && !(id instanceof PdfString)) throw new DamagedError();
       throw password === ''
         ? new ProtectedError('Password required but not provided')
         : new ProtectedError('The document does not open with this password', 'wrong-password');
     }
-    // What was read on the way here was read without the key.
+    // These object streams were read before the key was known.
     this.#containers.clear();
     return security;
   }
 
-  /** The key's description with everything that it refers to in place of the references. */
+  /** The dictionary that describes the encryption, with all references replaced by their values. */
   #wholeEncryption(): PdfValue {
     let budget = 1000;
     const whole = (value: PdfValue | undefined): PdfValue => {
@@ -205,7 +205,7 @@ export class StoredObjects implements ObjectSource {
       this.#limit(entry.offset),
       security && ((text) => security.decryptString(text, num, entry.gen)),
     );
-    // Its number, its generation, and the word `obj`.
+    // Skips the object's number, its generation, and the word `obj`.
     for (let head = 0; head < 3; head++) parser.next();
     const value = parser.value();
     parser.skipWhite();
@@ -214,7 +214,7 @@ export class StoredObjects implements ObjectSource {
     const text = word instanceof Keyword ? word.text : '';
     if (parser.end === bytes.length && isCutOff(text)) this.incomplete.add(num);
     if (!(value instanceof Dict) || !text.startsWith('stream')) return value;
-    // Its last byte may look like a line end; where it is encrypted or packed, what follows is ignored anyway.
+    // Encrypted or compressed data may end with a byte that looks like a line end, and extra bytes do no harm there.
     const keepsLineEnd = security?.usesBlocks === true || isDeflated(value);
     const length = this.#number(value.get('Length'));
     const extent = streamExtent(bytes, after + 6, length, parser.end, keepsLineEnd);
@@ -253,6 +253,6 @@ export class StoredObjects implements ObjectSource {
   }
 }
 
-/** Whether the file ends where the object should. */
+/** Whether the word after an object is only the beginning of an expected one, since the file ends there. */
 const isCutOff = (word: string): boolean =>
   ['endobj', 'stream'].some((expected) => expected.startsWith(word) && expected !== word);

@@ -6,7 +6,7 @@ interface Extent {
   readonly isComplete: boolean;
 }
 
-/** Where a stream's data lies between the word `stream` and `limit`; its stated length may be wrong. */
+/** Finds a stream's data between the word `stream` and `limit`, even when its stated length is wrong. */
 export function streamExtent(
   bytes: Buffer,
   afterKeyword: number,
@@ -35,7 +35,7 @@ export function withoutLineEnd(data: Buffer): Buffer {
   return data.subarray(0, length);
 }
 
-/** The data's first byte, given the place after the word `stream`. */
+/** The position of the data's first byte; `afterKeyword` is the position after the word `stream`. */
 export function streamStart(bytes: Buffer, afterKeyword: number): number {
   let at = afterKeyword;
   while (bytes[at] === 32) at++;

@@ -1,7 +1,7 @@
 import { deflated } from './filters';
 import { Dict, Name, Stream, dictOf } from './types';
 
-/** Where an object has been written; inside object stream `container`, `offset` counts its objects. */
+/** The position of a written object; in an object stream, `offset` is its place among the stream's objects. */
 interface Place {
   readonly offset: number;
   readonly gen: number;
@@ -16,7 +16,7 @@ const AS_ABOVE = 2;
 export function tableStream(places: Places, trailer: Dict): Stream {
   const numbers = [...places.keys()].sort((a, b) => a - b);
   const columns = 8;
-  // Each row stores how it differs from the row above, which packs well; object 0 heads the list of free objects.
+  // Differences between rows compress well. Object 0 must be listed as the first free object.
   const predicted = Buffer.alloc((numbers.length + 1) * (columns + 1));
   let above = [0, 0, 0, 0, 0, 0, 0, 0];
   let at = 0;
@@ -48,7 +48,7 @@ export function tableStream(places: Places, trailer: Dict): Stream {
   return new Stream(new Dict([...dict, ...trailer]), data);
 }
 
-/** Kind 0 is a free object, 1 one at a place in the file, 2 one inside an object stream. */
+/** An object's table entry: kind 0 is unused, 1 is in the file, 2 is in an object stream. */
 function fieldsOf(place: Place | undefined): [kind: number, second: number, third: number] {
   if (!place) return [0, 0, 0xffff];
   return place.container > 0 ? [2, place.container, place.offset] : [1, place.offset, place.gen];

@@ -10,7 +10,7 @@ export class Name {
 
   private constructor(readonly text: string) {}
 
-  /** Common names share one object, which saves memory. To compare two, ask `isName`. */
+  /** Frequent names share one object to save memory; rare ones don't, so compare names with `isName`. */
   static of(text: string): Name {
     let name = Name.#known.get(text);
     if (!name) {
@@ -59,7 +59,7 @@ export class Ref {
   ) {}
 }
 
-/** `data` is the stored form: encoded by the stream's filters, but not encrypted. */
+/** A stream; `data` is encoded with the stream's filters, but not encrypted. */
 export class Stream {
   constructor(
     readonly dict: Dict,
@@ -67,11 +67,11 @@ export class Stream {
   ) {}
 }
 
-/** Bytes whose length is known before they are made, so that large streams are decrypted only while being written. */
+/** Data whose length is known before it exists, so that large streams can be decrypted while they are written. */
 export interface StreamData {
   readonly length: number;
   read(): Buffer;
-  /** Puts the bytes where they belong, without holding them all a second time. */
+  /** Writes the data directly to its target, without a second copy in memory. */
   copyTo?(target: Buffer, offset: number): void;
 }
 
@@ -81,7 +81,7 @@ export function storedBytes(bytes: Buffer): StreamData {
 
 export class PdfError extends Error {
   override readonly name = 'PdfError';
-  /** Set where the document itself is at fault, so that no second attempt can help. */
+  /** Set when the document itself is at fault, so that another attempt would fail too. */
   readonly reason?: SdkFailureReason;
 }
 
@@ -93,7 +93,7 @@ export class DamagedError extends PdfError {
   }
 }
 
-/** The document is sound, but closed to whoever holds this password, or none. */
+/** The document is undamaged, but the password is missing or doesn't allow the operation. */
 export class ProtectedError extends PdfError {
   constructor(
     message: string,

@@ -21,7 +21,7 @@ export function writePdf(file: PdfFile, security?: Security): Buffer {
 class Writer {
   readonly #output: Output;
   readonly #places: Places = new Map();
-  /** Inside object streams nothing needs encryption of its own. */
+  /** Whether to use object streams; a protected document always does, since each stream is encrypted as a whole. */
   readonly #isPacked: boolean;
   #nextNumber = 1;
   readonly #isAlive = (ref: Ref): boolean => this.file.has(ref.num);
@@ -84,7 +84,7 @@ class Writer {
     const current = new Map<number, readonly number[]>();
     for (const container of new Set(items.map(({ num }) => file.containerOf(num)))) {
       const numbers = container > 0 ? file.packedIn(container) : undefined;
-      // An old version may stay beside the new one, except where something had to vanish from the file.
+      // A copied stream may contain an old version of an object, unless something was removed from the document.
       const isCurrent = numbers?.every(
         (num) => inUse.has(num) && (file.isWhole || file.containerOf(num) === container),
       );
@@ -107,7 +107,7 @@ class Writer {
   #writeContainer(items: readonly Item[]): void {
     const container = this.#nextNumber++;
     items.forEach(({ num }, index) => this.#places.set(num, { offset: index, gen: 0, container }));
-    // What lies inside is encrypted as a whole.
+    // The strings aren't encrypted one by one, since the whole stream is.
     const bodies = items.map(({ num, copy }) => copy ?? serialize(this.file.object(num), { isAlive: this.#isAlive }));
     this.#writeStream(
       container,
@@ -167,7 +167,7 @@ function version(file: PdfFile, isPacked: boolean, isEncrypted: boolean): string
   return file.version > least ? file.version : least;
 }
 
-/** Collects the parts first, so that even a large file is put together in one piece of memory. */
+/** Collects all parts first, so that the whole file needs only one buffer. */
 class Output {
   length = 0;
   readonly #parts: (string | Buffer | StreamData)[] = [];

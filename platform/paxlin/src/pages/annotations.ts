@@ -10,7 +10,7 @@ export function annotationsOf(file: PdfFile, page: Page): Ref[] {
     .filter((each) => isAnnotation(file.dict(each)));
 }
 
-/** Pages of damaged files also list other pages or fonts. */
+/** Whether an object is an annotation, since damaged files also list pages or fonts among them. */
 export function isAnnotation(dict: Dict | undefined): boolean {
   return dict?.has('Rect') === true || isName(dict?.get('Type'), 'Annot');
 }

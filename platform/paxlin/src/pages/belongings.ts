@@ -14,23 +14,23 @@ import type { Branches, PagedTree } from './paged-tree';
 import { Structure } from './structure';
 import { SharedResources, UsedResources } from './used-resources';
 
-/** What of a document belongs to which page: read once, however many parts it is taken apart into. */
+/** Knows which parts of a document belong to which pages. Read once, even if the document is split into many parts. */
 export class Belongings {
   readonly #pages: ReadonlySet<number>;
-  /** Where an annotation is; one may be on several pages. */
+  /** The pages of each annotation, which may be on several. */
   readonly #listings = new Map<number, number[]>();
   readonly #destinations: Destinations;
   readonly #outline: PagedTree;
   readonly #fields: PagedTree;
   readonly #structure: Structure;
   readonly #resources: SharedResources;
-  /** Names for places, in their present and their old form, by page; under undefined those that lead to none. */
+  /** Named destinations by their page, in the current and the older form; those without a page under undefined. */
   readonly #places = new Map<number | undefined, TreeEntry<PdfString>[]>();
   readonly #oldPlaces = new Map<number | undefined, [string, PdfValue][]>();
 
   constructor(
     private readonly file: PdfFile,
-    /** All that the file has. */
+    /** All pages in the file. */
     pages: readonly Page[],
   ) {
     this.#pages = new Set(pages.map(({ ref }) => ref.num));
@@ -53,8 +53,8 @@ export class Belongings {
   }
 
   /**
-   * The document with these of its pages alone, in this order. What belongs to the others is gone, whoever refers to
-   * it: their text must not stay in the file.
+   * The document with only these pages, in this order. Everything that belongs only to other pages is left out, even if
+   * something refers to it, since their text must not stay in the file.
    */
   keep(kept: readonly Page[]): PdfFile {
     const { file } = this;

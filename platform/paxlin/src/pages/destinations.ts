@@ -9,7 +9,7 @@ export class Destinations {
 
   constructor(private readonly file: PdfFile) {}
 
-  /** The explicit form of a destination, `[page, how to show it, …]`; undefined when there is no such place. */
+  /** A destination as a list of the page and how to show it; undefined when a name leads nowhere. */
   explicit(destination: PdfValue | undefined): PdfValue[] | undefined {
     let value = this.file.get(destination);
     if (value instanceof PdfString) value = this.file.get(this.#names.get(value.bytes.toString('latin1')));

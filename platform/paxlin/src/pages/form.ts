@@ -5,7 +5,7 @@ import { EVERY_PAGE, PagedTree } from './paged-tree';
 import type { Branches, TreeNode } from './paged-tree';
 import type { UsedResources } from './used-resources';
 
-/** All form fields and the pages that show them; `pagesOf` tells where an annotation is. */
+/** Reads all form fields and the pages that show them; `pagesOf` answers the pages of an annotation. */
 export function readFields(
   file: PdfFile,
   pages: ReadonlySet<number>,
@@ -27,7 +27,7 @@ export function readFields(
       const stated = field.get('P');
       const listing = pagesOf(node.ref.num);
       for (const page of listing) tree.putOn(node, page);
-      // Some fields are on no page, and some pages don't list the fields that state them.
+      // Some fields are on no page, and some pages don't list a field that names them as its page.
       const isStated = stated instanceof Ref && pages.has(stated.num);
       if (listing.length === 0) tree.putOn(node, isStated ? stated.num : EVERY_PAGE);
     }
@@ -35,7 +35,7 @@ export function readFields(
   return tree;
 }
 
-/** Writes the form with the fields that are left into `part`. */
+/** Writes the form into `part`, with the remaining fields only. */
 export function writeForm(file: PdfFile, branches: Branches, part: PdfFile, resources: UsedResources): Ref {
   for (const [parent, children] of branches) {
     const field = parent && file.dict(parent.ref);
@@ -45,7 +45,7 @@ export function writeForm(file: PdfFile, branches: Branches, part: PdfFile, reso
   const form = new Dict(file.dict(file.catalog.get('AcroForm'))).set('Fields', refsOf(branches.get(undefined) ?? []));
   const fonts = resources.ofFields(form.get('DR'));
   if (fonts !== undefined) form.set('DR', fonts);
-  // The form's second description repeats every value.
+  // XFA is a second description of the form that repeats all values, also those of removed fields.
   form.delete('XFA');
   const order = file.array(form.get('CO'));
   if (order) {

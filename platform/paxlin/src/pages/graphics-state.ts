@@ -2,13 +2,13 @@ import { CHARACTER_CLASS, REGULAR, WHITE } from '../objects/parser';
 import { skipString } from '../objects/scan';
 
 export interface States {
-  /** How many graphics states (`q`) are open at the end of the content. */
+  /** How many saved graphics states are still open at the end; `q` saves one and `Q` restores it. */
   readonly open: number;
-  /** The content without any `Q` that closes none, if it had one. */
+  /** The content without superfluous `Q`; undefined when it had none. */
   readonly corrected: Buffer | undefined;
 }
 
-/** Follows the graphics states through a piece of page content that begins with some of them open. */
+/** Counts the saved graphics states in a part of a page's content; `openBefore` are open at its beginning. */
 export function followStates(content: Buffer, openBefore: number): States {
   let open = openBefore;
   let corrected: Buffer | undefined;
@@ -20,7 +20,7 @@ export function followStates(content: Buffer, openBefore: number): States {
     else if (CHARACTER_CLASS[code] === REGULAR) {
       const start = at;
       while (at < end && CHARACTER_CLASS[content[at] ?? 0] === REGULAR) at++;
-      // Behind a slash it is a name.
+      // After a slash, the letters are a name and no operator.
       const length = content[start - 1] === 0x2f ? 0 : at - start;
       if (length === 1 && code === 0x71) open++;
       else if (length === 1 && code === 0x51 && open > 0) open--;
@@ -34,7 +34,7 @@ export function followStates(content: Buffer, openBefore: number): States {
   return { open, corrected };
 }
 
-/** The data of an inline image may hold any letters; it ends at an `EI` that stands alone. */
+/** Finds the end of an inline image. Its data may contain any letters, so only a separate word `EI` counts. */
 function endOfInlineImage(content: Buffer, start: number): number {
   for (let at = content.indexOf('EI', start, 'latin1'); at >= 0; at = content.indexOf('EI', at + 1, 'latin1')) {
     const stands = CHARACTER_CLASS[content[at - 1] ?? 0] === WHITE;

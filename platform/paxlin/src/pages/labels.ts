@@ -33,7 +33,7 @@ export function readLabels(file: PdfFile, pageCount: number): PageLabel[] | unde
   return labels;
 }
 
-/** The labels of two documents in a row; pages without one keep the plain number that they had. */
+/** Joins the labels of two documents; pages without a label get the plain number that they had before. */
 export function joinLabels(
   first: PageLabel[] | undefined,
   firstCount: number,

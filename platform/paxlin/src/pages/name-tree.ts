@@ -36,7 +36,7 @@ function readTree<K>(
   return entries;
 }
 
-/** One node that holds all names; readers search it by binary search, so the order matters. */
+/** A name tree with a single node. The names must be sorted, since readers use binary search. */
 export function nameTree(entries: readonly TreeEntry<PdfString>[]): Dict {
   const sorted = [...entries].sort(([a], [b]) => Buffer.compare(a.bytes, b.bytes));
   return new Dict([['Names', sorted.flat()]]);

@@ -5,10 +5,10 @@ import type { Destinations } from './destinations';
 import { EVERY_PAGE, PagedTree } from './paged-tree';
 import type { Branches, TreeNode } from './paged-tree';
 
-/** How bookmarks refer to those around them. */
+/** The entries through which a bookmark refers to its neighbours and children. */
 const LINKS = ['First', 'Last', 'Count', 'Prev', 'Next'];
 
-/** The bookmarks directly under a node; a loop among them ends the list. */
+/** The bookmarks directly below a node; the list ends where a bookmark would repeat. */
 export function childrenOf(file: PdfFile, node: Dict): Ref[] {
   const children: Ref[] = [];
   const seen = new Set<number>();
@@ -23,7 +23,7 @@ export function childrenOf(file: PdfFile, node: Dict): Ref[] {
   return children;
 }
 
-/** Chains bookmarks under their parent. */
+/** Makes bookmarks the children of a parent, in this order. */
 export function linkChildren(file: PdfFile, parent: Ref, children: readonly Ref[]): void {
   const node = file.dict(parent);
   if (!node) return;
@@ -45,7 +45,7 @@ export function linkChildren(file: PdfFile, parent: Ref, children: readonly Ref[
   }
 }
 
-/** All bookmarks and the pages that they lead to. */
+/** Reads all bookmarks and the pages that they lead to. */
 export function readOutline(file: PdfFile, destinations: Destinations, pages: ReadonlySet<number>): PagedTree {
   const tree = new PagedTree();
   const root = file.dict(file.catalog.get('Outlines'));
@@ -58,18 +58,18 @@ export function readOutline(file: PdfFile, destinations: Destinations, pages: Re
       pending.push({ dict, node });
       const [page] = destinations.of(dict) ?? [];
       if (page instanceof Ref && pages.has(page.num)) tree.putOn(node, page.num);
-      // One that leads out of the document may stay; a mere heading stays with what is below it.
+      // A bookmark that leads elsewhere stays with every page; a heading stays only if a bookmark below it stays.
       else if (!dict.has('First')) tree.putOn(node, EVERY_PAGE);
     }
   }
   return tree;
 }
 
-/** Writes the bookmarks that are left into `part`, which knows the pages that are. */
+/** Writes the remaining bookmarks into `part`, which contains the remaining pages. */
 export function writeOutline(file: PdfFile, destinations: Destinations, branches: Branches, part: PdfFile): Ref {
   const root = part.reserve();
   const below = new Map<TreeNode | undefined, Dict>();
-  // From the end: how many bookmarks a node shows depends on those below it.
+  // From the last parent to the first, since a bookmark's count includes the bookmarks below its children.
   const parents = [...branches.keys()].sort((a, b) => (b?.place ?? -1) - (a?.place ?? -1));
   for (const parent of parents) {
     const children = branches.get(parent) ?? [];
@@ -96,7 +96,7 @@ export function writeOutline(file: PdfFile, destinations: Destinations, branches
   return root;
 }
 
-/** Sets how many bookmarks below a node are on show; a negative count marks a closed one. */
+/** Sets how many bookmarks below a node are visible; the count is negative when the node is closed. */
 export function recount(file: PdfFile, ref: Ref): void {
   const node = file.dict(ref);
   if (!node) return;

@@ -6,29 +6,29 @@ import { followStates } from './graphics-state';
 import { attribute } from './page-tree';
 import type { Page } from './page-tree';
 
-/** Thousands of times what a page needs; a hostile file leaves that many states open. */
+/** Far more than a page needs. A hostile file can leave so many states open that closing them fills the memory. */
 const MAX_DRAWING_BYTES = 50_000_000;
 
 interface Balanced {
   readonly part: PdfValue;
-  /** How many graphics states are open behind it. */
+  /** How many graphics states are open after this part. */
   readonly open: number;
 }
 
 /** Draws on pages of one document; what several pages have in common is stored once. */
 export class PageContent {
   readonly #streams = new Map<string, Ref>();
-  /** By stream, and by how many graphics states are open in front of it. */
+  /** The corrected parts of page contents, by stream and by the number of graphics states open before it. */
   readonly #balanced = new Map<string, Balanced>();
   readonly #resources = new Map<number, { ref: Ref; dict: Dict }>();
-  /** The lists of names that may be changed, since no other page uses them. */
+  /** Lists of names that were made here and may therefore be changed. */
   readonly #ownEntries = new Set<Dict>();
 
   constructor(private readonly file: PdfFile) {}
 
-  /** Draws above what the page shows, in the page's own coordinates. */
+  /** Draws on top of the page's content, in the page's own coordinates. */
   drawAbove(page: Page, drawing: string): void {
-    // Whatever the page has set or left open must not move the drawing.
+    // The page's content is enclosed in `q` and `Q`, so that its settings don't affect the drawing.
     let open = 0;
     const content = this.#parts(page).map((part) => {
       const balanced = this.#balance(part, open);
@@ -42,7 +42,7 @@ export class PageContent {
     this.#set(page, [this.#stream(drawing), ...this.#parts(page)]);
   }
 
-  /** Makes an object usable on the page and gives its name there. */
+  /** Adds an object to the page's resources and answers its name there. */
   name(page: Page, category: 'XObject' | 'ExtGState', object: Ref): string {
     const resources = this.#ownResources(page);
     let entries = resources.get(category);
@@ -62,7 +62,7 @@ export class PageContent {
     return name;
   }
 
-  /** Pages often share their resources; the changed copy is shared in the same way. */
+  /** The page's resources as a copy that may be changed. Pages that shared their resources share the copy too. */
   #ownResources(page: Page): Dict {
     const shared = attribute(page, 'Resources');
     if (!(shared instanceof Ref)) {
@@ -84,7 +84,7 @@ export class PageContent {
     return copy.dict;
   }
 
-  /** Content with no `Q` that closes nothing: viewers pass over it, but inside our own frame it would close that. */
+  /** Removes each `Q` that restores nothing. Viewers ignore it, but here it would end the enclosing `q` too early. */
   #balance(part: PdfValue, openBefore: number): Balanced {
     const key = part instanceof Ref ? `${part.num} ${openBefore}` : '';
     const known = this.#balanced.get(key);

@@ -5,7 +5,7 @@ import type { PdfValue } from '../objects/types';
 export interface Page {
   readonly ref: Ref;
   readonly dict: Dict;
-  /** What the page takes from the nodes above it. */
+  /** Entries that the page inherits from its parents. */
   readonly inherited: Dict;
 }
 
@@ -13,11 +13,11 @@ export interface PageList {
   readonly pages: Page[];
   /** Whether the file still has every page that its tree names. */
   readonly isComplete: boolean;
-  /** False when the tree has faults that its copy must not repeat. */
+  /** False when the tree has errors, so that it must be written anew. */
   readonly isSound: boolean;
 }
 
-/** Sorted corners, in the page's own coordinates. */
+/** The lower left and upper right corner, in the page's own coordinates. */
 export type Box = readonly [x0: number, y0: number, x1: number, y1: number];
 
 const LETTER: Box = [0, 0, 612, 792];
@@ -43,7 +43,7 @@ export function readPages(file: PdfFile): PageList {
     const kids = isLeaf ? undefined : file.array(dict.get('Kids'));
     if (ref && seen.has(ref.num)) {
       isSound = false;
-      // A page may stand in a document twice; a branch inside itself may not.
+      // A page may be listed twice, but a group of pages that contains itself must be skipped.
       if (kids) continue;
       ref = undefined;
     }
@@ -61,7 +61,7 @@ export function readPages(file: PdfFile): PageList {
   return {
     pages,
     isSound: isSound && !hasGaps && count === pages.length,
-    // Some programs take a page out and leave its empty place behind.
+    // Some programs delete a page but leave its entry in the tree, so the stated number of pages counts.
     isComplete: !hasGaps || (count !== undefined && pages.length >= count),
   };
 }
@@ -76,7 +76,7 @@ function inherit(file: PdfFile, above: Dict, node: Dict): Dict {
   const inherited = new Dict(above);
   for (const key of INHERITED) {
     const value = node.get(key);
-    // As an object of its own, a list can be shared by pages that no longer inherit it.
+    // Stored as an object of its own, so that all pages can share it when they get their own entries.
     if (value !== undefined) inherited.set(key, value instanceof Dict ? file.add(value) : value);
   }
   return inherited;
@@ -99,7 +99,7 @@ export function writePages(file: PdfFile, pages: readonly Page[]): void {
   file.touchCatalog();
 }
 
-/** One of the page's boxes; viewers show a Letter page where there is no sound box. */
+/** A box of the page. Without a valid one, it has the size Letter, as in viewers. */
 export const box = (file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box => soundBox(file, page, key) ?? LETTER;
 
 export function soundBox(file: PdfFile, page: Page, key: 'MediaBox' | 'CropBox'): Box | null {

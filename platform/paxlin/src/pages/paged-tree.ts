@@ -3,21 +3,21 @@ import type { Ref } from '../objects/types';
 export interface TreeNode {
   readonly ref: Ref;
   readonly parent: TreeNode | undefined;
-  /** Higher than its parent's and those of the siblings in front of it. */
+  /** The node's position in the document; greater than that of its parent and of earlier siblings. */
   readonly place: number;
-  /** The pages that it is itself on, whatever its children are on. */
+  /** The pages that the node itself is on, without those of its children. */
   readonly pages: number[];
 }
 
-/** Children in order by their parent; those at the top stand under undefined. */
+/** The children of each node, in order; the topmost nodes are under undefined. */
 export type Branches = ReadonlyMap<TreeNode | undefined, readonly TreeNode[]>;
 
-/** Stands for a page where something belongs to the document as a whole. */
+/** Used instead of a page for what belongs to the whole document. */
 export const EVERY_PAGE = 0;
 
 /**
- * Bookmarks, form fields or the accessibility structure, and on which pages they are. Read once, it tells for any pages
- * what stays with them, at a cost that depends on these pages alone.
+ * A tree of bookmarks, form fields or structure elements, with the pages that each node is on. Answers what stays with
+ * a selection of pages, in a time that depends only on that selection.
  */
 export class PagedTree {
   readonly #nodes = new Map<number, TreeNode>();
@@ -27,7 +27,7 @@ export class PagedTree {
     return this.#nodes.get(num);
   }
 
-  /** Undefined for what the tree has already: it would only lead in a circle. */
+  /** Adds a node; undefined when the tree already contains it, which would make a circle. */
   add(ref: Ref, parent: TreeNode | undefined): TreeNode | undefined {
     if (this.#nodes.has(ref.num)) return undefined;
     const node = { ref, parent, place: this.#nodes.size, pages: [] };
@@ -35,7 +35,7 @@ export class PagedTree {
     return node;
   }
 
-  /** A node stays while it, or one below it, is on a page that stays. */
+  /** Puts a node on a page. The node and its parents are kept whenever that page is kept. */
   putOn(node: TreeNode, page: number): void {
     if (node.pages.includes(page)) return;
     node.pages.push(page);

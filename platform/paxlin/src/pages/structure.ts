@@ -7,10 +7,10 @@ import { EVERY_PAGE, PagedTree, pushTo } from './paged-tree';
 import type { Branches, TreeNode } from './paged-tree';
 import type { Page } from './page-tree';
 
-/** The accessibility structure, which may repeat the text of its pages. */
+/** The accessibility structure. Like the pages, it may contain their text, so it must be split with them. */
 export class Structure {
   readonly tree = new PagedTree();
-  /** From keys in page content to elements, by page. */
+  /** For each page, the entries that lead from keys in its content to structure elements. */
   readonly #parents = new Map<number, TreeEntry<number>[]>();
   readonly #ids = new Map<number, TreeEntry<PdfString>>();
   readonly #root: Dict | undefined;
@@ -22,7 +22,7 @@ export class Structure {
     this.#root = file.dict(file.catalog.get('StructTreeRoot'));
     if (!this.#root) return;
     this.#readElements(this.#root, pages[0]?.ref.num ?? EVERY_PAGE);
-    // From the end, since a page that stands in the document twice counts where it is first.
+    // Reversed, since a page may be listed twice and its first place counts.
     const byKey = new Map(pages.toReversed().map(({ ref, dict }) => [file.number(dict.get('StructParents')), ref.num]));
     for (const entry of readNumberTree(file, this.#root.get('ParentTree'))) {
       const [key, elements] = entry;
@@ -34,7 +34,7 @@ export class Structure {
     }
   }
 
-  /** Writes the elements that are left into `part`, which knows the pages that are, and gives their root. */
+  /** Writes the remaining elements into `part`, which contains the remaining pages, and answers their root. */
   write(branches: Branches, pages: Iterable<number>, part: PdfFile): Ref {
     const kept = [...branches.values()].flat();
     for (const node of kept) this.#writeElement(node, branches.get(node) ?? [], part);
@@ -47,7 +47,7 @@ export class Structure {
     );
     root.set('ParentTree', part.add(numberTree([...parents])));
     if (root.has('IDTree')) root.set('IDTree', part.add(nameTree(ids)));
-    // Elements at the top refer to it.
+    // The root keeps its number, since the topmost elements refer to it.
     const ref = this.file.catalog.get('StructTreeRoot');
     if (!(ref instanceof Ref)) return part.add(root);
     part.replace(ref, root);
@@ -56,7 +56,7 @@ export class Structure {
 
   #readElements(root: Dict, firstPage: number): void {
     const { file, tree } = this;
-    // Where an element without content doesn't say its page, it belongs to what is in front, as an empty cell does.
+    // An element without content or page, such as an empty table cell, belongs to the page of the content before it.
     let page = firstPage;
     const pending: { kid: PdfValue; parent: TreeNode | undefined }[] = [];
     const addKids = (dict: Dict, parent: TreeNode | undefined): void => {
@@ -66,7 +66,7 @@ export class Structure {
     for (let next = pending.pop(); next; next = pending.pop()) {
       const { kid, parent } = next;
       const dict = file.dict(kid);
-      // Marked pieces of content and objects on the page have no kind.
+      // Only structure elements have the entry `S`; marked content and objects on the page don't.
       if (dict?.has('S') && kid instanceof Ref) {
         const node = tree.add(kid, parent);
         if (!node) continue;
@@ -82,7 +82,7 @@ export class Structure {
     }
   }
 
-  /** The page of a piece of content; undefined when it is gone. */
+  /** The page on which a piece of content is; undefined when the content was removed. */
   #pageOf(kid: PdfValue, element: Dict | undefined): number | undefined {
     const content = this.file.get(kid);
     const object = content instanceof Dict ? content.get('Obj') : undefined;
@@ -107,7 +107,7 @@ export class Structure {
       const isObjectLeft = !(object instanceof Ref) || part.has(object.num);
       return page !== undefined && (page === EVERY_PAGE || part.has(page)) && isObjectLeft;
     };
-    // Those that only hold others may have very many of them.
+    // Elements without own content may have very many children, so these aren't checked one by one.
     const left = node.pages.length === 0 ? children.map(({ ref }) => ref) : kids.filter(isLeft);
     if (left.length < kids.length) part.replace(node.ref, new Dict(dict).set('K', left));
   }

@@ -6,15 +6,15 @@ import { annotationsOf } from './annotations';
 import { attribute } from './page-tree';
 import type { Page } from './page-tree';
 
-/** Used without being named. */
+/** Colour spaces that apply without being named in the content. */
 const DEFAULTS = ['DefaultGray', 'DefaultRGB', 'DefaultCMYK'];
 
-/** All that the text of a form field is drawn with. */
+/** The kinds of resources with which form fields draw their text. */
 const FOR_FIELDS = ['Font', 'Encoding', 'ColorSpace', 'ProcSet'];
 
 /** Resources that several pages share: many programs give every page the pictures and fonts of the whole document. */
 export class SharedResources {
-  /** How many pages have a list in common, and how many lists a picture. */
+  /** The number of pages that use each list, and the number of lists that contain each image. */
   readonly #uses = new Map<Dict | number, number>();
   readonly #names = new Map<Stream, ReadonlySet<string> | undefined>();
 
@@ -56,7 +56,7 @@ export class SharedResources {
       const content = this.file.decode(stream);
       return content && namesIn(content);
     } catch (error) {
-      // Too much to look through is no reason to fail: everything stays.
+      // Content that is too large to search isn't an error: then all resources are kept.
       if (error instanceof DamagedError) return undefined;
       throw error;
     }
@@ -78,10 +78,10 @@ interface Cut {
   readonly dict: Dict;
 }
 
-/** Cuts shared lists down to what is used by the pages of one part. Whatever isn't looked into keeps the whole list. */
+/** Reduces shared resources to those that the pages of a part use. Where that is unknown, all resources are kept. */
 export class UsedResources {
   readonly #cuts = new Map<Dict, Cut>();
-  /** What has been followed from which list. */
+  /** For each list, the objects in it that were already searched for further names. */
   readonly #followed = new Map<Dict, Set<number>>();
 
   constructor(
@@ -89,7 +89,7 @@ export class UsedResources {
     private readonly part: PdfFile,
   ) {}
 
-  /** What the page is to have in place of its resources; undefined when they are its own. */
+  /** The reduced resources for a page; undefined when the page shares none. */
   of(page: Page): Ref | undefined {
     const { shared } = this;
     const { file } = shared;
@@ -111,7 +111,7 @@ export class UsedResources {
     return cut.ref;
   }
 
-  /** Form fields take fonts from the list that they name, and never a picture. */
+  /** The fonts and other text resources of a form. Its images are left out, since fields don't use them. */
   ofFields(value: PdfValue | undefined): PdfValue | undefined {
     const list = this.shared.file.dict(value);
     if (!list || !this.#cuts.has(list)) return value;
@@ -129,7 +129,7 @@ export class UsedResources {
     return cut;
   }
 
-  /** Keeps what the content names; all of the list when nobody can tell. */
+  /** Keeps the resources that a content names, or all of them when the content can't be read. */
   #keepFor(list: Dict, content: Stream | undefined): void {
     this.#keep(list, content && this.shared.namesIn(content));
   }
@@ -155,13 +155,13 @@ export class UsedResources {
     }
   }
 
-  /** Forms and patterns draw with resources of their own, with shared ones, or with the list that names them. */
+  /** Keeps the resources that an object draws with: its own ones, or else those of the list that names it. */
   #follow(value: PdfValue, list: Dict): void {
     const { file } = this.shared;
     if (!(value instanceof Ref) || this.#hasFollowed(value.num, list)) return;
     const found = file.get(value);
     if (found instanceof Dict) {
-      // The mask of a graphics state is drawn by a form.
+      // A graphics state can contain a mask, which is drawn with resources too.
       this.#follow(file.dict(found.get('SMask'))?.get('G') ?? null, list);
       if (isName(found.get('Subtype'), 'Type3') && !found.has('Resources')) this.#keepFor(list, undefined);
     }

@@ -7,7 +7,7 @@ import type { PdfValue, Ref } from '../objects/types';
 import { resource } from '../resources';
 import { unpackWoff } from './unpack-woff';
 
-/** One font of a document, of which only the signs in use are stored. */
+/** A font in a document, which stores only the characters in use. */
 export class EmbeddedFont {
   readonly font: Font;
   readonly ref: Ref;
@@ -24,7 +24,7 @@ export class EmbeddedFont {
     this.ref = file.add(null);
   }
 
-  /** The glyph's number in this document. */
+  /** Adds a character's glyph to the font and answers its number there. */
   use(glyph: Glyph): number {
     const id = this.#subset.includeGlyph(glyph);
     this.#widths[id] = (glyph.advanceWidth * 1000) / this.font.unitsPerEm;
@@ -81,7 +81,7 @@ export class EmbeddedFont {
     );
   }
 
-  /** Lets readers search and copy the text. */
+  /** Maps glyph numbers to characters, so that readers can search and copy the text. */
   #toUnicode(): string {
     const hex = (text: string): string => Buffer.from(text, 'utf16le').swap16().toString('hex');
     const lines = this.#texts.flatMap((text, id) =>

@@ -8,7 +8,7 @@ const HANGUL = /\p{Script=Hangul}/u;
 const HAN = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
 
 export const GENERAL_FONT = 'NotoSans-Regular.ttf';
-/** Has a plain drawing of nearly every sign in use, where no better font is at hand. */
+/** Contains nearly every character in a plain design; used when no other font has it. */
 export const LAST_FONT = 'Unifont.woff';
 
 const SCRIPTS: readonly FontFile[] = [
@@ -22,13 +22,13 @@ const SCRIPTS: readonly FontFile[] = [
   { name: 'NotoSansKR-Regular.otf', covers: HANGUL },
 ];
 
-/** Chinese characters look as the language around them wants it. */
+/** The font for Chinese characters, whose design depends on the language of the text around them. */
 export function hanFontFor(text: string): string {
   if (KANA.test(text)) return 'NotoSansJP-Regular.otf';
   return HANGUL.test(text) ? 'NotoSansKR-Regular.otf' : 'NotoSansHans-Regular.otf';
 }
 
-/** The font in which a character should be written, given the one for Chinese characters. */
+/** The font for a character; `hanFont` is the one for Chinese characters. */
 export function fontFileFor(character: string, hanFont: string): string {
   if (HAN.test(character)) return hanFont;
   return SCRIPTS.find(({ covers }) => covers.test(character))?.name ?? GENERAL_FONT;

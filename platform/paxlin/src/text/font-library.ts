@@ -3,7 +3,7 @@ import type * as Fontkit from 'fontkit';
 
 let library: typeof Fontkit | undefined;
 
-/** The library that reads fonts is larger than everything else here, and few documents need it: it loads on first use. */
+/** Loads the font library at its first use: it is larger than all other code here, and few documents need it. */
 export function fontLibrary(): typeof Fontkit {
   if (!library) {
     const loaded: unknown = createRequire(import.meta.url)('fontkit');

@@ -28,7 +28,7 @@ export class Typesetter {
     }, 0);
   }
 
-  /** The drawing of one line that begins at a point on the base line. */
+  /** The drawing commands for a line; `x` and `y` are its beginning on the base line. */
   draw(line: string, size: number, x: number, y: number): string {
     let drawing = '';
     let pen = x;
@@ -67,7 +67,7 @@ export class Typesetter {
     return lines;
   }
 
-  /** Long texts are wrapped again and again until they fit, and words repeat. */
+  /** Kept for each word, since a long text is wrapped several times until it fits, and words repeat. */
   #wordWidth(word: string): number {
     let width = this.#wordWidths.get(word);
     if (width === undefined) {
@@ -77,7 +77,7 @@ export class Typesetter {
     return width;
   }
 
-  /** The fonts used so far, under the names that the drawings use. */
+  /** The fonts in use, under the names in the drawing commands. */
   get resources(): Dict {
     return new Dict([['Font', new Dict([...this.#fonts.values()].map(({ ref }) => [`F${ref.num}`, ref]))]]);
   }
@@ -86,7 +86,7 @@ export class Typesetter {
     for (const font of this.#fonts.values()) font.finish();
   }
 
-  /** Pieces of one font and direction, in the order in which they stand on paper. */
+  /** Splits a line into pieces of one font and direction, in the order from left to right. */
   #runs(line: string): Run[] {
     const { levels } = bidi.getEmbeddingLevels(line, 'auto');
     const hanFont = hanFontFor(line);
@@ -96,7 +96,7 @@ export class Typesetter {
       const level = levels[at] ?? 0;
       at += character.length;
       const last = runs.at(-1);
-      // Spaces and marks stay with their neighbours, which shape them.
+      // Spaces and accents keep the font of the character before them, which they are shaped with.
       const isNeutral = /[\s\p{M}]/u.test(character);
       const font = last && isNeutral && this.#has(last.font, character) ? last.font : this.#fontFor(character, hanFont);
       if (last && last.font === font && last.level === level)
@@ -129,7 +129,7 @@ export class Typesetter {
   }
 }
 
-/** Reverses every stretch of runs that reads from right to left, the innermost first. */
+/** Puts the pieces into their visible order by reversing those that read from right to left, the innermost first. */
 function inVisualOrder(runs: readonly Run[]): Run[] {
   const ordered = [...runs];
   for (let level = Math.max(0, ...runs.map((run) => run.level)); level > 0; level--) {

@@ -3,7 +3,7 @@ import { inflateSync } from 'node:zlib';
 const HEADER_BYTES = 44;
 const ENTRY_BYTES = 20;
 
-/** Turns a font packed for the web into a plain one: the font library would unpack it anew for every single glyph. */
+/** Decompresses a web font once, since the font library would do that again for every single glyph. */
 export function unpackWoff(font: Buffer): Buffer {
   if (font.toString('latin1', 0, 4) !== 'wOFF') return font;
   const count = font.readUInt16BE(12);
