@@ -18,7 +18,7 @@ import { IdentityService } from './identity/identity-service';
 import { UsageEvents } from './usage-events/usage-events';
 
 export interface CloudOptions {
-  /** Keeps keys, sign-ins, documents in work and usage events; made when missing. */
+  /** The folder for keys, sign-ins, unfinished documents and usage events; created when missing. */
   dataFolder: string;
   /** Folder of the page that forwards a sign-in to the application. */
   staticFolder: string;
@@ -26,7 +26,7 @@ export interface CloudOptions {
   identityPort?: number;
   servicesPort?: number;
   clientId?: string;
-  /** Where a sign-in may lead back to, when it isn't the services' own page. */
+  /** The address to which a sign-in leads back; by default the services' own page. */
   redirectPage?: string;
   /** Private URL scheme that the redirect page opens. */
   linkScheme?: string;
@@ -34,18 +34,18 @@ export interface CloudOptions {
   accessTokenSeconds?: number;
   /** Opens `CloudControl` to other processes, see `connectControl`; for tests only. */
   controlRoute?: boolean;
-  /** The built process of a document method, when it doesn't stand beside the built services. */
+  /** The built program that runs document methods, if it isn't in the folder of the built services. */
   methodProcess?: string;
 }
 
 /** The running services, with the values that a deployment names. */
 export interface Cloud {
-  /** The identity service, plain http on the loopback address. */
+  /** The address of the identity service, which uses plain http on this machine. */
   readonly issuer: string;
   readonly clientId: string;
   readonly redirectPage: string;
   readonly linkScheme: string;
-  /** Host and port of documents, assistant and usage events. */
+  /** Host and port of the services for documents, the assistant and usage events. */
   readonly servicesHost: string;
   readonly apiBaseUrl: string;
   readonly usageEventsUrl: string;
@@ -67,7 +67,7 @@ export async function startCloud(options: CloudOptions): Promise<Cloud> {
     await Promise.all([identityServer, servicesServer].filter((server) => server.listening).map(close));
   };
 
-  // The services name their own addresses, so they open after the servers; a request that comes earlier waits.
+  // The services need their own addresses, so they start after the servers. Earlier requests wait for them.
   const opening = (async () => {
     const identityPort = await listen(identityServer, options.identityPort ?? 0);
     const servicesPort = await listen(servicesServer, options.servicesPort ?? 0);
@@ -82,7 +82,7 @@ export async function startCloud(options: CloudOptions): Promise<Cloud> {
     else await documents.handle(visit);
   });
   identityServer.on('request', (request, response) => {
-    // Past the door: the control works while everything else misbehaves.
+    // Handled before the fault rules, so that tests can control the services whatever faults they have ordered.
     if (options.controlRoute && request.url === CONTROL_PATH) {
       opening.then(({ control }) => answerControl(request, response, control)).catch(() => response.destroy());
     } else toIdentity(request, response);

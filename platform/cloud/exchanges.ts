@@ -4,7 +4,7 @@ export const REDIRECT_PAGE_PATH = '/orvend/login-complete.html';
 export const API_BASE_PATH = '/idp/platform';
 export const USAGE_EVENTS_PATH = '/v1/events';
 
-// The first start that fits counts: longer ones stand before those that they begin with.
+// The first matching path counts, so a longer path must come before its own beginning.
 
 const IDENTITY: [start: string, exchange: Exchange][] = [
   ['/.well-known/openid-configuration', 'identity.discovery'],

@@ -6,7 +6,7 @@ import type { RequestLog } from './control/request-log';
 import { LOOPBACK, Problem, sendJson } from './http';
 import type { Handler } from './http';
 
-/** Every request passes here first: it is logged, suffers what a test ordered, and then meets its service. */
+/** Receives all requests: logs them, carries out the faults that tests have ordered, and calls the service. */
 export class FrontDoor {
   constructor(
     private readonly log: RequestLog,
@@ -38,7 +38,7 @@ export class FrontDoor {
 }
 
 async function answerFailure(error: unknown, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  // A caller who went away half-way is no fault of the service.
+  // When the client has closed the connection, the service isn't at fault and nobody needs an answer.
   if (response.destroyed || (request.destroyed && !request.complete)) return;
   if (!(error instanceof Problem)) console.error('cloud:', error);
   if (response.headersSent) {

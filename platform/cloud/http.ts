@@ -3,19 +3,19 @@ import type { JobBehaviour, LoggedRequest } from './control/cloud-control';
 
 export const LOOPBACK = '127.0.0.1';
 
-/** One request on its way through a service. */
+/** A request with its answer, as it is passed through a service. */
 export interface Visit {
   request: IncomingMessage;
   response: ServerResponse;
   url: URL;
   log: LoggedRequest;
-  /** What a test ordered for the job that this request starts. */
+  /** How the job that this request starts shall behave, if a test has ordered that. */
   job: JobBehaviour;
 }
 
 export type Handler = (visit: Visit) => Promise<void>;
 
-/** An error answer, given by throwing. */
+/** Thrown by a service to give an error answer. */
 export class Problem extends Error {
   constructor(
     readonly status: number,

@@ -13,7 +13,7 @@ describe('the services as a process', { timeout: 60_000 }, () => {
   let program: Awaited<ReturnType<typeof bundleForTest>>;
   let arguments_: string[];
   let issuer: string;
-  /** None may outlive its test, however that ends: the next one uses the same ports. */
+  /** All processes end after each test, even a failed one, since the next test uses the same ports. */
   const started: ChildProcess[] = [];
 
   beforeAll(async () => {
@@ -57,7 +57,7 @@ describe('the services as a process', { timeout: 60_000 }, () => {
   }
 
   async function exitCode(child: ChildProcess): Promise<number | null> {
-    // By then everything that it said has been read as well.
+    // Unlike "exit", "close" comes only after all output has been read.
     const [code] = (await once(child, 'close')) as [number | null];
     return code;
   }

@@ -26,7 +26,7 @@ try {
   stopWithParent(cloud);
 } catch (error) {
   if (!hasCode(error, 'EADDRINUSE')) throw error;
-  // Another start of the application has them running already, and this one uses the same.
+  // The services may be running for another start of the application, which this start then shares.
   if (!(await answersAs(issuer))) {
     console.error(`The local services can't start, since another program uses their port (${error.message}).`);
     process.exitCode = 1;
@@ -43,7 +43,7 @@ async function answersAs(address: string): Promise<boolean> {
     });
     return (await text(answer)).includes(`"issuer":"${address}"`);
   } catch {
-    // Whoever has the port, it is no identity service.
+    // The program that uses the port is no identity service.
     return false;
   }
 }
@@ -97,7 +97,7 @@ function isRunning(pid: number): boolean {
     process.kill(pid, 0);
     return true;
   } catch (error) {
-    // "Not permitted" comes from a process that is there.
+    // "Not permitted" means that the process exists but belongs to another user.
     return hasCode(error, 'EPERM');
   }
 }

@@ -18,6 +18,6 @@ it('leaves a new and an existing folder to one person', () => {
     expect(statSync(folder).mode & 0o777).toBe(0o700);
   }
   expect(readFileSync(join(open, 'settings.json'), 'utf8')).toBe('kept');
-  // A file has the folder's name.
+  // Here the path leads through a file, so the folder can't be made.
   expect(() => closeToOthers(join(open, 'settings.json', 'in it'))).not.toThrow();
 });

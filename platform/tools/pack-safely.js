@@ -2,8 +2,8 @@ import { syncBuiltinESMExports } from 'node:module';
 import zlib from 'node:zlib';
 
 /**
- * What a thread and whoever may end it tell each other. Plain JavaScript, so that a thread can load it from the source
- * folder as well.
+ * Two signs that a thread shares with the code that may end it: the thread is packing, and the thread is to end. This
+ * file is plain JavaScript, so that threads can also load it from the source folder.
  *
  * @typedef {Int32Array<SharedArrayBuffer>} EndSigns
  */
@@ -24,8 +24,8 @@ export const isEndSigns = (value) => value instanceof Int32Array && value.buffer
 let own;
 
 /**
- * For a thread that packs or unpacks data and may be ended at any moment: Node.js takes the whole process down when that
- * moment falls between the two halves of a zlib stream's start. A thread that gets signs with each task says it again.
+ * Must be called in a thread that packs or unpacks data and may be ended at any moment: when a thread ends while it
+ * creates a zlib stream, Node.js ends the whole process. A pool's thread calls this again with the signs of each task.
  * @param {EndSigns} signs
  */
 export function packSafely(signs) {
@@ -48,7 +48,7 @@ function guarded(work) {
     Atomics.store(signs, PACKING, 1);
     if (Atomics.load(signs, ENDING) === 1) {
       Atomics.store(signs, PACKING, 0);
-      // The end comes while it waits here.
+      // Waits here until the thread is ended.
       Atomics.wait(signs, ENDING, 1);
     }
     try {

@@ -5,14 +5,14 @@ import type { EndSigns } from './pack-safely.js';
 
 const LOOK_AGAIN_MS = 1;
 
-/** At once, unless the thread is packing or unpacking something right now. */
+/** Ends a thread; if it is compressing or decompressing data, as soon as that is done. */
 export async function endThread(thread: Worker, signs: EndSigns): Promise<void> {
-  // A thread that ended by itself has no id any more, and may have left its sign standing.
+  // A thread that has ended by itself has the id -1, and may have left its sign for packing set.
   await untilEndable(signs, () => thread.threadId === -1);
   await thread.terminate();
 }
 
-/** For a pool that ends the thread of a task that is stopped: `run` hands the thread its signs and the pool the signal. */
+/** Runs a pool's task that can be stopped: `run` passes the signs on to the thread, and the signal to the pool. */
 export async function runStoppably<Result>(
   signal: AbortSignal,
   run: (signs: EndSigns, signal: AbortSignal) => Promise<Result>,

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 
-/** The exchanges that the log names and that can be told to misbehave. */
+/** The kinds of requests that the log distinguishes and for which faults can be ordered. */
 export type Exchange =
   | 'identity.discovery'
   | 'identity.keys'
@@ -27,14 +27,14 @@ export interface LoggedRequest {
   headers: Record<string, string>;
   /** What a service read from the body: form fields, the parts of a document request, or JSON; else its text. */
   body?: unknown;
-  /** Null until it was answered, and for good when it never was. */
+  /** Null until the request is answered. */
   status: number | null;
   /** Milliseconds since the epoch. */
   receivedAt: number;
 }
 
 export type Misbehaviour =
-  /** Answers with this instead; give a wrong `content-length`, a foreign `location` or a web page as you like. */
+  /** Answers with this instead of the service; wrong headers are possible, such as a false `content-length`. */
   | { kind: 'answer'; status: number; headers?: Record<string, string>; body?: string | object }
   /** Takes the request and never answers. */
   | { kind: 'silence' }
@@ -47,7 +47,7 @@ export type Misbehaviour =
   /** Only for `documents.submit` with `Prefer: respond-async`. */
   | ({ kind: 'job' } & JobBehaviour);
 
-/** Writes the whole answer itself. A function can't travel, so only tests in the services' own process have it. */
+/** Writes the whole answer itself. Functions can't be sent, so only tests in the services' own process can use it. */
 export type OwnAnswer = (response: ServerResponse, request: IncomingMessage) => unknown;
 
 export interface JobBehaviour {
@@ -55,9 +55,9 @@ export interface JobBehaviour {
   takesMs?: number;
   /** `Location` of the 202; null leaves it out. */
   statusLocation?: string | null;
-  /** Where the finished job says its result is; null leaves it out. */
+  /** The address of the result that the finished job reports; null leaves it out. */
   resultLocation?: string | null;
-  /** How the status address tells the end: a redirect with a snapshot (as usual), one without, or a snapshot alone. */
+  /** How the job reports its end: with a redirect and a snapshot (the default), only a redirect, or only a snapshot. */
   end?: 'redirect' | 'bare-redirect' | 'snapshot';
   /** Ends like this instead of doing the work. */
   outcome?: 'failed' | 'canceled';
@@ -66,7 +66,7 @@ export interface JobBehaviour {
 }
 
 export interface Strikes {
-  /** How many requests it hits; all of them until `behave` when left out. */
+  /** How many requests are affected; without it, all of them until `behave` is called. */
   times?: number;
   /** How many requests pass before the first is hit. */
   after?: number;
@@ -90,18 +90,18 @@ export interface Tokens {
   refreshToken: string;
 }
 
-/** What a test may see of the services and do to them, in process and from outside alike. */
+/** What tests can ask of the services and change in them, from the same process or another one. */
 export interface CloudControl {
   /** The latest requests, oldest first; `exchange` picks one kind. */
   requests(exchange?: Exchange): Promise<LoggedRequest[]>;
   forgetRequests(): Promise<void>;
-  /** Rules are asked in the order given; the first that still strikes wins. */
+  /** Orders a fault. Of several faults for a request, the one that was ordered first applies. */
   misbehave(exchange: Exchange | 'all', how: Misbehaviour, strikes?: Strikes): Promise<void>;
-  /** Drops every rule and what is left of the assistant's script. */
+  /** Removes all faults and the remaining answers of the assistant. */
   behave(): Promise<void>;
-  /** The assistant gives these answers, one for each request, before it thinks for itself again. */
+  /** Makes the assistant give these answers, one for each request, before it works by itself again. */
   scriptAssistant(answers: ScriptedAnswer[]): Promise<void>;
-  /** Bodies of the batches of usage events kept so far, oldest first. */
+  /** The stored batches of usage events, oldest first. */
   usageBatches(): Promise<unknown[]>;
   /** Signs a person in without a browser. */
   tokensFor(person: Person): Promise<Tokens>;

@@ -30,7 +30,7 @@ export async function answerControl(
   control: CloudControl,
 ): Promise<void> {
   try {
-    // A web page can't send this type to another origin unasked.
+    // A web page can't send this content type to another origin without that origin's permission.
     if (request.headers['content-type'] !== 'application/json') throw new Error('The call has to be JSON.');
     const { operation, args } = Call.parse(await readJson(request, MAX_CALL_BYTES));
     // Only tests call, through `connectControl`, whose types have checked the arguments.
@@ -41,7 +41,7 @@ export async function answerControl(
   }
 }
 
-/** The control of services that run in another process, started with `controlRoute`. */
+/** Controls services in another process, which must have been started with `controlRoute`. */
 export function connectControl(issuer: string): CloudControl {
   const caller =
     (operation: Operation) =>

@@ -22,7 +22,7 @@ export class Faults {
     this.#rules = [];
   }
 
-  /** What this request must suffer, counted off. */
+  /** The fault that applies to the next request of this kind, which then counts as used. */
   next(exchange: Exchange): Misbehaviour | OwnAnswer | undefined {
     for (const rule of this.#rules) {
       if (rule.exchange !== exchange && rule.exchange !== 'all') continue;
@@ -38,7 +38,7 @@ export class Faults {
   }
 }
 
-/** Does what was ordered; "go on" when the service is to answer after all. */
+/** Carries out a fault; "go on" means that the service has to answer the request. */
 export async function misbehave(
   how: Misbehaviour | OwnAnswer,
   request: IncomingMessage,
@@ -54,7 +54,7 @@ export async function misbehave(
       log.body = await text(request);
       const isText = typeof how.body === 'string' || how.body === undefined;
       const type = isText ? 'text/plain; charset=utf-8' : 'application/json';
-      // The connection closes, so that a length promised too large shows as a cut and not as a wait.
+      // The connection closes, so that a client doesn't wait for more when the ordered `content-length` is too large.
       response.writeHead(how.status, { 'content-type': type, connection: 'close', ...how.headers });
       response.end(isText ? how.body : JSON.stringify(how.body));
       return 'answered';
@@ -84,7 +84,7 @@ export async function drain(request: IncomingMessage): Promise<void> {
   await finished(request).catch(() => undefined);
 }
 
-/** Whatever writes the body, the connection ends after so many bytes of it. */
+/** Ends the connection after this many bytes of the body, whoever writes it. */
 function cutBody(response: ServerResponse, afterBytes: number): void {
   let left = afterBytes;
   const write = response.write.bind(response);

@@ -14,7 +14,7 @@ interface Parts {
 }
 
 export function inProcessControl({ log, faults, identity, assistant, usageEvents }: Parts): InProcessControl {
-  /** The control answers later everywhere, since it may be far away. */
+  /** All answers are promises, since the control may also be used from another process. */
   const later = <T>(result: T): Promise<T> => Promise.resolve(result);
   return {
     requests: (exchange) => later(log.list(exchange)),

@@ -7,7 +7,7 @@ export interface Account extends Person {
   id: string;
 }
 
-/** Whoever gives an address has an account; the address alone decides which. */
+/** Every email address has an account, without registration. */
 export class Accounts {
   constructor(private readonly records: Adapter) {}
 

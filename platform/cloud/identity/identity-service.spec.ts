@@ -73,7 +73,7 @@ describe('identity service', () => {
 
     const grace = { name: 'Grace Hopper', email: 'grace@example.com' };
     expect((await signIn(grace, browser, 'login')).tokens.claims()).toMatchObject(grace);
-    // Each sign-in stands for itself: the first one is still good.
+    // The first person's sign-in is still valid after the second person has signed in.
     await openid.refreshTokenGrant(first.config, first.tokens.refresh_token!);
   });
 

@@ -11,7 +11,7 @@ export interface IdentityOptions {
   issuer: string;
   clientId: string;
   redirectPage: string;
-  /** What stands at `redirectPage`. */
+  /** The content of the page at `redirectPage`. */
   redirectPageText: () => Promise<string>;
   accessTokenSeconds: number;
   folder: string;
@@ -71,7 +71,7 @@ export class IdentityService {
     await this.#answer(request, response);
   }
 
-  /** Whose token this is, while it is good. */
+  /** The person to whom a valid token belongs. */
   async personOf(accessToken: string): Promise<Account | undefined> {
     const token = await this.provider.AccessToken.find(accessToken);
     return token && this.accounts.find(token.accountId);
@@ -142,7 +142,7 @@ export class IdentityService {
   }
 }
 
-/** On its import the library warns of Node.js 20, on which all that is used here works. */
+/** Hides the library's warning about Node.js 20, on which everything that is used here works. */
 async function loadLibrary(): Promise<{ Provider: typeof Provider }> {
   const { warn } = console;
   console.warn = () => undefined;
@@ -178,7 +178,7 @@ async function configuration(
       email: ['email', 'email_verified'],
       profile: ['name'],
     },
-    // Name and address belong into the ID token, not only behind a further request.
+    // Puts name and email address into the ID token, so that the application needs no further request for them.
     conformIdTokenClaims: false,
     features: {
       devInteractions: { enabled: false },

@@ -11,7 +11,7 @@ const isRecord = (value: unknown): boolean => typeof value === 'object' && value
 
 const StoredRecord = z.object({
   payload: z.custom<AdapterPayload>(isRecord),
-  /** Seconds since the epoch; a record without it stays. */
+  /** Seconds since the epoch; a record without it never expires. */
   expiresAt: z.number().exactOptional(),
 });
 type StoredRecord = z.infer<typeof StoredRecord>;
@@ -20,8 +20,8 @@ const IdentityKeys = z.object({ signing: z.custom<JWK>(isRecord), cookies: z.str
 export type IdentityKeys = z.infer<typeof IdentityKeys>;
 
 /**
- * Sessions, grants and tokens in memory, written to one file on every change: what a client was told is on disk
- * before it is told, so a restart keeps people signed in.
+ * Keeps sessions, grants and tokens in memory and writes them to a file on every change. Clients get an answer only
+ * after that, so a restart keeps people signed in.
  */
 export class IdentityStore {
   readonly #file: string;

@@ -12,7 +12,7 @@ const Batch = z.looseObject({
     environmentName: z.enum(['dev', 'prod']),
     product: z.string().min(1),
     productVersion: z.string().min(1),
-    // Whatever an earlier build minted, of no version in particular.
+    // Accepts identifiers of any version, since earlier builds made others.
     device: z.guid(),
   }),
   events: z

@@ -1,4 +1,4 @@
-// Ends threads that unpack data without a pause, each at another moment.
+// Ends threads that decompress data without a pause, each at a different moment. The process must survive that.
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Worker, isMainThread, parentPort, workerData } from 'node:worker_threads';
@@ -19,7 +19,7 @@ async function startAndEnd(afterMs: number): Promise<void> {
   await endThread(thread, endSigns);
 }
 
-/** A pool's threads are slower to start, so that its stops come later. */
+/** Waits longer than `startAndEnd`, since a pool's threads take longer to start. */
 async function runAndStop(pool: Piscina<EndSigns>, afterMs: number): Promise<void> {
   const signal = AbortSignal.timeout(100 + afterMs);
   const run = runStoppably(signal, (endSigns, stopped) => pool.run(endSigns, { signal: stopped }));
@@ -28,7 +28,7 @@ async function runAndStop(pool: Piscina<EndSigns>, afterMs: number): Promise<voi
   });
 }
 
-/** What a pool's thread does. */
+/** The endless task of each thread. */
 export default function unpackForever(endSigns: EndSigns): void {
   packSafely(endSigns);
   const packed = deflateSync('some text');
@@ -36,7 +36,7 @@ export default function unpackForever(endSigns: EndSigns): void {
 }
 
 if (isMainThread) {
-  // Its threads load this file too, and start sooner without it.
+  // Imported here, since the threads load this file too and start sooner without the package.
   const piscina = await import('piscina');
   const pool = new piscina.Piscina<EndSigns>({ filename: import.meta.url, minThreads: 0, maxThreads: THREADS });
   for (let round = 0; round < ROUNDS; round++) {
