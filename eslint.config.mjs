@@ -3,7 +3,7 @@ import angular from 'angular-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import tseslint from 'typescript-eslint';
 
-/** Areas in the order in which they build on each other: importing only to the left, they can't form a circle. */
+/** The areas of the page. Each may import only areas to its left, so that no circle can arise. */
 const areas = ['core', 'bridge', 'settings', 'history', 'workflow', 'assistant', 'onboarding'];
 /** Stores and services of `core` need those of the bridge and of the settings. */
 const servicesInOrder = ['bridge', 'settings', 'core', 'history', 'workflow', 'assistant'];
@@ -22,7 +22,7 @@ const hostModules = [
 /** @param {string} type */
 const inEachArea = (type) => ({ type, pattern: `libs/(${areas.join('|')})/${type}`, capture: ['name'] });
 
-/** Who may import whom; the folders of `libs/` build on each other from `utils` upwards. */
+/** The parts of the project and their folders. The folders of `libs/` build on each other from `utils` upwards. */
 const rooms = [
   { type: 'host-requests', pattern: 'host/requests' },
   { type: 'host-module', pattern: 'host/*', capture: ['name'] },
@@ -51,10 +51,10 @@ const allowEarlier = (type, order) =>
     allow: order.slice(0, place).map((earlier) => ({ to: { element: { type, captured: { name: earlier } } } })),
   }));
 
-// What a room imports of itself isn't looked at.
+// Which part may import which; imports within the same part are always allowed.
 const imports = [
   {
-    // What page and main process say to each other: the one thing that they share, and it doesn't run.
+    // The contract has only types. It is all that the page and the main process share.
     from: { element: { type: ['host', 'host-module', 'host-requests', 'data-access', 'utils', 'shared-utils'] } },
     allow: [{ to: { element: { type: 'contract' } }, dependency: { kind: 'type' } }],
   },
@@ -81,7 +81,7 @@ const imports = [
   allow('desktop-adapter', ['desktop', 'tools']),
   allow('cloud', ['paxlin', 'tools']),
   {
-    // `markdown.ts` is a door of its own, so that only those who show Markdown load its libraries.
+    // Besides index.ts, `markdown.ts` may be imported: it is separate, since few need its large libraries.
     disallow: [
       {
         to: {
@@ -177,7 +177,7 @@ export default tseslint.config(
     },
   },
   {
-    // Rules and records: whatever they need of the world is handed in.
+    // These files contain only rules and records, which get all data from their callers.
     files: ['libs/*/utils/**/*.ts'],
     ignores: ['libs/shared/**', '**/*.spec.ts', '**/testing/**'],
     rules: {

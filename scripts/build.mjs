@@ -7,7 +7,7 @@ import { deploymentDefines, readDeployment } from './deployment.mjs';
 import { ensurePackages, root, run, runScript } from './setup.mjs';
 
 /** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep */
-/** @typedef {'production' | 'development'} PageBuild the second brings source maps */
+/** @typedef {'production' | 'development'} PageBuild "development" adds source maps */
 
 /** @param {string} deployment @param {PageBuild} page */
 export function pageBuildArguments(deployment, page) {
@@ -24,12 +24,12 @@ const common = [
   'deployments',
 ];
 
-/** Reading them file by file would take a third of the application's start. */
+/** Includes most packages in the bundle: loading their single files would take a third of the application's start. */
 const packagesInside = {
   packages: /** @type {const} */ ('bundle'),
-  // They need files of their own; "x11" is asked for but not needed here, nor installed.
+  // These packages need files of their own, except "x11", which is never loaded and not installed.
   external: ['@napi-rs/keyring', '@orvend/paxlin', 'piscina', 'x11'],
-  // What the older packages among them load each other with.
+  // Older packages load others with `require`, which ES modules don't have.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
   },
@@ -65,7 +65,7 @@ const steps = [
     build: async (deployment) => {
       const documents = 'platform/cloud/documents';
       const processes = [`${documents}/engine-worker.js`, `${documents}/processes/method-process.ts`];
-      // Each document method is a file of its own, so that its process loads nothing else.
+      // The document methods become separate files, so that each process loads only its own.
       rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
       await bundle(['platform/cloud/main.ts', ...processes], 'dist/cloud', {}, { splitting: true });
       const scheme = readDeployment(deployment).linkScheme;
@@ -108,7 +108,7 @@ function fingerprint(step, deployment, page) {
  */
 export async function buildAll(deployment, page = 'production') {
   if (readDeployment(deployment).localServices) {
-    // Like esbuild it comes with the packages, which a fresh machine gets only after this file was loaded.
+    // Imported here, since it needs packages that may not be installed yet when this file is loaded.
     const { ensureAuthority } = await import('./authority.mjs');
     await ensureAuthority();
   }

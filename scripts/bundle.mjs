@@ -11,7 +11,7 @@ import { localFolder, root } from './setup.mjs';
  * @param {Omit<import('esbuild').BuildOptions, 'entryPoints'>} [options]
  */
 export async function bundle(entryPoints, outdir, define, options = {}) {
-  // A fresh machine gets the packages only after this file was loaded.
+  // Imported here, since the packages may not be installed yet when this file is loaded.
   const { build } = await import('esbuild');
   await build({
     absWorkingDir: root,
@@ -31,21 +31,20 @@ export async function bundle(entryPoints, outdir, define, options = {}) {
   });
 }
 
-/** What runs in threads and processes of its own looks for its file beside the main process's code. */
+/** Threads and helper processes of the main process, which loads their built files from its own folder. */
 export const hostWorkers = () =>
   readdirSync(join(root, 'host'), { recursive: true, encoding: 'utf8' })
     .filter((file) => file.endsWith('.worker.ts'))
     .map((file) => join('host', file));
 
 /**
- * The same for tests that need processes or threads of their own. The folder is theirs, and lies where Node.js finds
- * the packages.
+ * Builds programs for tests that start processes or threads, in a new folder from which Node.js finds the packages.
  * @param {string[] | Record<string, string>} entryPoints
  * @param {{ splitting?: boolean }} [options]
  */
 export async function bundleForTest(entryPoints, options = {}) {
   const folder = mkdtempSync(join(localFolder('programs'), 'test-'));
-  // These scripts know the project's folder by their own place.
+  // These scripts find the project's folder through their own location, so they can't be moved into a bundle.
   const external = [join(root, 'scripts/*')];
   await bundle(entryPoints, folder, deploymentDefines('test'), { ...options, external });
   return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) };

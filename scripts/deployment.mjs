@@ -8,7 +8,7 @@ export function readDeployment(name) {
 }
 
 /**
- * The constants that a build replaces in the code; "test" is the production deployment, which has no opening.
+ * The constants that a build replaces in the code; "test" is the production deployment, without local services.
  * @param {string} name
  * @returns {Record<string, string>}
  */

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 
 const lint = new ESLint({ overrideConfig: tseslint.configs.disableTypeChecked });
 
-/** What ARCHITECTURE.md forbids, broken once each: the file that would import, and what. */
+/** One example for each import that ARCHITECTURE.md forbids: the importing file, and what it may not import. */
 const forbidden = [
   ['libs/workflow/utils/index.ts', '@orvend/shared-utils', 'a rule that uses the framework'],
   ['libs/workflow/utils/index.ts', '../../core/utils/tool-catalog/tool-catalog', "past a neighbour's index.ts"],

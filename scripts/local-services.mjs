@@ -3,7 +3,7 @@ import { readDeployment } from './deployment.mjs';
 import { localFolder, root } from './setup.mjs';
 
 /**
- * What `platform/cloud` is started with; it listens where the local build expects it.
+ * The arguments for starting `platform/cloud` at the addresses that the local build uses.
  * @param {string[]} extra
  */
 export function localServiceArguments(extra = []) {

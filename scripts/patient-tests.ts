@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** A busy machine is no fault: tests give up late, and go on as soon as what they wait for is there. */
+/** Tests wait this long, since a slow machine is no fault; they go on as soon as the condition holds. */
 const PATIENCE_MS = 15_000;
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: PATIENCE_MS } } });

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
-/** What the application's desktop layer calls: Debian package and the program of it that we need. */
+/** The programs that the application's desktop shell runs, with their Debian packages. */
 export const runPackages = [
   { name: 'chromium', command: 'chromium' },
   { name: 'zenity', command: 'zenity' },
@@ -17,7 +17,7 @@ export const runPackages = [
   { name: 'fonts-dejavu-core', file: '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf' },
 ];
 
-/** What the tests use on top: a display, a window manager, hands to work them, and other programs' judgement of PDFs. */
+/** Further programs for tests: a display, a window manager, tools that act on windows, and tools that check PDFs. */
 export const testPackages = [
   { name: 'xvfb', command: 'Xvfb' },
   { name: 'openbox', command: 'openbox' },
@@ -38,9 +38,9 @@ const KEY_STORE = 'org.freedesktop.secrets';
  */
 
 /**
- * Sees to a session bus and a key store, which a container lacks. Where the person has both, nothing is started.
- * What was started is shared by everything that runs from this folder, and ends with the last that uses it. Its key
- * ring stays in `home`, so that a person is still signed in after a restart.
+ * Starts a session bus and a key store if they are missing, as in a container. All programs that run from this folder
+ * share them, and they end with the last of these programs. The key ring stays in `home`, so that a person is still
+ * signed in after a restart.
  * @param {string} [home]
  * @returns {Promise<SessionServices>}
  */
@@ -73,13 +73,13 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
 }
 
 /**
- * Runs the action with both services at hand, and takes back what was started for it.
+ * Runs the action with a session bus and a key store, and ends the services that were started for it.
  * @template Result
  * @param {(env: NodeJS.ProcessEnv) => Promise<Result> | Result} action gets the environment for its programs
  * @returns {Promise<Result>}
  */
 export async function withSessionServices(action) {
-  // Ctrl+C reaches the action's programs as well: they end, and this process goes on to clean up behind them.
+  // Ctrl+C also ends the action's programs; this process then goes on, to end the services.
   const liveOn = () => {};
   process.on('SIGINT', liveOn);
   const session = await ensureSessionServices();
@@ -111,7 +111,7 @@ function answers(address) {
 }
 
 /**
- * A key ring that the person has is used even if it must be unlocked first.
+ * Whether the person has a key store, which is used even if it must be unlocked first.
  * @param {string} address
  */
 async function hasKeyStore(address) {
@@ -136,7 +136,7 @@ function isOwned(address, name) {
  * @returns {Promise<OwnServices>}
  */
 async function start(session, home) {
-  // Sockets need a short path, which the project's folder may not have.
+  // In the system's temporary folder, since the path of a socket must be short.
   const folder = mkdtempSync(join(tmpdir(), 'orvend-session-'));
   const address = session ?? `unix:path=${join(folder, 'bus')}`;
   const processes = [];
@@ -173,7 +173,7 @@ function startProcess(command, args, env, input = '') {
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
   });
-  child.on('error', () => {}); // Its missing answer is reported instead.
+  child.on('error', () => {}); // `until` reports that the service doesn't answer.
   child.stdin.on('error', () => {});
   child.stdin.end(input);
   child.unref();
@@ -212,7 +212,7 @@ function readServices(file) {
 }
 
 /**
- * Ended processes that nobody has collected yet still have an id; a container's first process may never collect them.
+ * Also checks the process's state: an ended one keeps its id until its parent notices, in a container perhaps for ever.
  * @param {number} pid
  */
 function isRunning(pid) {

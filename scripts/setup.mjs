@@ -36,8 +36,8 @@ export function ensurePackages() {
  */
 
 /**
- * Installs what is missing in one go. Without the packages in `optional` everything else goes on, so where they can't be
- * installed this only says how.
+ * Installs all missing packages at once. Those in `optional` aren't needed to go on: when they can't be installed, the
+ * person is only told how to do it.
  * @param {SystemPackage[]} packages
  * @param {SystemPackage[]} [optional]
  */
@@ -63,7 +63,7 @@ function install(names) {
   if (process.getuid?.() !== 0) return byHand;
   console.log(`Installing ${names.join(', ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  // A machine that has just been started may be installing its updates.
+  // Waits for other installations, such as the updates of a machine that has just been started.
   const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
   try {
     run('apt-get', ['update', '-qq'], env);

@@ -23,7 +23,7 @@ await runScript(async () => {
   ensurePackages();
   ensureSystemPackages(runPackages, documentPackages);
   await buildAll('local', developing ? 'development' : 'production');
-  // A fault before the first window shows nowhere else.
+  // An error before the first window opens can be found only in the log.
   const dataFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ostrel Orvend');
   console.log(`Starting. The application's log is ${join(dataFolder, 'orvend.log')}`);
   return withSessionServices(runApplication);
@@ -34,7 +34,7 @@ await runScript(async () => {
  * @returns {Promise<number>} the application's exit code
  */
 async function runApplication(env) {
-  // A second start finds the services running: its own copy ends at once and the first goes on.
+  // When another start has services running, the new ones end at once and the application uses the others.
   const services = spawn(process.execPath, localServiceArguments(), { cwd: root, env, stdio: 'inherit' });
   const application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
     cwd: root,
@@ -54,7 +54,7 @@ async function runApplication(env) {
   return code;
 }
 
-/** Whoever works on the page reloads it in its developer tools. */
+/** Builds the page after each change; reload it in the window's developer tools. */
 function rebuildPageWhenSaved() {
   const args = [...pageBuildArguments('local', 'development'), '--watch'];
   return spawn(process.execPath, [join(root, 'node_modules/@angular/cli/bin/ng.js'), ...args], {

@@ -21,7 +21,7 @@ await runScript(async () => {
   ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
   await buildAll('local');
-  // Tests play the desktop's panel and its notices; the person's own session has those already.
+  // Tests replace the desktop's panel and notifications, which already exist in the person's own session.
   process.env.DBUS_SESSION_BUS_ADDRESS = '';
   await withSessionServices((env) => {
     for (const [title, command, args] of wanted) {
