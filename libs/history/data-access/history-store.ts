@@ -86,7 +86,8 @@ export const HistoryStore = signalStore(
     };
 
     const read = async (): Promise<void> => {
-      const stored = await addDocumentsDone(readStoredRuns(await bridge.invoke('settings:get', 'runHistory')));
+      const runs = readStoredRuns(await bridge.invoke('settings:get', 'runHistory'));
+      const stored = runs.some(isRunning) ? await addDocumentsDone(runs) : runs;
       // Another call may have been faster.
       if (!changesBeforeRead) return;
       const changes = changesBeforeRead;
