@@ -81,8 +81,8 @@ function patternOf(query: string): RegExp {
   const written = patterns.join('\\s?');
   const figures = query.match(/\d/g) ?? [];
   if (!NUMBER.test(query) || figures.length < LONG_NUMBER) return new RegExp(written, 'gu');
-  return new RegExp(`${written}|(?<!\\d)${figures.join(`[ ./()${HYPHEN}-]{0,3}`)}(?!\\d)`, 'gu');
+  return new RegExp(`${written}|${figures.join('[^\\p{L}\\d\\n]{0,3}')}`, 'gu');
 }
 
 const letterPattern = (letter: string): string =>
-  letter === '-' ? `[-${HYPHEN}]` : letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&');
+  letter === '-' ? `[-${HYPHEN}]\\s?` : letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&');
