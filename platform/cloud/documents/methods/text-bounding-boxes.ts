@@ -84,5 +84,6 @@ function patternOf(query: string): RegExp {
   return new RegExp(`${written}|${figures.join('[^\\p{L}\\d\\n]{0,3}')}`, 'gu');
 }
 
+/** A line may end after a hyphen. */
 const letterPattern = (letter: string): string =>
   letter === '-' ? `[-${HYPHEN}]\\s?` : letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&');

@@ -216,6 +216,15 @@ export const READING_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a number is found whose line ends after a hyphen',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'FAA–2020–0686' }] },
+    document: () =>
+      drawnDocument([{ texts: textRows([50], 60, [['Please name docket FAA-2020-'], ['0686 in your letter.']]) }]),
+    judgeData: (data) => assert.equal(matchesIn(data).flat().length, 2),
+    isQuick: true,
+  },
+  {
     name: 'boxes count from the corner of the unturned page',
     method: 'text-bounding-boxes',
     params: TERMS,
