@@ -64,7 +64,7 @@ export class Draft {
     return this.#steps.findIndex((step) => step.was === was);
   }
 
-  /** Whether it comes from the same message. */
+  /** Whether the message that is being answered has added the step. */
   isNew(index: number): boolean {
     return this.#steps[index]?.was === undefined;
   }

@@ -1,4 +1,4 @@
-/** Whoever wants that wants no run of the others. */
+/** Where somebody asks for this, nothing runs: a run would take the other documents as well. */
 export const ONE_BY_NAME = 'works on single documents: a workflow takes all that are in its folder';
 
 /** What no step does, as "There is no step that …" goes on, and how people ask for it. Better said than half done. */

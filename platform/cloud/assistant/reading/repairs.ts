@@ -11,7 +11,7 @@ const TURN = new RegExp(
   'gi',
 );
 
-/** The same at the beginning of a message, where it speaks of the one before. */
+/** Words that reject the message before, at the beginning of the next one: "no", "not that", "that's wrong". */
 const REJECTING = `(?:${REGRET}|not(?: (?:that|this|it)\\b|(?=,))|(?:that['’]?s |that is )?(?:wrong\\b|not (?:it|right|what i (?:meant|wanted|said))\\b))`;
 const OPENING = new RegExp(
   `^(?:(?:${HESITATION}${GAP})*${REJECTING}|(?:no|nah|nope)(?=,| undo))(?:${GAP}(?:${REJECTING}|${HESITATION}(?=,)))*(?:${GAP}|$)`,
@@ -20,9 +20,9 @@ const OPENING = new RegExp(
 /** "Actually", "wait" and "sorry" alone reject nothing. */
 const REJECTED = /\b(?:no|nah|nope|wrong|not|forget|scratch|never|meant?|rather|mistake|oops)\b/i;
 
-/** Also a password. */
+/** A name, a word in capitals or a password: "Jane Roe", "DRAFT", "Elm-5". */
 const NAME = /(?<=\S\s)(?=\S*[\d\p{Lu}])\p{L}[\p{L}\d]*(?:[-_!]+\w+|\d\S*|\b)(?: \p{Lu}\p{L}+)*/gu;
-/** What can take the place of another one of its kind. */
+/** Values of one kind: a correction such as "sorry, page 3" replaces the last one of the same kind. */
 const NUMBER = /\d{1,4}(?:st|nd|rd|th)?\b/.source;
 const VALUES: readonly RegExp[] = [
   new RegExp(`(?:pages? )?${NUMBER}(?:(?:, ?| ?[-–] ?| (?:and|to) )${NUMBER})*(?! ?(?:%|°|deg|[km]b))`, 'gi'),
@@ -34,12 +34,12 @@ const VALUES: readonly RegExp[] = [
   new RegExp(QUOTED.source, 'gu'),
   NAME,
 ];
-/** What may stand between the turn and the right value. */
+/** Words between a correction and its value: "no, make that DRAFT". */
 const POINTER =
   /^(?:(?:make (?:it|that)|it['’]?s|that['’]?s|should be|change (?:it|that) to|the|to|to the|in|into|as|with|just|only)\s+)*/i;
 
 const MORE = /^(?:also|and|first|then|before|plus)\b|\b(?:too|as well|first|also|before (?:that|this|it))\W*$/i;
-/** After these the wish before still stands. */
+/** Endings after which a new wish adds to the one before instead of replacing it. */
 const GOES_ON = /\b(?:and|then|but|also|,\s*)$/i;
 
 /** Nobody changes their mind more often in one message, and each time it is read again. */
