@@ -5,8 +5,9 @@ import type { MatDialogRef } from '@angular/material/dialog';
 import { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 
 /**
- * Shows a part of the calling component as a window that stays exactly as long as the component. The window's own ways
- * to close it only ask; a click beside it does nothing, since that would lose what was typed.
+ * Shows a template of the calling component in a window that stays open exactly as long as the component lives. Escape
+ * and the window's close button only call `onCloseAsked`. A click beside the window does nothing, since it would lose
+ * typed text.
  */
 export function openOwnedDialog(
   content: Signal<TemplateRef<unknown>>,
@@ -24,7 +25,7 @@ export function openOwnedDialog(
       if (!isClosing) onCloseAsked();
       return isClosing;
     };
-    // The focus comes at once: after the window has faded in, it would leave a field in which somebody types already.
+    // Focus at once: after the window's animation it would be taken from a field in which somebody already types.
     const fixed = { disableClose: true, delayFocusTrap: false, closePredicate };
     const dialog = dialogs.open(content(), Object.assign(new MatDialogConfig(), config, fixed));
     dialog.keydownEvents().subscribe((event) => {
@@ -35,7 +36,7 @@ export function openOwnedDialog(
   inject(DestroyRef).onDestroy(() => {
     isClosing = true;
     opened()?.close();
-    // At once: a window that follows this one gives the focus back to where it finds it.
+    // Return the focus at once, since a window that opens next remembers the focused element as its own opener.
     if (opener instanceof HTMLElement) opener.focus();
   });
   return opened.asReadonly();

@@ -1,6 +1,6 @@
 import { placeAt } from './carried-item';
 
-// A step, a pair and two more steps, as high as they are drawn.
+// The drawn heights of a single step, a pair of steps and two more single steps.
 const SLOTS = [94, 194, 94, 94].map((height, i, heights) => ({
   height,
   top: heights.slice(0, i).reduce((sum, each) => sum + each, 0),

@@ -1,14 +1,14 @@
-/** Where an item lies when none is carried, in pixels from the lane's top. */
+/** Where an item of the lane lies while nothing is dragged, in pixels from the lane's top. */
 export interface LaneSlot {
   readonly top: number;
   readonly height: number;
 }
 
-/** How near to the edge of what scrolls the pointer makes it scroll, and how far at most between two frames. */
+/** Within this many pixels of its edge the lane's scroller scrolls, by at most `SCROLL_STEP` pixels per frame. */
 const SCROLL_EDGE = 48;
 const SCROLL_STEP = 16;
 
-/** The place of the carried item, whose top is at `top` now: past every neighbour whose middle it has reached. */
+/** The carried item's place when its top is at `top`: past every neighbour whose middle it has reached. */
 export function placeAt(slots: readonly LaneSlot[], from: number, top: number): number {
   const bottom = top + (slots[from]?.height ?? 0);
   const middles = slots.map((slot) => slot.top + slot.height / 2);
@@ -17,16 +17,16 @@ export function placeAt(slots: readonly LaneSlot[], from: number, top: number): 
   return from - passedUp + passedDown;
 }
 
-/** An item in hand: a copy of it follows the pointer up and down the lane, while the others make way. */
+/** A dragged item: a copy of it follows the pointer up and down the lane, while the other items move aside. */
 export class CarriedItem {
-  /** Its place among the items as it would be let go now. */
+  /** The item's place if it were dropped now. */
   place: number;
   readonly from: number;
 
   private readonly slots: readonly LaneSlot[];
   private readonly copy: HTMLElement;
   private readonly height: number;
-  /** Where it was taken hold of. */
+  /** How far below the item's top the pointer took hold of it. */
   private readonly grip: number;
   private readonly scroller: Element;
   private pointerY: number;
@@ -59,14 +59,14 @@ export class CarriedItem {
     this.pointerY = pointerY;
   }
 
-  /** Puts everything back; whoever listens puts the item in its new place. */
+  /** Ends the drag and resets what is drawn; the caller moves the item to `place`. */
   letGo(): void {
     if (this.copy.isConnected) this.draw();
     this.putBack();
     this.lane.classList.remove('sorting');
   }
 
-  /** The item stays where it was. Until the pointer lets go, the lane still takes no clicks. */
+  /** Cancels the drag, so that the item stays where it was. The lane takes no clicks until the pointer is released. */
   giveUp(): void {
     this.putBack();
     this.place = this.from;
@@ -107,7 +107,7 @@ export class CarriedItem {
     });
   }
 
-  /** Only the way that it is carried: it may have been taken up at the very edge. */
+  /** Scrolls only in the direction of the drag: an item picked up next to an edge must not scroll by itself. */
   private scroll(): void {
     const { top, bottom } = this.scroller.getBoundingClientRect();
     const way = this.pointerY - this.pressedY;

@@ -14,7 +14,7 @@ import {
 import type { PagedList } from '@orvend/workflow-utils';
 import { FileRows } from './file-rows';
 
-/** Pixels, as the style sheet has them. */
+/** In pixels; must equal the height of `li` in the style sheet. */
 const ROW_HEIGHT = 28;
 const LIST_HEIGHT = 200;
 /** How many rows are drawn above and below those in sight. */
@@ -37,7 +37,7 @@ const ICONS: Readonly<Partial<Record<FileRunStatus, typeof faClockOutline>>> = {
   excluded: faCircleMinusOutline,
 };
 
-/** What happens to each file of a live run. However many there are, only those in sight are drawn. */
+/** The state of each file in a live run. Only the rows in sight are drawn, since a run can have thousands of files. */
 @Component({
   selector: 'orvend-file-progress-panel',
   templateUrl: './file-progress-panel.component.html',
@@ -78,7 +78,7 @@ export class FileProgressPanelComponent {
         detail: LOOKS[file.status].detail(file),
       })),
   );
-  /** Stands for the rows that aren't drawn. */
+  /** The list's padding in place of the rows that aren't drawn, so that the scroll bar fits the whole list. */
   protected readonly room = computed(
     () => `${this.start() * ROW_HEIGHT}px ${(this.total() - this.end()) * ROW_HEIGHT}px`,
   );

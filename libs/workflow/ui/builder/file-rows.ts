@@ -8,7 +8,7 @@ interface PageRows {
   readonly counts: Readonly<Partial<Record<FileRunStatus, number>>>;
 }
 
-/** What was read from each page: an event changes one of them, however many files a run has. */
+/** Rows and counts by page. An event replaces one page only, so the others needn't be counted again. */
 const READ = new WeakMap<Page, PageRows>();
 
 export class FileRows {

@@ -11,7 +11,7 @@ import {
 import type { FolderCardView } from '@orvend/workflow-utils';
 import { runsOnMac } from './runs-on-mac';
 
-/** The folder that a workflow reads, or the one that it writes. */
+/** Shows the folder that a workflow reads from, or the one that it saves to. */
 @Component({
   selector: 'orvend-folder-card',
   templateUrl: './folder-card.component.html',
@@ -27,15 +27,15 @@ import { runsOnMac } from './runs-on-mac';
 })
 export class FolderCardComponent {
   readonly view = input.required<FolderCardView>();
-  /** The whole path. */
+  /** The folder's full path. */
   readonly folder = input('');
-  /** What the folder is, for the name of its pen. */
+  /** What the folder is for, as it reads in the label of the "Change" button. */
   readonly subject = input('folder');
   /** The workflow's run is live. */
   readonly readonly = input(false);
-  /** Beside the title. */
+  /** A short label beside the title. */
   readonly badge = input('');
-  /** What the last run did here. */
+  /** What the last run did in this folder. */
   readonly note = input('');
 
   readonly openFolder = output();
@@ -50,7 +50,7 @@ export class FolderCardComponent {
   protected readonly openLabel = runsOnMac() ? 'Show in Finder' : 'Show in File Explorer';
   protected readonly changeLabel = computed(() => `Change ${this.subject()}`);
   protected readonly canOpen = computed(() => ['ready', 'checking'].includes(this.view().kind));
-  /** All of a card without a folder asks for one. */
+  /** Without a folder, a click anywhere on the card lets the person choose one. */
   protected readonly asksForFolder = computed(() => this.view().kind === 'empty' && !this.readonly());
 
   protected onCard(): void {

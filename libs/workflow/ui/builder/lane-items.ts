@@ -5,13 +5,13 @@ import { pairedStepRoles, stepName } from '@orvend/workflow-utils';
 export interface LaneCard {
   readonly step: OpenedStep;
   readonly index: number;
-  /** In place of the step's own. */
+  /** Shown in place of the step's own summary. */
   readonly summary?: string;
 }
 
-/** What moves as one: a step, or a pair of them. Places count in steps, from 0. */
+/** What is moved as a whole: one step, or a pair of steps. `index` is the place of its first step, from 0. */
 export interface LaneItem {
-  /** The first one. */
+  /** The item's first step. */
   readonly step: OpenedStep;
   readonly index: number;
   readonly size: number;
@@ -19,7 +19,7 @@ export interface LaneItem {
   readonly cards: readonly LaneCard[];
 }
 
-/** `count` steps leave the list at `fromIndex`, and start at `toIndex` of what remains. */
+/** `count` steps are taken out at `fromIndex` and put back at `toIndex`, which counts among the remaining steps. */
 export interface StepsReordered {
   readonly fromIndex: number;
   readonly toIndex: number;
@@ -55,7 +55,7 @@ export function moveItem(
   };
 }
 
-/** How often each step runs when a data file has so many rows; by the step's index. */
+/** How often each step runs when the data file has `rowCount` rows, by the step's index. */
 export function fanOutLabels(steps: readonly OpenedStep[], rowCount: number): readonly (string | undefined)[] {
   const data = steps.findIndex(({ block }) => block?.family === ApiFamily.DATA);
   if (rowCount <= 0 || data < 0) return [];

@@ -2,12 +2,12 @@ import { Directive, ElementRef, inject, input, output, signal } from '@angular/c
 import { BLOCK_DRAG_MIME } from '../library/tool-gallery-item.component';
 
 export interface BlockDropped {
-  /** As the library wrote it: a block's id, or a pair's after its prefix. */
+  /** The text that the library attached to the drag: a block's id, or a prefix and the id of a pair. */
   readonly blockId: string;
   readonly index: number;
 }
 
-/** Takes what is dragged out of the library, wherever `data-gap` says which place among the steps that is. */
+/** Accepts steps dragged from the library on elements with `data-gap`, which holds the place for the new step. */
 @Directive({
   selector: '[orvendLibraryDrop]',
   exportAs: 'libraryDrop',
@@ -21,7 +21,7 @@ export class LibraryDropDirective {
   readonly locked = input(false);
   readonly blockDropped = output<BlockDropped>();
 
-  /** The place that something is held over; -1 for none. */
+  /** The `data-gap` under the dragged step; -1 for none. */
   readonly activeGap = signal(-1);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 

@@ -5,7 +5,7 @@ import { FileProgressPanelComponent } from './file-progress-panel.component';
 import { FileRows } from './file-rows';
 import type { RunProgress } from './workflow-toolbar.component';
 
-/** How far a live run is, and with several files each of them. */
+/** The progress of a live run and, if it has several files, of each file. */
 @Component({
   selector: 'orvend-live-run',
   template: `
@@ -33,7 +33,7 @@ export class LiveRunComponent {
   readonly runProgress = input.required<RunProgress | null | undefined>();
   readonly fileStates = input.required<PagedList<FileRunState>>();
 
-  /** The step under way counts as done. */
+  /** The current step counts as done. */
   protected readonly percent = computed(() => {
     const { stepIndex = 0, stepCount = 0 } = this.runProgress() ?? {};
     return stepCount > 0 ? Math.min(100, Math.round(((stepIndex + 1) / stepCount) * 100)) : 0;

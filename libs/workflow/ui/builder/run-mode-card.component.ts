@@ -21,7 +21,7 @@ const PAUSED_REASON =
   "Watching is paused — this workflow has steps that require the Ostrel cloud and can't run in Local only mode. " +
   'It resumes automatically when you switch to Hybrid or Online only.';
 
-/** Who starts the workflow. Choosing "Automatic" doesn't switch it on yet. */
+/** Chooses whether the person or new files start the workflow. Choosing "Automatic" doesn't switch watching on yet. */
 @Component({
   selector: 'orvend-run-mode-card',
   template: `

@@ -1,24 +1,24 @@
 import { DestroyRef, Directive, ElementRef, effect, inject, input, output } from '@angular/core';
 import { CarriedItem } from './carried-item';
 
-/** How far a pressed pointer moves before it carries something. */
+/** How many pixels a pressed pointer has to move before a drag begins. */
 const DRAG_THRESHOLD = 5;
 
-/** Places among the items, from 0. */
+/** Places in the list, from 0. */
 export interface ItemMoved {
   readonly from: number;
   readonly to: number;
 }
 
-/** Lets the items of a list be dragged up and down by their cards. It only says where one was let go. */
+/** Lets the items of a list be dragged up and down. It reports the new place; the host reorders the list. */
 @Directive({ selector: 'ol[orvendSortableLane]', host: { '(pointerdown)': 'onPress($event)' } })
 export class SortableLaneDirective {
-  /** What the list shows. When it changes under the hand, there is nothing left to be let go. */
+  /** The items that the list shows. A change during a drag ends the drag, since its places no longer hold. */
   readonly items = input.required<readonly unknown[]>({ alias: 'orvendSortableLane' });
   readonly locked = input(false);
-  /** Selects the part of an item by which it can be taken. */
+  /** Selector of the part of an item by which it can be dragged. */
   readonly handle = input('.card');
-  /** Once for each drag, however many others it passed; not when it ends where it began. */
+  /** Raised when an item is dropped in another place than before. */
   readonly itemMoved = output<ItemMoved>();
 
   private readonly lane = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -36,14 +36,14 @@ export class SortableLaneDirective {
 
   protected onPress({ target, button, clientX, clientY }: PointerEvent): void {
     if (this.locked() || button !== 0 || !(target instanceof Element)) return;
-    // A button is there to be pressed, also with a hand that isn't steady.
+    // A press on a button never begins a drag, even if the pointer slips a little.
     if (!target.closest(this.handle()) || target.closest('button, input')) return;
     this.end();
     this.listeners = new AbortController();
     const { signal } = this.listeners;
     const onMove = (move: PointerEvent) => {
       if (move.buttons === 0) {
-        // Released where the window isn't told.
+        // The button was released outside the window, which raises no `pointerup`.
         this.end();
       } else if (this.carried) {
         this.carried.moveTo(move.clientY);
@@ -57,7 +57,7 @@ export class SortableLaneDirective {
     window.addEventListener('pointermove', onMove, { signal });
     window.addEventListener('pointerup', ({ clientY: y }) => this.drop(y), { signal });
     window.addEventListener('pointercancel', () => this.end(), { signal });
-    // Before anybody else: the key is meant for the drag alone.
+    // Captured, so that Escape ends the drag and nothing else.
     window.addEventListener('keydown', (event) => this.onKeyDown(event), { signal, capture: true });
   }
 

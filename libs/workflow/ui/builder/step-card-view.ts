@@ -3,11 +3,11 @@ import { IssueLevel } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { stepSummary } from '@orvend/workflow-utils';
 
-/** What stands under a step's name. */
+/** The line under a step's name. */
 export interface StepLine {
   readonly text: string;
   readonly tone: 'normal' | 'warning' | 'error';
-  /** Found before running, not reported by a run. */
+  /** True for a problem found before running, false for what a run reported. */
   readonly problem: boolean;
 }
 
@@ -15,22 +15,22 @@ export type StepStatusKind = 'running' | 'success' | 'warning' | 'failed';
 
 export interface StepStatus {
   readonly kind: StepStatusKind;
-  /** Says what the icon means. */
+  /** The status in words, for the icon's tooltip and for screen readers. */
   readonly words: string;
 }
 
 export interface StepCardFacts {
   readonly step: OpenedStep;
-  /** Only the first is shown. */
+  /** The card shows only the first of them. */
   readonly issues: readonly WorkflowIssue[];
   readonly runState: StepRunState | undefined;
-  /** In place of the step's own. */
+  /** Shown in place of the step's own summary. */
   readonly summary: string | undefined;
 }
 
 const NO_OUTPUT = 'Skipped — no output produced';
 
-/** A problem stands before what a run said, and that before the summary, which is in the step's settings too. */
+/** A problem comes before the result of a run, and that before the summary, which the settings window shows as well. */
 export function stepLine({ step, issues: [issue], runState, summary }: StepCardFacts): StepLine {
   if (issue) return { text: issue.message, tone: 'warning', problem: true };
   if (runState?.status === 'skipped') {
@@ -43,7 +43,7 @@ export function stepLine({ step, issues: [issue], runState, summary }: StepCardF
   return { text, tone: 'normal', problem: false };
 }
 
-/** A word that one document lacks may stand in the next; of one that none has, the person must know. */
+/** Any document may lack some of the words; only a word that no document contains is worth a warning. */
 function termsFoundNowhere(runState: StepRunState | undefined): string[] {
   if (runState?.status !== 'success') return [];
   const { misses = [], processedCount = 0 } = runState;
@@ -65,7 +65,7 @@ export function stepStatus({ runState, issues }: StepCardFacts, line: StepLine):
   }
 }
 
-/** Of the card's border. What happens to a step outranks what is wrong with it; only a run that failed is an error. */
+/** The colour of the card's border: the state of a run comes before problems, and only a failed run is red. */
 export function stepTone({ runState, issues }: StepCardFacts): 'error' | 'warning' | 'info' | undefined {
   switch (runState?.status) {
     case 'failed':

@@ -3,8 +3,8 @@ import type { RunFixAction } from '@orvend/core-utils';
 import type { StepFixCallout } from '@orvend/workflow-utils';
 
 /**
- * In the card of a misplaced step: what would happen, and the button against it if there is one. Its clicks don't
- * select the step.
+ * Shown in the card of a misplaced step: what would go wrong, and a button that mends it if there is a way. Clicks on
+ * it don't select the step.
  */
 @Component({
   selector: 'orvend-step-fix',
@@ -21,7 +21,7 @@ import type { StepFixCallout } from '@orvend/workflow-utils';
 
     @include node.strip;
 
-    // When the strip goes after a press, the pointer rests on a step's words, not on its Delete.
+    // The button stands on the left: once pressed it disappears, and Delete must not move under the pointer.
     .strip {
       flex-direction: column;
       align-items: flex-start;

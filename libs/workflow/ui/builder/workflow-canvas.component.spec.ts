@@ -42,7 +42,7 @@ describe('WorkflowCanvasComponent', () => {
     const card = all('orvend-workflow-step-card')[index]!;
     card.focus();
     const isPressed = press(card, direction === 'up' ? 'ArrowUp' : 'ArrowDown', { altKey: true });
-    // The page answers at once.
+    // Do what the page does on `stepsReordered`: hand in the steps in their new order.
     const steps = [...PAIR];
     steps.splice(move.toIndex, 0, ...steps.splice(move.fromIndex, move.count));
     await set({ steps });
@@ -134,7 +134,7 @@ describe('WorkflowCanvasComponent', () => {
     ]);
     button('Move it').click();
     expect(events).toEqual([['stepFix', fix]]);
-    // The button is gone then; its step has the focus, wherever it stands.
+    // The pressed button disappears with the problem, so the focus goes to its step in the new place.
     await set({ steps: [PAIR[3], ...PAIR.slice(0, 3)], stepFixCallouts: new Map() });
     expect(document.activeElement?.getAttribute('aria-label')).toBe('Step 1 of 4: Protect PDF');
   });

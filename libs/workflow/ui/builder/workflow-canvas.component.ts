@@ -35,10 +35,10 @@ import { WorkflowStepCardComponent } from './workflow-step-card.component';
 import type { RunProgress } from './workflow-toolbar.component';
 
 const NO_ISSUES: readonly WorkflowIssue[] = [];
-/** Half of what a window shows, and few enough to be drawn between two frames. */
+/** Half of what a window shows, and few enough to be drawn within one frame. */
 const ITEMS_AT_ONCE = 4;
 
-/** One workflow as a column that reads as a sentence. It fills the page below the header and scrolls by itself. */
+/** Shows one workflow from top to bottom: documents folder, steps, results folder. It scrolls below the header. */
 @Component({
   selector: 'orvend-workflow-canvas',
   templateUrl: './workflow-canvas.component.html',
@@ -61,14 +61,14 @@ const ITEMS_AT_ONCE = 4;
 })
 export class WorkflowCanvasComponent {
   readonly steps = input<readonly OpenedStep[]>([]);
-  /** Found before running, by step. */
+  /** Problems found before running, by the step's index. */
   readonly issues = input<ReadonlyMap<number, readonly WorkflowIssue[]>>(new Map());
-  /** For steps in the wrong place. */
+  /** What to say about steps in the wrong place, by the step's index. */
   readonly stepFixCallouts = input<ReadonlyMap<number, StepFixCallout>>(new Map());
   readonly selectedIndex = input(-1);
   readonly sourceFolder = input('');
   readonly destFolder = input('');
-  /** Null or absent while nobody has looked, like the next two. */
+  /** Null or absent until the folder was looked at, like `destExists` and `destReadable`. */
   readonly sourceScan = input<RunCheckWorkflow['sourceScan']>();
   readonly destExists = input<boolean | null>();
   readonly destReadable = input<boolean | null>();
@@ -76,22 +76,22 @@ export class WorkflowCanvasComponent {
   readonly runSummary = input<RunSummary | null>();
   readonly runProgress = input<RunProgress | null>();
   readonly fileStates = input<PagedList<FileRunState>>(INITIAL_RUN_STATE.fileStates);
-  /** The library is open. */
+  /** Whether the library of steps is open. */
   readonly toolPanelOpen = input(false);
-  /** How many steps to leave room for while the assistant builds. */
+  /** How many placeholders to show for steps that the assistant is about to add. */
   readonly pendingStepCount = input(0);
-  /** The step that was just added without its settings window. */
+  /** A step that was just added without its settings window, and therefore stands out. */
   readonly highlightedStepId = input<string | null>();
-  /** The workflow's run is live. */
+  /** True during a run, when nothing can be changed. */
   readonly readonly = input(false);
-  /** Rows of the data file; 0 without one. */
+  /** Number of rows in the data file; 0 without one. */
   readonly fanOutRowCount = input(0);
   readonly runMode = input<WorkflowMode>('manual');
   readonly watchEnabled = input(false);
-  /** Watching is on, and held back by the execution mode. */
+  /** Watching is on, but the execution mode doesn't allow the workflow to run. */
   readonly watchPaused = input(false);
   readonly runBanner = input<RunBannerView | null>();
-  /** Such as "30 files saved". */
+  /** What the last run saved, such as "30 files saved". */
   readonly savedNote = input('');
 
   readonly stepSelected = output<number>();
@@ -99,7 +99,7 @@ export class WorkflowCanvasComponent {
   readonly stepRemoved = output<number>();
   readonly stepsReordered = output<StepsReordered>();
   readonly blockDropped = output<BlockDropped>();
-  /** A step is to be added at this place. */
+  /** The place for a new step, from 0. */
   readonly insertAt = output<number>();
   readonly addFirstStep = output();
   readonly describeToAssistant = output();
@@ -130,7 +130,7 @@ export class WorkflowCanvasComponent {
   );
 
   protected readonly items = computed(() => laneItems(this.steps()));
-  /** How much of a long workflow is drawn: its beginning at once, the rest by and by. */
+  /** How many items are drawn: the first few at once, the rest bit by bit, so that a long workflow opens fast. */
   private readonly drawnCount = linkedSignal<readonly LaneItem[], number>({
     source: this.items,
     computation: (items, before) => {
@@ -143,7 +143,7 @@ export class WorkflowCanvasComponent {
   protected readonly awaited = computed(() => Array.from({ length: this.pendingStepCount() }, (_, i) => i));
   protected readonly announcement = signal('');
 
-  /** The card that Tab leads to, while there are that many. */
+  /** Index of the card that Tab leads to; `tabStop` corrects it when there are fewer steps. */
   private readonly focusedIndex = signal(0);
   protected readonly tabStop = computed(() => (this.focusedIndex() < this.steps().length ? this.focusedIndex() : 0));
   private readonly cards = viewChildren(WorkflowStepCardComponent);
@@ -151,9 +151,9 @@ export class WorkflowCanvasComponent {
     read: ElementRef,
   });
   private readonly injector = inject(Injector);
-  /** The step whose card gets the focus once it is drawn in its place. */
+  /** Id of the step whose card gets the focus as soon as it is drawn in its new place. */
   private readonly pendingFocus = signal<string | undefined>(undefined);
-  /** The step whose card takes the focus with it when it goes. */
+  /** Id of the step that is being removed; its neighbour gets the focus afterwards. */
   private readonly removing = signal<string | undefined>(undefined);
 
   protected readonly isRunning = computed(() => this.runSummary()?.phase === 'running');
@@ -164,7 +164,7 @@ export class WorkflowCanvasComponent {
       const timer = setTimeout(() => this.drawnCount.update((count) => count + ITEMS_AT_ONCE));
       onCleanup(() => clearTimeout(timer));
     });
-    // What a run came to is news, wherever the person was on the page when it ended.
+    // When a run ends, its banner comes into view wherever the page is scrolled to.
     afterRenderEffect(() => {
       if (!this.isRunning()) this.bannerElement()?.nativeElement.scrollIntoView({ block: 'nearest' });
     });
@@ -203,7 +203,7 @@ export class WorkflowCanvasComponent {
     this.commitMove(from, direction === 'up' ? from - 1 : from + 1);
   }
 
-  /** Places count in lane items. */
+  /** `from` and `to` count items, in which a pair of steps is one. */
   protected commitMove(from: number, to: number): void {
     const items = this.items();
     const moved = moveItem(items, from, to);
@@ -213,7 +213,7 @@ export class WorkflowCanvasComponent {
     this.stepsReordered.emit(moved.move);
   }
 
-  /** Its button goes with the problem; whoever pressed it goes on with the step, wherever that stands then. */
+  /** The pressed button disappears with the problem, so the step's card gets the focus, wherever it stands then. */
   protected onStepFix({ step, index }: LaneCard, fix: RunFixAction): void {
     this.focus(index, step);
     this.stepFix.emit(fix);
@@ -229,7 +229,7 @@ export class WorkflowCanvasComponent {
     const next = direction === 'up' ? index - 1 : index + 1;
     const step = this.steps()[next];
     this.focus(next, step);
-    // At once where it can be: the next key press may come before anything is drawn.
+    // Focuses a card that is already drawn at once, since the next key press may come before the next frame.
     this.cards()
       .find((card) => card.step() === step)
       ?.focus();
@@ -259,7 +259,7 @@ export class WorkflowCanvasComponent {
     }
   }
 
-  /** The offer took its buttons with it. */
+  /** The button that dismissed the offer is gone, so the banner's first button gets the focus. */
   private keepFocusInBanner(): void {
     if (document.activeElement !== document.body) return;
     this.bannerElement()?.nativeElement.querySelector('button')?.focus();

@@ -16,7 +16,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faPen } from '@orvend/shared-utils';
 
-/** The open workflow's name in the header. A press on it opens a box in its place. */
+/** The open workflow's name in the header. A click replaces it with a text box. */
 @Component({
   selector: 'orvend-workflow-name',
   templateUrl: './workflow-name.component.html',
@@ -26,7 +26,7 @@ import { FaToSvgIconPipe, faPen } from '@orvend/shared-utils';
 })
 export class WorkflowNameComponent {
   readonly name = input.required<string>();
-  /** Trimmed, never empty, never the name it has. */
+  /** The new name, trimmed; never empty, and never the same as before. */
   readonly nameChanged = output<string>();
 
   private readonly injector = inject(Injector);
@@ -34,10 +34,10 @@ export class WorkflowNameComponent {
   private readonly button = viewChild<ElementRef<HTMLButtonElement>>('button');
 
   protected readonly penIcon = faPen;
-  /** Ends when another workflow is opened: what was typed isn't meant for that one. */
+  /** Opening another workflow ends the renaming, since the typed text was meant for the previous one. */
   protected readonly isRenaming = linkedSignal({ source: this.name, computation: () => false });
   protected readonly isCut = signal(false);
-  /** The focus came back after a rename by mouse, which a ring would only puzzle. */
+  /** Hides the focus ring that would appear after a rename by mouse, since the keyboard was used to type. */
   protected readonly isQuiet = signal(false);
   private isByMouse = false;
 
@@ -59,14 +59,14 @@ export class WorkflowNameComponent {
   }
 
   protected onKeyDown(event: KeyboardEvent, box: HTMLInputElement): void {
-    // While a word is being composed, both keys end the word.
+    // While an input method composes a word, Enter and Escape belong to it.
     if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
     this.endRename(event.key === 'Enter' ? box.value : '');
     this.isQuiet.set(this.isByMouse);
     afterNextRender(() => this.button()?.nativeElement.focus(), { injector: this.injector });
   }
 
-  /** Counts once: the box loses the focus as it goes. */
+  /** Enter and Escape call this twice, since the box also loses the focus as it goes; only the first call counts. */
   protected endRename(typed: string): void {
     if (!this.isRenaming()) return;
     this.isRenaming.set(false);

@@ -93,7 +93,7 @@ describe('WorkflowStepCardComponent', () => {
     button('Delete step').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
     expect(events).toEqual(['clicked', 'edited', 'removed']);
 
-    // Also a step that has failed already: the run still needs the workflow as it is.
+    // During a run the step stays locked, even if it has failed already.
     await set({ total: 0, readonly: true, runState: { status: 'failed' } });
     expect(host.getAttribute('aria-label')).toBe('Step 2: OCR');
     expect(button('Edit step 2: OCR')).toHaveProperty('disabled', true);

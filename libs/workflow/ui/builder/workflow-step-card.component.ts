@@ -23,7 +23,7 @@ export type StepDirection = 'up' | 'down';
 
 const DIRECTIONS: Readonly<Record<string, StepDirection>> = { ArrowUp: 'up', ArrowDown: 'down' };
 
-/** One step of the open workflow. What it holds stands below its row, within its frame. */
+/** The card of one step. Projected content, such as a warning, stands below the step's row within the same border. */
 @Component({
   selector: 'orvend-workflow-step-card',
   templateUrl: './workflow-step-card.component.html',
@@ -47,21 +47,21 @@ export class WorkflowStepCardComponent {
   readonly step = input.required<OpenedStep>();
   /** Counts from 0. */
   readonly index = input.required<number>();
-  /** How many steps there are; 0 when nobody said. */
+  /** How many steps there are; 0 if unknown. */
   readonly total = input(0);
   readonly runState = input<StepRunState>();
   readonly selected = input(false);
-  /** Just added, without its settings window. */
+  /** The step was just added without its settings window. */
   readonly highlighted = input(false);
   readonly inPair = input(false);
-  /** In place of the step's own summary. */
+  /** Shown in place of the step's own summary. */
   readonly summary = input<string>();
   readonly issues = input<readonly WorkflowIssue[]>([]);
-  /** For a step that runs once per data row. */
+  /** How often the step runs, if it runs once per row of a data file. */
   readonly fanOutLabel = input<string>();
-  /** 0 for the one card of the list that takes Tab, with its buttons. */
+  /** 0 for the one card in the list that Tab reaches, together with its buttons. */
   readonly tabIndex = input(-1);
-  /** The workflow's run is live. */
+  /** True during a run, when nothing can be changed. */
   readonly readonly = input(false);
 
   readonly clicked = output();
@@ -103,7 +103,7 @@ export class WorkflowStepCardComponent {
   });
   protected readonly pauses = computed(() => pausesForReview(this.step()));
   protected readonly isRunning = computed(() => this.runState()?.status === 'running');
-  /** In percent; nothing while the step doesn't report any. */
+  /** In percent; undefined while the step reports no progress. */
   protected readonly progress = computed(() => {
     const share = this.runState()?.progress;
     return share === undefined ? undefined : Math.round(Math.min(1, Math.max(0, share)) * 100);
@@ -111,13 +111,13 @@ export class WorkflowStepCardComponent {
 
   focus(): void {
     this.element.focus();
-    // A card that moved with the focus on it may have left the window's sight.
+    // The card may have moved out of sight together with the focus.
     this.element.scrollIntoView({ block: 'nearest' });
   }
 
   protected onButton(event: MouseEvent, pressed: 'edited' | 'removed'): void {
     event.stopPropagation();
-    // The second half of a double click on "Delete" isn't meant for the step that has moved up.
+    // After the first click of a double click on Delete, the next step stands under the pointer and must stay.
     if (pressed === 'edited' || event.detail < 2) this[pressed].emit();
   }
 

@@ -23,7 +23,7 @@ import { RunChecklistComponent } from './run-checklist/run-checklist.component';
 import { runsOnMac } from './runs-on-mac';
 import { WorkflowNameComponent } from './workflow-name.component';
 
-/** Where a live run of the open workflow stands. */
+/** How far a live run of the open workflow has come. */
 export interface RunProgress {
   /** Counts from 0. */
   readonly stepIndex: number;
@@ -36,7 +36,7 @@ const CORNER_MS = 250;
 
 export type WorkflowToolbarTone = 'success' | 'neutral' | 'warning' | 'error' | 'info';
 
-/** The builder's header: the open workflow's name and status, and the one control that runs it. */
+/** The builder's header: the open workflow's name and status, and the button or switch that runs it. */
 @Component({
   selector: 'orvend-workflow-toolbar',
   templateUrl: './workflow-toolbar.component.html',
@@ -59,7 +59,7 @@ export class WorkflowToolbarComponent {
   readonly workflowName = input<string>();
   readonly statusLabel = input('Needs setup');
   readonly statusTone = input<WorkflowToolbarTone>('warning');
-  /** This and the next two only word tooltips, like `isValid` and `hasSteps`. */
+  /** Only used in tooltips, like `destFolder`, `isValid` and `hasSteps`. */
   readonly sourceFolder = input('');
   readonly destFolder = input('');
   /** The documents folder is gone, or holds nothing that a run can read. */
@@ -67,15 +67,15 @@ export class WorkflowToolbarComponent {
   readonly isRunning = input(false);
   readonly isValid = input(true);
   readonly hasSteps = input(false);
-  /** The workflow's run mode. */
+  /** Whether the workflow is set to run automatically. */
   readonly automatic = input(false);
   readonly watchOn = input(false);
   readonly watchAvailable = input(false);
-  /** The first thing that blocks a run. */
+  /** The first problem that keeps the workflow from running, in words. */
   readonly blockerHint = input('');
   readonly hasBlockers = input(false);
   readonly checks = input<RunChecks>({ blockers: [], worthChecking: [], choices: [] });
-  /** Holds the checklist open: a run waits for an answer. */
+  /** Keeps the checklist open while a run waits for an answer. */
   readonly checklistOpen = input(false);
 
   readonly runClicked = output();
@@ -106,7 +106,7 @@ export class WorkflowToolbarComponent {
       : this.firstMissing() || 'Not ready to run automatically yet';
   });
 
-  /** The checklist is there while it has something to say and there is a run to start. */
+  /** There is a checklist only if it has entries and no run is live. */
   protected readonly hasChecklist = computed(() => {
     const { blockers, choices } = this.checks();
     return !this.isRunning() && blockers.length + choices.length > 0;
@@ -123,14 +123,14 @@ export class WorkflowToolbarComponent {
   );
 
   constructor() {
-    // One control takes another's place: whoever pressed the first goes on with the second.
+    // Run and Stop replace each other, so the new button takes over the focus of the one that was pressed.
     effect(() => {
       this.isRunning();
       if (this.control().nativeElement.contains(document.activeElement)) {
         afterNextRender(() => this.focusControl(), { injector: this.injector });
       }
     });
-    // The offer to run automatically goes with its button: whoever pressed that has this switch left to turn on.
+    // After the banner's offer to run automatically was accepted, its button is gone and the focus goes to the switch.
     let wasManual = false;
     effect(() => {
       const isNew = wasManual && this.automatic();
@@ -142,7 +142,7 @@ export class WorkflowToolbarComponent {
     });
   }
 
-  /** On the way to the checklist the pointer may cut the corner between the two. */
+  /** Closes the checklist with a delay, since the pointer may leave the area briefly on its way from the button. */
   protected onPointer(isInside: boolean): void {
     clearTimeout(this.leaving);
     if (isInside) this.hovered.set(true);
@@ -154,7 +154,7 @@ export class WorkflowToolbarComponent {
     if (this.canRun()) this.runClicked.emit();
   }
 
-  /** The second half of a double click on Run isn't meant for the button that took its place. */
+  /** Stop takes the place of Run, so the second click of a double click on Run must not stop the run. */
   protected onStop({ detail }: MouseEvent): void {
     if (detail < 2) this.stopClicked.emit();
   }

@@ -33,7 +33,7 @@ const ORDINARY = {
   destExists: true,
 } satisfies Scene['canvas'];
 
-/** A workflow at rest, with what is wrong with it where the application would say so. */
+/** A workflow that isn't running, with its problems computed as in the application. */
 function atRest(canvas: Inputs<WorkflowCanvasComponent> = {}, toolbar: Scene['toolbar'] = {}): Scene {
   const shown = { ...ORDINARY, ...canvas };
   const automatic = shown.runMode === 'auto';

@@ -28,8 +28,7 @@ const WIDE: DataSourcePreview = {
   columns: [...CLIENTS.columns, ...Array.from({ length: 296 }, (_, i) => `Umsatz_${i + 1}_Vorjahr`)],
 };
 
-/** Reads a data file without a form of its own. */
-/** No catalogue lists it: so its fields show instead of a form of its own. */
+/** An id without a form of its own, so that the window shows the fields of the catalogue. */
 const OTHER_DATA_ID: string = 'other-data';
 const OTHER_DATA_STEP = (values: ParameterValues) => {
   const { block, ...other } = step('import-data', values);
@@ -46,7 +45,7 @@ const STAMP = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 46 15">
   <path d="M9 4v7m0-7h3v4H9m8 3 2-7 2 7m5-7v7m4-7v7h3V4z" fill="none" stroke="#b3261e" stroke-width="1.5"/>
 </svg>`;
 
-/** The settings window of every step as it is added, and what a data file, a run and a person change about it. */
+/** The settings window of every new step, and in the states that a data file, a run or the person's input lead to. */
 export const SETTINGS_SCENES: Readonly<Record<string, Inputs<StepSettingsDialogComponent>>> = {
   ...Object.fromEntries(TOOL_CATALOG.map(({ id }) => [id, { step: step(id) }])),
   'with-columns': { step: step('set-pdf-properties', { title: 'Invoice {{invoice_no}}' }), dataPreview: CLIENTS },

@@ -1,6 +1,6 @@
 import type { ApiBlock } from '@orvend/core-utils';
 
-/** Shorter than the catalogue's own words, by block. */
+/** Descriptions for the library by block id, where the catalogue's are too long for a row. */
 export const BLURBS: ReadonlyMap<string, string> = new Map([
   ['pdf-to-pdfa', 'Archive-safe copies for long-term storage'],
   ['office-to-pdf', 'DOC, XLS, PPT and newer formats'],

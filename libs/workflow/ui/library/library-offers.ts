@@ -3,7 +3,7 @@ import { DATA_STEPS_ENABLED, ToolCategory, getBlocksByCategory, isStepOffered } 
 import type { StepPair } from '@orvend/workflow-utils';
 import { PAIRED_STEP_IDS, STEP_PAIRS } from '@orvend/workflow-utils';
 
-/** What one row adds. */
+/** What a row of the library adds: a single step or a pair of steps. */
 export type LibraryOffer =
   { readonly kind: 'block'; readonly block: ApiBlock } | { readonly kind: 'pair'; readonly pair: StepPair };
 
@@ -13,7 +13,7 @@ export interface LibraryGroup {
   readonly offers: readonly LibraryOffer[];
 }
 
-/** In people's words, in the order of the chips and headings. Custom steps are never offered. */
+/** The categories and their labels, in the order of the library. Custom steps are never offered. */
 export const LIBRARY_CATEGORIES: readonly (readonly [ToolCategory, string])[] = [
   [ToolCategory.CONVERT, 'Convert'],
   [ToolCategory.ORGANIZE, 'Organize pages'],
@@ -24,7 +24,7 @@ export const LIBRARY_CATEGORIES: readonly (readonly [ToolCategory, string])[] = 
   [ToolCategory.DATA, 'Import data'],
 ];
 
-/** What there is to know about a category's steps. */
+/** A hint that the library shows while only this category is listed. */
 export const CATEGORY_NOTES: Readonly<Partial<Record<ToolCategory, string>>> = {
   [ToolCategory.REDACT]:
     'Redacting needs something to find first, so each option adds a pair: a Find step followed by Redact PDF.',
@@ -32,7 +32,7 @@ export const CATEGORY_NOTES: Readonly<Partial<Record<ToolCategory, string>>> = {
     'These steps save data (a .json file per document), not a PDF. They always go at the end of the workflow.',
 };
 
-/** Everything that can be added, once each; a category without anything is left out. */
+/** Every step and pair that can be added, by category; empty categories are left out. */
 export function allOffers(dataStepsEnabled = DATA_STEPS_ENABLED): readonly LibraryGroup[] {
   return LIBRARY_CATEGORIES.map(([category, label]) => {
     const pairs = category === ToolCategory.REDACT ? STEP_PAIRS : [];
@@ -47,7 +47,7 @@ export function allOffers(dataStepsEnabled = DATA_STEPS_ENABLED): readonly Libra
   }).filter(({ offers }) => offers.length > 0);
 }
 
-/** Looks in what is offered, not in the steps behind a pair or in the words that a row shows below its name. */
+/** Searches the offer's own name and description, not those of a pair's steps nor the library's shorter texts. */
 export function matches(offer: LibraryOffer, term: string): boolean {
   const { name, description } = offer.kind === 'pair' ? offer.pair : offer.block;
   return [name, description].some((text) => text.toLowerCase().includes(term));

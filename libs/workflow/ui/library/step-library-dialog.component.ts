@@ -16,11 +16,11 @@ import type { StepPair } from '@orvend/workflow-utils';
 import { openOwnedDialog } from '../owned-dialog';
 import { ToolGalleryComponent } from './tool-gallery.component';
 
-/** All categories on one row. */
+/** Wide enough for all categories on one row. */
 const LIBRARY_WIDTH = 800;
 const LIBRARY_HEIGHT = 640;
 
-/** Where steps are chosen. It says what was picked; whoever shows it adds that, and closes the window. */
+/** The window in which steps are chosen. It reports the choice; the host adds the step and closes the window. */
 @Component({
   selector: 'orvend-step-library-dialog',
   template: `
@@ -61,7 +61,7 @@ export class StepLibraryDialogComponent {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.pendingHide));
   }
 
-  /** The picture that is dragged is taken after this; a row that is hidden by then would end the drag. */
+  /** Hides the library after this event only: the browser still needs the row for the picture that is dragged. */
   protected onDragStarted(): void {
     this.pendingHide = setTimeout(() => this.dragging.set(true));
   }

@@ -6,10 +6,10 @@ import type { StepPair } from '@orvend/workflow-utils';
 import { PAIR_DRAG_PREFIX, mustBeLastStep } from '@orvend/workflow-utils';
 import { libraryBlurb } from './library-blurbs';
 
-/** Marks what is dragged from the library: the id of a step, or of a pair after its prefix. */
+/** The data type of a drag from the library. The data is the id of a block, or a prefix and the id of a pair. */
 export const BLOCK_DRAG_MIME = 'application/x-ostrel-block';
 
-/** One row of the library. Its button, which bears the name alone, reaches over all of it. */
+/** One row of the library. Its button is labelled with the name alone, but can be pressed anywhere on the row. */
 @Component({
   selector: 'orvend-tool-gallery-item',
   template: `
@@ -34,9 +34,9 @@ export const BLOCK_DRAG_MIME = 'application/x-ostrel-block';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ToolGalleryItemComponent {
-  /** Of a pair, the step that gives it its icon. */
+  /** The step to add; for a pair, the step whose icon the row shows. */
   readonly block = input.required<ApiBlock>();
-  /** For a row that adds two steps. */
+  /** Set for a row that adds two steps. */
   readonly pair = input<StepPair>();
 
   readonly selected = output();

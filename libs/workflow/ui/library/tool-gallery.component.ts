@@ -9,13 +9,13 @@ import type { LibraryOffer } from './library-offers';
 import { CATEGORY_NOTES, allOffers, matches } from './library-offers';
 import { ToolGalleryItemComponent } from './tool-gallery-item.component';
 
-/** Half of what the window shows. */
+/** How many rows are drawn per frame: about half of what the window shows. */
 const ROWS_AT_ONCE = 5;
 
 export const ALL_FILTER = 'all';
 export type LibraryFilter = typeof ALL_FILTER | ToolCategory;
 
-/** One list of headings and offers; each keeps its key whatever else is shown. */
+/** A heading or an offer. Its key stays the same while the list is filtered, so that its row isn't drawn again. */
 export type LibraryRow = { readonly key: string } & (
   { readonly kind: 'heading'; readonly label: string } | { readonly kind: 'offer'; readonly offer: LibraryOffer }
 );
@@ -43,7 +43,7 @@ export class ToolGalleryComponent {
     ...this.groups.map(({ category, label }) => ({ key: category, label })),
   ];
 
-  /** The window comes first, and what fills it by and by: all at once would hold up the page. */
+  /** Rows are drawn a few at a time, since drawing all of them at once would delay the window. */
   protected readonly drawnCount = signal(0);
   protected readonly searchTerm = signal('');
   protected readonly activeFilter = signal<LibraryFilter>(ALL_FILTER);
@@ -70,14 +70,14 @@ export class ToolGalleryComponent {
 
   constructor() {
     afterRenderEffect((onCleanup) => {
-      // Once at least, to say that there is nothing.
+      // Draws at least once, so that an empty result is shown as such.
       if (this.drawnCount() >= Math.max(1, this.rows().length)) return;
       const timer = setTimeout(() => this.drawnCount.update((count) => count + ROWS_AT_ONCE));
       onCleanup(() => clearTimeout(timer));
     });
   }
 
-  /** A search looks everywhere, whatever was shown before. */
+  /** A search covers all categories, whichever was chosen before. */
   protected setSearch(term: string): void {
     this.searchTerm.set(term);
     if (term.trim()) this.activeFilter.set(ALL_FILTER);

@@ -13,17 +13,17 @@ import type { WorkflowPreviewStep } from '@orvend/workflow-utils';
 
 export interface WorkflowPortDialogConfig {
   readonly mode: 'import' | 'export';
-  /** The chosen file, or what an export proposes to call it. */
+  /** The name of the chosen file, or the proposed name of an export. */
   readonly fileName: string;
-  /** As the file has it. */
+  /** The workflow's name in the chosen file. */
   readonly workflowName?: string;
   readonly steps?: readonly WorkflowPreviewStep[];
-  /** Why the file can't be imported; shown in place of what is in it. */
+  /** Why the file can't be imported; shown in place of its content. */
   readonly error?: string;
   readonly renameNotice?: string;
 }
 
-/** True: import this file. */
+/** `true` imports the file. */
 export type WorkflowImportAnswer = true | 'choose-another';
 
 export interface WorkflowExportAccepted {
@@ -34,7 +34,7 @@ export function isWorkflowExportAccepted(answer: unknown): answer is WorkflowExp
   return typeof answer === 'object' && answer !== null && 'fileName' in answer;
 }
 
-/** Asks for the name of an export, or shows what is in a file before it is imported. */
+/** Asks for the file name of an export, or shows what a file contains before it is imported. */
 @Component({
   selector: 'orvend-workflow-port-dialog',
   templateUrl: './workflow-port-dialog.component.html',
@@ -83,7 +83,7 @@ export class WorkflowPortDialogComponent {
   }
 
   protected onKeyDown(event: KeyboardEvent): void {
-    // While a word is being composed, Enter ends the word.
+    // While an input method composes a word, Enter belongs to it.
     if (event.key === 'Enter' && !event.isComposing) this.export();
   }
 

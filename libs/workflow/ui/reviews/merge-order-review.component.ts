@@ -31,13 +31,13 @@ import { openOwnedDialog } from '../owned-dialog';
 import { REVIEW_WINDOW } from './review-window';
 
 interface ReviewedFile {
-  /** Its place in the order that the merge would use. */
+  /** The file's place in the order that the merge would use by itself. */
   readonly index: number;
   readonly file: MergeOrderReviewItem;
   readonly included: boolean;
 }
 
-/** What a merge would put together, while the run waits: the person sorts the files, and leaves some out. */
+/** Shown while a run waits before a merge: the person sorts the files and leaves some out. */
 @Component({
   selector: 'orvend-merge-order-review',
   templateUrl: './merge-order-review.component.html',
@@ -70,14 +70,14 @@ export class MergeOrderReviewComponent {
   protected readonly sizeOf = formatFileSize;
   protected readonly maxFiles = MAX_MERGE_FILES;
 
-  /** As the person has sorted and checked them; other files begin anew. */
+  /** The files as the person has sorted and ticked them. Another list of files starts from its own order. */
   protected readonly currentItems = linkedSignal<readonly ReviewedFile[]>(() =>
     this.files().map((file, index) => ({ index, file, included: true })),
   );
   protected readonly includedCount = computed(() => this.currentItems().filter(({ included }) => included).length);
   protected readonly overLimit = computed(() => this.includedCount() > MAX_MERGE_FILES);
 
-  /** The row that Tab leads to. */
+  /** Index of the row that Tab leads to. */
   protected readonly reachable = linkedSignal({ source: this.files, computation: () => 0 });
   protected readonly announcement = signal('');
 
@@ -103,7 +103,7 @@ export class MergeOrderReviewComponent {
     );
   }
 
-  /** The arrow keys go from row to row; with a modifier they take the row along. */
+  /** The arrow keys move the focus from row to row; with Alt, Ctrl or ⌘ they move the row. */
   protected onKey(event: KeyboardEvent, position: number): void {
     const way = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
     if (way === 0 || event.target !== event.currentTarget) return;
@@ -131,7 +131,7 @@ export class MergeOrderReviewComponent {
     this.keepFocus(to);
   }
 
-  /** A row that is put elsewhere loses the focus, and at either end one of its buttons can't have it. */
+  /** A moved row loses the focus. If the pressed button is disabled in the new place, the row itself gets it. */
   private keepFocus(position: number): void {
     const focused = document.activeElement;
     if (!(focused instanceof HTMLElement) || !focused.closest('li')) return;

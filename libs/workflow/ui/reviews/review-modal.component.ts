@@ -25,7 +25,7 @@ const ICONS: Readonly<Record<ReviewFileKind, IconDefinition>> = {
   other: faFileLinesOutline,
 };
 
-/** What a step made, while the run waits: the person looks at the files, and drops those that shall go no further. */
+/** Shown while a run waits after a step: the person looks at the files that it made, and may leave some out. */
 @Component({
   selector: 'orvend-review-modal',
   templateUrl: './review-modal.component.html',
@@ -41,7 +41,7 @@ const ICONS: Readonly<Record<ReviewFileKind, IconDefinition>> = {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReviewModalComponent {
-  /** From 0. */
+  /** Counts from 0. */
   readonly stepIndex = input.required<number>();
   readonly stepName = input.required<string>();
   readonly stepCount = input.required<number>();
@@ -56,7 +56,7 @@ export class ReviewModalComponent {
   protected readonly elsewhereIcon = faArrowUpRightFromSquare;
   protected readonly sizeOf = formatFileSize;
 
-  /** Paths, in the order in which they were unchecked. */
+  /** Paths of the files that the person left out, in the order in which they were unticked. */
   protected readonly excluded = linkedSignal<readonly ReviewFileItem[], ReadonlySet<string>>({
     source: this.files,
     computation: () => new Set(),
@@ -64,7 +64,7 @@ export class ReviewModalComponent {
   protected readonly includedCount = computed(() => this.files().length - this.excluded().size);
 
   constructor() {
-    // Only its buttons settle the run.
+    // Escape doesn't close the window: only its own buttons decide how the run goes on.
     openOwnedDialog(this.content, REVIEW_WINDOW, () => undefined);
   }
 

@@ -1,2 +1,2 @@
-/** The window comes by itself, so nothing in it has the focus that a key meant for another place could press. */
+/** The window opens without being asked for, so no button gets the focus: a key meant for the page could press it. */
 export const REVIEW_WINDOW = { autoFocus: 'dialog', width: '560px' } as const;

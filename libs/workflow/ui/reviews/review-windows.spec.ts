@@ -113,7 +113,7 @@ describe('MergeOrderReviewComponent', () => {
     await key(document.activeElement, 'ArrowUp');
     button('Move up', 2).focus();
     await press('Move up', 2);
-    // Its button can't be pressed any more.
+    // In the first row "Move up" is disabled, so the row itself has the focus.
     expect([texts('.name'), all('li').indexOf(document.activeElement as HTMLElement)]).toEqual([['c', 'b', 'a'], 0]);
   });
 

@@ -10,8 +10,8 @@ type Messages = ReadonlyMap<string, string>;
 const NONE: Messages = new Map();
 
 /**
- * The draft of one settings window, shared by all of its fields. An error's key is the parameter's name; rows within
- * one parameter add ":" and their index.
+ * The draft of one settings window, shared by all of its fields. Errors are stored by parameter name; the rows of one
+ * parameter add ":" and their index.
  */
 @Injectable()
 export class StepFormState {
@@ -20,30 +20,30 @@ export class StepFormState {
   readonly dataPreview = signal<DataSourcePreview | undefined>(undefined);
   /** The chosen watermark as a data URL. */
   readonly imagePreview = signal<string | undefined>(undefined);
-  /** What a field holds can't be stored. */
+  /** Errors in what the person has typed, which can't be stored as it is. */
   readonly liveErrors = signal(NONE);
-  /** What is missing though the stored value can't show it. */
+  /** Missing input that can't be recognized in the stored value. */
   readonly requiredErrors = signal(NONE);
   /** Whether Save has been pressed. */
   readonly showRequired = signal(false);
-  /** Moves with every step that the window is given; fields then forget what was half typed. */
+  /** Counts the steps that the window was given; each new one makes the fields drop text that is only half typed. */
   readonly seed = signal(0);
 
   readonly columns = computed(() => this.dataPreview()?.columns ?? []);
   readonly dataFileName = computed(() => this.dataPreview()?.fileName ?? '');
   readonly hasLiveError = computed(() => this.liveErrors().size > 0);
-  /** Everything that Save waits for. */
+  /** Errors that appear only after Save was pressed, and prevent saving. */
   readonly missing = computed<Messages>(() => {
     const block = this.block();
-    // A value that nobody touched still holds its default.
+    // A value that the person hasn't changed may not be stored, and then has its default.
     const stored = block ? stepFieldErrors(block, { ...buildDefaultParams(block), ...this.values() }) : NONE;
     return new Map([...stored, ...this.requiredErrors()]);
   });
 
-  /** Asks for a file for that parameter; its path comes back through the window. */
+  /** Lets the person choose a file for this parameter; the host then sets its path as the value. */
   onBrowse: (parameterName: string) => void = () => undefined;
 
-  /** Starts over with another step. */
+  /** Begins a new draft with the values of a step. */
   start(block: ApiBlock, values: ParameterValues): void {
     this.values.set({ ...values });
     this.block.set(block);
@@ -69,12 +69,12 @@ export class StepFormState {
     this.requiredErrors.update((errors) => withMessage(errors, key, message));
   }
 
-  /** What to show under that field. */
+  /** The error to show under the field with this key; "" if there is none. */
   errorFor(key: string): string {
     return this.liveErrors().get(key) ?? (this.showRequired() ? this.missing().get(key) : undefined) ?? '';
   }
 
-  /** For a row that leaves the screen, and takes its errors with it. */
+  /** Removes the errors of all rows whose keys start with `prefix`. */
   clearErrors(prefix: string): void {
     for (const errors of [this.liveErrors, this.requiredErrors]) {
       errors.update((messages) => {
@@ -90,7 +90,7 @@ export class StepFormState {
   }
 }
 
-/** The very same map where nothing changes, so that nothing is drawn again. */
+/** Returns the same map if nothing changes, so that nothing is drawn again. */
 function withMessage(messages: Messages, key: string, message = ''): Messages {
   if ((messages.get(key) ?? '') === message) return messages;
   const others = [...messages].filter(([other]) => other !== key);

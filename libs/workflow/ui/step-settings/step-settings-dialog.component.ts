@@ -22,26 +22,26 @@ import { StepFormState } from './step-form-state';
 import { StepSettingsFormComponent } from './step-settings-form.component';
 
 export interface StepSettingsResult {
-  /** The whole draft, changed or not. */
+  /** All values of the draft, changed or not. */
   readonly parameterValues: ParameterValues;
-  /** As the step came with it, like `reviewMergeOrder`; no control shows either. */
+  /** Passed on unchanged, like `reviewMergeOrder`, since no control shows them. */
   readonly pauseForReview: boolean;
   readonly reviewMergeOrder: boolean;
 }
 
-/** Any window that shall be called something else than its step is renamed here. */
+/** The window's title. This is the place to rename a single window. */
 export const settingsWindowTitle = ({ name }: Pick<ApiBlock, 'name'>) => name;
 
 const LOCKED_REASON = 'The workflow is running. You can change its steps once it has finished.';
 
-/** The first field to fill in, at what is chosen there, or else Cancel. Nobody comes to take something away. */
+/** The first field to fill in or the option chosen there, or else Cancel. Never a "Remove" button. */
 const FIRST_FOCUS =
   "mat-dialog-content :is(input:enabled:not([type=radio], .optional input), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
   'mat-dialog-actions button';
 
 const DATA_FILE = 'dataSourcePath';
 
-/** Edits a draft of one step's settings. Whoever shows it closes it, and takes the draft over. */
+/** Edits a draft of one step's settings. The host stores the draft and closes the window. */
 @Component({
   selector: 'orvend-step-settings-dialog',
   templateUrl: './step-settings-dialog.component.html',
@@ -58,15 +58,15 @@ const DATA_FILE = 'dataSourcePath';
 })
 export class StepSettingsDialogComponent {
   readonly step = input.required<WorkflowStep>();
-  /** During a run the window only shows. */
+  /** True during a run, when the settings can only be viewed. */
   readonly readonly = input(false);
   readonly dataPreview = input<DataSourcePreview>();
-  /** The watermark as a data URL. */
+  /** The chosen watermark as a data URL. */
   readonly imagePreview = input<string>();
 
   readonly saved = output<StepSettingsResult>();
   readonly cancelled = output();
-  /** The parameter whose file is asked for; the chosen path comes back through `setValue`. */
+  /** The parameter that needs a file; the host hands the chosen path to `setValue`. */
   readonly fileBrowseRequested = output<string>();
 
   protected readonly state = inject(StepFormState);
@@ -95,10 +95,10 @@ export class StepSettingsDialogComponent {
       const { block, parameterValues } = this.step();
       untracked(() => this.state.start(block, parameterValues));
     });
-    // Apart from the step: both arrive late, when something may have been typed.
+    // Apart from the effect that starts the draft: previews arrive later, when the person may have typed already.
     effect(() => {
       const dataFile = this.step().parameterValues[DATA_FILE] ?? '';
-      // Another file is only read once it is saved. Until then nothing is known of its columns.
+      // The preview belongs to the saved data file. The columns of a newly chosen one are unknown until it is saved.
       this.state.dataPreview.set(this.state.value(DATA_FILE) === dataFile ? this.dataPreview() : undefined);
     });
     effect(() => this.state.imagePreview.set(this.imagePreview()));
@@ -107,7 +107,7 @@ export class StepSettingsDialogComponent {
     effect(() => dialog()?.updateSize(this.step().block.id === 'extract-pii' ? '620px' : '560px'));
   }
 
-  /** Such as the path of a file that was asked for. */
+  /** Called by the host, for example with the path of the chosen file. */
   setValue(name: string, value: string): void {
     this.state.set(name, value);
   }
@@ -122,7 +122,7 @@ export class StepSettingsDialogComponent {
     this.saved.emit({ parameterValues: this.state.values(), ...this.reviews() });
   }
 
-  /** In a long form, what is missing may be out of sight. It is where the person goes on, too. */
+  /** Moves the focus to the first error, which may be out of sight in a long form. */
   private goToError(): void {
     const field = this.body()?.nativeElement.querySelector('.field.wrong');
     field?.querySelector<HTMLElement>('[aria-invalid], button')?.focus({ preventScroll: true });

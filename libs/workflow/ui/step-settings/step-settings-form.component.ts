@@ -23,7 +23,7 @@ import { WatermarkFormComponent } from './forms/watermark-form.component';
 import type { ParameterChange } from './inspector/step-inspector.component';
 import { StepInspectorComponent } from './inspector/step-inspector.component';
 
-/** A step's own form, which works on the draft; null where the fields of its catalogue entry will do. */
+/** The form of each step. Null shows one control for each parameter in the catalogue. */
 const FORMS: Readonly<Record<BlockId, Type<unknown> | null>> = {
   'import-data': ImportDataFormComponent,
   'flatten-pdf': null,
@@ -52,7 +52,7 @@ const FORMS: Readonly<Record<BlockId, Type<unknown> | null>> = {
   'extract-pdf-properties': null,
 };
 
-/** The body of a settings window. */
+/** The content of a settings window. */
 @Component({
   selector: 'orvend-step-settings-form',
   template: `
@@ -78,7 +78,7 @@ export class StepSettingsFormComponent {
   readonly dataPreview = input<DataSourcePreview>();
   readonly fieldErrors = input<ReadonlyMap<string, string>>(new Map());
 
-  /** Raised by the catalogue's fields only, like `fileBrowseRequested`. */
+  /** Only raised for steps without a form of their own, like `fileBrowseRequested`. */
   readonly parameterChanged = output<ParameterChange>();
   readonly fileBrowseRequested = output<string>();
 

@@ -5,14 +5,14 @@ import { FaToSvgIconPipe, getStepIcon } from '@orvend/shared-utils';
 
 export const TEMPLATE_CARD_MAX_ICONS = 4;
 
-/** They only tell neighbours apart. */
+/** The number of background colours, which have no meaning but to tell neighbouring cards apart. */
 const TINTS = 3;
 
 export function stepCountLabel(count: number): string {
   return count === 1 ? '1 step' : `${count} steps`;
 }
 
-/** A ready-made workflow to start from: its first steps as icons, its name, and what there is to say about it. */
+/** A ready-made workflow to start from: the icons of its first steps, its name and a description. */
 @Component({
   selector: 'orvend-template-card',
   templateUrl: './template-card.component.html',
@@ -23,7 +23,7 @@ export function stepCountLabel(count: number): string {
 export class TemplateCardComponent {
   readonly template = input.required<WorkflowDocument>();
   readonly variant = input<'compact' | 'detailed'>('compact');
-  /** Any whole number, such as the card's place in its list. */
+  /** Chooses the background colour. Any whole number will do, such as the card's place in its list. */
   readonly tint = input(0);
   readonly selected = output<WorkflowDocument>();
 

@@ -12,13 +12,13 @@ export interface WorkflowRowOpenEvent {
 
 export interface WorkflowRowAutomaticEvent {
   readonly entry: SavedWorkflowEntry;
-  /** What the person asked for. */
+  /** Whether the workflow shall run automatically. */
   readonly enabled: boolean;
 }
 
 export interface WorkflowRowRenameEvent {
   readonly entry: SavedWorkflowEntry;
-  /** Trimmed, and another than before. */
+  /** The new name, trimmed and different from the old one. */
   readonly name: string;
 }
 
@@ -26,8 +26,8 @@ const HELD_BACK =
   'Automatic runs are paused — this workflow has steps that need the Ostrel cloud and cannot run in Local only mode.';
 
 /**
- * A saved workflow in a list. It asks its own questions, and leaves every action to whoever shows it. What it can't see
- * in the entry, such as the last run, is handed in.
+ * A saved workflow in a list. It confirms deletion and renaming by itself, and leaves the action to the host. What
+ * isn't part of the entry, such as the last run, is an input.
  */
 @Component({
   selector: 'orvend-workflow-row',
@@ -39,23 +39,23 @@ const HELD_BACK =
 })
 export class WorkflowRowComponent {
   readonly entry = input.required<SavedWorkflowEntry>();
-  /** Name, status and time start at the same place in every row. */
+  /** Gives name, status and time fixed columns, so that they line up with those of the other rows. */
   readonly columns = input(false);
   readonly lastRunAt = input<string | null>(null);
   readonly lastRunFailed = input(false);
-  /** It is watching, and every run would be refused for a step that needs the cloud. */
+  /** Watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
   readonly watchPaused = input(false);
   readonly running = input(false);
-  /** Undefined while nobody has looked. */
+  /** Undefined until the workflow was checked. */
   readonly hasBlockers = input<boolean | undefined>();
-  /** What "yesterday" is measured from; null for now. */
+  /** The current time for texts like "yesterday"; null uses the clock. */
   readonly now = input<Date | null>(null);
 
   readonly opened = output<WorkflowRowOpenEvent>();
   readonly automaticChange = output<WorkflowRowAutomaticEvent>();
   readonly renamed = output<WorkflowRowRenameEvent>();
   readonly exported = output<SavedWorkflowEntry>();
-  /** The person has agreed. */
+  /** Raised only after the person has confirmed. */
   readonly deleted = output<SavedWorkflowEntry>();
 
   private readonly questions = inject(ConfirmService);
@@ -76,7 +76,7 @@ export class WorkflowRowComponent {
     const lastEdit = formatRelativeTime(this.entry().lastSavedAt, now);
     return lastEdit && `Edited ${lastEdit}`;
   });
-  /** Also while it is off, which is where the person turns it on again; what can't run has nothing to switch. */
+  /** The switch also shows while watching is off, to turn it on again, but not for a workflow that can't run. */
   protected readonly hasSwitch = computed(
     () => workflowModeOf(this.entry()) === 'auto' && this.status().kind !== 'needs-setup',
   );
@@ -89,10 +89,10 @@ export class WorkflowRowComponent {
     if (!isBesideSwitch) this.opened.emit({ entry: this.entry(), openMethod: 'click' });
   }
 
-  /** The row's entry for the keyboard. */
+  /** The name is a button, so that the row can be opened by keyboard. */
   protected onOpenButton(event: MouseEvent): void {
     event.stopPropagation();
-    // Enter and Space arrive as a click that no pointer made.
+    // A click caused by Enter or Space has `detail` 0.
     this.opened.emit({ entry: this.entry(), openMethod: event.detail === 0 ? 'keyboard' : 'click' });
   }
 

@@ -10,7 +10,7 @@ import {
 } from '@orvend/shared-utils';
 import type { ChecklistRow } from './checklist-rows';
 
-/** A line that is itself the button for its fix. */
+/** One line of the checklist. The whole line is the button that fixes its problem. */
 @Component({
   selector: 'orvend-checklist-item',
   template: `
@@ -37,7 +37,7 @@ import type { ChecklistRow } from './checklist-rows';
 })
 export class ChecklistItemComponent {
   readonly row = input.required<ChecklistRow>();
-  /** The list's one tab stop. */
+  /** Whether Tab reaches this line; the arrow keys lead from it to the others. */
   readonly tabbable = input(false);
   readonly fixClicked = output<RunFixAction>();
 

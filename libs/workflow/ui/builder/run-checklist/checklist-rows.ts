@@ -3,18 +3,18 @@ import type { RunCheckIcon, RunCheckItem, RunChecks, RunCheckSeverity } from '@o
 
 /** One line of the checklist. */
 export interface ChecklistRow {
-  /** The check's; with ":alt" for the line that leaves everything as it is. */
+  /** The id of the check; with ":alt" for the line that accepts things as they are. */
   readonly id: string;
   readonly severity: RunCheckSeverity;
   readonly icon: RunCheckIcon;
   readonly blockId?: string;
   readonly title: string;
   readonly explanation: string;
-  /** Absent: there is nothing to press. */
+  /** Without an action the line can't be pressed. */
   readonly action?: RunFixAction;
 }
 
-/** What stops a run, then what it asks. What is only worth checking isn't told: it stops nothing. */
+/** First what prevents the run, then what the person has to decide. Mere hints (`worthChecking`) are left out. */
 export function checklistRows({ blockers, choices }: RunChecks): readonly ChecklistRow[] {
   return [...blockers, ...choices].flatMap(rowsOf);
 }
@@ -25,7 +25,7 @@ function rowsOf({ id, severity, icon, blockId, title, explanation, fix, alt }: R
   return alt ? [row, { ...about, id: `${id}:alt`, title: alt.label, explanation: title, action: alt }] : [row];
 }
 
-/** Where a key moves the focus among the lines that can be pressed; `index` is -1 while it is on none of them. */
+/** The line that a key moves the focus to, among those that can be pressed; `index` is -1 while none has the focus. */
 export function nextRowIndex(key: string, index: number, count: number): number | undefined {
   if (count === 0) return undefined;
   switch (key) {

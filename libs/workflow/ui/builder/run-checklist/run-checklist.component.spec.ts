@@ -37,7 +37,7 @@ describe('RunChecklistComponent', () => {
     expect(texts('.heading')).toEqual(['4 fixes before running automatically']);
     const lines = all('orvend-checklist-item');
     const tabIndexes = () => lines.map((line) => line.getAttribute('tabindex'));
-    // Nothing can be done here about a step that nobody knows.
+    // The line about the unknown step has no fix, so it can't have the focus.
     expect(tabIndexes()).toEqual(['0', null, '-1', '-1']);
 
     lines[0]?.focus();

@@ -5,7 +5,7 @@ import { runChecklistHeading } from '@orvend/workflow-utils';
 import { ChecklistItemComponent } from './checklist-item.component';
 import { checklistRows, nextRowIndex } from './checklist-rows';
 
-/** What stops a workflow from running, and what a run asks first. */
+/** Lists what keeps a workflow from running, and what the person has to decide before a run. */
 @Component({
   selector: 'orvend-run-checklist',
   template: `

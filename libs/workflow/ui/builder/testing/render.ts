@@ -1,12 +1,12 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-/** Draws a component in the document, so that it can have the focus, and notes what it raises. */
+/** Draws a component in the document, where it can have the focus, and records the events that it raises. */
 export async function render<T extends object>(component: Type<T>, inputs: Readonly<Record<string, unknown>>) {
   const fixture = TestBed.createComponent(component);
   const host = fixture.nativeElement as HTMLElement;
   document.body.append(host);
-  // The test's document has no layout to scroll.
+  // The test's document has no layout, and so no `scrollIntoView`.
   Element.prototype.scrollIntoView = () => undefined;
   const set = async (changes: Readonly<Record<string, unknown>>) => {
     for (const [name, value] of Object.entries(changes)) fixture.componentRef.setInput(name, value);
@@ -32,7 +32,7 @@ export async function render<T extends object>(component: Type<T>, inputs: Reado
       if (!found) throw new Error(`No button "${name}"`);
       return found;
     },
-    /** Whether the key was consumed. */
+    /** Presses a key; answers whether the component handled it. */
     press: async (target: Element, key: string, modifiers: KeyboardEventInit = {}) => {
       const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers });
       target.dispatchEvent(event);

@@ -1,7 +1,7 @@
 import type { ParameterValues, WorkflowStep } from '@orvend/core-utils';
 import { getBlockById } from '@orvend/core-utils';
 
-/** A step as it is added, with these settings changed. */
+/** A new step with its default settings, except for `changes`. */
 export function step(id: string, changes: ParameterValues = {}): WorkflowStep {
   const block = getBlockById(id);
   if (!block) throw new Error(`There is no step "${id}".`);

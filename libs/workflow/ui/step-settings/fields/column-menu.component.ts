@@ -6,7 +6,7 @@ import { ChangeDetectionStrategy, Component, effect, input, output, signal, view
 import { MatTooltip } from '@angular/material/tooltip';
 import { columnPlaceholder } from '../parameter-values';
 
-/** A button that opens the columns of the data file, to put one of them into a text. Its content is what it shows. */
+/** A button that lists the columns of the data file, to insert one into a text. Its content is its label. */
 @Component({
   selector: 'orvend-column-menu',
   templateUrl: './column-menu.component.html',
@@ -16,7 +16,7 @@ import { columnPlaceholder } from '../parameter-values';
 })
 export class ColumnMenuComponent {
   readonly columns = input.required<readonly string[]>();
-  /** Names the button, and stands above the columns. */
+  /** The button's accessible name, and the title above the columns. */
   readonly heading = input.required<string>();
   /** The placeholder of the column that was chosen. */
   readonly chosen = output<string>();
@@ -24,14 +24,14 @@ export class ColumnMenuComponent {
   private readonly button = viewChild.required<ElementRef<HTMLElement>>('button');
   protected readonly isOpen = signal(false);
   protected readonly placeholderOf = columnPlaceholder;
-  /** Ends where the button ends, below it or, without room there, above. */
+  /** The menu is aligned with the button's right edge, below it or, if there is no room, above. */
   protected readonly positions: ConnectedPosition[] = [
     { originX: 'end', originY: 'bottom', overlayX: 'end', overlayY: 'top', offsetY: 2 },
     { originX: 'end', originY: 'top', overlayX: 'end', overlayY: 'bottom', offsetY: -2 },
   ];
 
   constructor() {
-    // Scrolled away, the button would leave its menu behind.
+    // The menu doesn't scroll with its button, so it closes when the button is scrolled out of sight.
     effect((onCleanup) => {
       if (!this.isOpen()) return;
       const sight = new IntersectionObserver(([button]) => {

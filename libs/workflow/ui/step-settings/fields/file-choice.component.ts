@@ -4,7 +4,7 @@ import { IconComponent } from '@orvend/shared-ui';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { FaToSvgIconPipe } from '@orvend/shared-utils';
 
-/** A file that the step needs: a button that asks for it, then its name. */
+/** Chooses a file that a step needs, and shows its name. */
 @Component({
   selector: 'orvend-file-choice',
   template: `
@@ -48,9 +48,9 @@ import { FaToSvgIconPipe } from '@orvend/shared-utils';
 export class FileChoiceComponent {
   readonly path = input.required<string>();
   readonly icon = input.required<IconDefinition>();
-  /** On the button, while there is no file. */
+  /** The button's label while no file is chosen. */
   readonly invitation = input.required<string>();
-  /** Under the file's name. */
+  /** A line under the file's name. */
   readonly about = input('');
   readonly browsed = output();
 

@@ -6,14 +6,14 @@ import { FaToSvgIconPipe } from '@orvend/shared-utils';
 export interface IconTile {
   readonly value: string;
   readonly title: string;
-  /** Quieter, under the title. */
+  /** A second line under the title. */
   readonly caption?: string;
   readonly icon: IconDefinition;
-  /** Draws it mirrored, so that one arrow serves both directions. */
+  /** Mirrors the icon, so that one arrow serves both directions. */
   readonly flip?: boolean;
 }
 
-/** One row of equal answers that a picture tells apart. */
+/** A row of options that differ by their icons. */
 @Component({
   selector: 'orvend-icon-tiles',
   template: `
@@ -42,9 +42,9 @@ export interface IconTile {
 export class IconTilesComponent {
   readonly tiles = input.required<readonly IconTile[]>();
   readonly value = input('');
-  /** Of the radio buttons; no two groups of a window may share it. */
+  /** The `name` of the radio buttons, which must be unique within the window. */
   readonly name = input.required<string>();
   readonly ariaLabel = input('');
-  /** Also for the tile that shows as chosen: that may be a default, which nobody has stored yet. */
+  /** Also raised for the option that is already shown as chosen: it may be a default that isn't stored yet. */
   readonly valueChange = output<string>();
 }

@@ -5,11 +5,11 @@ export interface OptionCard {
   readonly value: string;
   readonly title: string;
   readonly caption?: string;
-  /** Holds the control's content while it is chosen. */
+  /** Whether the card shows the component's content while it is chosen. */
   readonly nested?: boolean;
 }
 
-/** One of a few answers that need a sentence each. */
+/** A choice between a few options that need a sentence each. */
 @Component({
   selector: 'orvend-option-cards',
   template: `
@@ -44,7 +44,7 @@ export interface OptionCard {
       align-items: flex-start;
       gap: 10px;
     }
-    /* By the title, also when the card opens. */
+    /* The radio button stays in line with the title when the chosen card grows. */
     .radio {
       margin: 2px 0 0;
     }
@@ -59,9 +59,9 @@ export interface OptionCard {
 export class OptionCardsComponent {
   readonly options = input.required<readonly OptionCard[]>();
   readonly value = input('');
-  /** Of the radio buttons; no two groups of a window may share it. */
+  /** The `name` of the radio buttons, which must be unique within the window. */
   readonly name = input.required<string>();
-  /** Also for the card that shows as chosen: that may be a default, which nobody has stored yet. */
+  /** Also raised for the option that is already shown as chosen: it may be a default that isn't stored yet. */
   readonly valueChange = output<string>();
 
   protected readonly field = inject(SettingsFieldComponent, { optional: true });

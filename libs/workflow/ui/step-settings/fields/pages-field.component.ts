@@ -15,7 +15,7 @@ import { OptionCardsComponent } from './option-cards.component';
 import { SettingsFieldComponent } from './settings-field.component';
 import { TextBoxComponent } from './text-box.component';
 
-/** All pages of a document, or those that the person types. Reads and writes the draft. */
+/** Chooses all pages of a document or a typed selection. Reads and writes the draft of the settings window. */
 @Component({
   selector: 'orvend-pages-field',
   template: `
@@ -35,7 +35,7 @@ import { TextBoxComponent } from './text-box.component';
 })
 export class PagesFieldComponent {
   readonly name = input.required<string>();
-  /** What is stored: a list that counts from 0, or the text as typed. */
+  /** How the pages are stored: as a list that counts from 0, or as the typed text. */
   readonly mode = input<'indices' | 'expression'>('indices');
   readonly example = input.required<string>();
   readonly label = input('Pages');
@@ -47,7 +47,7 @@ export class PagesFieldComponent {
     source: this.state.seed,
     computation: () => undefined,
   });
-  /** Emptying the box must not choose "All pages". */
+  /** Keeps "Specific pages" chosen while its box is empty, although an empty value is stored for all pages. */
   private readonly isHeld = linkedSignal({
     source: this.state.seed,
     computation: () => untracked(this.stored).trim() !== '',
@@ -69,9 +69,9 @@ export class PagesFieldComponent {
 
   constructor() {
     effect(() => {
-      // A new step begins without errors.
+      // Reading `seed` runs this effect again for each step that the window is given.
       this.state.seed();
-      // Commas alone name no page either, and no page is stored as all of them.
+      // A text of commas names no page, and would be stored as all pages.
       const isMissing = this.choice() === 'specific' && /^[\s,]*$/.test(this.text());
       this.state.setRequiredError(this.name(), isMissing ? FIELD_ERROR_MESSAGES.pagesOrAllEmpty : undefined);
     });
@@ -86,7 +86,7 @@ export class PagesFieldComponent {
     this.state.set(this.name(), '');
   }
 
-  /** Text that can't be read leaves the last good pages in the draft. */
+  /** While the text is invalid, the draft keeps the last valid pages. */
   protected type(text: string): void {
     this.typed.set(text);
     const { pages = [], error } = parsePageNumbers(text);

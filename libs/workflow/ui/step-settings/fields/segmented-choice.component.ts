@@ -5,7 +5,7 @@ export interface SegmentedOption {
   readonly label: string;
 }
 
-/** Two to four short answers that explain themselves. */
+/** A choice between two to four short options that need no explanation. */
 @Component({
   selector: 'orvend-segmented-choice',
   template: `

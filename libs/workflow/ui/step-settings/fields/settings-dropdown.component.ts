@@ -2,13 +2,13 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
 import { MatOption, MatSelect } from '@angular/material/select';
 import type { SettingsOption } from '../parameter-values';
 
-/** For values that need no explaining. */
+/** A drop-down list of options that need no explanation. */
 @Component({
   selector: 'orvend-settings-dropdown',
   template: `
     <mat-select class="box" [aria-label]="ariaLabel()" [disabled]="disabled()" [value]="value()">
       @for (option of options(); track option.value) {
-        <!-- The list itself keeps silent when the option that it shows already is picked. -->
+        <!-- The list itself raises no event when the option that it already shows is picked. -->
         <mat-option [value]="option.value" (onSelectionChange)="$event.isUserInput && valueChange.emit(option.value)">
           {{ option.label }}
         </mat-option>
@@ -16,7 +16,7 @@ import type { SettingsOption } from '../parameter-values';
     </mat-select>
   `,
   styles: `
-    /* The list takes it away, and must be found by keyboard like any other box. */
+    /* The list removes the focus ring, which the keyboard needs. */
     .box:focus-visible {
       outline: 2px solid var(--color-accent);
     }

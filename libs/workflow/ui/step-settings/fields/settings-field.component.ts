@@ -4,7 +4,7 @@ import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-util
 
 let nextId = 0;
 
-/** A control with its label above it, and below it help, or the error in its place. */
+/** A control with its label above it. Below it stands a help text, which an error replaces. */
 @Component({
   selector: 'orvend-settings-field',
   template: `
@@ -24,7 +24,7 @@ let nextId = 0;
     }
   `,
   styles: `
-    /* As far from the next field as one with a line below it. */
+    /* A field without a help text keeps the same distance to the next one. */
     :host:not(:has(> .help), :last-child) {
       margin-bottom: var(--space-2);
     }
@@ -32,14 +32,14 @@ let nextId = 0;
       overflow-wrap: anywhere;
       text-wrap: balance;
     }
-    /* Whatever was typed, or however many columns a data file has, the window stays as it is. */
+    /* Long errors and texts with hundreds of columns are cut, so that the window keeps its size. */
     .lines {
       display: -webkit-box;
       overflow: hidden;
       -webkit-box-orient: vertical;
       -webkit-line-clamp: 4;
     }
-    /* Help of two lines keeps them under an error of one, or the window would jump while a person types. */
+    /* An error takes at least the height of the help text that it replaces, or the window would jump while typing. */
     [data-help]::after {
       flex: none;
       width: 100%;
@@ -49,7 +49,7 @@ let nextId = 0;
       visibility: hidden;
       content: attr(data-help);
     }
-    /* In a list: its label before the control, and a button after it. */
+    /* In a list of fields the label stands before the control, and a button after it. */
     :host(.inline) {
       display: grid;
       grid-template-columns: 52px 1fr 22px;
@@ -70,12 +70,12 @@ let nextId = 0;
 export class SettingsFieldComponent {
   readonly label = input('');
   readonly help = input('');
-  /** Once bound, even to "", its line stays free, so that an error moves nothing. */
+  /** If this is bound, even to "", room for one line stays reserved, so that an error moves nothing. */
   readonly error = input<string>();
   /** Id of the control that the label belongs to. */
   readonly for = input('');
 
-  /** For controls to say what they are and what is wrong with them. */
+  /** Ids for `aria-labelledby` and `aria-describedby` of the control. */
   readonly labelId = `orvend-field-${++nextId}`;
   readonly errorId = `${this.labelId}-error`;
   protected readonly errorIcon = faCircleExclamationOutline;

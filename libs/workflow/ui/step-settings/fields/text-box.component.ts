@@ -3,7 +3,7 @@ import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-utils';
 import { SettingsFieldComponent } from './settings-field.component';
 
-/** A line of text that shows when the field around it is wrong. A button in it stands at its end. */
+/** A text box that is marked when the field around it has an error. Projected buttons stand at its end. */
 @Component({
   selector: 'orvend-text-box',
   template: `

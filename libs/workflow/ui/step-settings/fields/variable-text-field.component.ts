@@ -5,7 +5,7 @@ import { ColumnMenuComponent } from './column-menu.component';
 import { SettingsFieldComponent } from './settings-field.component';
 import { TextBoxComponent } from './text-box.component';
 
-/** A text that may take values from the data file. Reads and writes the draft. */
+/** A text that can contain columns of the data file. Reads and writes the draft of the settings window. */
 @Component({
   selector: 'orvend-variable-text-field',
   template: `
@@ -55,7 +55,7 @@ export class VariableTextFieldComponent {
 
   constructor() {
     effect(() => {
-      // A new step begins without errors.
+      // Reading `seed` runs this effect again for each step that the window is given.
       this.state.seed();
       const error = unknownColumnError(this.value(), this.state.columns(), this.state.dataFileName());
       this.state.setLiveError(this.name(), error);

@@ -8,7 +8,7 @@ import { StepFormState } from '../step-form-state';
 
 const NAME = 'pageIndices';
 
-/** Which pages go, and in words what that means for each document. */
+/** Chooses the pages to delete, and says in words what that means for each document. */
 @Component({
   selector: 'orvend-delete-pages-form',
   template: `
@@ -24,7 +24,7 @@ const NAME = 'pageIndices';
         (valueChange)="type($event)"
       />
     </orvend-settings-field>
-    <!-- Its line stays free, so that nothing moves while the pages are typed. -->
+    <!-- The paragraph keeps its height while it is empty, so that nothing moves while the pages are typed. -->
     <p class="result">
       @if (removed()) {
         <orvend-icon [icon]="fileIcon | faToSvgIcon" />
@@ -49,7 +49,7 @@ export class DeletePagesFormComponent {
     return `Removes ${pages.length === 1 ? 'page' : 'pages'} ${describePages(pages)} from each document`;
   });
 
-  /** Text that can't be read leaves the last good pages in the draft. */
+  /** While the text is invalid, the draft keeps the last valid pages. */
   protected type(text: string): void {
     this.typed.set(text);
     const { pages = [], error } = parsePageNumbers(text);

@@ -7,7 +7,7 @@ import { StepFormState } from '../step-form-state';
 
 const OPEN_BY_DEFAULT: readonly string[] = ['Contact Details', 'Financial'];
 
-/** Which kinds of personal information the next step blacks out. */
+/** Chooses the kinds of personal information that the next step redacts. */
 @Component({
   selector: 'orvend-find-pii-form',
   templateUrl: './find-pii-form.component.html',
@@ -21,7 +21,7 @@ export class FindPiiFormComponent {
   protected readonly foldIcon = faChevronDown;
 
   protected readonly search = linkedSignal({ source: this.state.seed, computation: () => '' });
-  /** Groups that are no longer as they open. */
+  /** Labels of the groups that the person has opened or closed, against their default. */
   private readonly flipped = linkedSignal<number, readonly string[]>({
     source: this.state.seed,
     computation: () => [],
@@ -45,7 +45,7 @@ export class FindPiiFormComponent {
         label,
         types,
         shown: options.filter((option) => isFound || option.label.toLowerCase().includes(query)),
-        // Also of those that the search hides.
+        // Counts the options that the search hides as well.
         chosenCount: options.filter(({ isChosen }) => isChosen).length,
         isOpen: query !== '' || OPEN_BY_DEFAULT.includes(label) !== this.flipped().includes(label),
       };
@@ -59,7 +59,7 @@ export class FindPiiFormComponent {
     );
   }
 
-  /** Stores what is chosen in the catalogue's order, whatever was ticked first. */
+  /** The types are stored in the catalogue's order, whatever was ticked first. */
   protected choose(types: readonly string[], isChosen: boolean): void {
     const all = this.catalogue().flatMap((group) => group.types);
     const chosen = all.filter((type) => (types.includes(type) ? isChosen : this.chosen().has(type)));

@@ -5,7 +5,7 @@ async function openWords(texts = '') {
   const window = await openSettings({ step: step('extract-text-bounding-boxes', { texts }) });
   const input = window.dialog.querySelector<HTMLInputElement>('input[aria-label="Words and phrases"]');
   if (!input) throw new Error('No box for words');
-  /** Whether the key did something else than it does in any text box. */
+  /** Whether the form handled the key in place of the text box. */
   const key = async (name: string, target: Element = input) => {
     const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true });
     target.dispatchEvent(event);
@@ -36,7 +36,7 @@ it('stores the words in their order, with commas only between them', async () =>
   await enter(' , ');
   await enter('confidential');
   await enter('Confidential');
-  // What is still being typed counts as soon as the person has turned to something else.
+  // Text that was typed without Enter is added when the person leaves the input, once the mouse button is released.
   input.focus();
   input.value = 'draft copy';
   document.dispatchEvent(new Event('pointerdown'));

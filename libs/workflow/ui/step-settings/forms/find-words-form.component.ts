@@ -7,7 +7,7 @@ import { SettingsNoteComponent } from '../fields/settings-note.component';
 import { readCommaList } from '../parameter-values';
 import { StepFormState } from '../step-form-state';
 
-/** The words that the next step blacks out. */
+/** Collects the words that the next step redacts. */
 @Component({
   selector: 'orvend-find-words-form',
   templateUrl: './find-words-form.component.html',
@@ -16,7 +16,7 @@ import { StepFormState } from '../step-form-state';
   host: {
     '(document:pointerdown)': 'onPointer(true)',
     '(document:pointerup)': 'onPointer(false)',
-    // Text that is dragged away ends the press like this.
+    // Dragging selected text ends the press with `pointercancel`, without `pointerup`.
     '(document:pointercancel)': 'onPointer(false)',
   },
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -24,11 +24,11 @@ import { StepFormState } from '../step-form-state';
 export class FindWordsFormComponent {
   protected readonly state = inject(StepFormState);
   protected readonly removeIcon = faXmark;
-  /** Its text isn't one of the terms yet. */
+  /** Holds the text that hasn't been added to the terms yet. */
   private readonly input = viewChild.required<ElementRef<HTMLInputElement>>('input');
 
   protected readonly terms = computed(() => readCommaList(this.state.value('texts')).filter(Boolean));
-  /** With another word the window may grow: it would slip away under a press on Save. */
+  /** No word is added while the mouse button is down: the window might grow and move Save away from the pointer. */
   private isPressed = false;
 
   constructor() {
@@ -39,7 +39,7 @@ export class FindWordsFormComponent {
   }
 
   protected onKey(event: KeyboardEvent): void {
-    // While a word is being composed, Enter ends the word.
+    // While an input method composes a word, Enter belongs to it.
     if (event.isComposing) return;
     if (event.key === 'Enter' || event.key === ',') {
       event.preventDefault();
@@ -68,7 +68,7 @@ export class FindWordsFormComponent {
     this.input().nativeElement.focus();
   }
 
-  /** A comma parts the stored words, so none of them can hold one. */
+  /** Commas are removed from the word, since the stored list is separated by them. */
   private commit(): void {
     const input = this.input().nativeElement;
     const term = input.value.replaceAll(',', '').trim();

@@ -10,7 +10,7 @@ import { StepFormState } from '../step-form-state';
 
 const PREVIEW_ROWS = 3;
 
-/** Which file the data comes from, and how the document of each row is called. */
+/** Chooses the data file, and how the document of each row is named. */
 @Component({
   selector: 'orvend-import-data-form',
   templateUrl: './import-data-form.component.html',
@@ -54,7 +54,7 @@ export class ImportDataFormComponent {
 
 const count = (number: number, noun: string) => `${number} ${noun}${number === 1 ? '' : 's'}`;
 
-/** As it reads; the run makes the names safe and sorts them into folders. */
+/** Fills in the columns for a preview. The run itself also replaces unsafe characters and creates the folders. */
 export function fillTemplate(template: string, row: WorkflowVariables): string {
   return template.replace(/\{\{([^}]+)\}\}/g, (_, column: string) => {
     const name = column.trim();

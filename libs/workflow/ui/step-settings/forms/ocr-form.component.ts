@@ -3,7 +3,7 @@ import { SettingsDropdownComponent } from '../fields/settings-dropdown.component
 import { SettingsFieldComponent } from '../fields/settings-field.component';
 import { StepFormState } from '../step-form-state';
 
-/** The language that a scan is read in. */
+/** Chooses the language in which scans are read. */
 @Component({
   selector: 'orvend-ocr-form',
   template: `

@@ -16,7 +16,7 @@ const PROFILES: readonly OptionCard[] = [
   { value: 'mixed-raster-content', title: 'Scanned documents', caption: 'Best for scans with text and images' },
 ];
 
-/** What the documents are meant for. */
+/** Chooses what the documents are optimized for. */
 @Component({
   selector: 'orvend-optimize-form',
   template: `

@@ -11,7 +11,7 @@ const FORMATS: readonly SegmentedOption[] = [
   { value: 'jpeg', label: 'JPEG' },
 ];
 
-/** The kind of image, and the pages that become one. */
+/** Chooses the image format and the pages to convert. */
 @Component({
   selector: 'orvend-pdf-to-image-form',
   template: `

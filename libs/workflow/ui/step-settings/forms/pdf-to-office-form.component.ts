@@ -12,7 +12,7 @@ const FORMATS: readonly IconTile[] = [
   { value: 'pptx', title: 'PowerPoint', caption: '.pptx', icon: faFilePowerpointOutline },
 ];
 
-/** The kind of document that a PDF becomes. */
+/** Chooses the format that a PDF is converted to. */
 @Component({
   selector: 'orvend-pdf-to-office-form',
   template: `

@@ -10,7 +10,7 @@ const STANDARDS: readonly OptionCard[] = [
   { value: '3b', title: 'PDF/A-3b', caption: 'Allows attached files inside the PDF' },
 ];
 
-/** The standard that an archive asks for. */
+/** Chooses the PDF/A standard that an archive asks for. */
 @Component({
   selector: 'orvend-pdfa-form',
   template: `

@@ -5,7 +5,7 @@ import { WATERMARK_POSITIONS } from '@orvend/workflow-utils';
 
 const COLUMNS = 3;
 
-/** One of nine spots on a page. The arrow keys go from spot to spot as they lie. */
+/** Chooses one of nine positions on a page. The arrow keys move to the neighbouring position. */
 @Component({
   selector: 'orvend-position-picker',
   template: `
@@ -70,7 +70,7 @@ export class PositionPickerComponent {
   }
 }
 
-/** The same spot for any other key, and at the edge. */
+/** The position that an arrow key leads to; `index` itself at the edge and for any other key. */
 function neighbour(key: string, index: number): number {
   const column = index % COLUMNS;
   if (key === 'ArrowLeft') return column > 0 ? index - 1 : index;

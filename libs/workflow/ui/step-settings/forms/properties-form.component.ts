@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { SettingsNoteComponent } from '../fields/settings-note.component';
 import { VariableTextFieldComponent } from '../fields/variable-text-field.component';
 
-/** What a document says about itself. */
+/** Edits a document's properties, such as its title and author. */
 @Component({
   selector: 'orvend-properties-form',
   template: `

@@ -71,7 +71,7 @@ it('keeps a stored list that nobody touches, in its order and with what it canâ€
 });
 
 it('takes each password from a column of its own', async () => {
-  // The test's document has no layout to scroll a button out of.
+  // The test's document has no layout, and so no `IntersectionObserver`.
   vi.stubGlobal(
     'IntersectionObserver',
     class {

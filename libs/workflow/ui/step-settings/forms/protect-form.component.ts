@@ -5,7 +5,7 @@ import { VariableTextFieldComponent } from '../fields/variable-text-field.compon
 import { readCommaList } from '../parameter-values';
 import { StepFormState } from '../step-form-state';
 
-/** Plainer than the catalogue's words. */
+/** Simpler labels than those of the catalogue, by permission. */
 const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
   ['print', 'Print'],
   ['modify', 'Edit'],
@@ -16,7 +16,7 @@ const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
   ['print-hq', 'Print high quality'],
 ]);
 
-/** Who may open the files, and what they may do with them. */
+/** Sets the passwords of the files, and what readers may do with them. */
 @Component({
   selector: 'orvend-protect-form',
   template: `
@@ -77,7 +77,7 @@ export class ProtectFormComponent {
     }));
   });
 
-  /** Stores them in the order in which they are shown. */
+  /** The permissions are stored in the order in which they are shown. */
   protected toggle(permission: string): void {
     const allowed = this.permissions().filter(({ value, isAllowed }) => isAllowed !== (value === permission));
     this.state.set('permissions', allowed.map(({ value }) => value).join(','));

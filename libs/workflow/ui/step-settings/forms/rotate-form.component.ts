@@ -18,7 +18,7 @@ const TURNS: readonly IconTile[] = [
   { value: '270', title: '90° left', icon: faRotateRightOutline, flip: true },
 ];
 
-/** All pages or one of them, and which way they turn. */
+/** Chooses all pages or a single one, and the direction in which they turn. */
 @Component({
   selector: 'orvend-rotate-form',
   template: `
@@ -46,7 +46,7 @@ export class RotateFormComponent {
   protected readonly page = PAGE;
   protected readonly turns = TURNS;
 
-  /** Only a missing value means all pages; an empty one is a page that was never typed. */
+  /** A missing value means all pages. An empty one means "One page" without a page number yet. */
   private readonly stored = computed(() => (this.state.values()[PAGE] ?? ALL_PAGES).trim());
   private readonly typed = linkedSignal({ source: this.state.seed, computation: () => '' });
 
@@ -65,14 +65,14 @@ export class RotateFormComponent {
   ]);
 
   protected choose(choice: string): void {
-    // A press beside its box must not empty it.
+    // A click beside the text box in the chosen card chooses the card again, and must not empty the box.
     if (choice === 'one' && this.choice() === 'one') return;
     this.state.setLiveError(PAGE);
     this.typed.set('');
     this.state.set(PAGE, choice === 'all' ? ALL_PAGES : '');
   }
 
-  /** Anything but one page leaves the last good one in the draft. */
+  /** While the text isn't a page number, the draft keeps the last valid one. */
   protected type(text: string): void {
     this.typed.set(text);
     const page = readPage(text.trim());
@@ -81,7 +81,7 @@ export class RotateFormComponent {
   }
 }
 
-/** As it is stored, from 0; undefined for a list, a range or a word. */
+/** The page's stored form, which counts from 0; undefined for a list, a range or a word. */
 function readPage(text: string): string | undefined {
   if (!text) return '';
   const page = /^\d+$/.test(text) ? parsePageNumbers(text).pages?.[0] : undefined;

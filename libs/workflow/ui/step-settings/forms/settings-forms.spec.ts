@@ -12,13 +12,13 @@ async function act(window: SettingsWindow, deeds: readonly Deed[]): Promise<void
   }
 }
 
-/** With nothing stored but these values. */
+/** A step that has these values only, without defaults. */
 const holding = (id: string, parameterValues: ParameterValues): WorkflowStep => ({ ...step(id), parameterValues });
 const saved = (parameterValues: ParameterValues) => [
   'saved',
   { parameterValues, pauseForReview: false, reviewMergeOrder: false },
 ];
-/** What was chosen and typed, from top to bottom of each kind. */
+/** Everything that the window shows as set: chosen options, then drop-down lists, then text boxes. */
 const shown = ({ chosen, texts, dialog }: SettingsWindow) => [
   ...chosen(),
   ...texts('mat-select'),
@@ -128,7 +128,7 @@ it.each<[string, ParameterValues, readonly Deed[], ParameterValues, readonly str
     { pageIndices: '0,1,2|2,3|8' },
     ['1–3', '3–4', '9'],
   ],
-  // Its error goes with the row.
+  // Removing a row removes its error as well.
   [
     'split-pdf',
     TWO_FILES,
@@ -196,7 +196,7 @@ it.each<[string, ParameterValues, readonly Deed[], readonly string[], readonly s
     ['Type one page number, like 1.'],
   ],
   ['split-pdf', { pageIndices: ' | ' }, [], [], ['Type a range, like 1–3.']],
-  // More than its row can show.
+  // The stored text holds a page that a row can't show.
   ['split-pdf', { pageIndices: '0|1,x' }, [], [], [NOT_A_PAGE('x')]],
   [
     'split-pdf',

@@ -27,7 +27,7 @@ import { StepFormState } from '../step-form-state';
 
 const NAME = 'pageIndices';
 
-/** The pages of each file that a document becomes, one row for each. */
+/** Chooses how a document is split: each row holds the pages of one new file. */
 @Component({
   selector: 'orvend-split-form',
   templateUrl: './split-form.component.html',
@@ -52,9 +52,9 @@ export class SplitFormComponent {
 
   constructor() {
     effect(() => {
-      // A new step begins without errors.
+      // Reading `seed` runs this effect again for each step that the window is given.
       this.state.seed();
-      // Judged as it is stored: a row leaves out what it can't show.
+      // Checks the stored text, since a row doesn't show the parts of it that are invalid.
       const files = untracked(() => this.state.value(NAME))
         .split('|')
         .filter((file) => file.trim() !== '');
@@ -83,7 +83,7 @@ export class SplitFormComponent {
     this.focus(Math.min(row, this.rows().length - 1));
   }
 
-  /** Judges all rows anew: no error may stay behind where a row moved up or went. */
+  /** Errors are stored by row number, so after any change all rows are checked again. */
   private change(rows: readonly string[]): void {
     this.typed.set(rows);
     this.state.clearErrors(`${NAME}:`);
@@ -96,7 +96,7 @@ export class SplitFormComponent {
     this.state.set(NAME, toSplitRanges(files.flatMap(({ pages }) => (pages?.length ? [pages] : []))));
   }
 
-  /** The pressed button may be gone, and the focus with it. */
+  /** Moves the focus to a row's text box, since the pressed button may have disappeared. */
   private focus(row: number): void {
     afterNextRender(() => this.boxes()[row]?.nativeElement.querySelector('input')?.focus(), {
       injector: this.injector,

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { PagesFieldComponent } from '../fields/pages-field.component';
 import { SettingsNoteComponent } from '../fields/settings-note.component';
 
-/** The pages whose tables are read. */
+/** Chooses the pages from which tables are extracted. */
 @Component({
   selector: 'orvend-tables-form',
   template: `

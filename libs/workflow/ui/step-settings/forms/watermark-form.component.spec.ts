@@ -15,7 +15,7 @@ async function openWatermark(values: ParameterValues = {}, inputs = {}) {
       const stamp = dialog.querySelector<HTMLElement>('.stamp:not([hidden])');
       return stamp instanceof HTMLImageElement ? stamp : undefined;
     },
-    /** The test's document loads no pictures. */
+    /** Pretends that the picture has loaded with this many pixels on each side: the test's document loads none. */
     load: async (side: number) => {
       const picture = dialog.querySelector('img');
       if (!picture) throw new Error('No picture');
@@ -143,7 +143,7 @@ it('shows the image itself on the page, where that can be drawn', async () => {
   await set({ imagePreview: `${PICTURE}#` });
   await load(5_000);
   expect(stamp()?.src).toBe(`${PICTURE}#`);
-  // A few kilobytes can hold a picture that takes gigabytes to draw.
+  // A file of a few kilobytes can hold a picture that needs gigabytes of memory to draw.
   await load(20_000);
   expect(stamp()).toBeUndefined();
 });

@@ -21,7 +21,7 @@ const LAYERS: readonly SegmentedOption[] = [
   { value: 'below_existing', label: 'Behind content' },
 ];
 
-/** Which image is stamped onto the pages, where and how. Nobody has to know a point from a pixel. */
+/** Chooses the image that is stamped onto the pages, its position and its size, without any units. */
 @Component({
   selector: 'orvend-watermark-form',
   templateUrl: './watermark-form.component.html',
@@ -44,7 +44,7 @@ export class WatermarkFormComponent {
   protected readonly layers = LAYERS;
 
   protected readonly image = computed(() => this.state.value('secondFilePath').trim());
-  /** A box of other origin shows as the nearest one that can be chosen, and stays until one is. */
+  /** A stored position that isn't among the choices shows as the nearest one, and is kept until it is changed. */
   protected readonly placement = computed(() => readWatermarkPlacement(this.state.value('boundingBox')));
   protected readonly opacity = computed(() => {
     const stored = Number(this.state.value('opacity').trim() || 1);

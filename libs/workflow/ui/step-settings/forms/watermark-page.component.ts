@@ -1,24 +1,24 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
 import type { WatermarkPosition, WatermarkSize } from '@orvend/workflow-utils';
 
-/** In pixels; larger than to scale, so that the image can be made out. */
+/** In pixels. Larger than true to scale, so that the image can be recognized. */
 const STAMPS: Readonly<Record<WatermarkSize, { readonly width: number; readonly height: number }>> = {
   small: { width: 24, height: 8 },
   medium: { width: 34, height: 11 },
   large: { width: 46, height: 15 },
 };
 
-/** 200 MB as it is drawn. A far larger picture can come in a file of a few kilobytes. */
+/** About 200 MB of memory. A file of a few kilobytes can hold a far larger picture. */
 const MOST_PIXELS = 50_000_000;
 
-/** A page with the watermark where it will be: the image itself or, where it can't be drawn, a plain mark. */
+/** A small page with the watermark in its place: the image itself or, if it can't be drawn, a plain rectangle. */
 @Component({
   selector: 'orvend-watermark-page',
   template: `
     <i></i><i></i><i></i><i></i><i></i>
-    <!-- Only as an image: a drawing can carry a script, which runs nowhere else than in a document. -->
+    <!-- Drawn as an img element, never inline: an SVG file can contain scripts, which don't run there. -->
     @if (image()) {
-      <!-- Out of sight until its size is known: one that is shown takes its memory at once. -->
+      <!-- Hidden until its size is known, since the browser allocates a picture's memory when it shows it. -->
       <img
         #picture
         class="stamp"
@@ -35,7 +35,7 @@ const MOST_PIXELS = 50_000_000;
     }
   `,
   styles: `
-    /* Paper is white in the dark, too: a stamp in black ink must show. */
+    /* The page stays white in the dark theme, so that a dark watermark is visible on it. */
     :host {
       position: relative;
       flex: none;
@@ -75,11 +75,11 @@ const MOST_PIXELS = 50_000_000;
 export class WatermarkPageComponent {
   readonly position = input.required<WatermarkPosition>();
   readonly size = input.required<WatermarkSize>();
-  /** As a data URL. */
+  /** The watermark as a data URL. */
   readonly image = input<string>();
 
   protected readonly mostPixels = MOST_PIXELS;
-  /** The next image is tried anew. */
+  /** Each new image is hidden until it has loaded. */
   protected readonly isDrawn = linkedSignal({ source: this.image, computation: () => false });
 
   protected readonly place = computed(() => {

@@ -9,14 +9,14 @@ import { TextBoxComponent } from '../fields/text-box.component';
 import { columnPlaceholder } from '../parameter-values';
 
 interface NamingPreviewEntry {
-  /** Of one or more folders joined by "/". */
+  /** The folder in which the file is saved, with "/" between folders. */
   readonly folder?: string;
   readonly fileName: string;
 }
 
 const SHOWN_NAMES = 3;
 
-/** How the files of the data rows are called, with the names of the first ones. */
+/** Edits the template for the names of the data rows' files, and shows the first names that it gives. */
 @Component({
   selector: 'orvend-output-naming',
   templateUrl: './output-naming.component.html',

@@ -20,12 +20,12 @@ export interface ParameterChange {
 }
 
 const NAMING_TEMPLATE = 'namingTemplate';
-/** The path of a file on this machine, which no data row could name. */
+/** Holds the path of a chosen file, in which columns of the data file make no sense. */
 const SECOND_FILE = 'secondFilePath';
-/** Can't hold anything that would be wrong. */
+/** These controls offer only valid values, so they need no room for an error. */
 const CHOICES: readonly ParameterType[] = [ParameterType.DROPDOWN, ParameterType.CHECKBOX_LIST];
 
-/** Settings of a step without a form of its own: one control for each parameter of its catalogue entry. */
+/** The settings of a step without its own form: one control for each parameter in the catalogue. */
 @Component({
   selector: 'orvend-step-inspector',
   templateUrl: './step-inspector.component.html',
@@ -62,7 +62,7 @@ export class StepInspectorComponent {
     this.step()
       .block.parameters.filter(({ name, isHidden }) => !isHidden && !(this.isDataStep() && name === NAMING_TEMPLATE))
       .map((parameter) => ({
-        // Another step gets controls of its own: none of its passwords is in sight because one was before.
+        // The key contains the step's id, so that a password made visible in one step isn't visible in the next.
         key: `${this.step().id} ${parameter.name}`,
         parameter,
         value: this.valueOf(parameter),
@@ -71,7 +71,7 @@ export class StepInspectorComponent {
       })),
   );
 
-  /** What a data step makes of its file; nothing until that could be read. */
+  /** The preview of a data step's file; undefined until the file was read. */
   protected readonly dataFile = computed(() => {
     const preview = this.dataPreview();
     if (!this.isDataStep() || !preview?.columns.length) return undefined;
@@ -84,7 +84,7 @@ export class StepInspectorComponent {
     };
   });
 
-  /** Nothing is written for a default until the person changes it. */
+  /** Shows the default without storing it, until the person changes it. */
   private valueOf({ name, defaultValue }: ApiParameter): string {
     return this.step().parameterValues[name] ?? defaultValue;
   }

@@ -3,12 +3,12 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { render } from '../../builder/testing/render';
 import { StepSettingsDialogComponent } from '../step-settings-dialog.component';
 
-// The first window of a file waits for everything that it is made of, on a busy machine for seconds.
+// The first window in a test file loads all of its modules, which takes seconds on a busy machine.
 vi.setConfig({ testTimeout: 30_000 });
 
 export type SettingsWindow = Awaited<ReturnType<typeof openSettings>>;
 
-/** Opens a settings window, and does in it what a person does. */
+/** Opens a settings window and offers the actions of a person in it. */
 export async function openSettings(inputs: Readonly<Record<string, unknown>>) {
   TestBed.configureTestingModule({
     providers: [{ provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } }],
@@ -44,10 +44,10 @@ export async function openSettings(inputs: Readonly<Record<string, unknown>>) {
     box,
     texts: (selector: string) => all(selector).map(textOf),
     errors: () => all('[role=alert]').map(textOf),
-    /** The titles of the cards and tiles, and the buttons of a choice, that show as chosen. */
+    /** The titles of the chosen cards and tiles, and the labels of the pressed buttons. */
     chosen: () => all('.option:has(:checked) .name, .segments [aria-pressed=true]').map(textOf),
     press: (name: string) => click(button(name)),
-    /** A card or a tile, by its title. */
+    /** Chooses a card or tile by its title. */
     choose: (title: string) =>
       click(one(`choice "${title}"`, '.option', (option) => option.querySelector('.name')?.textContent === title)),
     type: async (label: string, text: string) => {
@@ -56,7 +56,7 @@ export async function openSettings(inputs: Readonly<Record<string, unknown>>) {
       target.dispatchEvent(new Event('input'));
       await settled();
     },
-    /** An entry of a drop-down list. */
+    /** Picks an option from a drop-down list. */
     pick: async (label: string, option: string) => {
       const list = one(`list "${label}"`, 'mat-select', isCalled(label));
       await click(list.querySelector<HTMLElement>('.mat-mdc-select-trigger') ?? list);

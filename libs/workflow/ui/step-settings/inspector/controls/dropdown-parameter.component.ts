@@ -26,7 +26,7 @@ export class DropdownParameterComponent {
   readonly valueChange = output<string>();
 
   protected readonly options = computed(() => parameterOptions(this.parameter()));
-  /** A value that isn't offered shows as the first one that is, and stays until another is picked. */
+  /** A stored value that isn't among the options shows as the first one, and is kept until it is changed. */
   protected readonly shown = computed(() => {
     const options = this.options();
     return (options.find(({ value }) => value === this.value()) ?? options[0])?.value ?? '';

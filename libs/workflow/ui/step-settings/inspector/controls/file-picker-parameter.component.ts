@@ -5,7 +5,7 @@ import { FaToSvgIconPipe, faFolderOpen } from '@orvend/shared-utils';
 import { SettingsFieldComponent } from '../../fields/settings-field.component';
 import { ParameterLabelComponent } from './parameter-label.component';
 
-/** Only asks for a file: the chosen path comes back as its value. */
+/** Shows the path of a file and asks the host to let the person choose another; the host sets the new value. */
 @Component({
   selector: 'orvend-file-picker-parameter',
   template: `

@@ -41,7 +41,7 @@ export class IntegerParameterComponent {
     this.valueChange.emit(number);
   }
 
-  /** Only where it differs: a minus that waits for its digits reads as empty, and would be wiped out. */
+  /** Writes only a different text: a lone minus reads as empty, and writing "" would delete it during typing. */
   private show(number: string): void {
     const box = this.box().nativeElement;
     if (box.value !== number) box.value = number;

@@ -3,7 +3,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleInfoOutline } from '@orvend/shared-utils';
 
-/** What a control is called, and what there is to know about it. */
+/** The label of a parameter, with an explanation. */
 @Component({
   selector: 'orvend-parameter-label',
   template: `

@@ -5,7 +5,7 @@ import { FaToSvgIconPipe, faChevronDown, faChevronRight } from '@orvend/shared-u
 import { readCommaList, toggleInCommaList } from '../../parameter-values';
 import { ParameterLabelComponent } from './parameter-label.component';
 
-/** Kinds of personal information, in groups that fold. */
+/** Chooses kinds of personal information from groups that can be folded. */
 @Component({
   selector: 'orvend-pii-type-selector',
   templateUrl: './pii-type-selector.component.html',
@@ -52,7 +52,7 @@ export class PiiTypeSelectorComponent {
     this.valueChange.emit(toggleInCommaList(this.value(), type));
   }
 
-  /** Takes out a group that is whole, and completes any other at the end of the list. */
+  /** Unticks a group whose types were all chosen; otherwise adds its missing types at the end of the list. */
   protected toggleAll(types: readonly string[], hadAll: boolean): void {
     const others = readCommaList(this.value()).filter((type) => !hadAll || !types.includes(type));
     this.valueChange.emit([...new Set([...others, ...(hadAll ? [] : types)])].join(','));
