@@ -2,11 +2,11 @@ import { Injectable, signal } from '@angular/core';
 
 interface ChosenFolder {
   readonly path: string;
-  /** The files that a run can read, once they are counted. */
+  /** The number of files that a run can read; undefined until they are counted. */
   readonly fileCount?: number;
 }
 
-/** What was typed and chosen on Home for the next workflow. It waits while the person looks at other pages. */
+/** The text and folder entered on Home for a new workflow. They are kept while the person visits other pages. */
 @Injectable({ providedIn: 'root' })
 export class HomeDraft {
   readonly prompt = signal('');

@@ -7,7 +7,7 @@ import { FaToSvgIconPipe, faFolder, smartDocumentAssistantIcon } from '@orvend/s
 import { HomeDraft } from './home-draft.service';
 import { BlankStartService } from './workflows/blank-start.service';
 
-/** The way into a workflow for whoever would rather say what it should do. */
+/** A text box in which the person describes a workflow for the assistant to build. */
 @Component({
   selector: 'orvend-home-prompt',
   templateUrl: './home-prompt.component.html',
@@ -34,20 +34,20 @@ export class HomePromptComponent {
   protected readonly icons = { assistant: smartDocumentAssistantIcon, folder: faFolder };
 
   protected onPromptEnter(event: Event): void {
-    // While a word is being composed, Enter ends the word.
+    // While an input method composes a word, Enter belongs to it.
     if (event instanceof KeyboardEvent && (event.shiftKey || event.isComposing)) return;
     event.preventDefault();
     this.onBuildWorkflow();
   }
 
   protected async onChooseFolder(): Promise<void> {
-    // A picker that fails has picked nothing.
+    // An error of the folder picker counts as cancelled.
     const path = await this.dialogs.openFolder().catch(() => null);
     if (path === null) return;
     const chosen = { path };
     this.folder.set(chosen);
     const scan = await this.bridge.invoke('folder:scan', path).catch(() => undefined);
-    // By now another folder may be chosen.
+    // Another folder may have been chosen in the meantime.
     if (scan?.exists && this.folder() === chosen) this.folder.set({ path, fileCount: scan.supported });
   }
 

@@ -5,10 +5,10 @@ import { AnalyticsEventName } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { OpenWorkflow } from './open-workflow';
 
-/** The assistant doesn't say how many steps it is going to add. */
+/** Number of placeholders while the assistant builds, since it doesn't announce how many steps it will add. */
 const AWAITED_STEPS = 2;
 
-/** Keeps the assistant on the open workflow, and its place free while it builds there. */
+/** Tells the assistant which workflow is open, and shows placeholders on the page while it adds steps. */
 @Injectable()
 export class AssistantAtWork {
   private readonly assistant = inject(AssistantStore);
@@ -32,7 +32,7 @@ export class AssistantAtWork {
     });
     effect(() => {
       const prompt = this.manager.pendingAssistantPrompt();
-      // Until then the steps on the page are those of the workflow before.
+      // Before that, the builder still shows the steps of the previous workflow.
       if (prompt !== null && this.workflow.isLoaded()) untracked(() => this.takePrompt(prompt));
     });
   }
@@ -41,7 +41,7 @@ export class AssistantAtWork {
     this.assistant.open();
   }
 
-  /** What was typed on Home is the first message of the workflow that was begun with it. */
+  /** The text typed on Home becomes the first message in the chat of the new workflow. */
   private takePrompt(prompt: string): void {
     this.manager.pendingAssistantPrompt.set(null);
     this.open();

@@ -30,11 +30,11 @@ import { WorkflowFolders } from './workflow-folders';
 import { WorkflowMenu } from './workflow-menu';
 import { WorkflowPersistence } from './workflow-persistence';
 
-/** Where one workflow is built, run and left to itself. It only places the pieces; each service does one job. */
+/** The page on which a workflow is built and run. It only connects its components with the services behind them. */
 @Component({
   selector: 'orvend-build-page',
   templateUrl: './build-page.component.html',
-  // Its pieces stand in the frame's own column.
+  // The header and the canvas are laid out by the window's own column.
   styles: ':host { display: contents; }',
   host: { '(window:focus)': 'onWindowFocus()', '(window:beforeunload)': 'onWindowClose()' },
   imports: [
@@ -68,7 +68,7 @@ import { WorkflowPersistence } from './workflow-persistence';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BuildPageComponent {
-  // First, since whatever another page left to be done is done on the workflow that it opened.
+  // Injected first, so that the opened workflow is loaded before other services act on it.
   protected readonly persistence = inject(WorkflowPersistence);
   protected readonly workflow = inject(OpenWorkflow);
   protected readonly facts = inject(WorkflowFacts);
@@ -107,12 +107,12 @@ export class BuildPageComponent {
     this.mode.set('auto');
   }
 
-  /** The window stays open beside the picker, and may show another step by the time a file is picked. */
+  /** The settings window stays open beside the file picker, and may show another step by the time a file is picked. */
   protected async onFileAsked(parameterName: string): Promise<void> {
     const step = this.editing.opened();
     const window = this.settingsWindow();
     const path = await this.editing.pickFile(parameterName);
-    // The page may not read a file before it was picked: this may be the very one that it failed with.
+    // The picked file may be the one that couldn't be read before, and is readable only since it was picked.
     this.dataFile.retry();
     if (path === undefined || window !== this.settingsWindow() || step !== this.editing.opened()) return;
     window?.setValue(parameterName, path);
@@ -126,7 +126,7 @@ export class BuildPageComponent {
     this.dataFile.retry();
   }
 
-  /** A name that is still being typed counts once its field loses the focus. */
+  /** A name that is still being typed is stored when its text box loses the focus. */
   protected onWindowClose(): void {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     this.persistence.save();

@@ -17,7 +17,7 @@ const watermarkStep = (secondFilePath: string) => ({
   parameterValues: { secondFilePath },
 });
 
-/** Answers each read of a file when it is told to. */
+/** Answers the pending read of each file, by path. */
 let reads: Map<string, (content: string | null) => void>;
 let desk: BuilderDesk;
 

@@ -7,7 +7,7 @@ import { OpenWorkflow } from './open-workflow';
 import type { DataFileFacts } from './workflow-facts';
 import { WorkflowFacts } from './workflow-facts';
 
-/** Reads the file that the open workflow takes its data from, once for each choice. */
+/** Reads the data file of the open workflow once whenever another file is chosen. */
 @Injectable()
 export class DataFile {
   private readonly workflow = inject(OpenWorkflow);
@@ -31,7 +31,7 @@ export class DataFile {
     });
   }
 
-  /** Somebody may have repaired it in another application. */
+  /** Reads an unreadable file again, since it may have been repaired in another application. */
   retry(): void {
     if (this.facts.dataFile().unreadable) void this.read();
   }

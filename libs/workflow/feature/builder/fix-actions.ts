@@ -14,7 +14,7 @@ import { WorkflowFolders } from './workflow-folders';
 type MoveStep = Extract<RunFixAction, { readonly kind: 'move-step' }>;
 type AddStep = Extract<RunFixAction, { readonly kind: 'add-step' }>;
 
-/** Does what a fix button says, wherever it was pressed. */
+/** Carries out the action of a fix button, wherever the button stands. */
 @Injectable()
 export class FixActions {
   private readonly workflow = inject(OpenWorkflow);
@@ -25,11 +25,11 @@ export class FixActions {
   private readonly auth = inject(AuthService);
   private readonly notifications = inject(NotificationStore);
 
-  /** The last one that changed the steps. Its button stays until they are drawn, and may be pressed twice. */
+  /** The last action that changed the steps. Its button stays until the next frame, and may be pressed again. */
   private done: RunFixAction | undefined;
 
   constructor() {
-    // Accepted on another page, about the workflow that it opened.
+    // An action that was chosen on another page, which then opened the workflow here.
     const { pendingFixAction } = inject(WorkflowManagerService);
     effect(() => {
       const fix = pendingFixAction();
@@ -60,11 +60,11 @@ export class FixActions {
         this.folders.browse(fix.target === 'output' ? 'results' : 'documents');
         break;
       case 'show-in-folder':
-        // A document that gave no result is where it was.
+        // The button belongs to a failed document, which is still in the documents folder.
         void this.folders.show('documents');
         break;
       case 'sign-in':
-        // How it ends arrives with the status of the sign-in.
+        // The result arrives through the sign-in status.
         void this.auth.login();
         break;
       case 'move-step':
@@ -84,12 +84,12 @@ export class FixActions {
         break;
       case 'add-credits':
       case 'export-diagnostics':
-        // Nothing on this page does either.
+        // Actions of other pages, which no button on this page offers.
         break;
     }
   }
 
-  /** What Redact PDF takes out is set in the Find step of its pair; it has no settings of its own. */
+  /** The settings for Redact PDF are those of the Find step before it, since it has none of its own. */
   private placeOfSettings(index: number): number {
     return pairedStepRoles(this.workflow.steps()).get(index) === 'redact' ? index - 1 : index;
   }

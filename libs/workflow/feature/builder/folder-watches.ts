@@ -5,15 +5,15 @@ import { WatchFolderService } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 
-/** How long a watched folder has to be quiet before a run, so that a large copy becomes one run. */
+/** A run starts once the watched folder was unchanged for this long, so that a large copy becomes a single run. */
 export const WATCH_DEBOUNCE_MS = 3000;
 
 const WATCH_FAILED = "Couldn't update folder watching. Try again.";
 const MODE_FAILED = "Couldn't change how this workflow runs. Try again.";
 
 /**
- * Switches the watching of listed workflows on and off, and says so. A slow drive can hold an answer up: one that was
- * overtaken by the next request about the same workflow changes nothing any more.
+ * Switches the watching of saved workflows on and off, and tells the person. A slow drive can delay an answer: it is
+ * ignored if the same workflow was switched again in the meantime.
  */
 @Injectable({ providedIn: 'root' })
 export class FolderWatches {
@@ -21,7 +21,7 @@ export class FolderWatches {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly notifications = inject(NotificationStore);
 
-  /** The last request about each workflow that waits for its answer. */
+  /** The latest unanswered request for each workflow, by its id. */
   private readonly asked = new Map<string, symbol>();
 
   isOn(workflowId: string): boolean {
@@ -41,7 +41,7 @@ export class FolderWatches {
     });
   }
 
-  /** What the person wants stays: the workflow is paused, not manual. */
+  /** The workflow stays automatic, and therefore shows as paused. */
   async switchOff({ id, name }: SavedWorkflowEntry): Promise<void> {
     await this.orTell(WATCH_FAILED, async () => {
       if (!(await this.remove(id))) return;
@@ -58,7 +58,7 @@ export class FolderWatches {
     });
   }
 
-  /** After a change of its folders. Answers whether the workflow is watching with them. */
+  /** Called after the workflow's folders have changed. Returns whether the new folder is watched. */
   async follow(workflowId: string): Promise<boolean> {
     return this.orTell(WATCH_FAILED, async () => {
       const entry = this.find(workflowId);
@@ -66,12 +66,12 @@ export class FolderWatches {
     });
   }
 
-  /** For a workflow that is being deleted. A watch that stays is found at the next start. */
+  /** Called when a workflow is deleted. If this fails, the next start removes the watch. */
   end(workflowId: string): void {
     this.remove(workflowId).catch(() => undefined);
   }
 
-  /** Begins anew with the workflow's folders. False when it isn't watching with them, which its row then explains. */
+  /** Watches the workflow's documents folder. Returns false if that fails, and the workflow's row then says why. */
   private async watch(entry: SavedWorkflowEntry): Promise<boolean> {
     if (hasOneFolder(entry)) {
       await this.stopByItself(entry.id, 'results-in-watched-folder');
@@ -81,12 +81,12 @@ export class FolderWatches {
     if (outcome === 'failed') await this.stopByItself(entry.id, 'watch-failed');
     if (outcome === undefined || outcome === 'failed') return false;
     const now = this.find(entry.id) ?? entry;
-    // Another folder may have been picked before this one was watched.
+    // The person may have picked other folders while the answer was pending.
     const isSame = now.sourceFolder === entry.sourceFolder && now.destFolder === entry.destFolder;
     return isSame || this.watch(now);
   }
 
-  /** The reason waits for the person, who may be elsewhere. */
+  /** Stores the reason with the workflow, since the person may be on another page. */
   private async stopByItself(workflowId: string, reason: WatchStopReason): Promise<void> {
     if (!(await this.remove(workflowId))) return;
     this.workflows.changeEntry(workflowId, { watchEnabled: false });
@@ -102,7 +102,7 @@ export class FolderWatches {
     );
   }
 
-  /** Nothing when the answer was overtaken; a failure that was is nobody's concern either. */
+  /** Returns undefined if a newer request for the same workflow has replaced this one, even if this one failed. */
   private async ask<T>(workflowId: string, answer: Promise<T>): Promise<T | undefined> {
     const request = Symbol();
     this.asked.set(workflowId, request);
@@ -132,7 +132,7 @@ export class FolderWatches {
   }
 }
 
-/** Results would land among the documents that are watched, and start the next run. */
+/** With a single folder for both, each result would count as a new document and start another run. */
 export function hasOneFolder({ sourceFolder = '', destFolder = '' }: Partial<SavedWorkflowEntry>): boolean {
   return sourceFolder !== '' && sourceFolder.toLowerCase() === destFolder.toLowerCase();
 }

@@ -7,8 +7,8 @@ import type { OpenedStep } from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
 /**
- * The workflow that the builder shows, for everything on the page. Whoever waits for an answer keeps the id from before
- * the wait and hands it back: by then another workflow may be open.
+ * The workflow that the builder shows. Code that waits for something passes the `workflowId` from before the wait,
+ * since another workflow may be open afterwards.
  */
 @Injectable()
 export class OpenWorkflow {
@@ -20,50 +20,50 @@ export class OpenWorkflow {
 
   readonly id = this.manager.id.asReadonly();
   readonly name = this.manager.name.asReadonly();
-  /** "" while no workflow is open. */
+  /** The name; "" while no workflow is open. */
   readonly title = computed(() => (this.manager.isActive() ? this.name() : ''));
   readonly steps = this.store.builder.steps;
-  /** "" when none is chosen, like `destFolder`. */
+  /** "" if no folder is chosen, like `destFolder`. */
   readonly sourceFolder = this.manager.sourceFolder.asReadonly();
   readonly destFolder = this.manager.destFolder.asReadonly();
-  /** Its row in the list of workflows; a new workflow has none before its first change. */
+  /** The workflow's entry in the list; a new workflow has none before its first change. */
   readonly entry = computed(() => this.manager.savedWorkflows().find(({ id }) => id === this.id()));
   readonly mode = computed<WorkflowMode>(() => workflowModeOf(this.entry() ?? {}));
   readonly isAutomatic = computed(() => this.mode() === 'auto');
-  /** The switch: its documents folder is being watched. */
+  /** Whether the documents folder is being watched. */
   readonly isWatching = computed(() => this.entry()?.watchEnabled === true);
 
-  /** False until the steps are those of `id`. Whatever stores, runs or mends the workflow waits for it. */
+  /** False until the builder holds the steps of `id`. Before that, nothing may be stored, run or changed. */
   readonly isLoaded = this.manager.isInBuilder;
 
-  /** Its current or last run, which goes on without the page. */
+  /** The state of the current or last run, which continues when the page is left. */
   readonly run = computed(() => this.store.runs().get(this.id()) ?? INITIAL_RUN_STATE);
-  /** Also while a run is being prepared or stopped. */
+  /** Also true while a run is being prepared or stopped. */
   readonly isRunning = computed(() => isLiveStatus(this.run().status));
-  /** Nothing of the workflow may be changed now. */
+  /** Whether the workflow can't be changed at the moment. */
   readonly isLocked = computed(() => this.isRunning() || !this.isLoaded());
 
-  /** -1 when no step is selected. Among other steps it stays in its place, as far as there is one. */
+  /** The selected step; -1 for none. When steps change, the selection keeps its place as far as possible. */
   readonly selectedIndex = linkedSignal<readonly OpenedStep[], number>({
     source: this.steps,
     computation: ({ length }, before) => Math.min(Math.max(before?.value ?? 0, 0), length - 1),
   });
 
   private readonly openings = signal(0);
-  /** Another text for each workflow that is opened, also when it is the same one again. */
+  /** Changes whenever a workflow is opened, even if it is the same one again. */
   readonly opening = computed(() => `${this.openings()} ${this.id()}`);
 
-  /** A value that is forgotten as soon as a workflow is opened. */
+  /** A signal that returns to its initial value whenever a workflow is opened. */
   whileOpen<T>(initial: T): WritableSignal<T> {
     return linkedSignal({ source: this.opening, computation: () => initial });
   }
 
-  /** For a press that would change the workflow: one that comes too late hears why nothing happens. */
+  /** Whether the workflow can be changed. During a run it also tells the person why it can't. */
   mayChange(): boolean {
     return !this.notice.isInTheWay(this.id()) && !this.isLocked();
   }
 
-  /** For whoever has put another workflow's steps on the page. */
+  /** Called after the steps of another workflow were put into the builder. */
   markOpened(): void {
     this.openings.update((count) => count + 1);
     this.selectedIndex.set(Math.min(0, this.steps().length - 1));
@@ -79,18 +79,18 @@ export class OpenWorkflow {
     this.changeEntry({ destFolder, ...editedNow() }, workflowId);
   }
 
-  /** Changes the workflow's row in the list and stores it; a workflow that was deleted meanwhile stays deleted. */
+  /** Changes the workflow's entry and stores the list. A workflow that was deleted in the meantime isn't restored. */
   changeEntry(changes: SavedWorkflowChanges, workflowId = this.id()): void {
     if (workflowId === this.id()) this.ensureListed();
     this.manager.changeEntry(workflowId, changes);
   }
 
-  /** A workflow is listed from its first change on. */
+  /** Adds a new workflow to the list, which happens with its first change. */
   ensureListed(): void {
     this.manager.ensureEntry(this.steps().length);
   }
 
-  /** What the last run came to no longer describes the workflow. A live run stays. */
+  /** Removes the result of the last run after a change, since it no longer describes the workflow. A live run stays. */
   forgetFinishedRun(): void {
     const id = this.id();
     if (this.runs.isLive(id)) return;

@@ -7,24 +7,24 @@ import { WorkflowFacts } from './workflow-facts';
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** What the person has answered for the next run of the open workflow. A run uses it up. */
+/** The person's answers for the next run of the open workflow. They are cleared when the run starts. */
 @Injectable()
 export class RunAnswers {
   private readonly workflow = inject(OpenWorkflow);
   private readonly facts = inject(WorkflowFacts);
   private readonly runs = inject(WorkflowRunService);
 
-  /** Ids of the choices that stay as they are. */
+  /** Ids of the questions that were answered with "keep as it is". */
   readonly accepted = this.workflow.whileOpen(NONE);
   readonly skippedFiles = this.workflow.whileOpen(NONE);
-  /** Without them the run takes the whole documents folder. */
+  /** The files to run; undefined for the whole documents folder. */
   readonly onlyFiles = this.workflow.whileOpen<OnlyFiles | undefined>(undefined);
-  /** A run was asked for and waits for the checklist, which stays open for it. */
+  /** A run waits for answers in the checklist, which stays open until then. */
   readonly holdsRun = this.workflow.whileOpen(false);
-  /** How the run was asked for that begins with the next sign-in. */
+  /** How the run was started that waits for the person to sign in; undefined if none does. */
   readonly waitsForSignIn = this.workflow.whileOpen<RunTrigger | undefined>(undefined);
 
-  /** Files may have changed while the person was in another application. The next run looks at them anew. */
+  /** Forgets the file sizes, which may have changed in another application. The next run reads them again. */
   forgetSizes(): void {
     const { destInUseBy } = this.facts.run();
     this.facts.run.set({
@@ -32,7 +32,7 @@ export class RunAnswers {
     });
   }
 
-  /** Another folder has other files, and other questions. */
+  /** After another folder was chosen, the answers about the files of the old one no longer apply. */
   forgetFolders(): void {
     this.facts.run.set({});
     this.accepted.set(NONE);

@@ -3,33 +3,33 @@ import type { RunCheckWorkflow, ValidationContext } from '@orvend/workflow-utils
 import type { BlockedReason } from './run-refusal';
 import { RunRefusal } from './run-refusal';
 
-/** The only files that a run may take. They stay those of their folder, whatever others have the same names. */
+/** Limits a run to some files of a folder. The folder is kept too, since others can have files of the same names. */
 export interface OnlyFiles {
   readonly folder: string;
   readonly names: ReadonlySet<string>;
-  /** Of the data file, from 0, when only some of its documents are missing. */
+  /** Indexes into the data file, from 0, if the run shall repeat only some of its rows. */
   readonly dataRows?: readonly number[] | undefined;
 }
 
-/** A workflow as it was when its run was asked for. The run keeps to it, whatever is opened meanwhile. */
+/** The workflow as it was when the run was started by the person. Later changes on the page don't affect the run. */
 export interface AskedRun {
   readonly trigger: RunTrigger;
   readonly workflowId: string;
   readonly workflowName: string;
   readonly isAutomatic: boolean;
-  /** With the steps and both folders. */
+  /** The steps, both folders and what is known about them. */
   readonly workflow: RunCheckWorkflow;
   readonly validation: ValidationContext;
   readonly creditsEstimate: number;
-  /** Ids of the choices that stay as they are. */
+  /** Ids of the questions that were answered with "keep as it is". */
   readonly accepted: ReadonlySet<string>;
   readonly skippedFiles: ReadonlySet<string>;
   readonly onlyFiles: OnlyFiles | undefined;
 }
 
-/** One attempt to start a run. It can be stopped at any time, also while it waits for a drive that never answers. */
+/** An attempt to start a run. It can be stopped at any time, even while it waits for a drive that never answers. */
 export class RunAttempt {
-  /** Why it is refused should it end here. */
+  /** The reason to report if the attempt ends at this point. */
   stage: BlockedReason = 'source_missing';
   private readonly ending = new AbortController();
   private readonly stopped = new Promise<never>((_, reject) => {
@@ -37,7 +37,7 @@ export class RunAttempt {
   });
 
   constructor(public asked: AskedRun) {
-    // Somebody may stop it while it waits for nothing.
+    // Prevents an unhandled rejection if the attempt is stopped while nothing waits for it.
     this.stopped.catch(() => undefined);
   }
 

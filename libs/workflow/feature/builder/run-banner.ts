@@ -23,7 +23,7 @@ const NO_RUN = { openLabel: '', open: 'folder', offerAutomation: false } as cons
 
 interface FailedRun {
   readonly run: RunBannerInput;
-  /** What it didn't come through with. */
+  /** Names of the documents that the run couldn't finish. */
   readonly fileNames: readonly string[];
 }
 
@@ -33,7 +33,7 @@ interface FailedRunSource {
   readonly fileNames: readonly string[];
 }
 
-/** What the page says first: why automatic runs stopped, why a run didn't start, or how the last one went. */
+/** The banner at the top of the page: why automatic runs stopped, why a run didn't start, or how the last run went. */
 @Injectable()
 export class RunBanner {
   private readonly workflow = inject(OpenWorkflow);
@@ -47,7 +47,7 @@ export class RunBanner {
     const { watchStopped, watchEnabled } = this.workflow.entry() ?? {};
     return watchEnabled ? undefined : watchStopped;
   });
-  /** Until it stops anew. */
+  /** Whether the person closed the banner about stopped watching; it opens again for another stop. */
   private readonly isWatchStopClosed = linkedSignal({
     source: () => `${this.workflow.id()} ${this.watchStop()}`,
     computation: () => false,
@@ -67,7 +67,7 @@ export class RunBanner {
   private readonly fileResults = computed(() => (this.hasEnded() ? listFileResults(this.workflow.run().events) : []));
 
   private readonly finished = computed(() => this.finishedRun());
-  /** Changing the steps forgets how the run went, and yet may be what its failed documents needed. */
+  /** The last failed run, kept after the steps have changed, so that its failed documents can be run again. */
   private readonly failed = linkedSignal<FailedRunSource, FailedRun | undefined>({
     source: () => ({
       opening: this.workflow.opening(),
@@ -83,28 +83,28 @@ export class RunBanner {
   readonly view = computed(
     () => this.watchStopView() ?? this.signedOutView() ?? this.finishedView() ?? this.mendedView(),
   );
-  /** For the card of the results folder. */
+  /** The note on the card of the results folder. */
   readonly savedNote = computed(() => savedFilesLabel(this.fileResults()) ?? '');
 
   constructor() {
-    // Sees each run end, also behind another banner.
+    // `failed` is computed only when it is read, and would miss a run that ends while another banner is shown.
     effect(() => void this.failed());
-    // The offer is made once for each documents folder.
+    // Remembers each documents folder after its first successful run, so that automatic runs are offered only once.
     let remembered: RunSummary | undefined;
     effect(() => {
       const summary = this.summary();
-      // After a refused run the one before it shows again, perhaps beside another folder.
+      // The same summary shows again after a refused run, and the workflow may have another folder by then.
       if (summary?.phase !== 'completed' || summary === remembered) return;
       remembered = summary;
       untracked(() => this.rememberFolder());
     });
     inject(DestroyRef).onDestroy(() => {
-      // What another banner covers hasn't been seen yet.
+      // A result that is hidden behind the other banner stays, since the person hasn't seen it yet.
       if (!this.watchStopView()) this.forgetRun();
     });
   }
 
-  /** Closes what shows; whatever it covered shows next. */
+  /** Closes the banner that is shown; the next one may appear in its place. */
   close(): void {
     if (this.watchStopView()) this.isWatchStopClosed.set(true);
     else if (this.signedOutView() && this.summary()) this.facts.runStop.set(undefined);
@@ -119,7 +119,7 @@ export class RunBanner {
     if (this.mergedFile()) this.shell.openInOstrelPdf(this.mergedFile());
   }
 
-  /** All runs, as long as this one isn't recorded. */
+  /** Opens the run in History, or the list of all runs if this one isn't recorded yet. */
   seeDetails(): void {
     const workflow = { id: this.workflow.id(), name: this.workflow.name() };
     const run = newestFirst(this.history.entries()).find((entry) => runBelongsToWorkflow(entry, workflow));
@@ -159,7 +159,7 @@ export class RunBanner {
   private finishedRun(): RunBannerInput | undefined {
     const summary = this.summary();
     if (!summary || !this.hasEnded()) return undefined;
-    // Requests that fail tell of it only while the run unwinds.
+    // The loss of the connection may become known only after the run has ended.
     const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
     return {
       summary,

@@ -13,7 +13,7 @@ import { WorkflowFacts } from './workflow-facts';
 
 type RunTheRest = Extract<RunFixAction, { readonly kind: 'run-the-rest' }>;
 
-/** Starts and stops the open workflow's runs, in all the ways in which a person asks for it. */
+/** Starts and stops runs of the open workflow, from all the places where the person can do so. */
 @Injectable()
 export class RunControl {
   private readonly workflow = inject(OpenWorkflow);
@@ -31,7 +31,7 @@ export class RunControl {
       .subscribe((action) => {
         if (action === 'run' && this.readiness.canRun()) this.run('keyboard');
       });
-    // The person has asked for the run, and answered the one thing in its way. Closing the banner takes that back.
+    // Starts the run that was refused because nobody was signed in. Closing its banner cancels this.
     effect(() => {
       const trigger = this.facts.runStop() === 'signed-out' ? this.answers.waitsForSignIn() : undefined;
       if (!trigger || !this.auth.isSignedIn() || !this.workflow.isLoaded()) return;
@@ -42,14 +42,14 @@ export class RunControl {
     });
   }
 
-  /** A fresh press means the whole folder; what was answered and skipped before stays so. */
+  /** Runs the whole documents folder. Answers and skipped files from the checklist still apply. */
   run(trigger: 'toolbar' | 'keyboard' = 'toolbar'): void {
     if (!this.workflow.isLoaded()) return;
     this.answers.onlyFiles.set(undefined);
     void this.preflight.start(trigger);
   }
 
-  /** Without names, the documents that the last run didn't come through with. */
+  /** Runs the given documents or, without names, those that the last run couldn't finish. */
   runTheRest({ fileNames, sourceFolder, dataRows }: Omit<RunTheRest, 'kind' | 'label'> = {}): void {
     if (!this.workflow.mayChange()) return;
     const last = this.workflow.run();
@@ -70,7 +70,7 @@ export class RunControl {
     this.accept('files-over-limit');
   }
 
-  /** The last answer starts the run that waits for it; without one it is kept for the next. */
+  /** Stores an answer from the checklist. The last answer starts the run that waits for it, if there is one. */
   accept(choice: string): void {
     this.answers.accepted.update((accepted) => new Set(accepted).add(choice));
     if (!this.answers.holdsRun() || this.workflow.isLocked() || this.readiness.checklist().choices.length > 0) return;

@@ -7,8 +7,8 @@ import { OpenWorkflow } from './open-workflow';
 import { RunReadiness } from './run-readiness';
 
 /**
- * How the open workflow is meant to run, and whether it does so by itself right now. The two are told apart: an
- * automatic workflow whose switch is off is paused, not manual.
+ * Whether the open workflow is manual or automatic, and whether its folder is being watched. These differ: an automatic
+ * workflow that isn't watching is paused, not manual.
  */
 @Injectable()
 export class RunMode {
@@ -17,7 +17,7 @@ export class RunMode {
   private readonly watches = inject(FolderWatches);
   private readonly analytics = inject(AnalyticsService);
 
-  /** An automatic workflow watches only once it is switched on. */
+  /** Choosing "automatic" doesn't start the watching; `toggleWatch` does. */
   set(mode: WorkflowMode): void {
     if (mode === this.workflow.mode() || !this.workflow.mayChange()) return;
     this.workflow.ensureListed();
@@ -35,7 +35,7 @@ export class RunMode {
     if (entry) void (isOn ? this.watches.switchOff(entry) : this.watches.switchOn(entry));
   }
 
-  /** Also what can't happen then. */
+  /** Reports every attempt to switch, including those that are refused. */
   private report(enabled: boolean): void {
     this.analytics.track(AnalyticsEventName.WatchToggled, {
       workflow_id: this.workflow.id(),

@@ -23,8 +23,8 @@ const FILES_AT_ONCE = 3;
 const NONE: ReadonlySet<string> = new Set();
 
 /**
- * Checks all that a run by hand needs, and asks for what is missing. Each attempt ends in exactly one started run or
- * one `RunBlocked`, whatever the person, the disk or the main process does meanwhile.
+ * Checks everything that a manual run needs, and asks for what is missing. Each attempt ends in exactly one started run
+ * or one `RunBlocked` event, whatever happens in the meantime.
  */
 @Injectable()
 export class RunPreflight {
@@ -83,7 +83,7 @@ export class RunPreflight {
     };
   }
 
-  /** The order matters: each question is asked only when everything before it is settled. */
+  /** In this order, each question is asked only after everything before it is settled. */
   private async prepare(attempt: RunAttempt): Promise<WorkflowRunSnapshot> {
     await this.needFolder(attempt, 'documents');
     await this.needFolder(attempt, 'results');
@@ -118,7 +118,7 @@ export class RunPreflight {
     };
   }
 
-  /** One that has gone is like one that was never chosen. */
+  /** Lets the person choose a folder if none is chosen or the chosen one is gone. */
   private async needFolder(attempt: RunAttempt, role: FolderRole): Promise<void> {
     attempt.stage = role === 'documents' ? 'source_missing' : 'dest_missing';
     const place = role === 'documents' ? 'sourceFolder' : 'destFolder';
@@ -147,7 +147,7 @@ export class RunPreflight {
     return this.settings.apiBaseUrl() || end(attempt, RUN_REFUSALS.noApiUrl);
   }
 
-  /** Only those of "run the rest", if it is one: the whole folder never runs in their place. */
+  /** Lists the documents to run. If the run is limited to some files and they are gone, it doesn't run the others. */
   private async findDocuments(attempt: RunAttempt): Promise<readonly string[]> {
     attempt.stage = 'no_supported_files';
     const { workflow, onlyFiles } = attempt.asked;
@@ -157,7 +157,7 @@ export class RunPreflight {
     return onlyFiles ? this.endWithout(attempt) : end(attempt, RUN_REFUSALS.noFiles);
   }
 
-  /** The documents that the run was asked for are gone. */
+  /** Ends an attempt whose files no longer exist. */
   private endWithout(attempt: RunAttempt): never {
     if (this.isShown(attempt)) this.answers.clear();
     return end(attempt, RUN_REFUSALS.filesGone);
@@ -171,7 +171,7 @@ export class RunPreflight {
     const errors = issues.filter(({ level }) => level === IssueLevel.ERROR);
     const [first] = errors;
     if (!first) return;
-    // Messages are never reported: they can name a file or a column.
+    // Messages aren't reported to analytics, since they can contain names of files and columns.
     const counts = { error_count: errors.length, first_error_step_index: first.stepIndex };
     const isListed = this.isShown(attempt) && this.readiness.hasBlockers();
     if (this.isShown(attempt)) this.store.setValidationResults(issues);
@@ -180,7 +180,7 @@ export class RunPreflight {
     throw new RunRefusal(attempt.stage, { sentence: first.message, toast, counts });
   }
 
-  /** What nobody asks for until a run begins, since it costs a look at every file. */
+  /** Checks that are made only when a run starts, since they read the size of every file. */
   private async lookAtFiles(attempt: RunAttempt, files: readonly string[]): Promise<RunFacts> {
     const { workflowId, workflow } = attempt.asked;
     const names = files.map(getFileName);
@@ -199,7 +199,7 @@ export class RunPreflight {
 
   private needAnswers(attempt: RunAttempt, found: RunFacts): void {
     const { workflow, isAutomatic, accepted } = attempt.asked;
-    // On the page it must be the very list that the person then sees, which is about the folder that stands there.
+    // If the page shows this workflow and folder, its checklist decides, so that the person sees the same questions.
     const isOnPage = this.isShown(attempt) && workflow.sourceFolder === this.workflow.sourceFolder();
     const { blockers, choices } = isOnPage ? this.readiness.checks() : checks({ ...workflow, ...found }, isAutomatic);
     if (blockers.length > 0) this.hold(attempt, { error_count: blockers.length });
@@ -215,21 +215,21 @@ export class RunPreflight {
     return left.length > 0 ? left : end(attempt, RUN_REFUSALS.noFiles);
   }
 
-  /** Once for each documents folder. */
+  /** The offer to run automatically is made once for each documents folder. */
   private offerAutomation({ isAutomatic, workflow }: AskedRun): void {
     const { manualRunFolders = [] } = this.workflow.entry() ?? {};
     const isKnown = manualRunFolders.includes(workflow.sourceFolder.toLowerCase());
     this.facts.offersAutomation.set(!isAutomatic && !isKnown);
   }
 
-  /** The checklist stays open for the run. */
+  /** Ends the attempt and keeps the checklist open; the last answer there starts the run. */
   private hold(attempt: RunAttempt, counts: RefusalCounts): never {
     this.needPage(attempt, counts);
     this.answers.holdsRun.set(true);
     throw new RunRefusal(attempt.stage, { counts });
   }
 
-  /** Nothing can be asked about a workflow that the person has left. */
+  /** Ends the attempt if the person has left the workflow, since no question can be asked then. */
   private needPage(attempt: RunAttempt, counts: RefusalCounts = {}): void {
     if (!this.isShown(attempt)) throw new RunRefusal(attempt.stage, { toast: RUN_REFUSALS.needsAnswer, counts });
   }
@@ -259,7 +259,7 @@ export class RunPreflight {
   }
 }
 
-/** The sentence stays with the workflow, where nobody sees it at once. */
+/** Ends an attempt and shows the reason both with the workflow and as a toast, which the person sees at once. */
 function end({ stage }: RunAttempt, sentence: string): never {
   throw new RunRefusal(stage, { sentence, toast: sentence });
 }

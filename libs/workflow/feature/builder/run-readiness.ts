@@ -19,10 +19,10 @@ import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import { WorkflowFacts } from './workflow-facts';
 
-/** Nobody has looked into the documents when the estimate is made. */
+/** Assumed number of pages per document, since the estimate is made before any document is read. */
 const ESTIMATED_PAGES = 10;
 
-/** Whether the open workflow can run; the one answer for header, step cards and run. */
+/** Decides whether the open workflow can run. Header, step cards and runs all use this service. */
 @Injectable()
 export class RunReadiness {
   private readonly workflow = inject(OpenWorkflow);
@@ -34,7 +34,7 @@ export class RunReadiness {
 
   readonly executionMode = computed(() => normalizeExecutionMode(this.settings.settings().executionMode));
 
-  /** What the checklist judges, whatever the workflow's mode. */
+  /** The input for the run checklist. */
   readonly checked = computed<RunCheckWorkflow>(() => ({
     steps: this.workflow.steps(),
     sourceFolder: this.workflow.sourceFolder(),
@@ -45,18 +45,18 @@ export class RunReadiness {
   }));
   readonly checks = computed(() => checks(this.checked(), this.workflow.isAutomatic()));
   readonly hasBlockers = computed(() => hasRunBlockers(this.checks()));
-  /** The checklist without the choices that were answered. */
+  /** The checklist without the questions that are already answered. */
   readonly checklist = computed<RunChecks>(() => ({
     ...this.checks(),
     choices: this.checks().choices.filter(({ id }) => !this.answers.accepted().has(id)),
   }));
 
   readonly canRun = computed(() => !this.workflow.isAutomatic() && !this.hasBlockers() && !this.workflow.isLocked());
-  /** Whether the workflow may be left to itself, also while it still runs by hand. */
+  /** Whether the workflow could run automatically, even if it is manual at the moment. */
   readonly canWatch = computed(
     () => !hasRunBlockers(this.workflow.isAutomatic() ? this.checks() : checks(this.checked(), true)),
   );
-  /** Watching is on, and every run would be refused for a step that needs the cloud. */
+  /** Watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
   readonly isWatchPaused = computed(
     () =>
       this.workflow.isWatching() &&
@@ -66,7 +66,7 @@ export class RunReadiness {
 
   readonly stepIssues = computed(() => stepIssues(this.checks().blockers));
   readonly stepFixCallouts = computed(() => stepFixCallouts(this.checks().blockers));
-  /** The documents folder was looked at, and is gone or holds nothing for a run by hand. */
+  /** The documents folder is missing, or has no files that a run can read. */
   readonly isSourceUnreadable = computed(() =>
     this.checks().blockers.some(({ id }) => id === 'documents-folder-missing' || id === 'no-files-to-process'),
   );
@@ -86,14 +86,14 @@ export class RunReadiness {
     }),
   );
 
-  /** In the checklist's words, as far as it knows of the problem. */
+  /** The first problem in the words of the checklist or, if it isn't listed there, of the validation. */
   readonly blockerHint = computed(() => {
     const row = this.checks().blockers.find(({ stepIndex }) => stepIndex !== undefined);
     if (row) return `${row.title}: ${row.explanation}`;
     return firstBlockerLine(this.workflow.steps(), this.store.validation.issues());
   });
 
-  /** A document for each row of the data file, or just one. */
+  /** Counts one document for each row of the data file, or a single one without a data file. */
   readonly creditsEstimate = computed(() => {
     const rows = this.facts.dataFile().preview?.totalRowCount ?? 0;
     return estimateCredits(this.workflow.steps(), ESTIMATED_PAGES, Math.max(rows, 1), this.executionMode()).total;
@@ -106,7 +106,7 @@ export class RunReadiness {
     });
   }
 
-  /** Without names, as long as nobody has listed the documents. */
+  /** `sourceFileNames` stays empty until the documents folder was listed. */
   validationContext(sourceFileNames: readonly string[] = []): ValidationContext {
     const { preview } = this.facts.dataFile();
     return {

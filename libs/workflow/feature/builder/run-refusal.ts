@@ -1,4 +1,4 @@
-/** What `RunBlocked` says of an attempt that didn't become a run. */
+/** Why an attempt to start a run failed, as reported in the `RunBlocked` event. */
 export type BlockedReason =
   | 'double_start'
   | 'source_missing'
@@ -9,18 +9,18 @@ export type BlockedReason =
   | 'validation_failed'
   | 'choices_pending';
 
-/** Numbers only: they are reported. */
+/** Details for analytics. They are numbers only, so that no names are reported. */
 export type RefusalCounts = Readonly<Record<string, number>>;
 
 interface RefusalDetails {
-  /** Stays with the workflow as the end of its run; without one the attempt leaves no trace. */
+  /** Shown with the workflow like the result of a run; without it nothing is shown there. */
   readonly sentence?: string;
-  /** For the person, where the page doesn't show why. */
+  /** Shown as a toast if the page itself doesn't show the reason. */
   readonly toast?: string | undefined;
   readonly counts?: RefusalCounts;
 }
 
-/** Ends an attempt to start a run. */
+/** Thrown to end an attempt to start a run. */
 export class RunRefusal extends Error {
   constructor(
     readonly reason: BlockedReason,
@@ -36,6 +36,6 @@ export const RUN_REFUSALS = {
   noFiles: 'No supported files found in the source folder.',
   filesGone: 'Those files are no longer in the documents folder.',
   failed: "Couldn't start the run. Try again.",
-  /** For a workflow that isn't on the page any more. */
+  /** For a workflow that the person has left in the meantime. */
   needsAnswer: 'It has a question first. Open it and run it again.',
 } as const;

@@ -5,7 +5,7 @@ import { WorkflowRunService } from '@orvend/workflow-data-access';
 import type { ReviewDecision } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 
-/** What the open workflow's run waits for the person to look at, and what they say to it. */
+/** The review that the open workflow's run is waiting for, and the person's decision. */
 @Injectable()
 export class RunReviews {
   private readonly workflow = inject(OpenWorkflow);
@@ -14,11 +14,11 @@ export class RunReviews {
 
   private readonly waiting = computed(() => this.workflow.run().review);
   private readonly isMergeOrder = computed(() => this.waiting()?.reviewType === 'mergeOrder');
-  /** The files that a step made. */
+  /** The files that a step has made; undefined if no such review is pending. */
   readonly reviewModalData = computed(() =>
     PAUSE_FOR_REVIEW_ENABLED && !this.isMergeOrder() ? this.waiting() : undefined,
   );
-  /** The files that a merge is about to put together. */
+  /** The files that are about to be merged; undefined if no such review is pending. */
   readonly mergeOrderReviewData = computed(() =>
     MERGE_ORDER_REVIEW_ENABLED && this.isMergeOrder() ? this.waiting() : undefined,
   );

@@ -17,13 +17,13 @@ import { WorkflowFolders } from './workflow-folders';
 const MB = 1024 * 1024;
 type Outcome = 'good' | 'bad' | 'failure';
 
-/** Somebody whose computer answers late, or not as hoped. Every folder has the id of its workflow in its name. */
+/** A person whose computer answers late or with an error. Each folder's name contains the id of its workflow. */
 class Unlucky {
-  /** The open questions, oldest first. */
+  /** Unanswered requests to the main process, oldest first. */
   readonly questions: ((outcome: Outcome) => void)[] = [];
-  /** What the main process watches: the last request decides. */
+  /** The watches in the main process after the latest request, by workflow id. */
   readonly watched = new Map<string, WatchFolderConfig>();
-  /** A request about their watch failed, so that nobody knows. */
+  /** Ids of workflows whose last watch request failed, so that the state of the watch is unknown. */
   readonly uncertain = new Set<string>();
   readonly attempts = vi.spyOn(RunPreflight.prototype, 'start');
   private picks = 0;

@@ -61,7 +61,7 @@ describe('a step from the library', () => {
 
     adding.openLibrary(1);
     adding.pick(block('rotate-pdf'));
-    // Meanwhile the assistant adds one of its own.
+    // While the settings window is open, the assistant adds a step.
     desk.store.addStep(steps()[0]!, 0);
     editing.saveSettings({ page_index: '2', amount: '180' });
     expect([order(), steps()[2]?.parameterValues]).toEqual([['F', 'F', 'R', 'F'], { page_index: '2', amount: '180' }]);

@@ -14,17 +14,17 @@ import {
 import { OpenWorkflow } from './open-workflow';
 import { StepEditing } from './step-editing';
 
-/** How long a step stands out that was added without its settings window. */
+/** How long a new step is highlighted if it was added without its settings window. */
 const JUST_ADDED_MS = 1600;
 
-/** With the settings that such a step starts with. */
+/** A new step with its default settings. */
 export const newStep = (block: ApiBlock): WorkflowStep => ({
   id: crypto.randomUUID(),
   block,
   parameterValues: buildDefaultParams(block),
 });
 
-/** From the library to the new step in its place. */
+/** Adds steps from the library to the open workflow. */
 @Injectable()
 export class StepAdding {
   private readonly workflow = inject(OpenWorkflow);
@@ -36,9 +36,9 @@ export class StepAdding {
   readonly highlightedStepId = this.workflow.whileOpen<string | null>(null);
   private highlightTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Where a step goes that is picked now; at the end when nobody said. */
+  /** The place for the step that is picked next; undefined for the end. */
   private readonly insertIndex = this.workflow.whileOpen<number | undefined>(undefined);
-  /** How the library was last opened. */
+  /** How the library was opened, for analytics. */
   private entry: 'gallery' | 'empty_state_cta' = 'gallery';
 
   constructor() {
@@ -73,7 +73,7 @@ export class StepAdding {
     this.request(name, [find, then], this.insertIndex(), 'click');
   }
 
-  /** What it carries is a block's id, or a pair's after its prefix; anything else is ignored. */
+  /** `payload` is a block's id, or a prefix and the id of a pair. Anything else is ignored. */
   drop(payload: string, index: number): void {
     const pair = pairFromDragId(payload);
     const block = getBlockById(payload);
@@ -81,18 +81,18 @@ export class StepAdding {
     else if (block) this.request(block.name, [block], index, 'drag');
   }
 
-  /** Just as it is. */
+  /** Adds a step without opening its settings. */
   add(step: WorkflowStep, index: number): void {
     this.insert(step.block.name, [step], index, 'click');
   }
 
-  /** Where the first block has settings, it takes their window's Save to add anything. */
+  /** If the first step has settings, nothing is added before the person saves them. */
   private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
     const [first, ...others] = blocks;
-    // The second half of a double click comes from a library that has closed already.
+    // The second click of a double click arrives when the library is already closed.
     if (!first || !this.isLibraryOpen() || !this.workflow.mayChange()) return;
     this.closeLibrary();
-    // Steps may come and go while the window is open: the new one goes before the one that it was meant to.
+    // Steps may change while the settings are open, so the place is remembered by the step that follows.
     const next = index === undefined || mustBeLastStep(first) ? undefined : this.workflow.steps()[index]?.id;
     const add = (step: WorkflowStep) => {
       const steps = this.workflow.steps();

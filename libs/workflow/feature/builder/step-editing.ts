@@ -12,15 +12,15 @@ import { WorkflowPersistence } from './workflow-persistence';
 
 const PDF_FILES = [{ name: 'PDF Files', extensions: ['pdf'] }];
 
-/** What the settings window shows. */
+/** The step in the settings window. */
 interface SettingsTarget {
-  /** As it was when the window opened. */
+  /** The step as it was when the window opened. */
   readonly step: WorkflowStep;
-  /** For a step that isn't in the workflow yet: puts it there, with what was set. */
+  /** For a new step: adds it to the workflow with the saved settings. */
   readonly add?: (step: WorkflowStep) => void;
 }
 
-/** Every change that the person makes to the steps: each is told by a toast, and can be taken back there. */
+/** Makes the person's changes to the steps. Each change shows a toast with an Undo button. */
 @Injectable()
 export class StepEditing {
   private readonly workflow = inject(OpenWorkflow);
@@ -37,11 +37,11 @@ export class StepEditing {
   readonly opened = computed(() => this.target()?.step);
 
   constructor() {
-    // The assistant's panel has an Undo of its own.
+    // An Undo in the assistant's panel also has to remove the last run's result and store the workflow.
     inject(DestroyRef).onDestroy(this.lastChange.onUndo(() => this.settle()));
   }
 
-  /** During a run the window only shows. */
+  /** During a run the settings can be viewed, but not changed. */
   openSettings(index: number): void {
     const step = this.workflow.steps()[index];
     if (!step) return;
@@ -49,7 +49,7 @@ export class StepEditing {
     this.target.set(isKnownStep(step) ? { step } : undefined);
   }
 
-  /** For a step that Save will add. */
+  /** Opens the settings of a step that isn't in the workflow yet; `add` is called when they are saved. */
   openNew(step: WorkflowStep, add: (step: WorkflowStep) => void): void {
     this.target.set({ step, add });
   }
@@ -58,7 +58,7 @@ export class StepEditing {
     this.target.set(undefined);
   }
 
-  /** Takes over what was changed in the window; whatever else has changed since it opened stays. */
+  /** Stores only the values that the person changed, since the assistant may have changed others in the meantime. */
   saveSettings(values: ParameterValues): void {
     const target = this.target();
     if (!target || !this.workflow.mayChange()) return;
@@ -75,29 +75,29 @@ export class StepEditing {
     });
   }
 
-  /** The file for a parameter of the step in the window; nothing when cancelled. */
+  /** Lets the person choose a file for a parameter of the opened step; undefined if they cancel. */
   async pickFile(parameterName: string): Promise<string | undefined> {
     const parameter = this.opened()?.block.parameters.find(({ name }) => name === parameterName);
     if (!this.workflow.mayChange()) return undefined;
-    // A picker that fails has picked nothing.
+    // An error of the file picker counts as cancelled.
     const files = await this.dialogs.openFiles(parameter?.fileFilters ?? PDF_FILES).catch(() => []);
     return files[0];
   }
 
-  /** A step that only finds what the next one blacks out goes together with it, after a question. */
+  /** A Find step is removed together with its Redact PDF step, after the person has confirmed. */
   async remove(index: number): Promise<void> {
     const steps = this.workflow.steps();
     const isFindHalf = pairedStepRoles(steps).get(index) === 'find';
     const removed = steps.slice(index, index + (isFindHalf ? 2 : 1));
     if (removed.length === 0 || !this.workflow.mayChange()) return;
     if (isFindHalf && !(await this.confirmPair(removed.map(stepName)))) return;
-    // By now the steps may have moved, or be those of another workflow.
+    // While the person was asked, the steps may have changed or another workflow may have been opened.
     const left = this.workflow.steps().filter((step) => !removed.some(({ id }) => id === step.id));
     if (left.length + removed.length !== this.workflow.steps().length || !this.workflow.mayChange()) return;
     this.change(`Removed ${removed.map(stepName).join(' and ')}`, () => this.store.replaceSteps(left, 'edit'));
   }
 
-  /** Moves `count` steps together; `to` is their place among the others. */
+  /** Moves `count` consecutive steps; `to` counts among the remaining steps. */
   move(from: number, to: number, count = 1): void {
     const step = this.workflow.steps()[from];
     if (!step || !this.workflow.mayChange()) return;
@@ -107,7 +107,7 @@ export class StepEditing {
     });
   }
 
-  /** However many steps it touches, one Undo takes it back. */
+  /** Makes a change that a single Undo reverts, however many steps it affects. */
   change(label: string, change: () => void): void {
     const before = this.workflow.steps();
     change();
@@ -145,7 +145,7 @@ export class StepEditing {
     });
   }
 
-  /** Also from a toast that outlives the page. */
+  /** May be called by a toast after the page was left. */
   private undo(changeId: string, toast: string): void {
     if (!this.workflow.mayChange()) return;
     const result = this.lastChange.undo(changeId);

@@ -5,14 +5,14 @@ import { StepEditing } from './step-editing';
 
 export const WATERMARK_IMAGE_PARAMETER = 'secondFilePath';
 
-/** The watermark of the step in the settings window. It is held only while the window shows it. */
+/** The preview of the watermark image in the settings window. It is released when the window closes. */
 @Injectable()
 export class WatermarkImage {
   private readonly editing = inject(StepEditing);
   private readonly bridge = inject(BridgeService);
 
   private readonly shown = signal<string | undefined>(undefined);
-  /** As a data URL; nothing for an image that can't be drawn. */
+  /** As a data URL; undefined if the image can't be shown. */
   readonly preview = this.shown.asReadonly();
   private lastRead = 0;
 
@@ -26,7 +26,7 @@ export class WatermarkImage {
   async show(path: string): Promise<void> {
     const read = ++this.lastRead;
     this.shown.set(undefined);
-    // Without a picture the window shows a plain mark; the run reads the image anew.
+    // Without a preview the window shows a plain mark. The run reads the image file by itself.
     const image = await this.read(path).catch(() => undefined);
     if (read === this.lastRead) this.shown.set(image);
   }

@@ -4,7 +4,7 @@ import { WorkflowManagerService, WorkflowRunStatusService } from '@orvend/shared
 import { LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
 import { FolderWatches } from './folder-watches';
 
-/** Removes workflows with all that runs for them. What they did stays in History. */
+/** Deletes workflows and ends their folder watches. Their runs stay in History. */
 @Injectable({ providedIn: 'root' })
 export class WorkflowDeletion {
   private readonly workflows = inject(WorkflowManagerService);
@@ -14,7 +14,7 @@ export class WorkflowDeletion {
   private readonly watches = inject(FolderWatches);
   private readonly chats = inject(AssistantHistoryService);
 
-  /** A workflow that is running stays, also when the run began while somebody was asked. */
+  /** A running workflow isn't deleted, even if the run began while the person was asked to confirm. */
   delete(workflowId: string): void {
     if (this.notice.isInTheWay(workflowId)) return;
     this.store.resetRun(workflowId);

@@ -3,31 +3,31 @@ import type { RunStopId } from '@orvend/core-utils';
 import type { DataSourcePreview, RunCheckWorkflow } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 
-/** Null while nobody has looked, or nobody answered. */
+/** Values are null until the folders were checked, and if the check failed. */
 export type FolderFacts = Pick<RunCheckWorkflow, 'sourceScan' | 'destExists' | 'destReadable'>;
 
-/** What only a starting run finds out. */
+/** What is found out only when a run starts. */
 export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 'destInUseBy'>;
 
 export interface DataFileFacts {
   readonly preview?: DataSourcePreview;
-  /** The name of the chosen file when it can't be used. */
+  /** The name of the chosen file if it can't be read. */
   readonly unreadable?: string;
 }
 
 export const NOT_LOOKED: FolderFacts = { sourceScan: null, destExists: null, destReadable: null };
 
-/** What was found out around the open workflow. Nothing of it is stored, and another workflow starts without. */
+/** What is known about the surroundings of the open workflow. It is never stored, and reset for each workflow. */
 @Injectable()
 export class WorkflowFacts {
   private readonly workflow = inject(OpenWorkflow);
 
   readonly folders = this.workflow.whileOpen(NOT_LOOKED);
   readonly dataFile = this.workflow.whileOpen<DataFileFacts>({});
-  /** Stays while the checklist holds the run, so that its rows do. */
+  /** Kept while a run waits for the checklist, so that the questions in it stay. */
   readonly run = this.workflow.whileOpen<RunFacts>({});
-  /** Why the last attempt stopped before its first file. */
+  /** Why the last run stopped before its first file. */
   readonly runStop = this.workflow.whileOpen<RunStopId | undefined>(undefined);
-  /** The run on screen may offer to run the workflow automatically. */
+  /** Whether the result of the run may offer to run the workflow automatically. */
   readonly offersAutomation = this.workflow.whileOpen(false);
 }

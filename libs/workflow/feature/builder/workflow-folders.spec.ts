@@ -58,7 +58,7 @@ describe('the folders of the open workflow', () => {
       true,
       'Needs setup',
     ]);
-    // What was known stays on screen while somebody looks again.
+    // The old result stays while the folders are checked again.
     void desk.get(WorkflowFolders).look();
     expect(facts().sourceScan).toEqual(source);
     desk.main.answer('folder:check-run', new Error('EIO'));
@@ -159,7 +159,7 @@ describe('the folders of the open workflow', () => {
     const toast = TestBed.inject(NotificationStore)
       .notifications()
       .find(({ message }) => message === 'Now watching Incoming');
-    // Its workflow needn't be open any more.
+    // Undo works even if another workflow is open by then.
     desk.open('b');
     toast?.action?.run();
     await settle();

@@ -8,10 +8,10 @@ import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import { NOT_LOOKED, WorkflowFacts } from './workflow-facts';
 
-/** Where a run reads, and where it saves. */
+/** The folder that a run reads from, or the one that it saves to. */
 export type FolderRole = 'documents' | 'results';
 
-/** Looks at the open workflow's two folders, and lets the person choose others. */
+/** Checks the two folders of the open workflow, and lets the person choose others. */
 @Injectable()
 export class WorkflowFolders {
   private readonly workflow = inject(OpenWorkflow);
@@ -37,13 +37,13 @@ export class WorkflowFolders {
         void this.look();
       });
     });
-    // Files that land while the window stays in front are counted once they start a run.
+    // Checks again when a run starts, so that files added while the window had the focus are counted.
     effect(() => {
       if (this.workflow.isRunning()) untracked(() => void this.look());
     });
   }
 
-  /** What is known stays on screen until the answer. Only the last look may write it: a drive can be slow. */
+  /** The last result stays until the new one arrives. A slow drive can answer late: only the newest check counts. */
   async look(): Promise<void> {
     const look = ++this.lastLook;
     const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
@@ -57,25 +57,25 @@ export class WorkflowFolders {
     });
   }
 
-  /** In the file manager. A folder that isn't there any more says so on its card. */
+  /** Opens the folder in the file manager. If it no longer exists, a new check shows that on its card. */
   async show(role: FolderRole): Promise<void> {
     const folder = role === 'documents' ? this.workflow.sourceFolder() : this.workflow.destFolder();
     if (folder && !(await this.shell.showInFolder(folder))) await this.look();
   }
 
-  /** For a button of the page. */
+  /** Lets the person choose a folder, unless the workflow can't be changed. */
   browse(role: FolderRole): void {
     if (this.workflow.mayChange()) void this.pick(role);
   }
 
   /**
-   * The folder that the person picks, or null. It goes to the workflow that was open when the picker opened, and a live
-   * watch goes on with it.
+   * Lets the person choose a folder; null if they cancel. The folder is set for the workflow that was open when the
+   * picker opened, and watching continues with it.
    */
   async pick(role: FolderRole): Promise<string | null> {
     const workflowId = this.workflow.id();
     const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
-    // A picker that fails has picked nothing.
+    // An error of the folder picker counts as cancelled.
     const folder = await this.openPicker(role).catch(() => null);
     const facts = { workflow_id: workflowId, cancelled: !folder };
     const isSameAs = (other: string) => hasOneFolder({ sourceFolder: folder ?? '', destFolder: other });
@@ -103,7 +103,7 @@ export class WorkflowFolders {
     if (workflowId === this.workflow.id()) this.answers.forgetFolders();
   }
 
-  /** The way back leads to the documents folder from before. */
+  /** Watches the new documents folder, and shows a toast whose Undo returns to the earlier one. */
   private async moveWatch(workflowId: string, folder: string, earlier: string): Promise<void> {
     if (!(await this.watches.follow(workflowId))) return;
     const goBack = () => {

@@ -7,7 +7,7 @@ import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowDeletion } from './workflow-deletion';
 
-/** What the header's menu does with the whole workflow. */
+/** The commands in the header's menu, which concern the whole workflow. */
 @Injectable()
 export class WorkflowMenu {
   private readonly workflow = inject(OpenWorkflow);
@@ -18,7 +18,7 @@ export class WorkflowMenu {
   private readonly router = inject(Router);
   private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
 
-  /** Also during a run. The handler tells how it went. */
+  /** Works during a run as well. The handler tells the person about the result. */
   async export(): Promise<void> {
     this.workflow.ensureListed();
     const entry = this.workflow.entry();
@@ -38,12 +38,12 @@ export class WorkflowMenu {
     });
     if (!isAgreed) return;
     this.deletion.delete(workflowId);
-    // Its run may have begun in the meantime.
+    // The workflow is still open if it wasn't deleted because a run has begun in the meantime.
     if (this.workflow.id() !== workflowId) await this.router.navigate(['/workflows']);
   }
 }
 
-/** They belong to the workflow, and nobody would find them without it. */
+/** The workflow's chats are deleted with it, since they can't be reached without it. */
 function goingChats(count: number): string {
   if (count === 0) return '';
   return ` Its ${count === 1 ? 'Assistant chat' : `${count} Assistant chats`} will go too.`;

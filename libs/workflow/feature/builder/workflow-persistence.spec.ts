@@ -12,7 +12,7 @@ import { WorkflowPersistence } from './workflow-persistence';
 
 type FileAnswer = string | null | Error;
 
-/** Workflow files whose reading ends when it is told to. */
+/** Workflow files; the test decides when reading each of them ends. */
 class Files {
   readonly waiting: { readonly filePath: string; answer(text: FileAnswer): void }[] = [];
 
@@ -25,7 +25,7 @@ class Files {
     });
 }
 
-/** The file of an entry that an older version listed; it says of itself that it is another workflow. */
+/** An entry of an older version, which refers to a file. The id in that file belongs to another workflow. */
 const fileEntryOf = (id: string): SavedWorkflowEntry => ({
   id,
   name: id,
@@ -140,7 +140,7 @@ describe('whatever happens in whatever order', () => {
     folder: string;
   }
 
-  /** What a person does, and what they then expect of each workflow. */
+  /** A person who does random things, and what each workflow should contain afterwards. */
   class Person {
     readonly expected = new Map<string, Expected>(
       ['a', 'b', 'old'].map((id) => [id, { marks: [id], name: id, folder: '' }]),
@@ -191,7 +191,7 @@ describe('whatever happens in whatever order', () => {
       },
     };
 
-    /** Each returns the id of the workflow that it has changed. */
+    /** Each function returns the id of the workflow that it changed; undefined if there was nothing to change. */
     readonly changes: Readonly<Record<string, () => string | undefined>> = {
       add: () => {
         if (!this.canEdit()) return undefined;
@@ -214,7 +214,7 @@ describe('whatever happens in whatever order', () => {
       pickFolder: () => this.pickers.shift()?.(this.next()),
     };
 
-    /** While the page refuses, it has to refuse in fact. */
+    /** While the workflow is locked, an attempt to add a step must have no effect. */
     private canEdit(): boolean {
       if (!desk.isOnPage) return false;
       if (!desk.get(OpenWorkflow).isLocked()) return true;
@@ -225,7 +225,7 @@ describe('whatever happens in whatever order', () => {
     private next = () => `${desk.manager.id()} ${++this.count}`;
     private last = () => `${desk.manager.id()} ${this.count}`;
 
-    /** The first change lists a new workflow. */
+    /** What the open workflow should contain. A new workflow is expected in the list from its first change on. */
     private current(): Expected {
       const id = desk.manager.id();
       const expected = this.expected.get(id) ?? { marks: [], name: desk.manager.name(), folder: '' };
@@ -235,7 +235,7 @@ describe('whatever happens in whatever order', () => {
   }
 
   const contentOf = (entry: SavedWorkflowEntry): Expected => ({
-    // One that has no document yet is as it was listed.
+    // An entry without a document still has the steps of its file.
     marks: marksOf(entry) ?? (entry.filePath ? [entry.id] : []),
     name: entry.name,
     folder: entry.sourceFolder ?? '',

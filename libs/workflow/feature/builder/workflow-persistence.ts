@@ -14,8 +14,8 @@ interface Shown {
 }
 
 /**
- * Puts the workflow that was opened into the builder, and every change of it into the list of workflows. Until its
- * steps are there nothing is stored, so that they never replace those of another.
+ * Loads the opened workflow into the builder, and stores its changes in the list of workflows. Nothing is stored before
+ * its steps are loaded, or they would be replaced by those of the previous workflow.
  */
 @Injectable()
 export class WorkflowPersistence {
@@ -26,7 +26,7 @@ export class WorkflowPersistence {
   private readonly notifications = inject(NotificationStore);
   private readonly workflow = inject(OpenWorkflow);
 
-  /** Another object exactly when there is something new to store. */
+  /** Everything that is stored; a new object whenever a part of it changes. */
   private readonly content = computed(() => ({
     id: this.workflow.id(),
     name: this.workflow.name(),
@@ -35,7 +35,7 @@ export class WorkflowPersistence {
     destFolder: this.workflow.destFolder(),
   }));
   private saved: unknown;
-  /** The steps of the open workflow as they were put into the builder, or stored from there. */
+  /** The steps as they were last loaded or stored, to recognize changes. */
   private storedSteps = this.workflow.steps();
 
   constructor() {
@@ -57,13 +57,13 @@ export class WorkflowPersistence {
     inject(DestroyRef).onDestroy(() => this.save());
   }
 
-  /** Whoever changes the workflow calls this at once: the page or the whole window may be gone a moment later. */
+  /** Called right after each change, since the page or the window may close a moment later. */
   save(): void {
     const content = this.content();
     if (content === this.saved || !this.workflow.isLoaded()) return;
     const { id, name, steps, sourceFolder, destFolder } = content;
     const isEdited = this.store.builder.stepsOrigin() === 'edit';
-    // The assistant empties the builder before it says which workflow it begins.
+    // The assistant clears the builder before it registers its new workflow; the old one must not be stored as empty.
     if (!isEdited && steps !== this.storedSteps) return;
     if (isEdited) this.workflow.ensureListed();
     const entry = this.workflow.entry();
@@ -81,7 +81,7 @@ export class WorkflowPersistence {
     this.workflow.changeEntry({ stepCount: steps.length, document, sourceFolder, destFolder, ...edited });
   }
 
-  /** A blank name changes nothing. */
+  /** Renames the workflow; a blank name is ignored. */
   rename(name: string): void {
     if (!name.trim()) return;
     this.workflow.ensureListed();
@@ -107,7 +107,7 @@ export class WorkflowPersistence {
     try {
       const text = await this.bridge.invoke('file:read-text', filePath);
       if (!isAwaited()) return;
-      // Whatever id and name the file holds, it was opened as this workflow.
+      // The id and name in the file are ignored: the workflow keeps those of its entry.
       this.show(deserializeWorkflow(text ?? ''));
       this.manager.pendingLoadPath.set(null);
     } catch {
@@ -123,7 +123,7 @@ export class WorkflowPersistence {
     this.workflow.markOpened();
   }
 
-  /** The workflow stays as it is stored, and locked; opening it again tries again. */
+  /** The workflow stays locked and isn't stored. Opening it again repeats the attempt. */
   private tellFailure(): void {
     this.show({ steps: [] });
     const message = `"${this.workflow.name()}" couldn't be opened. Its steps are missing or damaged.`;

@@ -6,13 +6,13 @@ import { SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 
 interface FirstWishes {
-  /** In place of the default one. */
+  /** Replaces the default documents folder. */
   readonly sourceFolder?: string;
-  /** What the assistant is told first. */
+  /** The first message to the assistant. */
   readonly prompt?: string;
 }
 
-/** Begins a workflow without steps in the person's default folders, and shows it in the builder. */
+/** Creates an empty workflow with the default folders and opens it in the builder. */
 @Injectable({ providedIn: 'root' })
 export class BlankStartService {
   private readonly workflows = inject(WorkflowManagerService);
@@ -23,7 +23,7 @@ export class BlankStartService {
   start({ sourceFolder = this.settings().sourceFolder, prompt }: FirstWishes = {}): void {
     const folders = { sourceFolder, destFolder: this.settings().destFolder };
     const { workflowId, librarySizeAfter, inheritedFolders } = this.workflows.createBlank(folders);
-    // A new workflow drops what was left for the one before.
+    // Set after `createBlank`, which clears it.
     if (prompt) this.workflows.pendingAssistantPrompt.set(prompt);
     this.analytics.track(AnalyticsEventName.WorkflowCreated, {
       workflow_id: workflowId,

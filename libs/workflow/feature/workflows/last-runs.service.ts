@@ -4,7 +4,7 @@ import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import type { LastRun } from './workflow-rows';
 import { indexLastRuns, lastRunOf } from './workflow-rows';
 
-/** When each workflow ran last and how that went, for whatever shows its status. */
+/** When each workflow ran last, and whether that run failed. */
 @Injectable({ providedIn: 'root' })
 export class LastRunsService {
   private readonly history = inject(HistoryStore);

@@ -10,8 +10,8 @@ import {
 } from '@angular/core';
 
 /**
- * Keeps the room of the rows that a long list hasn't drawn yet, and asks for more of them whenever it comes near the
- * window: drawing a thousand at once would hold the page up.
+ * Takes the place of rows that a long list hasn't drawn yet, and asks for more when it is scrolled near the window.
+ * Drawing a thousand rows at once would block the page.
  */
 @Component({
   selector: 'orvend-undrawn-rows',
@@ -42,7 +42,7 @@ export class UndrawnRowsComponent {
     }, options);
     effect(() => {
       this.count();
-      // Reports only changes, unless it begins anew: it may still be in sight.
+      // The observer only reports changes. Observing anew reports at once if this element is still in sight.
       observer.unobserve(nativeElement);
       observer.observe(nativeElement);
     });

@@ -19,7 +19,7 @@ import { LastRunsService } from './last-runs.service';
 import type { WorkflowRowModel } from './workflow-rows';
 import { byRecency, checkStored, hasStoredBlockers, isHeldBack } from './workflow-rows';
 
-/** The rows of every list of saved workflows, and what they do. It looks at no folder: a list would wait for each. */
+/** Rows and actions for all lists of workflows. Folders aren't checked, since a slow drive would delay the list. */
 @Injectable({ providedIn: 'root' })
 export class WorkflowListService {
   private readonly workflows = inject(WorkflowManagerService);
@@ -34,10 +34,10 @@ export class WorkflowListService {
   private readonly router = inject(Router);
   private readonly exportWorkflow = inject(WORKFLOW_EXPORT_HANDLER, { optional: true });
 
-  /** An entry is never changed, only replaced; each is judged once, whatever else changes. */
+  /** Whether an entry has blockers. Entries are replaced when they change, so each is checked only once. */
   private readonly judged = new WeakMap<SavedWorkflowEntry, boolean | undefined>();
 
-  /** The newest first. */
+  /** Sorted by the last run or change, newest first. */
   readonly rows = computed<readonly WorkflowRowModel[]>(() => {
     const isLocalOnly = normalizeExecutionMode(this.settings.settings().executionMode) === 'local';
     return this.workflows
@@ -51,7 +51,7 @@ export class WorkflowListService {
           lastRunFailed: lastRun?.failed ?? false,
           watchPaused: isHeldBack(entry, isLocalOnly),
           running: this.live().has(entry.id),
-          // Asked for only by the rows that are drawn.
+          // A getter, so that only the rows that are drawn are checked.
           get hasBlockers() {
             return judge();
           },
@@ -62,7 +62,7 @@ export class WorkflowListService {
 
   open({ entry, openMethod }: WorkflowRowOpenEvent): void {
     const wasActive = this.workflows.isActive() && entry.id === this.workflows.id();
-    // What the builder shows of it may be newer.
+    // If the workflow is open already, the builder may hold newer changes than its entry.
     if (!wasActive) this.workflows.loadFromIndex(entry);
     const runPhase = this.badges.badgeFor(entry.id)?.phase;
     this.badges.acknowledge(entry.id);
@@ -81,12 +81,12 @@ export class WorkflowListService {
     this.workflows.renameInIndex(entry.id, name);
   }
 
-  /** The handler tells how it went. */
+  /** The handler tells the person about the result. */
   async export(entry: SavedWorkflowEntry): Promise<void> {
     await this.exportWorkflow?.(entry);
   }
 
-  /** The person has agreed. A run may have begun while they were asked: its workflow stays. */
+  /** Called after the person has confirmed. A workflow isn't deleted if a run has begun in the meantime. */
   remove({ id }: SavedWorkflowEntry): void {
     this.deletion.delete(id);
   }

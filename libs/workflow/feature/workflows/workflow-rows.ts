@@ -5,14 +5,14 @@ import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { checks, fromPersistedSteps, hasRunBlockers, workflowHasCloudOnlySteps } from '@orvend/workflow-utils';
 import type { RunChecks } from '@orvend/workflow-utils';
 
-/** A saved workflow with what its row can't see in it. */
+/** A saved workflow, with what a list shows about it. */
 export interface WorkflowRowModel {
   readonly entry: SavedWorkflowEntry;
   readonly lastRunAt: string | null;
   readonly lastRunFailed: boolean;
   readonly watchPaused: boolean;
   readonly running: boolean;
-  /** Undefined for a workflow without stored steps, which nobody can judge. */
+  /** Undefined for a workflow without stored steps, which can't be checked. */
   readonly hasBlockers: boolean | undefined;
 }
 
@@ -23,11 +23,11 @@ export interface LastRun {
 
 export interface LastRuns {
   readonly byId: ReadonlyMap<string, LastRun>;
-  /** Only runs from before the ids were kept: two workflows may share a name. */
+  /** Only runs recorded without a workflow id, since two workflows may have the same name. */
   readonly byName: ReadonlyMap<string, LastRun>;
 }
 
-/** One pass, however many workflows ask. */
+/** Finds the last run of every workflow in one pass through the history. */
 export function indexLastRuns(history: readonly RunHistoryEntry[]): LastRuns {
   const byId = new Map<string, LastRun>();
   const byName = new Map<string, LastRun>();
@@ -48,7 +48,7 @@ export function lastRunOf(
   return own && !(named && named.startedAt > own.startedAt) ? own : named;
 }
 
-/** Every run would be refused for a step that needs the cloud. */
+/** Whether watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
 export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLocalOnly: boolean): boolean {
   return (
     isLocalOnly &&
@@ -57,10 +57,10 @@ export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLoc
   );
 }
 
-/** The steps of a thousand workflows are judged and forgotten; ids of their own would take longer than that. */
+/** Steps that are only checked need no ids, and creating them for thousands of workflows takes time. */
 const NO_ID = () => '';
 
-/** The run checklist, as far as it needs no disk; undefined without stored steps. */
+/** The run checklist without the checks that read the disk; undefined without stored steps. */
 export function checkStored(
   { document, sourceFolder = '', destFolder = '' }: SavedWorkflowEntry,
   auto: boolean,
@@ -75,7 +75,7 @@ export function hasStoredBlockers(entry: SavedWorkflowEntry): boolean | undefine
   return stored && hasRunBlockers(stored);
 }
 
-/** The one that ran or was saved last comes first. */
+/** Sorts the workflow that ran or changed last to the top. */
 export function byRecency(a: WorkflowRowModel, b: WorkflowRowModel): number {
   const [first, second] = [recencyOf(a), recencyOf(b)];
   return first < second ? 1 : first > second ? -1 : 0;

@@ -71,7 +71,7 @@ describe('WorkflowsPageComponent', () => {
     expect(page.querySelector('h3')?.textContent).toBe('No workflows yet');
     await press('Browse templates');
     expect(address()).toBe('/workflows?tab=templates');
-    // The button is gone, and the keyboard goes on from here.
+    // The pressed button is gone, so the focus moves to the panel.
     expect(document.activeElement?.getAttribute('role')).toBe('tabpanel');
 
     await search('nothing like it');

@@ -21,7 +21,7 @@ import { TemplateStartService } from './template-start.service';
 import { UndrawnRowsComponent } from './undrawn-rows.component';
 import { WorkflowListService } from './workflow-list.service';
 
-/** About as many as a window shows, and as many as are drawn without being noticed. */
+/** About as many rows as a window shows; more are drawn while scrolling. */
 const FIRST_ROWS = 20;
 const MORE_ROWS = 40;
 
@@ -31,7 +31,7 @@ export function tabFromParam(param: string | null | undefined): WorkflowsTab {
   return param === 'templates' ? 'templates' : 'workflows';
 }
 
-/** All saved workflows, and the templates to start another from. The address says which of the two is shown. */
+/** All saved workflows on one tab, and templates on the other. The address contains the tab. */
 @Component({
   selector: 'orvend-workflows-page',
   templateUrl: './workflows-page.component.html',
@@ -106,7 +106,7 @@ export class WorkflowsPageComponent {
     await this.importWorkflow?.();
   }
 
-  /** The pressed button goes with what it stood on; the keyboard would start again at the top of the window. */
+  /** The focused button is about to disappear; without a new focus, Tab would start at the top of the window. */
   private keepFocus(): void {
     this.panel().nativeElement.focus({ preventScroll: true });
   }
@@ -121,7 +121,7 @@ export class WorkflowsPageComponent {
   }
 }
 
-/** Whether one of the texts holds what was typed. */
+/** Returns a function that tells whether one of its texts contains `query`. */
 function matcher(query: string): (...texts: readonly string[]) => boolean {
   const wanted = query.trim().toLowerCase();
   return (...texts) => texts.some((text) => text.toLowerCase().includes(wanted));

@@ -18,7 +18,7 @@ import { WorkflowPersistence } from '../workflow-persistence';
 
 const LONG_AGO = '2020-01-01T00:00:00.000Z';
 
-/** Told apart from all others by its mark. */
+/** A step that tests recognize by `mark`, which is stored in one of its parameters. */
 export const storedStep = (mark: string): PersistedStep => ({
   blockMethod: 'optimize',
   blockName: 'Optimize PDF',
@@ -50,9 +50,9 @@ export const entryOf = (id: string, more: Partial<SavedWorkflowEntry> = {}): Sav
   ...more,
 });
 
-/** One window with its settings file; the builder comes and goes in it. */
+/** The application's window for tests, with its settings file. The builder's page can be entered and left. */
 export class BuilderDesk {
-  /** The list of workflows as it stands in the settings file. */
+  /** The list of workflows in the settings file. */
   disk: readonly SavedWorkflowEntry[] = [];
   readonly main: MainProcess;
   readonly manager: WorkflowManagerService;
@@ -92,7 +92,7 @@ export class BuilderDesk {
     return this;
   }
 
-  /** Shows the builder, unless it is there already. */
+  /** Opens the builder's page, unless it is open already. */
   enter(): EnvironmentInjector {
     if (this.page) return this.page;
     const page = createEnvironmentInjector([...this.services], TestBed.inject(EnvironmentInjector));
@@ -110,12 +110,12 @@ export class BuilderDesk {
     return this.page !== undefined;
   }
 
-  /** A service of the page. */
+  /** Returns a service of the builder's page. */
   get<T>(service: Type<T>): T {
     return this.enter().get(service);
   }
 
-  /** As the person does in the list of workflows. */
+  /** Opens a workflow like a click in the list of workflows. */
   open(id: string): void {
     const entry = this.manager.savedWorkflows().find((candidate) => candidate.id === id);
     if (!entry) throw new Error(`There is no workflow "${id}"`);
@@ -124,7 +124,7 @@ export class BuilderDesk {
     TestBed.tick();
   }
 
-  /** The stored row of a workflow. */
+  /** The workflow's entry in the settings file. */
   stored(id = this.manager.id()): SavedWorkflowEntry | undefined {
     return this.disk.find((entry) => entry.id === id);
   }
@@ -133,7 +133,7 @@ export class BuilderDesk {
 export const marksOf = (entry?: SavedWorkflowEntry) =>
   entry?.document?.steps.map((step) => step.parameterValues['profile'] ?? '');
 
-/** Lets answers of the main process arrive, and what follows from them. */
+/** Waits until answers from the main process have arrived and their effects have run. */
 export async function settle(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
   TestBed.tick();

@@ -34,11 +34,11 @@ interface TestRun {
   readonly events: Subject<RunEvent>;
 }
 
-/** A workflow that can run: each of its folders is named after it. */
+/** A workflow that can run; the names of its folders contain its id. */
 export const readyEntry = (id: string, more: Partial<SavedWorkflowEntry> = {}): SavedWorkflowEntry =>
   entryOf(id, { sourceFolder: `/in-${id}`, destFolder: `/out-${id}`, mode: 'manual', ...more });
 
-/** The whole builder of somebody who is signed in, with a runner whose runs end when they are told to. */
+/** The complete builder for a person who is signed in. Tests decide when each run ends. */
 export class RunDesk extends BuilderDesk {
   protected override readonly services = [
     ...BuilderDesk.services,
@@ -54,7 +54,7 @@ export class RunDesk extends BuilderDesk {
     AssistantAtWork,
   ];
 
-  /** In the order of their start. */
+  /** All runs in the order in which they started. */
   readonly runs: readonly TestRun[];
 
   constructor(answers: Answers = {}) {
@@ -89,7 +89,7 @@ export class RunDesk extends BuilderDesk {
     await settle();
   }
 
-  /** What was reported under a name. */
+  /** The properties of all analytics events with this name. */
   reported(name: string): Record<string, unknown>[] {
     const events = this.main.sent('analytics:event') as { name: string; properties: Record<string, unknown> }[];
     return events.filter((event) => event.name === name).map(({ properties }) => properties);
