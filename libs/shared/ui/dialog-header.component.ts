@@ -3,7 +3,7 @@ import { MatDialogClose, MatDialogTitle } from '@angular/material/dialog';
 import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
-/** The title bar of every dialog; its content names the dialog, its button closes it without a value. */
+/** The title bar of every dialog. Its content is the dialog's title; its button closes the dialog without a result. */
 @Component({
   selector: 'orvend-dialog-header',
   template: `
@@ -19,7 +19,7 @@ import { IconComponent } from './icon.component';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DialogHeaderComponent {
-  /** Without it, the dialog has to be answered by its own buttons. */
+  /** False for a dialog that can only be closed by its own buttons. */
   readonly closable = input(true);
 
   protected readonly closeIcon = faXmark;

@@ -3,7 +3,7 @@ import { FaToSvgIconPipe } from '@orvend/shared-utils';
 import type { IconDefinition } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
-/** What a list shows while it has nothing to show. Content: usually the buttons that lead on. */
+/** Shown in place of an empty list. Its content is usually a button for the next step. */
 @Component({
   selector: 'orvend-empty-state',
   template: `

@@ -1,6 +1,6 @@
 import { DOCUMENT, DestroyRef, Directive, ElementRef, inject } from '@angular/core';
 
-/** What goes with the focus in it gives the focus back to where it came from, or else to the main area. */
+/** When the element disappears with the focus in it, the focus returns to where it was, or else to the main area. */
 @Directive({
   selector: '[orvendFocusReturn]',
   host: { '(focusin)': 'onFocusIn($event)', '(focusout)': 'onFocusOut($event)' },
@@ -14,7 +14,7 @@ export class FocusReturnDirective {
   constructor() {
     inject(DestroyRef).onDestroy(() => {
       const { activeElement, body } = this.document;
-      // It may already be out of the page, or still be fading.
+      // The element may be removed already, or may still be fading out.
       if (!this.host.contains(activeElement) && !(this.hasFocus && activeElement === body)) return;
       const before = this.cameFrom instanceof HTMLElement && this.cameFrom.isConnected ? this.cameFrom : null;
       (before ?? this.document.querySelector('main'))?.focus();
@@ -26,7 +26,7 @@ export class FocusReturnDirective {
     this.hasFocus = true;
   }
 
-  /** Without a next element it only went because the focused one did. */
+  /** Without a `relatedTarget` the focus may be lost only because the focused element was removed. */
   protected onFocusOut({ relatedTarget }: FocusEvent): void {
     if (relatedTarget && !this.isInside(relatedTarget)) this.hasFocus = false;
   }

@@ -39,12 +39,12 @@ import type { SvgIcon } from '@orvend/shared-utils';
 export class IconComponent {
   readonly icon = input.required<SvgIcon>();
 
-  /** The empty space above and below a drawing may fall off, or the drawing would shrink with it. */
+  /** Lets the drawing's empty space above and below be cut off, or the drawing would be scaled down with it. */
   protected readonly fit = computed(() => {
     const [, , width = 0, height = 0] = this.icon().viewBox.split(' ').map(Number);
     return height > width ? 'xMidYMid slice' : null;
   });
 
-  /** Every drawing is one path. Read instead of parsed as markup, which a page of a hundred cards would feel. */
+  /** Every icon consists of a single path. Reading it is faster than parsing the SVG for each icon of a long page. */
   protected readonly path = computed(() => /d="([^"]*)"/.exec(this.icon().content)?.[1]);
 }

@@ -1,13 +1,13 @@
 import { Marked } from 'marked';
 
-/** Markup stands as the text that it is: in a reply, it can only have come from a document or its name. */
+/** HTML tags are shown as text, since a reply contains them only if it quotes a document or its name. */
 const markdown = new Marked({
   async: false,
   breaks: true,
   gfm: true,
   tokenizer: {
     html: () => undefined,
-    // The only way to break a line within a table.
+    // `<br>` is allowed, since Markdown has no other line break within a table.
     tag: (source) => {
       const [raw] = /^<br ?\/?>/i.exec(source) ?? [];
       return raw === undefined
@@ -22,8 +22,8 @@ const markdown = new Marked({
 });
 
 /**
- * The markup of each paragraph, list, table …, in which a single newline is a line break. Wherever one of the `names`
- * stands, it is shown as it is written.
+ * The HTML of each paragraph, list, table …, in which a newline is a line break. The `names` are shown exactly as they
+ * are written.
  */
 export function markdownBlocks(text: string, names: readonly string[] = []): string[] {
   const standIns = new StandIns(names);
@@ -33,17 +33,17 @@ export function markdownBlocks(text: string, names: readonly string[] = []): str
     .filter((markup) => markup !== '');
 }
 
-/** These mean nothing to Markdown, and no font has them. */
+/** Private characters, which have no meaning in Markdown and don't occur in texts. */
 const [OPEN, CLOSE] = ['\uE000', '\uE001'];
 const IN_TEXT = new RegExp(`${OPEN}(\\d+)${CLOSE}`, 'g');
 const IN_ADDRESS = new RegExp(`${encodeURI(OPEN)}(\\d+)${encodeURI(CLOSE)}`, 'g');
 
-/** Hold the places of names while the text around them is read as Markdown. */
+/** Replaces names by placeholders while the text around them is parsed as Markdown. */
 class StandIns {
   private readonly names: readonly string[];
 
   constructor(names: readonly string[]) {
-    // One may begin with another.
+    // Longer names come first, since one name may begin with another.
     this.names = names.filter(isMisread).sort((a, b) => b.length - a.length);
   }
 
@@ -62,10 +62,10 @@ class StandIns {
   }
 }
 
-/** Words alone mean the same in Markdown, and signs alone are no name. */
+/** Only names with both words and signs need a placeholder: words alone mean the same in Markdown. */
 const isMisread = (name: string): boolean => /[^\p{L}\p{N} ]/u.test(name) && /[\p{L}\p{N}]/u.test(name);
 
-/** Half a character can't be encoded. */
+/** `encodeURI` throws on half of a surrogate pair, which a cut name can contain. */
 const asAddress = (name: string): string => encodeURI(name.replace(/\p{Surrogate}/gu, '\uFFFD'));
 
 const escapePattern = (text: string): string => text.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');

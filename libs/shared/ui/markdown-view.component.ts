@@ -4,7 +4,7 @@ import type { SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
 import { markdownBlocks } from './markdown-blocks';
 
-/** Text, links, lists, tables and emphasis: nothing that loads, takes input or looks like a part of the window. */
+/** Only text, links, lists, tables and emphasis are allowed: nothing that loads, takes input or imitates the window. */
 const ALLOWED = {
   ALLOWED_TAGS: [
     ...['p', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'ul', 'ol', 'li', 'a'],
@@ -19,7 +19,7 @@ const ALLOWED = {
 
 let elementRulesInstalled = false;
 
-/** Runs after an element's attributes were cleaned, so that no unsafe address is left when it does. */
+/** These rules run after the attributes were sanitized, so that unsafe addresses are already removed. */
 function installElementRules(): void {
   if (elementRulesInstalled) return;
   elementRulesInstalled = true;
@@ -28,7 +28,7 @@ function installElementRules(): void {
       element.target = '_blank';
       element.rel = 'noopener noreferrer';
     } else if (element instanceof HTMLPreElement) {
-      // Wide code scrolls sideways, by keyboard as well.
+      // Wide code can be scrolled sideways by keyboard.
       element.tabIndex = 0;
     }
   });
@@ -39,7 +39,7 @@ interface Block {
   readonly html: SafeHtml;
 }
 
-/** Markdown as rich text. While text streams in, only the blocks that it changes are drawn anew. */
+/** Shows Markdown. While text streams in, only the blocks that change are drawn again. */
 @Component({
   selector: 'orvend-markdown-view',
   template: `
@@ -50,13 +50,13 @@ interface Block {
     </div>
   `,
   styleUrl: './markdown-view.component.scss',
-  // The styles must reach the injected markup; every one of them stands under the container's class.
+  // The styles must reach the inserted HTML. All of them are limited to the container's class.
   encapsulation: ViewEncapsulation.None,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class MarkdownViewComponent {
   readonly content = input<string | undefined>();
-  /** Of files, workflows, steps …: shown as they are written, whatever they mean in Markdown. */
+  /** Names of files, workflows, steps …, which are shown as they are written even if they look like Markdown. */
   readonly names = input<readonly string[]>([]);
 
   private readonly sanitizer = inject(DomSanitizer);
@@ -74,7 +74,7 @@ export class MarkdownViewComponent {
     installElementRules();
   }
 
-  /** Trusted only because it was cleaned here; a second cleaning would strip what the rules add. */
+  /** DOMPurify has sanitized the HTML. Angular's own sanitizer would remove what the element rules add. */
   private clean(markup: string): SafeHtml {
     return this.sanitizer.bypassSecurityTrustHtml(DOMPurify.sanitize(markup, ALLOWED));
   }

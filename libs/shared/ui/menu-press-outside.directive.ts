@@ -3,8 +3,8 @@ import type { OnInit } from '@angular/core';
 import { MatMenu, MatMenuTrigger } from '@angular/material/menu';
 
 /**
- * A press beside an open menu closes it and does what it says. The library would lay a sheet over the window, which
- * takes the press.
+ * A click beside an open menu closes the menu and still reaches its target. By default the menu's backdrop would take
+ * the click.
  */
 @Directive({
   selector: '[matMenuTriggerFor]',
@@ -29,7 +29,7 @@ export class MenuPressOutsideDirective implements OnInit {
     const { trigger } = this;
     const panel = this.document.getElementById(trigger.menu?.panelId ?? '');
     if (!(target instanceof Node) || this.button.contains(target) || panel?.contains(target)) return;
-    // The focus goes to what was pressed.
+    // The clicked element gets the focus, not the menu's button.
     trigger.restoreFocus = false;
     trigger.closeMenu();
     trigger.restoreFocus = true;

@@ -19,14 +19,14 @@ import { FaToSvgIconPipe, faCircleInfo, faXmark } from '@orvend/shared-utils';
 import { FocusReturnDirective } from './focus-return.directive';
 import { IconComponent } from './icon.component';
 
-/** What the outlet reads of a toast. */
+/** The part of a toast that is drawn. */
 interface VisibleNotification {
   readonly id: string;
   readonly message: string;
   readonly action?: { readonly label: string } | undefined;
 }
 
-/** Draws the toast queue above everything, over the content column. The queue alone decides what is in it. */
+/** Draws the toasts above the page and any dialog. `notifications` alone decides which ones show. */
 @Component({
   selector: 'orvend-notification-outlet',
   templateUrl: './notification-outlet.component.html',
@@ -56,7 +56,7 @@ export class NotificationOutletComponent {
     inject(DestroyRef).onDestroy(() => this.overlay?.dispose());
     afterRenderEffect(() => {
       const notifications = this.notifications();
-      // A new overlay for the first toast, which puts it above a dialog that is open by then.
+      // The first toast gets a new overlay, which is placed above a dialog that was opened since the last one.
       if (notifications.length > 0 && this.shown.size === 0) {
         this.overlay?.dispose();
         this.overlay = createOverlayRef(this.injector);
@@ -64,7 +64,7 @@ export class NotificationOutletComponent {
       }
       const news = notifications.filter(({ id }) => !this.shown.has(id)).map(({ message }) => message);
       if (news.length > 0) {
-        // In one go: the next announcement replaces one that wasn't read out yet.
+        // Announced together, since another announcement would replace one that wasn't read out yet.
         void this.announcer.announce(news.join('\n'));
       }
       this.shown = new Set(notifications.map(({ id }) => id));

@@ -14,7 +14,7 @@ import { MenuPressOutsideDirective } from './menu-press-outside.directive';
 
 export type WorkflowMenuAction = 'rename' | 'export' | 'delete';
 
-/** What can be done with a workflow, behind its three dots. A click in it never reaches what stands around it. */
+/** The menu with the actions of a workflow, opened by a button with three dots. Its clicks don't reach its host. */
 @Component({
   selector: 'orvend-workflow-menu',
   template: `
@@ -61,7 +61,7 @@ export type WorkflowMenuAction = 'rename' | 'export' | 'delete';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class WorkflowMenuComponent {
-  /** Names the button and the menu. */
+  /** The label of the button and the menu. */
   readonly label = input('More actions');
   readonly deleteDisabled = input(false);
   readonly orientation = input<'vertical' | 'horizontal'>('vertical');
@@ -77,7 +77,7 @@ export class WorkflowMenuComponent {
   };
   protected chosen: WorkflowMenuAction | undefined;
 
-  /** The button has the focus back by now, so that whoever answers may move it on. */
+  /** Raised only after the menu has returned the focus to its button, so that the host can move the focus on. */
   protected onClosed(): void {
     const action = this.chosen;
     this.chosen = undefined;

@@ -11,7 +11,7 @@ describe('KeyboardShortcutsService', () => {
 
   afterEach(() => document.body.replaceChildren());
 
-  /** Returns whether the key kept its default action. */
+  /** Presses a key; returns whether its default action still happens. */
   function press(key: string, modifiers: KeyboardEventInit = {}, target: HTMLElement = document.body): boolean {
     return target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers }));
   }

@@ -15,13 +15,13 @@ const SHORTCUT_BINDINGS: readonly ShortcutBinding[] = [
   { key: 'Escape', ctrlOrMeta: false, shift: false, action: 'deselect' },
 ];
 
-/** Dialogs, menus, drop-downs and popovers handle their own Enter and Escape; tooltips and toasts don't count. */
+/** Dialogs, menus, drop-down lists and popovers handle Enter and Escape themselves; tooltips and toasts don't. */
 const OVERLAYS = [
   ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `.cdk-overlay-container [role="${role}"]`),
   '.popover',
 ].join();
 
-/** The shortcuts of the whole window. They stand down while the user types or an overlay is open. */
+/** The shortcuts of the whole window. They are ignored while the person types or an overlay is open. */
 @Injectable({ providedIn: 'root' })
 export class KeyboardShortcutsService {
   private readonly document = inject(DOCUMENT);
@@ -31,7 +31,7 @@ export class KeyboardShortcutsService {
 
   constructor() {
     const onKeyDown = (event: KeyboardEvent) => this.handle(event);
-    // On the key's way down: an overlay that it closes is still there, and a tooltip hasn't kept it to itself yet.
+    // Captured, so that an overlay which the key closes is still found, and no tooltip has stopped the event.
     this.document.addEventListener('keydown', onKeyDown, { capture: true });
     inject(DestroyRef).onDestroy(() => {
       this.document.removeEventListener('keydown', onKeyDown, { capture: true });

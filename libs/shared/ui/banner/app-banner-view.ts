@@ -1,13 +1,13 @@
-/** How far things got: done, something did not make it, nothing was saved, or a fact that is no error. */
+/** "success": everything was done; "warning": something failed; "error": nothing was saved; "neutral": a notice. */
 export type AppBannerTone = 'success' | 'warning' | 'error' | 'neutral';
 
 export interface AppBannerAction {
-  /** Comes back from the banner when the button is pressed; unique within its row. */
+  /** Reported by the banner when the button is pressed; unique within its row. */
   readonly id: string;
   readonly label: string;
-  /** Filled, outlined (as without a value) or flat. */
+  /** A filled, outlined or flat button. Without a value it is outlined in the first row, and flat in the second. */
   readonly emphasis?: 'primary' | 'secondary' | 'quiet';
-  /** Main row only. */
+  /** Only shown in the first row. */
   readonly icon?: 'folder' | 'file';
 }
 

@@ -5,13 +5,13 @@ export type TopBannerId = 'signed-out' | 'offline' | 'all-paused' | 'files-arriv
 export type TopBannerAction = 'sign-in' | 'try-again' | 'resume-all' | 'run-them' | 'not-now';
 
 export interface TopBannerFacts {
-  /** The session is over and only an interactive sign-in helps. */
+  /** The session has ended, and the person has to sign in again. */
   readonly signedOut: boolean;
   readonly offline: boolean;
   readonly allPaused: boolean;
-  /** Files waiting across all workflows. */
+  /** Number of new files that wait in the folders of all workflows. */
   readonly waitingFiles: number;
-  /** Files found at launch that wait for the person's answer. */
+  /** Files that arrived while the application was closed, and wait for the person's decision. */
   readonly arrived?: { readonly fileCount: number; readonly folderName: string; readonly workflowName: string };
 }
 
@@ -20,7 +20,7 @@ export interface TopBannerView {
   readonly view: AppBannerView;
 }
 
-/** The one banner to show over every page. Each state stands above those that it makes pointless. */
+/** The banner to show above every page. Only the most important one shows, since it usually explains the others. */
 export function topBannerView(facts: TopBannerFacts): TopBannerView | undefined {
   if (facts.signedOut) return signedOut(facts.waitingFiles);
   if (facts.offline) return OFFLINE;

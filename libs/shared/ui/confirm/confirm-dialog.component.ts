@@ -13,7 +13,7 @@ export interface ConfirmDialogConfig {
   readonly placeholder?: string | undefined;
 }
 
-/** How an accepted prompt closes, so that an empty text is told from a dialog that was dismissed. */
+/** The result of a confirmed prompt. An object tells an empty text from a dialog that was closed without an answer. */
 export interface PromptAcceptedResult {
   readonly promptValue: string;
 }
@@ -47,7 +47,7 @@ export class ConfirmDialogComponent {
   }
 
   protected onKeyDown(event: KeyboardEvent): void {
-    // While a word is being composed, Enter ends the word.
+    // While an input method composes a word, Enter belongs to it.
     if (event.key === 'Enter' && !event.isComposing) {
       this.accept();
     }

@@ -59,7 +59,7 @@ const MARKDOWN = `### Two steps would do
 | --- | --- |
 | March | 12 |`;
 
-/** Every piece that pages are made of, once and alive. Not part of the application: `e2e/sheets` draws it. */
+/** Shows every component that pages are made of, for `e2e/sheets`. Not part of the application. */
 @Component({
   selector: 'orvend-root',
   templateUrl: './kit.component.html',

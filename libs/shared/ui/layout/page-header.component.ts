@@ -3,8 +3,8 @@ import { FaToSvgIconPipe, faChevronRight } from '@orvend/shared-utils';
 import { IconComponent } from '../icon.component';
 
 /**
- * The head of one workflow or one run: the way back, its name, what there is to say about it, and what it can do.
- * Slots: `h1` (the name; a long one is cut), `pageStatus` (a line under it) and the controls.
+ * The header of a single workflow or run. Slots: `h1` (the name; a long one is cut), `pageStatus` (a line under it) and
+ * the controls.
  */
 @Component({
   selector: 'orvend-page-header',
@@ -20,13 +20,13 @@ import { IconComponent } from '../icon.component';
     <div class="run"><ng-content /></div>
   `,
   styleUrl: './page-header.component.scss',
-  // The name and the controls are drawn by the page, and give way here.
+  // The styles must reach the projected name and controls, which shrink in a narrow window.
   encapsulation: ViewEncapsulation.None,
   imports: [FaToSvgIconPipe, IconComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PageHeaderComponent {
-  /** The page that it belongs to. */
+  /** The name of the page that the link back leads to. */
   readonly parent = input.required<string>();
   readonly back = output();
 

@@ -23,7 +23,7 @@ const NEW_WORKFLOW_ITEMS = [
   { text: 'Import workflow…', action: 'import', icon: faFolderOpen },
 ] as const;
 
-/** The left rail of the window: the brand, the "New workflow" menu and the application's destinations. */
+/** The bar at the window's left: the application's name, the "New workflow" menu and the links to the pages. */
 @Component({
   selector: 'orvend-sidebar',
   templateUrl: './sidebar.component.html',
@@ -43,10 +43,10 @@ const NEW_WORKFLOW_ITEMS = [
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SidebarComponent {
-  /** The folders that a new blank workflow starts with. */
+  /** The default folders for new workflows. */
   readonly defaultSourceFolder = input('');
   readonly defaultDestFolder = input('');
-  /** False during first-run setup, which the rail offers no way out of. */
+  /** False during the first-run setup, which can't be left. */
   readonly navigationEnabled = input(true);
 
   readonly importRequested = output();

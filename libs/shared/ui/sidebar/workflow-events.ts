@@ -1,21 +1,21 @@
 import type { RunBadgePhase } from '@orvend/shared-utils';
 
-/** A workflow that the person just created; never its name. */
+/** Describes a workflow that was just created, for analytics; never contains its name. */
 export interface WorkflowCreatedDetail {
   readonly workflowId: string;
   readonly librarySizeAfter: number;
-  /** It started with a default folder filled in. */
+  /** Whether a default folder was filled in. */
   readonly inheritedFolders: boolean;
 }
 
-/** A workflow that the person just opened from a row; never its name. */
+/** Describes a workflow that was just opened from a list, for analytics; never contains its name. */
 export interface WorkflowOpenedDetail {
   readonly workflowId: string;
   readonly stepCount: number;
   readonly watchEnabled: boolean;
-  /** Read before opening acknowledges a finished badge away. */
+  /** The workflow's run badge as it was before opening the workflow removed it. */
   readonly runPhase?: RunBadgePhase | undefined;
   readonly openMethod: 'click' | 'keyboard';
-  /** It was already the open one. */
+  /** Whether the workflow was already open. */
   readonly wasActive: boolean;
 }

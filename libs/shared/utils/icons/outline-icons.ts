@@ -70,7 +70,7 @@ import vault from '@phosphor-icons/core/assets/regular/vault.svg' with { loader:
 import wandMagicSparkles from '@phosphor-icons/core/assets/regular/magic-wand.svg' with { loader: 'text' };
 import type { IconDefinition } from './svg-icon';
 
-// For pictures that inform: steps, templates, states.
+// Outline icons illustrate steps, templates and states.
 export const faBookOpenOutline: IconDefinition = { name: 'book-open', weight: 'outline', svg: bookOpen };
 export const faBoxArchiveOutline: IconDefinition = { name: 'box-archive', weight: 'outline', svg: boxArchive };
 export const faBriefcaseOutline: IconDefinition = { name: 'briefcase', weight: 'outline', svg: briefcase };

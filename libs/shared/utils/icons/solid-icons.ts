@@ -35,7 +35,7 @@ import triangleExclamation from '@phosphor-icons/core/assets/fill/warning-fill.s
 import xmark from '@phosphor-icons/core/assets/bold/x-bold.svg' with { loader: 'text' };
 import type { IconDefinition } from './svg-icon';
 
-// For controls, and for the tone of a banner. Glyphs made of lines are bold: filled, they would be boxes.
+// Solid icons are used in controls and banners. Icons made of lines are drawn bold, since filled they would be boxes.
 export const faArrowDown: IconDefinition = { name: 'arrow-down', weight: 'solid', svg: arrowDown };
 export const faArrowUp: IconDefinition = { name: 'arrow-up', weight: 'solid', svg: arrowUp };
 export const faArrowUpFromBracket: IconDefinition = {

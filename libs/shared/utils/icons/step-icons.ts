@@ -73,7 +73,7 @@ const CATEGORY_ICONS = iconsOf<ToolCategory>({
   data: faDatabaseOutline,
 });
 
-/** Every name has an icon, or this doesn't compile; what is asked for may still be unknown. */
+/** The type makes sure that every known name has an icon. The map is read with any string, which may be unknown. */
 function iconsOf<Name extends string>(
   icons: Readonly<Record<Name, IconDefinition>>,
 ): ReadonlyMap<string, IconDefinition> {
@@ -88,7 +88,7 @@ export function getBlockIcon(blockId: string, toolCategory = ''): IconDefinition
   return BLOCK_ICONS.get(blockId) ?? getCategoryIcon(toolCategory);
 }
 
-/** The icon of a step as a workflow document stores it: methods are shared by blocks, names get changed. */
+/** The icon of a stored step. Several blocks can share a method, and names can change, so both are looked up. */
 export function getStepIcon(blockMethod: string, blockName = ''): IconDefinition {
   const block =
     (blockName && getBlockByMethod(blockMethod, blockName)) ||
@@ -97,7 +97,7 @@ export function getStepIcon(blockMethod: string, blockName = ''): IconDefinition
   return block ? getBlockIcon(block.id, block.toolCategory) : faPuzzlePieceOutline;
 }
 
-/** The icon of a step of which run history kept the name only. */
+/** The icon of a step in the run history, which stores only the step's name. */
 export function getStepIconByName(blockName: string): IconDefinition {
   const block = getBlockByName(blockName);
   return block ? getBlockIcon(block.id, block.toolCategory) : faPuzzlePieceOutline;

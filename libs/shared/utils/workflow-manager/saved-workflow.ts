@@ -1,19 +1,19 @@
 import { isPasswordName, isWatchStopReason } from '@orvend/core-utils';
 import type { WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 
-/** What the person wants, not whether the folder is watched right now. */
+/** The mode that the person has chosen. An automatic workflow may still not be watching at the moment. */
 export type WorkflowMode = 'manual' | 'auto';
 
-/** One row of the stored list of workflows. */
+/** An entry in the stored list of workflows. */
 export interface SavedWorkflowEntry {
   /** Also the id of its document. */
   readonly id: string;
   /** Also the name in its document. */
   readonly name: string;
   readonly stepCount: number;
-  /** ISO 8601 UTC; when somebody last changed the steps or folders, not when it was last stored. */
+  /** ISO 8601, UTC. When the person last changed the steps or folders, not when the entry was last stored. */
   readonly lastSavedAt: string;
-  /** The workflow file that an entry of an older version is opened from. */
+  /** In entries of older versions: the file that contains the steps. */
   readonly filePath?: string | null;
   readonly sourceFolder?: string;
   readonly destFolder?: string;
@@ -22,21 +22,21 @@ export interface SavedWorkflowEntry {
   readonly mode?: WorkflowMode;
   /** False on an automatic workflow means paused. */
   readonly watchEnabled?: boolean;
-  /** Lower-cased documents folders on which a manual run already went well. */
+  /** Documents folders, in lower case, in which a manual run has succeeded. */
   readonly manualRunFolders?: readonly string[];
   /** Set when the application, not the person, switched watching off. */
   readonly watchStopped?: WatchStopReason;
 }
 
-/** The manager has ways of its own to change the others. */
+/** What can be changed with `changeEntry`. Other members have methods of their own in the manager. */
 export type SavedWorkflowChanges = Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>;
 
-/** Goes with every change that a person would call an edit. */
+/** Added to every change that counts as editing the workflow. */
 export const editedNow = (): SavedWorkflowChanges => ({ lastSavedAt: new Date().toISOString() });
 
-/** Older entries have no mode; they were automatic exactly while they were watching. */
+/** Entries of older versions have no mode: they were automatic if they were watching. */
 export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>): WorkflowMode {
-  // A stored mode may be any text.
+  // The file may contain any text as the mode.
   return entry.mode === 'auto' || entry.mode === 'manual'
     ? entry.mode
     : entry.watchEnabled === true
@@ -44,7 +44,7 @@ export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEn
       : 'manual';
 }
 
-/** Brings a stored entry up to date; the list has no other migration. */
+/** Converts an entry of an older version. There is no other migration for the list. */
 export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWorkflowEntry {
   const { watchStopped, ...rest } = entry;
   return {
@@ -55,7 +55,7 @@ export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWor
   };
 }
 
-/** Takes over the passwords that the entry lacks; one whose steps have changed since stays as it is. */
+/** Adds passwords that were still locked when the entry was read. If the steps have changed since, nothing is added. */
 export function withLatePasswords(
   entry: SavedWorkflowEntry,
   complete: SavedWorkflowEntry | undefined,

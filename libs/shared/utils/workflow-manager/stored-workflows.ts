@@ -27,7 +27,7 @@ const step = z.looseObject({
   reviewMergeOrder: optionalFlag,
 } satisfies Record<keyof PersistedStep, z.ZodType>);
 
-/** Thousands are read at once: a schema for each would hold the page up, and hardly one is damaged. */
+/** A fast check for valid steps. Running the schema on thousands of steps would block the page. */
 function isWhole(stored: unknown): stored is PersistedStep {
   if (typeof stored !== 'object' || stored === null) return false;
   const { blockMethod, blockName, parameterValues, pauseForReview, reviewMergeOrder } = stored as Partial<
@@ -45,7 +45,7 @@ function isWhole(stored: unknown): stored is PersistedStep {
   );
 }
 
-/** A run without it might do something else: it keeps its place, as a step that nobody knows. */
+/** Takes the place of a damaged step, so that the workflow can't run without it and do something else than intended. */
 const UNREADABLE_STEP: PersistedStep = { blockMethod: '', blockName: '', parameterValues: {} };
 
 const document = z.looseObject({
@@ -65,7 +65,7 @@ const document = z.looseObject({
   updatedAt: text,
 } satisfies Record<keyof WorkflowDocument, z.ZodType>);
 
-/** A later version may have stored another one. */
+/** Accepts any text, since a later version may have stored a value that is unknown here. */
 const oneOf = <Value extends string>() => z.custom<Value>((value) => typeof value === 'string').exactOptional();
 
 const entry = z.looseObject({
@@ -90,7 +90,7 @@ const entry = z.looseObject({
   watchStopped: oneOf<WatchStopReason>(),
 } satisfies Record<keyof SavedWorkflowEntry, z.ZodType>);
 
-/** The workflows of a stored list, newest first. Only what has no id or no name is none. */
+/** Reads the stored list, newest first. Entries without an id or a name are left out; other damage is repaired. */
 export function readSavedWorkflows(stored: readonly unknown[]): SavedWorkflowEntry[] {
   return stored
     .flatMap((value) => readStoredRecord(entry, value) ?? [])

@@ -184,7 +184,7 @@ describe('WorkflowManagerService', () => {
       expect([manager.pendingLoadDocument(), manager.pendingLoadPath()]).toEqual([null, '/old.json']);
       expect([manager.id(), manager.sourceFolder()]).toEqual(['old', '']);
       expect(manager.shouldClearBuilder()).toBe(false);
-      // Before any builder has taken up the first.
+      // Two workflows are opened before the builder has loaded the first.
       manager.loadFromIndex(entryOf('a'));
       manager.loadFromIndex(runOnlyEntryOf('empty'));
       expect([manager.pendingLoadDocument(), manager.pendingLoadPath()]).toEqual([null, null]);

@@ -4,7 +4,7 @@ import { workflowModeOf } from './saved-workflow';
 export type WorkflowStatusKind = 'running' | 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
 export type WorkflowStatusTone = 'info' | 'success' | 'neutral' | 'warning' | 'error';
 
-/** What every list says of a workflow, beside a dot in the colour of its tone. */
+/** The status of a workflow, shown in every list with a dot in the colour of its tone. */
 export interface WorkflowStatus {
   readonly kind: WorkflowStatusKind;
   readonly label: string;
@@ -16,10 +16,10 @@ type RunnableFacts = Pick<SavedWorkflowEntry, 'sourceFolder' | 'destFolder' | 's
 export interface WorkflowStatusInput {
   readonly entry: RunnableFacts & Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled' | 'watchStopped'>;
   readonly running?: boolean;
-  /** The application holds the workflow's watching back, whatever its switch says. */
+  /** Watching is on, but the application doesn't let the workflow run at the moment. */
   readonly watchPaused?: boolean;
   readonly lastRunFailed?: boolean;
-  /** The documents folder was looked at, and is missing or holds nothing that a run can read. */
+  /** The documents folder is missing, or contains no file that a run can read. */
   readonly sourceUnreadable?: boolean;
   /** The run checklist found something that keeps the workflow from running. */
   readonly hasBlockers?: boolean;
@@ -35,7 +35,7 @@ const STATUSES: Readonly<Record<WorkflowStatusKind, Omit<WorkflowStatus, 'kind'>
   manual: { label: 'Manual', tone: 'neutral' },
 };
 
-/** Whether steps and both folders are there; what is in them is for others to judge. */
+/** Whether there are steps and both folders are chosen. Their content isn't checked. */
 export function isWorkflowRunnable({ stepCount, sourceFolder, destFolder }: RunnableFacts): boolean {
   return stepCount > 0 && !!sourceFolder?.trim() && !!destFolder?.trim();
 }
@@ -45,11 +45,11 @@ export function deriveWorkflowStatus(input: WorkflowStatusInput): WorkflowStatus
   return { kind, ...STATUSES[kind] };
 }
 
-/** The first that applies: a half-configured workflow doesn't run automatically, whatever its mode. */
+/** The order is the priority: an incomplete workflow, for example, can't run automatically whatever its mode. */
 function kindOf({ entry, ...facts }: WorkflowStatusInput): WorkflowStatusKind {
   if (facts.running) return 'running';
   if (!isWorkflowRunnable(entry) || facts.sourceUnreadable || facts.hasBlockers) return 'needs-setup';
-  // The reason of an earlier stop may outlive it.
+  // `watchStopped` may still be set from an earlier stop, although watching is on again.
   if (entry.watchStopped && !entry.watchEnabled) return 'stopped';
   if (workflowModeOf(entry) === 'auto') return entry.watchEnabled && !facts.watchPaused ? 'automatic' : 'paused';
   return facts.lastRunFailed ? 'failed' : 'manual';
