@@ -1,6 +1,6 @@
 import { Directive, ElementRef, afterNextRender, inject } from '@angular/core';
 
-/** On a step's main button, so that Enter continues: the button pressed before is gone, and the focus with it. */
+/** Focuses the main button of a new step, so that Enter continues: the previously focused button is gone. */
 @Directive({ selector: '[orvendFocusWhenShown]' })
 export class FocusWhenShownDirective {
   constructor() {

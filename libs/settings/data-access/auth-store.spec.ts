@@ -15,7 +15,7 @@ describe('AuthStore', () => {
   ])('after $states: signed in $signedIn, connection $verify', ({ states, signedIn, verify }) => {
     const store = TestBed.inject(AuthStore);
     for (const state of states) {
-      // Without a user, whose absence says nothing about the session.
+      // The status has no user here; that alone must not end the session.
       store.setStatus({ ...SIGNED_OUT, state });
       if (state === 'signedIn') {
         store.setVerifyResult(true);

@@ -1,6 +1,6 @@
 import { cleanErrorText } from '@orvend/core-utils';
 
-/** The part of a failure that a person may read; for places that have nothing better. */
+/** The readable part of an error's message, for places without a text of their own. */
 export function readableError(error: unknown): string {
   return (error instanceof Error && cleanErrorText(error)) || 'An unknown error occurred';
 }

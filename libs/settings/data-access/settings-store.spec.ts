@@ -52,7 +52,7 @@ describe('SettingsStore', () => {
     expect(await store.persistSettings('backgroundMode')).toBe(true);
     expect(store.saveError()).toBeNull();
     expect(await store.persistSettings('backgroundMode')).toBe(true);
-    // Nobody would set it again once the failure has gone from the page.
+    // The value that couldn't be saved is stored together with the next change.
     expect(main.sent('settings:set').slice(1)).toEqual([
       { theme: 'dark', backgroundMode: false },
       { backgroundMode: false },

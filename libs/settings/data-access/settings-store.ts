@@ -9,11 +9,11 @@ import type { PreferenceKey } from './settings.service';
 interface SettingsState {
   readonly settings: AppSettings;
   readonly isLoading: boolean;
-  /** Until then `onboardingCompleted` says nothing. */
+  /** While this is false, `onboardingCompleted` has no meaning. */
   readonly settingsLoaded: boolean;
   readonly isSaving: boolean;
   readonly saveError: string | null;
-  /** The name of that failure, which may be reported; its text may not. */
+  /** The name of the last save error. It may be reported to analytics; the error's message may not. */
   readonly saveErrorName: string | null;
 }
 
@@ -26,7 +26,7 @@ const INITIAL_STATE: SettingsState = {
   saveErrorName: null,
 };
 
-/** The page's mirror of the preferences. A setter changes memory only; `persistSettings` stores what it changed. */
+/** The preferences as the page knows them. Setters change only the memory; `persistSettings` stores the change. */
 export const SettingsStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
@@ -38,7 +38,7 @@ export const SettingsStore = signalStore(
     const change = (changes: Partial<AppSettings>) =>
       patchState(store, ({ settings }) => ({ settings: { ...settings, ...changes } }));
 
-    /** Changes that a failed save has left in memory only. */
+    /** Preferences that couldn't be stored yet. */
     const unsaved = new Set<PreferenceKey>();
 
     const loadSettings = (stored: AppSettings) =>
@@ -48,7 +48,7 @@ export const SettingsStore = signalStore(
       setLoading: (isLoading: boolean) => patchState(store, { isLoading }),
       loadSettings,
 
-      /** Reads the settings unless they are there. Never fails, but answers whether they are there now. */
+      /** Reads the settings if that hasn't been done. Never rejects; returns whether the settings are loaded. */
       async ensureLoaded(): Promise<boolean> {
         if (!store.settingsLoaded()) {
           const stored = await service.load().catch(() => null);
@@ -72,8 +72,8 @@ export const SettingsStore = signalStore(
       },
 
       /**
-       * Stores one preference, and those that couldn't be stored before. Never all: after a failed load the others are
-       * defaults, which must not replace what is stored.
+       * Stores one preference, and those that couldn't be stored before. The others aren't written: after a failed load
+       * they are defaults, which must not replace the stored values.
        */
       async persistSettings(key: PreferenceKey): Promise<boolean> {
         patchState(store, { isSaving: true, saveError: null, saveErrorName: null });
@@ -101,7 +101,7 @@ export const SettingsStore = signalStore(
 
 export type SettingsStore = InstanceType<typeof SettingsStore>;
 
-/** The stored record also holds lists that belong to other stores. */
+/** Leaves out the lists in the stored record, which belong to other stores. */
 function preferencesOf(stored: AppSettings): AppSettings {
   return {
     schemaVersion: stored.schemaVersion,

@@ -5,7 +5,7 @@ import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AppSettings } from '@orvend/core-utils';
 import * as z from 'zod';
 
-/** What the page may write of the settings file; every other key has a writer of its own. */
+/** The settings that the page may write here. Other keys of the file are written elsewhere. */
 const PREFERENCE_KEYS = [
   'sourceFolder',
   'destFolder',
@@ -30,7 +30,7 @@ const watch = z.looseObject({
   seenFiles: z.array(z.string()).exactOptional(),
 } satisfies Record<keyof WatchFolderConfig, z.ZodType>);
 
-/** The file may have been edited by hand: a value of the wrong kind reads as the default. */
+/** The file may have been edited by hand, so a value of the wrong type is replaced by its default. */
 const storedSettings = z.looseObject({
   schemaVersion: z.number().catch(DEFAULT_APP_SETTINGS.schemaVersion),
   sourceFolder: z.string().catch(DEFAULT_APP_SETTINGS.sourceFolder),
@@ -44,18 +44,18 @@ const storedSettings = z.looseObject({
   executionMode: z.enum(['cloud', 'local', 'hybrid']).catch(DEFAULT_APP_SETTINGS.executionMode),
 } satisfies Record<keyof AppSettings, z.ZodType>);
 
-/** The road to the settings file. Nobody has checked what it reads there. */
+/** Reads and writes the settings file. Other keys than the preferences are returned unchecked. */
 @Injectable({ providedIn: 'root' })
 export class SettingsService {
   private readonly bridge = inject(BridgeService);
 
-  /** Every stored key, also those that the settings store doesn't keep. */
+  /** All stored keys, including those that the settings store doesn't use. */
   async load(): Promise<AppSettings | null> {
     const { data } = storedSettings.safeParse(await this.bridge.invoke('settings:get'));
     return data ? { ...data, watchFolders: data.watchFolders.filter((one) => one !== null) } : null;
   }
 
-  /** Writes the preferences that the record holds, and nothing else of it. */
+  /** Writes only the preferences in the record, and ignores its other keys. */
   save(settings: Partial<AppSettings>): Promise<void> {
     return this.bridge.invoke('settings:set', pick(settings, PREFERENCE_KEYS));
   }

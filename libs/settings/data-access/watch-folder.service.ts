@@ -8,7 +8,7 @@ import type {
 } from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
 
-/** The page's road to the folder watcher. What happens with new files is decided by the listeners. */
+/** Controls the watching of folders in the main process. The listeners decide what happens with new files. */
 @Injectable({ providedIn: 'root' })
 export class WatchFolderService {
   private readonly bridge = inject(BridgeService);
@@ -30,14 +30,14 @@ export class WatchFolderService {
     return this.bridge.invoke('watch:statuses');
   }
 
-  /** Each file is reported once: the caller must act on what it gets. */
+  /** New files since the last launch. Each file is reported only once, so the caller has to handle all of them. */
   catchup(): Promise<WatchCatchupItem[]> {
     return this.bridge.invoke('watch:catch-up').then((items: WatchCatchupItem[] | null) => items ?? []);
   }
 
   /**
-   * Returns the function that removes the listener. While there is none, the watcher keeps what it finds and offers it
-   * again; a page that took it for later could end before that.
+   * Calls the listener when new files arrive; returns a function that removes it. Without a listener, the main process
+   * keeps new files and reports them later, so the page must not listen before it can handle them.
    */
   onTriggered(listener: (event: WatchTriggeredEvent) => void): () => void {
     return this.bridge.on('watch:triggered', listener);

@@ -22,7 +22,7 @@ const PLATFORM_LABELS: Readonly<Record<string, string>> = { darwin: 'macOS', win
     </orvend-section>
   `,
   styles: `
-    /* Always there, so that a screen reader hears what comes into it. */
+    /* The paragraph stays in the page while it is empty, so that screen readers announce its text. */
     p:empty {
       margin: 0;
     }
@@ -45,7 +45,7 @@ export class HelpSectionComponent {
     const current = ++this.lastExport;
     this.diagnosticsMessage.set('');
     const outcome = await this.exportDiagnostics();
-    // A second press opens the dialog anew, which cancels the first.
+    // A second click opens the dialog again and cancels the first export, whose result is then ignored.
     if (current === this.lastExport) this.diagnosticsMessage.set(outcome);
   }
 

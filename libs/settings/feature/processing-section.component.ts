@@ -19,7 +19,7 @@ const EXECUTION_MODE_OPTIONS: readonly ExecutionModeOption[] = [
   { value: 'hybrid', label: 'Hybrid', hint: 'Steps run locally when possible and use the cloud otherwise.' },
 ];
 
-/** Where the steps of a workflow run. */
+/** Chooses whether steps run on this computer or in the cloud. */
 @Component({
   selector: 'orvend-processing-section',
   templateUrl: './processing-section.component.html',
@@ -29,7 +29,7 @@ const EXECUTION_MODE_OPTIONS: readonly ExecutionModeOption[] = [
 })
 export class ProcessingSectionComponent {
   readonly mode = input.required<ExecutionMode>();
-  /** Undefined while the engine is being asked. */
+  /** Whether the local engine can be used; undefined until it has answered. */
   readonly engineAvailable = input.required<boolean | undefined>();
   readonly modeChange = output<ExecutionMode>();
 

@@ -17,7 +17,7 @@ import { AppearanceSectionComponent } from './appearance-section.component';
 import { HelpSectionComponent } from './help-section.component';
 import { ProcessingSectionComponent } from './processing-section.component';
 
-/** What applies to the whole application; folders and steps belong to each workflow. */
+/** Settings for the whole application. Folders and steps are set in each workflow. */
 @Component({
   selector: 'orvend-settings-page',
   templateUrl: './settings-page.component.html',
@@ -44,10 +44,10 @@ export class SettingsPageComponent {
 
   protected readonly settings = this.store.settings;
   protected readonly executionMode = computed(() => normalizeExecutionMode(this.settings().executionMode));
-  /** Unknown while the engine is being asked, which starts it. */
+  /** Undefined until the local engine has answered, which may take a while because it has to start. */
   protected readonly engineAvailable = signal<boolean | undefined>(undefined);
 
-  /** Stays until a save succeeds: the store's own is gone while the next one is under way, and the page would jump. */
+  /** Kept until a save succeeds. The store clears its own error when a save starts, which would make the page jump. */
   protected readonly saveError = signal<AppBannerView | undefined>(undefined);
 
   constructor() {
@@ -94,7 +94,7 @@ export class SettingsPageComponent {
     try {
       available = (await this.bridge.localStatus()).available;
     } catch {
-      // An engine that can't be asked can't run anything either.
+      // If the engine doesn't answer, it can't be used.
     }
     this.engineAvailable.set(available);
     if (!available) {

@@ -4,7 +4,7 @@ import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleCheck, faCircleXmark, faIdCardOutline } from '@orvend/shared-utils';
 import { FocusWhenShownDirective } from '../focus-when-shown.directive';
 
-/** Signing in happens in the browser; this step waits for how it ends. */
+/** Starts the sign-in in the browser and waits for its result. */
 @Component({
   selector: 'orvend-sign-in-step',
   templateUrl: './sign-in-step.component.html',
@@ -22,7 +22,7 @@ export class SignInStepComponent {
   protected readonly signedInIcon = faCircleCheck;
   protected readonly failedIcon = faCircleXmark;
 
-  /** The sign-in that this step started. */
+  /** Whether the sign-in that was started here is still in progress. */
   protected readonly signingIn = signal(false);
 
   protected async signIn(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { AuthUser } from '@orvend/core-utils';
 
-/** Of the name's first two words, or of the address's; "" for somebody with neither. */
+/** The initials of the first two words of the name, or else of the address; "" if there is neither. */
 export function accountInitials(user: Pick<AuthUser, 'name' | 'email'> | null): string {
   const words = (user?.name?.trim() || user?.email?.trim() || '').split(/[\s@.]+/).filter(Boolean);
   return words
