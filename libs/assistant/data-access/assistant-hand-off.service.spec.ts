@@ -55,7 +55,7 @@ describe('what is said to the assistant on another page', () => {
     expect(handOffs.waitingHere()).toEqual(['Merge my invoices']);
     expect(desk.service.requests).toHaveLength(1);
 
-    // The person leaves the run and goes on.
+    // The person leaves the run's page before the question is answered.
     desk.assistant.setRunContext(null);
     desk.open('a');
     desk.main.answer('file:read-text', 'b.pdf is locked');

@@ -8,13 +8,13 @@ import { AssistantStore } from './assistant-store';
 interface HandedText {
   readonly workflowId: string;
   readonly text: string;
-  /** The run that it is about; by its turn the person may have left that. */
+  /** The run that the text is about, kept because the person may leave its page before the turn begins. */
   readonly run: AssistantRunContext | null;
 }
 
 /**
- * Takes what was said to the assistant on another page. While it is at work, the text waits with its own workflow, and
- * then begins a turn there, wherever the person is by then.
+ * Accepts messages to the assistant from other pages. While the assistant is busy, a message waits; its turn then
+ * begins in a chat of its own workflow, whichever page is open.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistantHandOffService {
@@ -23,12 +23,12 @@ export class AssistantHandOffService {
   private readonly history = inject(AssistantHistoryService);
   private readonly workflows = inject(AssistantWorkflows);
 
-  /** In the order in which they came. */
+  /** Waiting messages, oldest first. */
   private readonly waiting = signal<readonly HandedText[]>([]);
-  /** Before that, nobody knows which chat a text belongs to. */
+  /** Whether the stored chats are loaded; before that, the right chat for a message is unknown. */
   private readonly isHistoryRead = signal(false);
 
-  /** Those about the workflow whose chats are shown. */
+  /** The waiting messages for the workflow whose chats are shown. */
   readonly waitingHere = computed(() =>
     this.waiting()
       .filter(({ workflowId }) => workflowId === this.store.activeWorkflowId())
@@ -42,7 +42,7 @@ export class AssistantHandOffService {
     });
   }
 
-  /** Asked again before it is answered, a question counts once. */
+  /** Hands over a message. The same message is ignored while it is still waiting or being answered. */
   async say(workflowId: string, text: string): Promise<void> {
     const isKnown = this.waiting().some((other) => other.workflowId === workflowId && other.text === text);
     if (isKnown || this.isAnswering(workflowId, text)) return;
@@ -54,7 +54,7 @@ export class AssistantHandOffService {
 
   private begin({ workflowId, text, run }: HandedText): void {
     this.waiting.update(([, ...others]) => others);
-    // Unless the workflow was deleted meanwhile.
+    // The workflow may have been deleted in the meantime.
     if (this.workflows.exists(workflowId)) void this.agent.send(text, this.chatAbout(workflowId), run);
   }
 

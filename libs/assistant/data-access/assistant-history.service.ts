@@ -7,10 +7,10 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import { AssistantStore } from './assistant-store';
 import { readStoredConversations } from './stored-conversations';
 
-/** Of those with a message, the ones that were created last. */
+/** How many chats are stored; older ones are dropped. */
 export const MAX_CONVERSATIONS = 20;
 
-/** Reads the stored chats once and writes them whole. Nothing is written before they were read: it would replace them. */
+/** Reads the stored chats once, and always writes all of them, but never before reading: that would delete them. */
 @Injectable({ providedIn: 'root' })
 export class AssistantHistoryService {
   private readonly bridge = inject(BridgeService);
@@ -19,19 +19,19 @@ export class AssistantHistoryService {
 
   private reading: Promise<void> | undefined;
   private isRead = false;
-  /** Their chats may still be on the disk. */
+  /** Ids of deleted workflows, whose chats must not be loaded again. */
   private readonly deletedWorkflows = new Set<string>();
-  /** Also earlier ones: the text in which somebody typed one stays in memory. */
+  /** All passwords that were ever found, since a chat may still contain one that was changed in the workflow. */
   private readonly passwords = new Set<string>();
-  /** The chats as they may be stored. One that changes is another object: only that one is looked through again. */
+  /** The chats without passwords. A changed chat is a new object, so that only this one is searched again. */
   private storable = new WeakMap<AssistantConversation, object>();
 
-  /** Never fails. Chats that couldn't be read are asked for again by the next call. */
+  /** Loads the stored chats. Never rejects; after a failure the next call tries again. */
   async ensureLoaded(): Promise<void> {
     try {
       await this.read();
     } catch {
-      // The person can chat all the same; what was stored stays as it is.
+      // The person can use the assistant without the stored chats, which remain on the disk.
     }
   }
 
@@ -45,7 +45,7 @@ export class AssistantHistoryService {
     return this.store.conversationCountFor(workflowId);
   }
 
-  /** Never fails: the workflow goes, whatever becomes of its chats. */
+  /** Never rejects, so that a workflow can be deleted even if its chats can't. */
   async deleteForWorkflow(workflowId: string): Promise<void> {
     if (!workflowId) return;
     this.deletedWorkflows.add(workflowId);
@@ -53,11 +53,11 @@ export class AssistantHistoryService {
     try {
       await this.save(this.store.conversations());
     } catch {
-      // The next save leaves them out.
+      // The chats are removed from the disk with the next save.
     }
   }
 
-  /** Fails when the list can't be written, or the stored one not be read before. */
+  /** Rejects if the chats can't be written, or if the stored ones can't be read first. */
   async save(conversations: readonly AssistantConversation[]): Promise<void> {
     let complete = conversations;
     if (!this.isRead) {
@@ -91,7 +91,7 @@ export class AssistantHistoryService {
     return this.reading;
   }
 
-  /** Chats that somebody has begun meanwhile stay, in front of the stored ones. */
+  /** Adds the stored chats after those that were begun in the meantime. */
   private async addStored(): Promise<void> {
     const stored = (await this.load()).filter(({ workflowId }) => !this.deletedWorkflows.has(workflowId));
     if (stored.length > 0) this.store.loadConversations([...this.store.conversations(), ...stored]);

@@ -98,7 +98,7 @@ describe('AssistantStore', () => {
     store.setBuilderOpen(false);
     expect(store.activeConversationId()).toBeNull();
 
-    // A chat that was opened elsewhere stays through any other navigation.
+    // A chat that was opened on another page stays open when the person navigates on.
     store.setActiveWorkflow('wf1');
     store.setBuilderOpen(false);
     expect(store.activeConversationId()).toBe('a');

@@ -19,29 +19,29 @@ import {
   withUserMessage,
 } from './conversation-changes';
 
-/** "thinking": the service is at work; "asking": the person is. */
+/** "thinking": waiting for the service; "asking": waiting for the person's answer. */
 export type AssistantStatus = 'idle' | 'thinking' | 'streaming' | 'running-tool' | 'asking';
 
 export interface AssistantState {
   readonly isOpen: boolean;
-  /** Whose chats are listed, and under which a new one is filed. */
+  /** The workflow whose chats are listed, and to which a new chat belongs. */
   readonly activeWorkflowId: string | null;
-  /** Of all workflows, the newest first. Only these are ever stored. */
+  /** The chats of all workflows, newest first. */
   readonly conversations: readonly AssistantConversation[];
-  /** The chat on screen. */
+  /** The id of the chat on screen. */
   readonly activeConversationId: string | null;
   readonly status: AssistantStatus;
   readonly activeToolLabel: string | null;
-  /** The chat that the running turn writes into, whichever is on screen. */
+  /** The chat of the running turn, even if another one is on screen. */
   readonly workingConversationId: string | null;
   readonly pendingQuestion: AssistantQuestion | null;
   readonly pendingFix: AssistantFixOffer | null;
   readonly runContext: AssistantRunContext | null;
-  /** Counts how often the assistant had something to show in the builder: two in a row are two signals. */
+  /** Increased whenever the assistant has something to show in the builder, so that each time is noticed. */
   readonly builderRequests: number;
-  /** Without it, the workflow that the builder still holds is not the person's current one. */
+  /** Whether the builder's page is open. Otherwise the workflow in the builder isn't what the person is looking at. */
   readonly builderOpen: boolean;
-  /** The builder was left during a turn, which may still be watched. */
+  /** The person has left the builder during a turn, so its chat stays open until the turn ends. */
   readonly leavesAfterTurn: boolean;
 }
 
@@ -61,7 +61,7 @@ const INITIAL_STATE: AssistantState = {
   leavesAfterTurn: false,
 };
 
-/** The assistant's memory for all who show, drive or hand something to it. */
+/** The state of the assistant: its chats, the running turn and the panel. */
 export const AssistantStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
@@ -89,7 +89,7 @@ export const AssistantStore = signalStore(
       open: () => patchState(store, { isOpen: true }),
       close: () => patchState(store, { isOpen: false }),
 
-      /** Shows the chat in which the assistant is at work for this workflow, which may have a question there. */
+      /** Shows the chats of a workflow, and opens the one with the running turn, or else the newest. */
       setActiveWorkflow: (activeWorkflowId: string) =>
         patchState(store, ({ conversations, workingConversationId }) => {
           const working = conversations.find(({ id }) => id === workingConversationId);
@@ -100,7 +100,7 @@ export const AssistantStore = signalStore(
           };
         }),
 
-      /** After every navigation. A chat belongs to its workflow: it is put away when the person leaves the builder. */
+      /** Called after every navigation. Leaving the builder closes the chat, which belongs to the workflow there. */
       setBuilderOpen(builderOpen: boolean): void {
         const leaves = !builderOpen && (store.builderOpen() || store.leavesAfterTurn());
         const leavesNow = leaves && !store.isWorking();
@@ -113,7 +113,7 @@ export const AssistantStore = signalStore(
 
       requestBuilder: () => patchState(store, ({ builderRequests }) => ({ builderRequests: builderRequests + 1 })),
 
-      /** Leaves on screen what is there. */
+      /** Assigns a chat to another workflow without changing what is on screen. */
       fileConversation: (id: string, workflowId: string) => change(id, (chat) => ({ ...chat, workflowId })),
 
       moveConversationToWorkflow(id: string, workflowId: string): void {
@@ -121,7 +121,7 @@ export const AssistantStore = signalStore(
         patchState(store, { activeWorkflowId: workflowId, activeConversationId: id });
       },
 
-      /** Answers what is left. */
+      /** Returns the remaining chats. */
       deleteConversationsForWorkflow(workflowId: string): readonly AssistantConversation[] {
         const all = store.conversations();
         const conversations = workflowId ? all.filter((chat) => chat.workflowId !== workflowId) : all;
@@ -135,7 +135,7 @@ export const AssistantStore = signalStore(
       conversationCountFor: (workflowId: string): number =>
         workflowId ? store.conversations().filter((chat) => chat.workflowId === workflowId).length : 0,
 
-      /** The chat on screen stays there if it is among them: somebody may have begun it before the stored ones came. */
+      /** Replaces all chats. The open chat stays open: it may have been begun before the stored ones were read. */
       loadConversations: (conversations: readonly AssistantConversation[]) =>
         patchState(store, ({ activeConversationId, activeWorkflowId }) => ({
           conversations,
@@ -144,7 +144,7 @@ export const AssistantStore = signalStore(
             : newestOf(activeWorkflowId, conversations),
         })),
 
-      /** About a workflow whose chats aren't shown, it stays off the screen. */
+      /** Begins a chat. It is shown only if the panel lists the chats of its workflow. */
       newConversation(workflowId = store.activeWorkflowId() ?? ''): AssistantConversation {
         const chat = startConversation(workflowId);
         const isShown = workflowId === (store.activeWorkflowId() ?? '');
@@ -155,7 +155,7 @@ export const AssistantStore = signalStore(
         return chat;
       },
 
-      /** A fix that was offered about one chat doesn't follow the person into another. */
+      /** Opens another chat, and drops an offered fix, which belongs to the previous one. */
       setActiveConversation: (activeConversationId: string) =>
         patchState(store, { activeConversationId, pendingFix: null }),
 
@@ -174,7 +174,7 @@ export const AssistantStore = signalStore(
       appendToolPart: (id: string, part: AssistantToolPart) => change(id, (chat) => withPart(chat, part)),
       appendStepsPart: (id: string, part: AssistantStepsPart) => change(id, (chat) => withPart(chat, part)),
 
-      /** Null after the last of them: the service goes on. */
+      /** Null after the last tool, while the service continues its answer. */
       setRunningTool: (activeToolLabel: string | null) =>
         patchState(store, { status: activeToolLabel === null ? 'thinking' : 'running-tool', activeToolLabel }),
 

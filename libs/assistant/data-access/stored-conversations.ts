@@ -42,16 +42,16 @@ const conversation = z.looseObject({
   createdAt: text,
   updatedAt: text,
   messages: listOf(message),
-  // All or nothing: a tool call without its result would be refused by the service for ever.
+  // Dropped entirely if any message is damaged, since the service refuses a history with a tool call but no result.
   apiMessages: z.array(apiMessage).catch([]),
 } satisfies Record<keyof AssistantConversation, z.ZodType>);
 
-/** The chats as they were stored, without what can't be read of them. */
+/** Reads the stored chats and leaves out what is damaged. */
 export function readStoredConversations(stored: unknown): AssistantConversation[] {
   return listOf(conversation).parse(stored);
 }
 
-/** The readable ones of a list; no list is an empty one. */
+/** A list without its damaged entries; empty if the value isn't a list. */
 function listOf<T>(schema: z.ZodType<T>) {
   return z
     .array(z.unknown())

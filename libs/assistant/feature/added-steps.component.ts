@@ -6,7 +6,7 @@ import { FaToSvgIconPipe, WorkflowManagerService, faCircleCheckOutline, getStepI
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
-/** The steps that a turn added, and the way back as long as nothing else has changed. */
+/** Lists the steps that a turn has added. Undo is offered until the workflow changes again. */
 @Component({
   selector: 'orvend-added-steps',
   templateUrl: './added-steps.component.html',
@@ -32,7 +32,7 @@ export class AddedStepsComponent {
   );
   protected readonly checkIcon = faCircleCheckOutline;
 
-  /** Only in the builder is the change seen and saved, and a run keeps its steps until it ends. */
+  /** Undo needs the builder, where the change is visible and gets stored, and a workflow that isn't running. */
   protected readonly canUndo = computed(
     () => this.assistant.builderOpen() && !this.isRunning() && this.changes.canUndo(this.part().undoId),
   );

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IconComponent } from '@orvend/shared-ui';
 import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
 
-/** Heads what the assistant says. */
+/** The heading of the assistant's messages. */
 @Component({
   selector: 'orvend-assistant-label',
   template: `<orvend-icon class="small" [icon]="mark" />Assistant`,

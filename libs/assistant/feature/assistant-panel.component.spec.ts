@@ -53,7 +53,7 @@ describe('AssistantPanelComponent', () => {
     await settle();
     return event.defaultPrevented;
   };
-  /** A chat in which the person has said this. */
+  /** Begins a chat with these messages of the person. */
   const chat = (...said: string[]) => {
     const { id } = store.newConversation();
     said.forEach((text) => store.appendUserMessage(id, text));
@@ -90,7 +90,7 @@ describe('AssistantPanelComponent', () => {
   it('sends with Enter, and tells only how long the text was', async () => {
     await type('  hello  ');
     expect(await enter({ shiftKey: true })).toBe(false);
-    // Confirms a word in Japanese or Chinese input.
+    // The input method for Japanese or Chinese uses this Enter to confirm a word.
     expect(await enter({ isComposing: true })).toBe(false);
     expect(agent.send).not.toHaveBeenCalled();
     expect(await enter()).toBe(true);
@@ -224,7 +224,7 @@ describe('AssistantPanelComponent', () => {
       expect(await fail('unavailable')).toEqual(["The assistant isn't available right now.", 'Try again']);
       await press('Try again');
       expect(agent.send.mock.calls).toEqual([['Merge them']]);
-      // A second press later on would send, and add, something else twice.
+      // The failed message isn't the last one any more, and repeating it could add the same steps again.
       store.appendUserMessage(store.activeConversation()!.id, 'Merge them');
       await settle();
       expect(buttons()).not.toContain('Try again');

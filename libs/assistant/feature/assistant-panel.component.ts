@@ -47,15 +47,15 @@ import type { AssistantSuggestion } from './suggestions';
 import { WaitingTextsComponent } from './waiting-texts.component';
 import { workingWords } from './working-words';
 
-/** More than a window shows, and as many as are drawn without being noticed. */
+/** More messages than the panel shows at once, but few enough to be drawn without a delay. */
 const MESSAGES_AT_ONCE = 20;
-/** In milliseconds; long enough for the window to show the last ones. */
+/** Milliseconds between drawing groups of earlier messages, so that the window can show the latest ones first. */
 const PAUSE = 30;
 
-/** "Try again" counts as the button. */
+/** "Try again" is reported as "send_button". */
 type SendMethod = 'send_button' | 'enter_key' | 'suggestion';
 
-/** Where the person talks to the assistant. A turn goes on without it. */
+/** The panel with the chat. A running turn continues when the panel is closed. */
 @Component({
   selector: 'orvend-assistant-panel',
   templateUrl: './assistant-panel.component.html',
@@ -81,7 +81,7 @@ type SendMethod = 'send_button' | 'enter_key' | 'suggestion';
 })
 export class AssistantPanelComponent {
   readonly showClose = input(true);
-  /** What a problem card asks for and the panel can't do. */
+  /** Actions of an error card that the host has to carry out, such as signing in. */
   readonly problemAction = output<AssistantProblemAction>();
   readonly fixAccepted = output<AssistantFixOffer>();
 
@@ -97,13 +97,13 @@ export class AssistantPanelComponent {
   protected readonly draft = signal('');
   protected readonly messages = computed(() => this.store.activeConversation()?.messages ?? []);
   protected readonly waitingTexts = inject(AssistantHandOffService).waitingHere;
-  /** How many of the earliest messages are still to be drawn. */
+  /** How many of the earliest messages aren't drawn yet. */
   protected readonly undrawn = linkedSignal({
     source: this.store.activeConversationId,
     computation: () => Math.max(0, untracked(this.messages).length - MESSAGES_AT_ONCE),
   });
   protected readonly drawnMessages = computed(() => this.messages().slice(this.undrawn()));
-  /** While a reply streams in, these stay the same. */
+  /** These messages stay the same while a reply streams in, so the names in them aren't collected again. */
   private readonly history = computed(() => this.store.activeConversation()?.apiMessages ?? []);
   private readonly workflowNames = computed(
     () => [this.workflows.name(), ...this.workflows.savedWorkflows().map(({ name }) => name)],
@@ -114,7 +114,7 @@ export class AssistantPanelComponent {
     this.store.workflowConversations().filter(({ messages }) => messages.length > 0),
   );
 
-  /** Only in its own chat: elsewhere nobody could tell what is asked. */
+  /** The question is shown only in its own chat, since it makes no sense elsewhere. */
   protected readonly question = computed(() => (this.store.isWorkingOnActive() ? this.store.pendingQuestion() : null));
   protected readonly picked = linkedSignal<ReadonlySet<string>>(() => {
     const options = this.store.pendingQuestion()?.options ?? [];
@@ -122,19 +122,19 @@ export class AssistantPanelComponent {
   });
 
   protected readonly isAtWork = computed(() => this.store.isWorkingOnActive() && !this.question());
-  /** Also where a question of another chat holds everything up. */
+  /** Stop is also available if a question in another chat blocks the assistant. */
   protected readonly canStop = computed(() => this.isAtWork() || (!!this.store.pendingQuestion() && !this.question()));
   protected readonly canSend = computed(
     () => this.draft().trim() !== '' && (!this.store.isWorking() || !!this.question()),
   );
-  /** Why nothing can be sent here, or what Stop would stop. */
+  /** Says why no message can be sent in this chat at the moment. */
   protected readonly holdUp = computed(() => {
     if (!this.store.isWorking() || this.store.isWorkingOnActive() || this.waitingTexts().length > 0) return '';
     if (this.store.pendingQuestion()) return 'The assistant is waiting for your answer in another chat.';
     return this.draft().trim() ? 'The assistant is still at work in another chat.' : '';
   });
   protected readonly workingWords = computed(() => workingWords(this.store.status(), this.store.activeToolLabel()));
-  /** Once a reply has begun to show, it wears the label. */
+  /** The status line needs the assistant's label only until the reply shows something, which has its own. */
   protected readonly isWorkingLabelled = computed(() => {
     const last = this.messages().at(-1);
     return last?.role !== 'assistant' || !showsSomething(last);
@@ -145,7 +145,7 @@ export class AssistantPanelComponent {
   constructor() {
     void inject(AssistantHistoryService).ensureLoaded();
     afterNextRender(() => this.composer().focus());
-    // The messages in sight don't wait for the others.
+    // The latest messages are drawn first, and earlier ones bit by bit.
     effect((onCleanup) => {
       if (this.undrawn() === 0) return;
       const timer = setTimeout(() => this.undrawn.update((count) => Math.max(0, count - MESSAGES_AT_ONCE)), PAUSE);
@@ -161,7 +161,7 @@ export class AssistantPanelComponent {
     });
   }
 
-  /** Many a button goes once it was pressed; the keyboard would start again at the top of the window. */
+  /** Some buttons disappear when they are pressed; without a new focus, Tab would start at the top of the window. */
   protected onFocusOut({ target }: FocusEvent): void {
     queueMicrotask(() => {
       const isGone = target instanceof Node && !target.isConnected;
@@ -198,7 +198,7 @@ export class AssistantPanelComponent {
     if (!text || !this.canSend()) return;
     this.draft.set('');
     this.composer().focus();
-    // Whoever doesn't find the answer among those offered says it.
+    // While a question is open, a typed text counts as the answer to it.
     if (this.question()) this.agent.answerQuestion({ answered: true, labels: [text] });
     else this.startTurn(text, method);
   }
@@ -228,9 +228,9 @@ export class AssistantPanelComponent {
       return;
     }
     const asked = this.store.pendingQuestion();
-    // A picker that fails has picked nothing.
+    // An error of the folder picker counts as cancelled.
     const path = await this.dialogs.openFolder().catch(() => null);
-    // Meanwhile the person may have typed an answer, and another question may wait.
+    // In the meantime the person may have typed an answer, and the next question may be open.
     if (path !== null && asked === this.store.pendingQuestion()) {
       this.agent.answerQuestion({ answered: true, labels, path });
     }

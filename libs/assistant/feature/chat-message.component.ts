@@ -6,7 +6,7 @@ import { AddedStepsComponent } from './added-steps.component';
 import { AssistantLabelComponent } from './assistant-label.component';
 import { deedsOf, problemCard, showsSomething } from './message-view';
 
-/** One message of a chat. It is drawn anew only when it changes, however long the chat is. */
+/** One message of a chat. As a separate component it is drawn again only when it changes. */
 @Component({
   selector: 'orvend-chat-message',
   templateUrl: './chat-message.component.html',
@@ -17,7 +17,7 @@ import { deedsOf, problemCard, showsSomething } from './message-view';
 export class ChatMessageComponent {
   readonly message = input.required<AssistantChatMessage>();
   readonly isLast = input(false);
-  /** Which the service may speak of. */
+  /** Names of files, workflows and steps that the message may contain, and that aren't read as Markdown. */
   readonly names = input<readonly string[]>([]);
   readonly problemAction = output<AssistantProblemAction>();
 

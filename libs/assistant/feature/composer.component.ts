@@ -4,7 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, PAPER_PLANE_TOP_ICON, faStop } from '@orvend/shared-utils';
 
-/** Where the person writes, and stops the assistant. Whether something is sent is decided by the panel. */
+/** The text box with the Send and Stop buttons. The panel decides whether a text can be sent. */
 @Component({
   selector: 'orvend-composer',
   templateUrl: './composer.component.html',
@@ -16,7 +16,7 @@ export class ComposerComponent {
   readonly text = model.required<string>();
   readonly placeholder = input.required<string>();
   readonly canSend = input.required<boolean>();
-  /** Stop stands in the place of Send. */
+  /** Shows Stop in place of Send. */
   readonly canStop = input.required<boolean>();
   readonly sent = output<'send_button' | 'enter_key'>();
   readonly stopped = output();
@@ -31,7 +31,7 @@ export class ComposerComponent {
   }
 
   protected onKeyDown(event: KeyboardEvent): void {
-    // While a word is being composed, Enter ends the word.
+    // While an input method composes a word, Enter belongs to it.
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
     event.preventDefault();
     this.sent.emit('enter_key');

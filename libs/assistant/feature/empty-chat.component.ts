@@ -4,7 +4,7 @@ import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
 import { SUGGESTIONS } from './suggestions';
 import type { AssistantSuggestion } from './suggestions';
 
-/** What the panel shows before the first word. */
+/** Shown in a chat without messages: a greeting and suggestions. */
 @Component({
   selector: 'orvend-empty-chat',
   template: `

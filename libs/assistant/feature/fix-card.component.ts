@@ -3,7 +3,7 @@ import type { AssistantFixOffer } from '@orvend/assistant-utils';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, getStepIconByName } from '@orvend/shared-utils';
 
-/** The one step that would mend a failed run. */
+/** Offers to add the step that would fix a failed run. */
 @Component({
   selector: 'orvend-fix-card',
   template: `

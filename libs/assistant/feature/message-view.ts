@@ -2,7 +2,7 @@ import { changesWorkflow, problemFromStoredError } from '@orvend/assistant-utils
 import type { AssistantChatMessage, AssistantProblemAction } from '@orvend/assistant-utils';
 import type { AppBannerView } from '@orvend/shared-ui';
 
-/** A turn may have done nothing but call tools, or not yet have begun to answer. */
+/** False for a message that has only tool calls without a visible effect, or no content yet. */
 export function showsSomething(message: AssistantChatMessage): boolean {
   const { parts, error } = message;
   return (
@@ -13,8 +13,8 @@ export function showsSomething(message: AssistantChatMessage): boolean {
 }
 
 /**
- * What was done to workflows, each once. The service's own words may be wrong or silent about it; steps that a card
- * shows are left to the card.
+ * What a turn has done to workflows, without duplicates. It is shown in addition to the reply, which may be wrong or
+ * leave it out. Steps that have their own card are left out.
  */
 export function deedsOf({ parts }: AssistantChatMessage): string[] {
   const shown = parts.flatMap((part) => (part.type === 'steps' ? part.steps.map(({ name }) => name) : []));
@@ -30,7 +30,7 @@ export interface ProblemCard {
   readonly action: AssistantProblemAction | undefined;
 }
 
-/** "Try again" sends what was said last, so only the last message may offer it. */
+/** "Try again" repeats the last message of the person, so only the last reply may offer it. */
 export function problemCard({ error, errorKind }: AssistantChatMessage, isLast: boolean): ProblemCard | undefined {
   if (!error) return undefined;
   const { tone, title, body, action, actionLabel } = problemFromStoredError(error, errorKind);

@@ -4,7 +4,7 @@ import type { AssistantQuestion, AssistantQuestionOption } from '@orvend/assista
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faFolderOutline } from '@orvend/shared-utils';
 
-/** The answers to a question. Its words stand above, in the assistant's reply. */
+/** The possible answers to a question. The question itself is part of the message above. */
 @Component({
   selector: 'orvend-question-card',
   templateUrl: './question-card.component.html',
@@ -15,11 +15,11 @@ import { FaToSvgIconPipe, faFolderOutline } from '@orvend/shared-utils';
 })
 export class QuestionCardComponent {
   readonly question = input.required<AssistantQuestion>();
-  /** The ids of the ticked answers. */
+  /** Ids of the ticked answers. */
   readonly picked = model.required<ReadonlySet<string>>();
-  /** One of several single answers was pressed. */
+  /** Raised when the person presses one of several exclusive answers. */
   readonly replied = output<AssistantQuestionOption>();
-  /** The labels of the ticked answers, in the order in which they were offered. */
+  /** The labels of the ticked answers, in the order in which they are shown. */
   readonly confirmed = output<readonly string[]>();
 
   protected readonly submitLabel = computed(() => questionSubmitLabel(this.question(), this.picked().size));

@@ -1,5 +1,5 @@
 export interface AssistantSuggestion {
-  /** For usage events: it stays when the words or their order change. */
+  /** Identifies the suggestion in analytics, even if its text or place changes. */
   readonly id: string;
   readonly text: string;
 }

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { AssistantStore } from '@orvend/assistant-data-access';
 
-/** What the person has said on another page, while the assistant is still at work. */
+/** Messages from other pages that wait until the assistant is free. */
 @Component({
   selector: 'orvend-waiting-texts',
   template: `

@@ -1,24 +1,24 @@
-/** The run in History that the assistant is asked about. */
+/** A run in History that the person asks the assistant about. */
 export interface AssistantRunContext {
   readonly runId: string;
-  /** "" when no listed workflow is the run's. */
+  /** "" if the run's workflow isn't listed any more. */
   readonly workflowId: string;
   readonly workflowName: string;
-  /** "" when no log file is left. */
+  /** "" if the run's log file no longer exists. */
   readonly logPath: string;
-  /** Documents that the log may call failed, though they ran again later. */
+  /** Documents that ran again later, although the log may say that they failed. */
   readonly rerunFiles?: readonly string[];
 }
 
-/** The one step that would mend a failed run, offered on a card. */
+/** A step that would fix a failed run, and that a card offers to add. */
 export interface AssistantFixOffer {
   readonly id: string;
   readonly heading: string;
   readonly title: string;
   readonly detail?: string;
-  /** As the step library names it. */
+  /** The step's name in the library. */
   readonly blockName: string;
-  /** Counted from 1; without it the step goes last. */
+  /** The place for the step, counted from 1; without it the step is added at the end. */
   readonly beforeStepNumber?: number;
   readonly workflowId: string;
 }

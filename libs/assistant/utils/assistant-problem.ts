@@ -1,17 +1,17 @@
-/** Stored with the message that failed, so these texts never change. */
+/** These values are stored with failed messages, so they must not be renamed. */
 export type AssistantProblemKind =
   'unavailable' | 'stalled' | 'signed-out' | 'app-too-old' | 'declined' | 'generic' | 'cancelled';
 
 export type AssistantProblemAction = 'retry' | 'sign-in';
 
-/** What the card of a failed turn shows. Workflows and runs go on, so it never looks like an error. */
+/** The content of a card for a failed turn. It is never an error, since workflows and runs aren't affected. */
 export interface AssistantProblemView {
   readonly kind: AssistantProblemKind;
   readonly tone: 'warning' | 'neutral';
   readonly title: string;
   readonly body?: string;
   readonly action?: AssistantProblemAction;
-  /** There whenever `action` is. */
+  /** Set whenever `action` is. */
   readonly actionLabel?: string;
 }
 
@@ -50,7 +50,7 @@ export function isAssistantProblemKind(value: unknown): value is AssistantProble
   return typeof value === 'string' && Object.hasOwn(CARDS, value);
 }
 
-/** The error types of the transport; the service sends others of its own. */
+/** Error types of the connection and of the service; any other type counts as "generic". */
 const KINDS: ReadonlyMap<string | undefined, AssistantProblemKind> = new Map([
   ['NotAuthorized', 'signed-out'],
   ['UpgradeRequiredError', 'app-too-old'],
@@ -76,7 +76,7 @@ export function describeAssistantProblem(kind: AssistantProblemKind): AssistantP
   };
 }
 
-/** Earlier versions kept no kind: their sentence is all there is to say, and nobody knows whether a retry would help. */
+/** Messages of earlier versions have no kind. Their error text is shown, without an action that may not help. */
 export function problemFromStoredError(error: string, kind?: AssistantProblemKind): AssistantProblemView {
   return kind ? describeAssistantProblem(kind) : { kind: 'generic', tone: 'warning', title: error };
 }

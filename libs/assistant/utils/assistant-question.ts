@@ -1,39 +1,39 @@
-/** The most answers that one card offers. */
+/** The maximum number of answers that a question can offer. */
 export const MAX_QUESTION_OPTIONS = 6;
 
 export interface AssistantQuestionOption {
-  /** "opt-" and the answer's place in what the service sent; answers without words leave gaps. */
+  /** "opt-" and the answer's index in the tool call; the numbers have gaps if empty answers were left out. */
   readonly id: string;
   readonly label: string;
-  /** The steps that it would add, as the step library names them. */
+  /** The names of the steps that this answer would add. */
   readonly detail?: string;
-  /** Ticked from the start. */
+  /** Whether the answer is ticked at first. */
   readonly selected: boolean;
-  /** Answers with the folder that the person chooses then. */
+  /** Lets the person choose a folder, which becomes part of the answer. */
   readonly action?: 'choose-folder';
 }
 
-/** A question with pickable answers. It is never stored. */
+/** A question with a choice of answers. It isn't stored. */
 export interface AssistantQuestion {
   readonly id: string;
-  /** The assistant's message above the card says it already. */
+  /** Not shown on the card, since the message above contains the question. */
   readonly text: string;
   readonly multiple: boolean;
-  /** Two at least, in the order in which they are shown. */
+  /** At least two answers, in the order in which they are shown. */
   readonly options: readonly AssistantQuestionOption[];
-  /** In place of the confirm button's own words. */
+  /** Replaces the default label of the confirm button. */
   readonly submitLabel?: string;
 }
 
 export interface AssistantQuestionAnswer {
-  /** False when the question ended without an answer. */
+  /** False if the question was withdrawn without an answer. */
   readonly answered: boolean;
   readonly labels: readonly string[];
-  /** The folder that was chosen. */
+  /** The folder that the person has chosen. */
   readonly path?: string;
 }
 
-/** The words on the confirm button while `ticked` answers are chosen. */
+/** The label of the confirm button while `ticked` answers are chosen. */
 export function questionSubmitLabel({ submitLabel }: AssistantQuestion, ticked: number): string {
   if (submitLabel) return submitLabel;
   if (ticked === 0) return 'Continue';

@@ -1,13 +1,13 @@
 import type { LlmMessage } from '@orvend/bridge-contract';
 import type { AssistantProblemKind } from './assistant-problem';
 
-/** Markdown when the assistant says it; as typed when the person does. */
+/** The assistant's text is Markdown; the person's text is shown as typed. */
 export interface AssistantTextPart {
   readonly type: 'text';
   readonly text: string;
 }
 
-/** The record of a tool call, for which nothing is drawn. */
+/** Records a tool call. */
 export interface AssistantToolPart {
   readonly type: 'tool';
   readonly name: string;
@@ -15,11 +15,11 @@ export interface AssistantToolPart {
   readonly ok: boolean;
 }
 
-/** The steps that a turn added to the workflow on screen. */
+/** The steps that a turn has added to the workflow in the builder. */
 export interface AssistantStepsPart {
   readonly type: 'steps';
   readonly steps: readonly { readonly name: string; readonly detail: string }[];
-  /** Takes them back, as long as the application runs. */
+  /** Identifies the undo for these steps, which is lost when the application closes. */
   readonly undoId: string;
 }
 
@@ -30,16 +30,16 @@ export interface AssistantChatMessage {
   readonly role: 'user' | 'assistant';
   readonly parts: readonly AssistantMessagePart[];
   readonly createdAt: string;
-  /** Why the turn that ended here failed. */
+  /** Why the turn failed that ended with this message. */
   readonly error?: string;
-  /** Missing beside an error of an earlier version. */
+  /** Missing for errors that an earlier version has stored. */
   readonly errorKind?: AssistantProblemKind;
 }
 
-/** One chat, as it is stored. What is drawn and what the service is sent are independent of each other. */
+/** A chat as it is stored. `messages` are shown to the person, `apiMessages` are sent to the service. */
 export interface AssistantConversation {
   readonly id: string;
-  /** The workflow under which it is filed; "" when none was active. */
+  /** The id of the workflow that the chat is about; "" if it has none yet. */
   readonly workflowId: string;
   readonly title: string;
   readonly createdAt: string;
@@ -50,7 +50,7 @@ export interface AssistantConversation {
 
 const MAX_TITLE_LENGTH = 60;
 
-/** The first words of the person give the chat its name. */
+/** The title is the beginning of the person's first message. */
 export function conversationTitle(firstText: string): string {
   return firstText.slice(0, MAX_TITLE_LENGTH);
 }

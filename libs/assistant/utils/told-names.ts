@@ -1,11 +1,11 @@
 import type { LlmContentBlock, LlmMessage } from '@orvend/bridge-contract';
 
-/** A run's log names documents and quotes messages at the end of its lines. */
+/** The lines of a run's log end with names of documents or error messages. */
 const END_OF_LOG_LINE = /(?:Processing file: | failed - | skipped - )(.*)$/gm;
 
 /**
- * What the tools have told the service: names of files, workflows and steps above all. The service repeats them in its
- * replies, where they are no Markdown of its own.
+ * All texts in the tools' results, above all names of files, workflows and steps. The service repeats them in its
+ * replies, where they must not be read as Markdown.
  */
 export function namesTold(history: readonly LlmMessage[]): ReadonlySet<string> {
   const names = new Set<string>();
@@ -21,7 +21,7 @@ export function namesTold(history: readonly LlmMessage[]): ReadonlySet<string> {
   return names;
 }
 
-/** Tools answer with JSON. */
+/** The parsed result of a tool, which is JSON. */
 function resultOf(block: LlmContentBlock): unknown[] {
   const content = block.type === 'tool_result' && 'content' in block ? block.content : undefined;
   try {

@@ -1,12 +1,12 @@
 import type { AssistantConversation } from './conversation';
 
-// What is typed here may have been understood by nobody, so these rules take rather a word too many than one too few.
+// These rules look for passwords in free text. In doubt a word counts as one, since storing a password is worse.
 
 const PASSWORD =
   /pass(?:word|wort|code|phrase|wd)|kennwort|(?<!\p{L})(?:pwd?|pin|code|clave)(?!\p{L})|mot de passe|contraseña|senha|hasł|wachtwoord|парол|密码|密碼|パスワード|비밀번호/iu;
 const LOCK = /lock|protect|crypt|secur|schütz|sperr|schlüssel|proteg|chiffr/iu;
 
-/** Words between "password" and what it is. After the first ones anything can follow. */
+/** Words that can stand between "password" and the password. After the sure ones, any word counts as the password. */
 const SURE_LINKS = 'is be as = : - ist sei lautet est es é'.split(' ');
 const LINKS = [...SURE_LINKS, ...'should shall must to the it its them of with use using soll mit auf'.split(' ')];
 const NO_PASSWORD = new Set(
@@ -15,15 +15,15 @@ const NO_PASSWORD = new Set(
   missing known unknown gone lost forgotten there secret correct right protected ja nein danke oui non`.split(/\s+/),
 );
 
-/** Chinese, Japanese and Korean put no blank around a word in Latin letters. */
+/** Chinese, Japanese and Korean have no spaces around words in Latin letters. */
 const BETWEEN_WORDS =
   /\s+|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}「」：])(?=[\x21-\x7E])|(?<=[\x21-\x7E])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}「」：])/u;
 const QUOTED = /["“”„«]([^"“”„«»\n]{1,100})["“”»]|(?<!\p{L})['‘‚]([^'‘’‚\n]{1,100})['’‘](?!\p{L})/gu;
-/** What has digits or signs in it as well: sizes, dates, formats, files and addresses. */
+/** Words that look like passwords but are sizes, dates, formats, files or addresses. */
 const ORDINARY =
   /^(?:[\d.,:/%-]+|\d+\p{L}{1,5}|[a-z]\d|pdf\/?\w*-?\d?\w?|\S+@\S+\.\p{L}+|https?:\S+|\S+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|txt|csv|html?|json))$/iu;
 
-/** The passwords that a person seems to have typed in a chat. One that nothing speaks of as such can't be known. */
+/** The passwords that the person has probably typed. A plain word is found only if the text calls it a password. */
 export function typedPasswords({ messages }: Pick<AssistantConversation, 'messages'>): Set<string> {
   const found = new Set<string>();
   let answered = '';
@@ -48,7 +48,7 @@ function passwordsIn(text: string, isAnswer: boolean): string[] {
   return [...secrets, ...quoted, ...[...named, ...only].filter((word) => !NO_PASSWORD.has(word.toLowerCase()))];
 }
 
-/** "The password is tulip", "password: tulip", "use tulip as the password". */
+/** Finds the password in "The password is tulip", "password: tulip" and "use tulip as the password". */
 function namedAt(words: readonly string[], index: number): string[] {
   const isLink = (word = ''): boolean => LINKS.includes(word.toLowerCase());
   const isSure = (word = ''): boolean => SURE_LINKS.includes(word.toLowerCase());
@@ -70,5 +70,5 @@ const looksSecret = (word: string): boolean =>
   (/\d/.test(word) || /[!@#$%&*_+=~^]/.test(word.slice(0, -1)) || /\p{Ll}\p{Lu}/u.test(word)) &&
   !ORDINARY.test(word);
 
-/** Without the signs of the sentence around it. */
+/** The word without the punctuation around it. */
 const bare = (word: string): string => word.replace(/^["“”„«'‘(]+|["“”»'’).,;?]+$/g, '');

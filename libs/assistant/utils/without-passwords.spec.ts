@@ -44,7 +44,7 @@ it.each([
   ['パスワードはhunter2にして', 'hunter2', 'パスワードはにして'],
   ['It is a"b\\c$&', 'a"b\\c$&', 'It is '],
   ['hunter2', 'hunter2', '(password)'],
-  // Cut in the middle, the title would keep its beginning.
+  // The title is cut in the middle of the password, and must not contain its beginning.
   [`${'x'.repeat(55)} Sommer2026!`, 'Sommer2026!', `${'x'.repeat(55)} `],
 ])('stores "%s" without the password', (typed, password, rest) => {
   const original = chat(typed, password);

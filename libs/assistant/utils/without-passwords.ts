@@ -3,7 +3,7 @@ import { conversationTitle } from './conversation';
 import type { AssistantConversation } from './conversation';
 import { typedPasswords } from './typed-passwords';
 
-/** What conversation and service find their way by; everything else may hold what somebody typed. */
+/** Members with ids and types, which must not change. All others can contain typed text. */
 const FIXED: ReadonlySet<string> = new Set([
   'id',
   'role',
@@ -15,10 +15,10 @@ const FIXED: ReadonlySet<string> = new Set([
   'errorKind',
 ]);
 
-/** In place of a text that was nothing but a password: the service refuses an empty one. */
+/** Replaces a text that consisted only of a password, since the service refuses empty texts. */
 const HIDDEN = '(password)';
 
-/** A conversation as it may be stored: without the known passwords, and without what else was typed as one. */
+/** A copy of the chat for storing, without known passwords and those that were typed in it. */
 export function withoutPasswords(conversation: AssistantConversation, known: ReadonlySet<string>): object {
   const passwords = new Set([...known, ...typedPasswords(conversation)]);
   if (passwords.size === 0) return conversation;
@@ -31,7 +31,7 @@ export function withoutPasswords(conversation: AssistantConversation, known: Rea
     copyOf(value, (_key, member) => (typeof member === 'string' ? blank(member) : member));
   const blankTexts = (value: unknown) =>
     copyOf(value, (key, member) => {
-      // Whatever a tool was given, under any name.
+      // The input of a tool call can contain passwords under any name.
       if (key === 'input') return blankAll(member);
       return typeof member === 'string' && !FIXED.has(key) ? blankText(member) : member;
     });
@@ -43,7 +43,7 @@ export function withoutPasswords(conversation: AssistantConversation, known: Rea
   };
 }
 
-/** The title may end within a password, which only the whole text shows. */
+/** A long title may end in the middle of a password, so the full text of the first message is searched. */
 function titleSource({ title, messages }: AssistantConversation): string {
   const [first] = messages[0]?.parts ?? [];
   return first?.type === 'text' && first.text.startsWith(title) ? first.text : title;

@@ -85,7 +85,7 @@ describe('a turn', () => {
 it('Stop ends an answer that is arriving, once, and keeps what could be read of it out of the history', async () => {
   desk.agent.cancel();
   desk.service.will(calls(ADD_OCR), desk.service.hangs);
-  // The main process may be busy with something that it can't leave.
+  // The main process never answers the cancel request.
   desk.main.answer('llm:cancel', () => new Promise(() => {}));
   const turn = desk.say('Make them searchable');
   await desk.settle();
@@ -119,7 +119,7 @@ describe('a failure of the service', () => {
     ['a refusal', refusal, 'declined'],
     ['an answer that was cut off', cutOff, undefined],
   ])('ends in its card and locks nothing: %s', async (_, failure, kind) => {
-    // After something was done already.
+    // The request fails only after a tool call has succeeded.
     desk.service.will(calls(ADD_OCR), failure);
     await desk.say('Make them searchable');
     expect([desk.chat.messages.at(-1)?.errorKind, desk.assistant.isWorking()]).toEqual([kind, false]);

@@ -13,7 +13,7 @@ import { Turn } from './turn';
 import { TurnReports } from './turn-reports';
 import { TurnTools } from './turn-tools';
 
-/** The most requests that one turn makes. */
+/** The maximum number of requests in one turn. */
 export const MAX_ITERATIONS = 25;
 
 interface TurnProblem {
@@ -25,8 +25,9 @@ const REQUEST_FAILED = 'The assistant request failed.';
 const DECLINED: TurnProblem = { text: 'The assistant declined this request.', kind: 'declined' };
 
 /**
- * Carries out what a person asks the assistant for: asks the service, does what its tools ask for, and answers it, until
- * it is done. One turn at a time in the whole application; the store's status is the lock.
+ * Runs the assistant's turns: sends the person's text to the service, carries out the tool calls in the answer, and
+ * returns their results, until the service is done. There is one turn at a time in the whole application; the store's
+ * status is the lock.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistantAgentService {
@@ -38,10 +39,10 @@ export class AssistantAgentService {
   private readonly reports = inject(TurnReports);
 
   private readonly blocks = buildAssistantBlocks(TOOL_CATALOG);
-  /** The last one, once it has ended. */
+  /** The running turn, or else the last one. */
   private turn: Turn | undefined;
 
-  /** While a question waits for the person, in the conversation in which the assistant is at work. */
+  /** Whether the running turn waits for the person's answer to a question. */
   readonly isAwaitingAnswer = computed(() => this.store.pendingQuestion() !== null);
 
   private readonly isOrphaned = computed(() => {
@@ -50,15 +51,15 @@ export class AssistantAgentService {
   });
 
   constructor() {
-    // Nobody could answer a question, or read the reply, in a conversation that was deleted with its workflow.
+    // If the chat of the running turn is deleted, nobody can read the reply or answer a question, so the turn ends.
     effect(() => {
       if (this.isOrphaned()) untracked(() => this.cancel());
     });
   }
 
   /**
-   * Into the chat on screen, and about the run on screen, unless told otherwise. Ends with the turn and never fails. While
-   * another runs, it does nothing.
+   * Runs a turn, by default in the chat on screen and about the run on screen. Resolves when the turn has ended, and
+   * never rejects. Does nothing while another turn is running.
    */
   async send(text: string, chat = this.store.activeConversation(), run = this.store.runContext()): Promise<void> {
     if (this.store.isWorking()) return;
@@ -75,22 +76,22 @@ export class AssistantAgentService {
       problem = await this.converse(turn, messages);
       this.tools.recordTurnSteps(turn);
     } catch {
-      // Whatever it was, the next message must find the assistant free.
+      // Caught so that the turn always ends, and the next message can be sent.
       problem = { text: REQUEST_FAILED, kind: 'generic' };
     }
     this.store.setApiMessages(id, withoutDanglingToolUse(messages));
     this.store.completeAssistantMessage(id, problem?.text, problem?.kind);
     this.history.save(this.store.conversations()).catch(() => {
-      // The next turn writes the whole list again.
+      // Nothing is lost: the next turn stores all chats again.
     });
   }
 
-  /** Does nothing when no question waits, or when its conversation isn't the one on screen. */
+  /** Ignored if no question is waiting, or if it belongs to another chat than the one on screen. */
   answerQuestion(answer: AssistantQuestionAnswer): void {
     if (this.turn && this.store.isWorkingOnActive()) this.questions.answer(this.turn.conversationId, answer);
   }
 
-  /** Stop; harmless at any time. A run that the assistant has started goes on, and the turn ends after it. */
+  /** Stops the turn, if there is one. If the turn has started a run, that continues, and the turn ends after it. */
   cancel(): void {
     const { turn } = this;
     if (!turn || turn.isStopped() || !this.store.isWorking()) return;
@@ -98,13 +99,13 @@ export class AssistantAgentService {
     this.questions.withdraw();
     if (turn.requestId) {
       this.llm.cancel(turn.requestId).catch(() => {
-        // Nobody waits for the answer any more.
+        // The turn has ended already, so it doesn't matter whether the request was cancelled.
       });
     }
     this.reports.trackStop(turn);
   }
 
-  /** Goes on with the history as long as the service calls tools. Answers what went wrong, if the person has to know. */
+  /** Sends requests as long as the service calls tools. Returns the problem to show to the person, if there is one. */
   private async converse(turn: Turn, messages: LlmMessage[]): Promise<TurnProblem | undefined> {
     let stopReason: string | null = null;
     let goesOn = true;
@@ -124,7 +125,7 @@ export class AssistantAgentService {
       goesOn = calls.length > 0 && stopReason === 'tool_use';
       if (goesOn) {
         messages.push(await this.tools.runTools(turn, calls));
-        // The next reply speaks of what the tools have answered, and is drawn by it.
+        // Stored before the next reply, whose text is drawn with the names from the tools' results.
         this.store.setApiMessages(turn.conversationId, [...messages]);
       }
       if (turn.isStopped()) return undefined;
@@ -133,7 +134,7 @@ export class AssistantAgentService {
     return stopReason === 'refusal' ? DECLINED : undefined;
   }
 
-  /** Nothing when the main process has refused the request, or failed, or the person didn't wait for its answer. */
+  /** Returns undefined if the request failed, or if the turn was stopped. */
   private async streamOnce(turn: Turn, messages: readonly LlmMessage[]): Promise<LlmStreamResult | undefined> {
     const requestId = crypto.randomUUID();
     turn.requestId = requestId;
@@ -146,7 +147,7 @@ export class AssistantAgentService {
         executionMode: 'hybrid' as const,
         messages: [...messages],
       };
-      // A sign-in that is being renewed, for one, can take a minute to notice that the request was cancelled.
+      // The request may take long to react to a cancel, for example while the sign-in is renewed.
       return await Promise.race([this.llm.stream(request, (event) => this.takeNotice(turn, event)), turn.whenStopped]);
     } catch {
       return undefined;

@@ -16,14 +16,14 @@ interface Content {
 }
 
 export interface WorkflowFolders {
-  /** "" when none is chosen, like `destFolder`. */
+  /** "" if no folder is chosen, like `destFolder`. */
   readonly sourceFolder: string;
   readonly destFolder: string;
 }
 
 /**
- * Reads and changes a workflow by its id, wherever it is: in the builder, on its way there, or only in the list. Nothing
- * here waits, so that no change of the person's can come between reading a workflow and writing it.
+ * Reads and changes workflows by their id, whether they are in the builder, still being loaded there, or only in the
+ * list. All methods are synchronous, so that the person can't change a workflow between reading and writing it.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistantWorkflows {
@@ -34,17 +34,17 @@ export class AssistantWorkflows {
   private readonly assistant = inject(AssistantStore);
   private readonly structures = inject(StructureReports);
 
-  /** The canvas holds the steps of this workflow, also while another page is on the screen. */
+  /** Whether the builder holds the steps of this workflow, even while another page is shown. */
   isOnCanvas(id: string): boolean {
     return this.manager.id() === id && this.manager.isInBuilder();
   }
 
-  /** Open or listed. A conversation about one that was neither has none yet. */
+  /** Whether the workflow is open or listed. Otherwise the chat has no workflow yet, or its workflow was deleted. */
   exists(id: string): boolean {
     return this.manager.id() === id || this.entryOf(id) !== undefined;
   }
 
-  /** An entry of an older version, whose steps are in a file that only the builder reads. */
+  /** Whether the steps are still in a file of an older version, which only the builder can read. */
   isUnread(id: string): boolean {
     const entry = this.entryOf(id);
     return !this.isOnCanvas(id) && !!entry?.filePath && !entry.document;
@@ -54,7 +54,7 @@ export class AssistantWorkflows {
     return this.runs.isLive(id);
   }
 
-  /** The workflow as it is now, to be read, or changed and handed to `write`. */
+  /** A copy of the current workflow. To store changes, pass it to `write`. */
   copyOf(id: string): OffscreenWorkflowApi {
     const name = this.nameOf(id);
     if (this.isOnCanvas(id)) {
@@ -69,7 +69,7 @@ export class AssistantWorkflows {
     return new OffscreenWorkflowApi([], UNTITLED_WORKFLOW, '');
   }
 
-  /** Takes over what was changed in the copy since its steps were `before`. */
+  /** Stores the changes in a copy; `before` are the steps that the copy had at first. */
   write(id: string, copy: OffscreenWorkflowApi, before: readonly OpenedStep[]): void {
     const { name, description, steps } = contentOf(copy);
     const hasNewSteps = steps !== before;
@@ -87,14 +87,14 @@ export class AssistantWorkflows {
   }
 
   /**
-   * Makes a new workflow of the copy and answers its id. It takes the canvas when that shows the workflow which the
-   * conversation was about, or when nobody is in the builder or on the way there; whatever was on it stays stored.
+   * Creates a workflow from the copy and returns its id. It is opened in the builder if that shows the workflow `from`,
+   * or if the person isn't using the builder. The workflow that was open there stays stored.
    */
   create(copy: OffscreenWorkflowApi, from: string): string {
     const { name, description, steps } = contentOf(copy);
     const isTheirs = this.assistant.builderOpen() && this.isOnCanvas(from);
     if (!isTheirs && this.isBlank(from)) {
-      // Begun on Home, for one, and left since: its folders were picked for what comes now.
+      // An empty workflow, for example from Home, is used in place of a new one, to keep its chosen folders.
       if (name === UNTITLED_WORKFLOW) copy.setWorkflowMeta({ name: this.nameOf(from) });
       this.write(from, copy, steps);
       return from;
@@ -104,7 +104,7 @@ export class AssistantWorkflows {
       if (steps.length > 0) this.structures.report(listedId, steps);
       return listedId;
     }
-    // Without a wait between the new id and the new steps, or one of the two workflows gets those of the other.
+    // No `await` between the new id and the new steps, or one workflow could be stored with the steps of the other.
     const id = this.manager.registerAssistantWorkflow(
       name === UNTITLED_WORKFLOW ? undefined : name,
       !isTheirs || this.builder.hasSteps(),
@@ -117,7 +117,7 @@ export class AssistantWorkflows {
     return id;
   }
 
-  /** Lets the person see a workflow that was changed, unless they are busy with another one in the builder. */
+  /** Opens a changed workflow in the builder, unless the person is working on another one there. */
   show(id: string): void {
     const entry = this.entryOf(id);
     if (this.manager.id() !== id && this.isCanvasFree() && entry) this.manager.loadFromIndex(entry);
@@ -145,7 +145,7 @@ export class AssistantWorkflows {
     if (this.manager.id() === id) this.manager.ensureEntry(stepCount);
   }
 
-  /** As if the person had saved it. */
+  /** Saves the workflow like an explicit save by the person. */
   save(id: string, steps: readonly OpenedStep[], name: string, description: string): void {
     if (this.manager.id() === id) {
       this.manager.markSaved(this.documentOf(id, { name, description, steps }), steps.length);
@@ -156,7 +156,7 @@ export class AssistantWorkflows {
     this.manager.changeEntry(id, editedNow());
   }
 
-  /** Before it is changed, if nobody is busy there: only on the canvas can the person take the change back. */
+  /** Loads the workflow into the builder before a change, unless that is in use: Undo works only there. */
   private bringToCanvas(id: string, steps: readonly OpenedStep[]): void {
     const entry = this.entryOf(id);
     if (this.isOnCanvas(id) || !entry || !this.isCanvasFree()) return;
@@ -170,7 +170,7 @@ export class AssistantWorkflows {
     const entry = this.entryOf(id);
     if (!entry) return;
     const changed = this.documentOf(id, { name: entry.name, ...changes });
-    // Steps that nobody has changed stay as they were stored.
+    // Unchanged steps are kept as stored, including what this version can't read.
     const document = changes.steps ? changed : { ...changed, steps: entry.document?.steps ?? [] };
     const isOnItsWay = this.manager.id() === id && !this.isOnCanvas(id);
     this.manager.changeEntry(id, {
@@ -187,7 +187,7 @@ export class AssistantWorkflows {
     return buildWorkflowDocument({ ...this.entryOf(id)?.document, id, steps: [], ...content, updatedAt });
   }
 
-  /** What the last run came to no longer describes the workflow. */
+  /** Removes the result of the last run, which no longer describes the changed workflow. */
   private forgetFinishedRun(id: string): void {
     if (this.runs.isLive(id)) return;
     this.builder.resetRun(id);
@@ -200,7 +200,7 @@ export class AssistantWorkflows {
       !this.isOnCanvas(manager.id()) ||
       manager.pendingAssistantPrompt() !== null ||
       manager.pendingFixAction() !== null;
-    // After the open workflow was deleted, the builder has yet to be cleared, but nobody waits for it.
+    // After the open workflow was deleted, the builder still has to be cleared, but is free to use.
     return !this.assistant.builderOpen() && (!manager.isActive() || !isAwaited);
   }
 
@@ -215,7 +215,7 @@ export class AssistantWorkflows {
 
 function contentOf({ builder }: OffscreenWorkflowApi): Content {
   const steps = builder.steps();
-  // The service may repeat in its description what the person has told it.
+  // The description may repeat a password that the person has told the assistant.
   const clean = passwordRemover(findPasswords(steps.filter(isKnownStep).map((step) => step.parameterValues)));
   return { name: builder.name(), description: clean(builder.description()), steps };
 }

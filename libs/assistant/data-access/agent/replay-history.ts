@@ -8,17 +8,17 @@ interface BlockMessage extends LlmMessage {
 
 const OFFERED: ReadonlySet<string> = new Set(ASSISTANT_TOOLS.map(({ name }) => name));
 
-/** What the service is told at the start of a turn: the conversation so far, and what the person says now. */
+/** The messages for the first request of a turn: the conversation so far, and the new text. */
 export function historyFor(conversation: AssistantConversation, text: string): LlmMessage[] {
   const history = withoutWithheldToolCalls(conversation.apiMessages);
-  // "Try again" goes on where the request failed: the text is there already, and so is all that was done since.
+  // "Try again" continues after the last successful request, so the text is already part of the history.
   if (isRetry(conversation, text)) return [...history];
   return [...history, { role: 'user', content: [{ type: 'text', text }] }];
 }
 
 /**
- * Conversations of other versions may hold calls of tools that this one doesn't offer, which the service would refuse.
- * Without such calls the history stays the very same list.
+ * Removes calls of tools that this version doesn't offer, since the service would refuse them. Returns the same array
+ * if there are none.
  */
 export function withoutWithheldToolCalls(
   history: readonly LlmMessage[],
@@ -42,7 +42,7 @@ export function withoutWithheldToolCalls(
     .reduce(joinNeighbours, []);
 }
 
-/** The service refuses a history in which a tool call has no result in the next message. */
+/** Removes a last tool call without a result, since the service would refuse the history. */
 export function withoutDanglingToolUse(history: readonly LlmMessage[]): readonly LlmMessage[] {
   const last = history.at(-1);
   return last?.role === 'assistant' && toolUsesOf(last).length > 0 ? history.slice(0, -1) : history;
@@ -72,7 +72,7 @@ function hasBlocks(message: LlmMessage): message is BlockMessage {
   return typeof message.content !== 'string';
 }
 
-// Nobody has looked into the blocks before.
+// The blocks come unchecked from the service or from the settings file.
 function isToolUse(block: LlmContentBlock): block is LlmToolUseBlock {
   return (
     block.type === 'tool_use' && 'id' in block && typeof block.id === 'string' && typeof block['name'] === 'string'

@@ -7,13 +7,13 @@ const block = z.union([
     type: z.literal('tool_use'),
     id: z.string().min(1),
     name: z.string().min(1),
-    // A call without an input fails with words that the service can mend it by.
+    // Without a valid input the tool fails with a message that helps the service to correct its call.
     input: z.record(z.string(), z.unknown()).catch({}),
   }),
   z.looseObject({ type: z.string().refine((type) => type !== 'text' && type !== 'tool_use') }),
 ]);
 
-/** The blocks of a successful answer. Nothing for one that could neither be carried out nor sent back later. */
+/** The content of a successful answer; undefined if it is invalid and couldn't be sent back with the next request. */
 export function readReply(answer: LlmStreamResult | undefined): readonly LlmContentBlock[] | undefined {
   return answer?.ok ? z.array(block).safeParse(answer.content).data : undefined;
 }

@@ -12,7 +12,7 @@ export const STOPPED = 'The user has stopped the assistant. Do not go on until t
 
 const FOLDER_NOT_CREATED = 'The folder could not be created.';
 
-/** What the tools reach beyond the steps of a workflow, each time for the workflow that the conversation is about. */
+/** Gives the tools access to folders, runs and settings of the workflow that the chat is about. */
 @Injectable({ providedIn: 'root' })
 export class ToolContexts {
   private readonly workflows = inject(AssistantWorkflows);
@@ -24,7 +24,7 @@ export class ToolContexts {
   private readonly bridge = inject(BridgeService);
   private readonly analytics = inject(AnalyticsService);
 
-  /** The id is "" when the conversation has no workflow yet. */
+  /** `id` is "" if the chat has no workflow yet. */
   buildToolContext(turn: Turn, id: string): AssistantToolContext {
     const { workflows } = this;
     const runOf = (workflowId: string) => this.builder.runs().get(workflowId);
@@ -44,14 +44,14 @@ export class ToolContexts {
       ensureSidebarEntry: (stepCount) => workflows.ensureListed(id, stepCount),
       askQuestion: (question) => this.questions.ask(question),
       createResultsFolder: (name) => this.createResultsFolder(id, name),
-      // The assistant may have begun another workflow since.
+      // The turn may have begun another workflow since it was asked about the run.
       runContext: () => (turn.runContext?.workflowId === id ? turn.runContext : null),
       readRunLog: (path) => this.readRunLog(path),
     };
   }
 
   private startRun(turn: Turn, snapshot: RunSnapshot): boolean {
-    // The documents folder was looked at in between, which takes its time.
+    // The turn may have been stopped while the documents folder was listed.
     if (turn.isStopped()) throw new Error(STOPPED);
     const { workflowId, steps } = snapshot;
     if (!this.runs.reserveStart(workflowId)) {
@@ -67,7 +67,7 @@ export class ToolContexts {
     return true;
   }
 
-  /** Counted when the run ends: a moment later the workflow may run again, or its run be dismissed. */
+  /** The result is read as soon as the run ends, since it is lost when the person starts another run or closes it. */
   private waitForRunCompletion(workflowId: string): Promise<RunCompletionResult> {
     return new Promise((resolve) => {
       if (!this.runs.isLive(workflowId)) {

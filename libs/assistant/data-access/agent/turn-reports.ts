@@ -7,7 +7,7 @@ import type { Turn } from './turn';
 
 const NO_STOP_REASON = 'unknown';
 
-/** The usage events of the assistant's turns: names, counts and ids, never what somebody typed. */
+/** Reports the assistant's turns to analytics: only names, counts and ids, never texts. */
 @Injectable({ providedIn: 'root' })
 export class TurnReports {
   private readonly analytics = inject(AnalyticsService);
@@ -43,7 +43,7 @@ export class TurnReports {
     }
   }
 
-  /** At the click, whatever the turn still has to finish. */
+  /** Called when the person presses Stop, even if the turn still has something to finish. */
   trackStop({ startedAt, hadOutput, toolCallCount }: Turn): void {
     this.analytics.track(AnalyticsEventName.AssistantStopped, {
       elapsed_ms: Date.now() - startedAt,
@@ -52,7 +52,7 @@ export class TurnReports {
     });
   }
 
-  /** For a turn that was neither stopped nor failed; those are reported where that happens. */
+  /** Called for turns that ended by themselves; stopped and failed turns are reported elsewhere. */
   trackTurnEnd(
     { startedAt, requestCount, toolCallCount }: Turn,
     stopReason: string | null,
@@ -67,14 +67,14 @@ export class TurnReports {
     if (isExhausted) this.analytics.track(AnalyticsEventName.AssistantLoopExhausted, counts);
   }
 
-  /** Does what the turn can go on without. */
+  /** Runs an action whose failure must not end the turn, and only logs the error. */
   attempt(messageOfFailure: string, action: () => void): void {
     try {
       action();
     } catch (thrown) {
       const error = thrown instanceof Error ? thrown.message : String(thrown);
       this.bridge.invoke('log:line', { level: 'warn', message: messageOfFailure, data: { error } }).catch(() => {
-        // The log was the last resort.
+        // Without the log there is no other place to report the error.
       });
     }
   }

@@ -22,7 +22,7 @@ const results = () => {
   const { content = [] } = desk.service.requests.at(-1)?.messages.at(-1) ?? {};
   return typeof content === 'string' ? [] : content.map((block) => ('content' in block ? String(block.content) : ''));
 };
-/** What the person does before the service asks for the tools. */
+/** A reply with tool calls that arrives only after the person has done something. */
 const meanwhile =
   (doings: () => unknown, ...tools: readonly Call[]) =>
   async () => {
@@ -30,7 +30,7 @@ const meanwhile =
     await desk.settle();
     return calls(...tools);
   };
-/** As the detail page of a run does. */
+/** Leaves the builder and selects a workflow, as the detail page of a run does. */
 const askInHistory = (id: string) => {
   desk.leave();
   desk.assistant.setActiveWorkflow(id);

@@ -20,14 +20,14 @@ import type { Turn } from './turn';
 import { TurnReports } from './turn-reports';
 
 const START_NEW = 'start_new_workflow';
-/** What would go on without the person who has pressed Stop. */
+/** Tools that aren't started after Stop, since they would continue without the person. */
 const NOT_AFTER_STOP: ReadonlySet<string> = new Set(['run_workflow', 'ask_question']);
 
 const GONE = 'The user has deleted this conversation and its workflow.';
 const UNREAD = 'The user has to open this workflow in the builder before you can work with it.';
 const RUNNING = 'This workflow is running. It can be changed when the run has ended.';
 
-/** Carries out the service's tool calls on the workflow that the conversation is about, wherever the person is. */
+/** Carries out the service's tool calls on the workflow that the chat is about, whichever page is open. */
 @Injectable({ providedIn: 'root' })
 export class TurnTools {
   private readonly store = inject(AssistantStore);
@@ -37,13 +37,13 @@ export class TurnTools {
   private readonly builder = inject(WorkflowStore);
   private readonly lastChange = inject(StepUndoService);
 
-  /** The workflow as the service is told about it with every request. */
+  /** The workflow's current state, which is sent with every request. */
   workflowContextFor(turn: Turn): WorkflowSnapshot {
     const id = this.workflowOf(turn);
     return id ? workflowSnapshot(this.workflows.copyOf(id)) : emptyWorkflowSnapshot();
   }
 
-  /** One at a time, in their order. Each gets its result, whatever happens: the service refuses a call without. */
+  /** Runs the calls one after the other. Each gets a result, even if it fails, since the service requires one. */
   async runTools(turn: Turn, calls: readonly LlmToolUseBlock[]): Promise<LlmMessage> {
     const content: LlmToolResultBlock[] = [];
     for (const call of calls) {
@@ -70,7 +70,7 @@ export class TurnTools {
     return { role: 'user', content };
   }
 
-  /** The card for what the turn has added to the canvas, as long as the canvas still shows that workflow. */
+  /** Adds a card to the chat with the steps that the turn has added, if the builder still shows that workflow. */
   recordTurnSteps({ conversationId, canvasChanges }: Turn): void {
     const id = this.workflowIdOf(conversationId);
     if (!id || !this.workflows.isOnCanvas(id)) return;
@@ -84,7 +84,7 @@ export class TurnTools {
     this.store.appendStepsPart(conversationId, { type: 'steps', steps: added.map(describeAddedStep), undoId });
   }
 
-  /** Why a call isn't carried out, in words for the service. */
+  /** The reason for refusing a call, which is told to the service; undefined if the call is allowed. */
   private refusalOf(turn: Turn, tool: string): string | undefined {
     if (!this.store.conversations().some(({ id }) => id === turn.conversationId)) return GONE;
     if (turn.isStopped() && NOT_AFTER_STOP.has(tool)) return STOPPED;
@@ -94,14 +94,14 @@ export class TurnTools {
     return WORKFLOW_EDITING_TOOLS.has(tool) && this.workflows.isRunning(id) ? RUNNING : undefined;
   }
 
-  /** It works on the steps as they are now, whatever the person does to them while it waits. */
+  /** The tool gets a copy of the current steps, so that later changes by the person don't affect it. */
   private runAsync(turn: Turn, { name, input }: LlmToolUseBlock): Promise<AssistantToolResult> {
     const id = this.workflowOf(turn);
     const copy = id ? this.workflows.copyOf(id) : this.workflows.emptyCopy();
     return executeAsyncAssistantTool(name, input, copy, this.contexts.buildToolContext(turn, id));
   }
 
-  /** The tool works on a copy: a workflow is changed, or a new one begun, only when it has succeeded. */
+  /** The tool changes a copy, which is stored only if the call succeeds. */
   private edit(turn: Turn, { name, input }: LlmToolUseBlock): AssistantToolResult {
     const id = this.workflowOf(turn);
     const isNew = !id || name === START_NEW;
@@ -130,7 +130,7 @@ export class TurnTools {
     }
   }
 
-  /** "" when the conversation has none yet. */
+  /** The id of the chat's workflow; "" if it has none yet. */
   private workflowOf({ conversationId }: Turn): string {
     const id = this.workflowIdOf(conversationId);
     return this.workflows.exists(id) ? id : '';

@@ -2,14 +2,14 @@ import type { AssistantRunContext } from '@orvend/assistant-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { isKnownStep } from '@orvend/workflow-utils';
 
-/** What is known of the turn that is running. */
+/** The state of the running turn. */
 export class Turn {
   readonly startedAt = Date.now();
-  /** Of the request whose answer is arriving. */
+  /** The id of the pending request. */
   requestId: string | undefined;
   requestCount = 0;
   toolCallCount = 0;
-  /** The person has something to read, or something was done. */
+  /** Whether the service has answered with a text or a tool call. */
   hadOutput = false;
   canvasChanges = new CanvasChanges();
 
@@ -19,13 +19,13 @@ export class Turn {
   );
 
   constructor(
-    /** Everything that the turn writes goes there, whichever conversation is on screen. */
+    /** The chat that the turn writes to, even if another one is on screen. */
     readonly conversationId: string,
-    /** The run in History that the person asks about. */
+    /** The run in History that the person is asking about. */
     readonly runContext: AssistantRunContext | null,
   ) {}
 
-  /** The person has pressed Stop, or deleted the conversation. */
+  /** True after the person has pressed Stop or deleted the chat. */
   isStopped(): boolean {
     return this.stopping.signal.aborted;
   }
@@ -35,7 +35,7 @@ export class Turn {
   }
 }
 
-/** What a turn has done to the steps on the canvas. */
+/** Records the changes of one turn to the steps in the builder. */
 export class CanvasChanges {
   private readonly addedIds = new Set<string>();
   private first: readonly OpenedStep[] | undefined;
@@ -44,19 +44,19 @@ export class CanvasChanges {
 
   note(before: readonly OpenedStep[], after: readonly OpenedStep[]): void {
     this.first ??= before;
-    // Somebody else was at work in between, and would lose it.
+    // The steps were changed by the person in between, and an undo would revert that as well.
     if (this.last && this.last !== before) this.isWhole = false;
     this.last = after;
     const known = new Set(before.map(({ id }) => id));
     after.filter(({ id }) => !known.has(id)).forEach(({ id }) => this.addedIds.add(id));
   }
 
-  /** In canvas order. */
+  /** The steps that the turn has added, in the workflow's order. */
   addedAmong(steps: readonly OpenedStep[]) {
     return steps.filter(isKnownStep).filter(({ id }) => this.addedIds.has(id));
   }
 
-  /** The steps that an undo leads back to; nothing when it would also take away what somebody else did. */
+  /** The steps before the turn, for an undo; undefined if the undo would also revert changes by the person. */
   beforeThem(steps: readonly OpenedStep[]): readonly OpenedStep[] | undefined {
     return this.isWhole && this.last === steps ? this.first : undefined;
   }

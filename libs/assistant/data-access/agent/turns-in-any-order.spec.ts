@@ -16,22 +16,21 @@ import { AssistantDesk } from '../testing/assistant-desk';
 import type { Call } from '../testing/scripted-service';
 import { calls, fails, looseEndOf, says } from '../testing/scripted-service';
 
-/** `node e2e/run.mjs stress/assistant-turns` asks for more. */
+/** `node e2e/run.mjs stress/assistant-turns` runs more sequences. */
 const SEQUENCES = Number(process.env['ASSISTANT_SEQUENCES'] ?? 40);
 
 const marksOf = (entry: SavedWorkflowEntry | undefined): string[] =>
   entry?.document?.steps.flatMap(({ parameterValues }) => parameterValues['title'] ?? []) ?? [];
 
 /**
- * Somebody who does anything at any moment, and a service that answers when it likes. Every step carries a mark which
- * tells where it belongs: "a/3" was added by hand to workflow a, "chat:1/3" by the assistant to the second workflow that
- * a conversation was about.
+ * A person who does random things at any time, and a service that answers at any time. Each step's title tells where it
+ * belongs: "a/3" was added by the person to workflow a, "chat:1/3" by the assistant to the second workflow of a chat.
  */
 class Restless {
   desk = new AssistantDesk();
-  /** Steps that somebody was told are there. */
+  /** Titles of steps whose tool call was reported as successful. */
   readonly promised = new Set<string>();
-  /** Those that somebody has taken away again. */
+  /** Titles of steps that were deleted afterwards. */
   readonly removed = new Set<string>();
   readonly runs: AssistantDesk['runs'][number][] = [];
   turns = 0;
@@ -128,7 +127,7 @@ class Restless {
       const conversations = this.storedConversations;
       this.conversationsAtStart = conversations;
       this.runs.push(...this.desk.runs);
-      // Nobody answers the window that is gone.
+      // Pending requests of the closed window are never answered.
       this.waiting.length = 0;
       this.restarts++;
       this.desk = new AssistantDesk({ 'settings:get': conversations });
@@ -167,7 +166,7 @@ class Restless {
 
   private addition(): Call {
     const chat = this.workingChat;
-    // A conversation that was cut off goes on with the workflow that it was stored with.
+    // After a restart the chat continues with the workflow that was stored with it, so the count begins anew.
     const title = `${chat}:${this.restarts}.${this.begun.get(chat) ?? 0}/${++this.count}`;
     return ['add_step', { blockId: 'set-pdf-properties', parameters: { title } }];
   }
@@ -181,7 +180,7 @@ class Restless {
     this.waiting.shift()?.(answer);
   }
 
-  /** A step counts as promised once its call has succeeded. */
+  /** Notes the steps whose tool calls have succeeded. */
   private hear(messages: readonly LlmMessage[]): void {
     const { content = [] } = messages.at(-1) ?? {};
     for (const block of typeof content === 'string' ? [] : content) {
@@ -217,7 +216,7 @@ describe('whatever happens in whatever order', () => {
           }
           expect(JSON.stringify(storedConversations)).not.toContain('InvalidRequestError');
 
-          // What is on the disk is what is shown.
+          // The stored workflows equal those in memory.
           const stepsById = (list: readonly SavedWorkflowEntry[]) =>
             Object.fromEntries(list.map((entry) => [entry.id, marksOf(entry)]));
           expect(stepsById(desk.disk)).toEqual(stepsById(entries));

@@ -9,7 +9,7 @@ import { AssistantAgentService } from '../agent/assistant-agent.service';
 import { AssistantStore } from '../assistant-store';
 import { ScriptedService } from './scripted-service';
 
-/** A window with the real builder and the assistant in it, and a service that says what it is told to. */
+/** A test window with the real builder and assistant, and a scripted service. */
 export class AssistantDesk extends RunDesk {
   readonly service: ScriptedService;
   readonly assistant: AssistantStore;
@@ -24,7 +24,7 @@ export class AssistantDesk extends RunDesk {
     TestBed.inject(SettingsStore).loadSettings({ ...DEFAULT_APP_SETTINGS, apiBaseUrl: 'https://api.example' });
   }
 
-  /** The shell tells the assistant after every navigation. */
+  /** As in the application, the assistant is told after every navigation whether the builder is open. */
   override enter() {
     const page = super.enter();
     this.assistant.setBuilderOpen(true);
@@ -36,7 +36,7 @@ export class AssistantDesk extends RunDesk {
     this.assistant.setBuilderOpen(false);
   }
 
-  /** The shell opens the builder when the assistant has something to show there. */
+  /** As in the application, the builder opens when the assistant has something to show there. */
   async settle(): Promise<void> {
     await settle();
     if (this.assistant.builderRequests() === this.seenRequests) return;
@@ -60,7 +60,7 @@ export class AssistantDesk extends RunDesk {
     return this.store.builder.steps().map((step) => step.block?.id ?? '');
   }
 
-  /** The ids of a stored workflow's steps. */
+  /** The names of a stored workflow's steps. */
   stepsOf(id: string): string[] | undefined {
     return this.stored(id)?.document?.steps.map(({ blockName }) => blockName);
   }

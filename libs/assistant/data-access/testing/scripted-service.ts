@@ -20,10 +20,10 @@ export const calls = (...tools: readonly Call[]): LlmStreamResult => ({
 
 export const fails = (type: string, message = 'Sorry'): LlmStreamResult => ({ ok: false, error: { type, message } });
 
-/** The assistant's service behind the main process: it says what the test wants, and refuses what the real one would. */
+/** Stands in for the assistant's service: it gives the answers of the test, and refuses what the real service would. */
 export class ScriptedService {
   readonly requests: LlmStreamRequest[] = [];
-  /** What it says when the test has nothing more in mind. */
+  /** The answer when no other one is left. */
   otherwise: Reply = says('Done.');
   private readonly replies: Reply[] = [];
   private readonly stops = new Map<string, () => void>();
@@ -33,13 +33,13 @@ export class ScriptedService {
     main.answer('llm:cancel', (requestId) => this.stops.get(requestId)?.());
   }
 
-  /** In this order. */
+  /** Sets the next answers, in this order. */
   will(...replies: readonly Reply[]): this {
     this.replies.push(...replies);
     return this;
   }
 
-  /** Begins to answer, and then says nothing more until it is stopped. */
+  /** Begins an answer and never finishes it, until the request is cancelled. */
   readonly hangs = (request: LlmStreamRequest): Promise<LlmStreamResult> => {
     this.main.push('llm:stream-event', { requestId: request.requestId, type: 'text_delta', text: 'Well' });
     return new Promise(() => {});
@@ -75,7 +75,7 @@ export class ScriptedService {
   }
 }
 
-/** What the service refuses: a tool call without its result in the next message, or a result without its call. */
+/** Why the service would refuse these messages: a tool call without a result in the next one, or the reverse. */
 export function looseEndOf(messages: readonly LlmMessage[]): string | undefined {
   const idsOf = (message: LlmMessage | undefined, type: string, key: string) =>
     typeof message?.content === 'object'

@@ -5,7 +5,7 @@ import { isRecord, textInput } from './tool-input';
 import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { failed, succeeded } from './tool-result';
 
-/** Takes as long as the person does. */
+/** Asks the person a question and waits for the answer. */
 export async function askQuestion(
   input: AssistantToolInput,
   context: AssistantToolContext,
@@ -30,7 +30,7 @@ export async function askQuestion(
 
   const { answered, labels, path } = await context.askQuestion(question);
   if (!answered) {
-    // An empty answer would have the model go on and guess.
+    // Reported as a failure, since the model would take an empty answer as permission to guess.
     return failed(
       'Question not answered',
       'The user did not answer. Do not guess — wait for them to say what they want.',

@@ -1,20 +1,20 @@
 import type { ApiBlock, BlockId, ApiParameter, ParameterType } from '@orvend/core-utils';
 import { DATA_STEPS_ENABLED, findsBoxes, isStepOffered, StepConsumesType, StepOutputType } from '@orvend/core-utils';
 
-/** A step of the catalogue as the service is told about it. What would say nothing is left out. */
+/** A step of the catalogue as it is described to the service. Members without information are left out. */
 export interface AssistantWireBlock {
   readonly id: string;
   readonly name: string;
   readonly category: string;
   readonly description: string;
-  /** A step feeds another one when one of its outputs stands here, word for word. */
+  /** Formats that the step accepts. A step can follow another one if one of its `outputs` equals an entry here. */
   readonly inputs: readonly string[];
   readonly outputs: readonly string[];
-  /** Where in a workflow the step has to stand. */
+  /** Set if the step has to be the first or the last one of a workflow. */
   readonly placement?: 'first' | 'last';
   readonly cardinality?: 'many-to-one' | 'one-to-many';
   readonly maxOccurrences?: number;
-  /** What the other members can't say. */
+  /** Instructions that the other members can't express. */
   readonly guidance?: string;
   readonly params?: readonly AssistantWireBlockParam[];
 }
@@ -32,10 +32,10 @@ const PDF = 'PDF';
 const OUTPUT_OVERRIDES_BY_ID: ReadonlyMap<BlockId, readonly string[]> = new Map([
   ['import-data', ['Data-driven files']],
 ]);
-/** They write files, but no PDFs. */
+/** These steps create files that aren't PDFs. */
 const LEAVES_PDF_IDS: readonly BlockId[] = ['pdf-to-office', 'pdf-to-image'];
 const FIRST_BLOCK_IDS: readonly BlockId[] = ['import-data', 'office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
-/** Its results are PDFs, and still nothing may follow. */
+/** Nothing can follow these steps, although their results are PDFs. */
 const LAST_BLOCK_IDS: readonly BlockId[] = ['split-pdf'];
 const MANY_TO_ONE_IDS: readonly BlockId[] = ['merge-pdfs'];
 const ONE_TO_MANY_IDS: readonly BlockId[] = ['import-data', 'split-pdf'];
@@ -63,7 +63,7 @@ const TYPE_WORDS: Readonly<Record<ParameterType, string>> = {
   piiTypeSelector: 'comma-separated PII types',
 };
 
-/** The steps that the assistant may build from. It can neither suggest nor add any other. */
+/** The steps that are described to the service. The assistant can't add any other. */
 export function buildAssistantBlocks(
   catalog: readonly ApiBlock[],
   dataStepsEnabled = DATA_STEPS_ENABLED,
@@ -112,7 +112,7 @@ function outputsOf(block: ApiBlock): readonly string[] {
 
 function placementOf(block: ApiBlock, outputs: readonly string[]): AssistantWireBlock['placement'] {
   if (FIRST_BLOCK_IDS.includes(block.id)) return 'first';
-  // Nothing can take in data, images or Office documents.
+  // No step accepts data, images or Office documents from another step.
   return LAST_BLOCK_IDS.includes(block.id) || !outputs.includes(PDF) ? 'last' : undefined;
 }
 

@@ -3,7 +3,7 @@ import { DATA_STEPS_ENABLED, MERGE_ORDER_REVIEW_ENABLED, PAUSE_FOR_REVIEW_ENABLE
 import { ALL_ASSISTANT_TOOLS, PAUSE_ONLY } from './tool-definitions';
 import { DATA_TOOLS, REVIEW_TOOL } from './tool-names';
 
-/** The tools that a build offers. None of their texts speaks of a feature that it hides. */
+/** The tools for a build with these features. Their descriptions don't mention disabled features. */
 export function assistantToolsFor(
   dataStepsEnabled = DATA_STEPS_ENABLED,
   pauseForReviewEnabled = PAUSE_FOR_REVIEW_ENABLED,
@@ -17,5 +17,5 @@ export function assistantToolsFor(
   });
 }
 
-/** The same list for every request of every conversation. */
+/** Created once, since every request sends the same tools. */
 export const ASSISTANT_TOOLS = assistantToolsFor();

@@ -6,7 +6,7 @@ import { failed } from './tool-result';
 import { answerWithWorkflow } from './workflow-snapshot';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** There is one Import data step at most, and it stands first. */
+/** Sets the data file in the workflow's only Import data step, which is added as the first step if it is missing. */
 export function configureDataSource(input: AssistantToolInput, workflow: WorkflowStoreApi): AssistantToolResult {
   const label = 'Configure data source';
   const path = textInput(input, 'dataSourcePath');

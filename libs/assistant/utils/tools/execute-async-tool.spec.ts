@@ -17,7 +17,7 @@ const ENDED: RunCompletionResult = {
   outputFolder: '/docs/out',
 };
 
-/** Somebody who has everything ready for a run. */
+/** The context of a person who has everything that a run needs. */
 const contextWith = (changes: Partial<AssistantToolContext> = {}) => ({
   listSourceFiles: async () => ['/docs/a.pdf', 'C:\\docs\\b.pdf'],
   sourceFolder: () => '/docs',

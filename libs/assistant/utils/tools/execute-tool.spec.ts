@@ -73,7 +73,7 @@ describe('a call on a workflow of Optimize PDF and Merge PDFs', () => {
       'Update Merge PDFs',
       'Invalid value "Natural" for parameter "mergeOrder". Allowed values: asc, desc, natural.',
     ],
-    // The first value would be fine.
+    // Nothing may be changed, although the first value is valid.
     [
       'update_step_parameters',
       { stepIndex: 0, parameters: { profile: 'print', level: 'high' } },

@@ -7,7 +7,7 @@ import type { WorkflowStoreApi } from './workflow-store-api';
 
 type Found<Step extends OpenedStep> = { readonly index: number; readonly step: Step } | { readonly error: string };
 
-/** The step that a call speaks of, or the sentence that says why there is none. */
+/** The step that a tool call refers to, or an error message if there is none. */
 export function findStep(
   { builder }: WorkflowStoreApi,
   input: AssistantToolInput,
@@ -22,7 +22,7 @@ export function findStep(
   return { error: `Invalid stepIndex ${index}. The workflow has ${length} step(s), indices 0-${length - 1}.` };
 }
 
-/** As `findStep`, for a step whose settings are to be changed. */
+/** Like `findStep`, for tools that change the step's settings. Unknown steps are refused. */
 export function findKnownStep(workflow: WorkflowStoreApi, input: AssistantToolInput): Found<WorkflowStep> {
   const found = findStep(workflow, input);
   if ('error' in found) return found;

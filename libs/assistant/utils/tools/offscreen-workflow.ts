@@ -4,7 +4,7 @@ import type { OpenedStep } from '@orvend/workflow-utils';
 import { fromPersistedSteps, isKnownStep } from '@orvend/workflow-utils';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** A copy of a workflow, wherever that is. Whoever made it decides what becomes of the changes. */
+/** A copy of a workflow for the tools. The caller decides whether to store the changes. */
 export class OffscreenWorkflowApi implements WorkflowStoreApi {
   readonly builder = {
     steps: () => this.steps,
@@ -67,7 +67,7 @@ export class OffscreenWorkflowApi implements WorkflowStoreApi {
     this.edit(this.steps.map((step, i) => (i === index && isKnownStep(step) ? changed(step) : step)));
   }
 
-  /** Another list only when the steps have changed. */
+  /** Keeps the same array if no step has changed, so that callers can compare arrays. */
   private edit(steps: readonly OpenedStep[]): void {
     const isSame = steps.length === this.steps.length && steps.every((step, index) => step === this.steps[index]);
     if (!isSame) this.steps = steps;

@@ -8,7 +8,7 @@ export const SETTING_NOT_AVAILABLE = 'That setting is not available in this vers
 
 const LABEL = 'Pause for review';
 
-/** Sets what is given, however often it is called; a refused call sets nothing. */
+/** Sets the values in the input and leaves the others. A refused call changes nothing. */
 export function setPauseForReview(
   input: AssistantToolInput,
   workflow: WorkflowStoreApi,

@@ -7,20 +7,20 @@ import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** The failures stand at the end of a log. */
+/** Only the end of a long log is sent, since that is where the failures are. */
 const MAX_RUN_LOG_CHARS = 8000;
 const DEFAULT_EVENTS = 50;
 const MAX_EVENTS = 200;
 
 type Clean = (text: string) => string;
 
-/** What the run did that the person asks about, or else the workflow's last one. */
+/** Returns the log of the run that the person is asking about, or else the events of the workflow's last run. */
 export async function getRunLog(
   input: AssistantToolInput,
   { builder }: WorkflowStoreApi,
   context: AssistantToolContext,
 ): Promise<AssistantToolResult> {
-  // A step that failed may have been told why in words that quote its password.
+  // Error messages of steps can contain a password.
   const clean = passwordRemover(findPasswords(builder.steps()));
   const run = context.runContext();
   if (run) return readStoredLog(run, context, clean);
@@ -56,7 +56,7 @@ async function readStoredLog(
   });
 }
 
-/** What helps to explain a run: no paths, sizes or ids. */
+/** The parts of an event that help to explain a run, without paths, sizes and ids. */
 function summaryOf(event: RunEvent, clean: Clean): object {
   return { type: event.type, time: event.timestampUtc, ...detailsOf(event, clean) };
 }

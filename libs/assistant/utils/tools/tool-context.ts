@@ -3,70 +3,70 @@ import type { OpenedStep, RunStatus } from '@orvend/workflow-utils';
 import type { AssistantRunContext } from '../assistant-hand-offs';
 import type { AssistantQuestion, AssistantQuestionAnswer } from '../assistant-question';
 
-/** A run as the assistant asks for it. */
+/** The run that the assistant asks for. */
 export interface RunSnapshot {
   readonly workflowId: string;
   readonly workflowName: string;
   readonly steps: readonly WorkflowStep[];
-  /** Full paths, in the order in which they run. */
+  /** Full paths, in the order in which the files are processed. */
   readonly sourceFiles: readonly string[];
   readonly sourceFolder: string;
-  /** The results folder. */
+  /** The folder for the results. */
   readonly destFolder: string;
   readonly baseUrl: string;
-  /** ISO 8601 UTC. */
+  /** ISO 8601, UTC. */
   readonly startedAt: string;
   readonly namingTemplate?: string | undefined;
-  /** The most files at the same time. */
+  /** The maximum number of files that are processed at the same time. */
   readonly concurrency: number;
 }
 
-/** What a run had come to when it ended. */
+/** The result of a finished run. */
 export interface RunCompletionResult {
   readonly succeeded: number;
   readonly failed: number;
-  /** No step could process them. */
+  /** Files that no step could process. */
   readonly skipped: number;
-  /** The person took them out while the run waited. */
+  /** Files that the person has removed during a review. */
   readonly excluded: number;
   readonly cancelled: boolean;
   readonly outputFolder: string;
 }
 
 /**
- * Everything that tools reach beyond the steps. "The workflow" is always that of the turn, whatever is open in the
- * builder. A member that can't serve it, or no longer after a Stop, throws an error whose message is the sentence for the
- * service.
+ * Everything beyond the steps that tools can use. "The workflow" is always that of the turn, even if another one is
+ * open in the builder. A method that isn't possible, for example after Stop, throws an error whose message is told to
+ * the service.
  */
 export interface AssistantToolContext {
-  /** Full paths of the supported documents in the documents folder; none when it can't be listed. */
+  /** Full paths of the supported files in the documents folder; empty if it can't be read. */
   listSourceFiles(): Promise<readonly string[]>;
-  /** The documents folder; "" when none is chosen, like `destFolder`. */
+  /** The documents folder; "" if none is chosen, like `destFolder`. */
   sourceFolder(): string;
   /** The results folder. */
   destFolder(): string;
   workflowId(): string;
   workflowName(): string;
-  /** Of the cloud service; "" when none is set. */
+  /** The address of the cloud service; "" if none is set. */
   baseUrl(): string;
   isSignedIn(): boolean;
-  /** Stores the workflow as if the person had saved it. */
+  /** Saves the workflow like an explicit save by the person. */
   saveWorkflow(steps: readonly OpenedStep[], name: string, description: string): void;
-  /** False when the workflow has a run already: nothing was started then. */
+  /** Returns false and starts nothing if the workflow is already running. */
   startRun(snapshot: RunSnapshot): boolean;
-  /** Called right after the start. Takes as long as the run does. */
+  /** Resolves when the run ends. Has to be called right after `startRun`. */
   waitForRunCompletion(workflowId: string): Promise<RunCompletionResult>;
-  /** Of the workflow's current or last run, oldest first. */
+  /** The events of the workflow's current or last run, oldest first. */
   getRunEvents(workflowId: string): readonly RunEvent[];
   getRunStatus(workflowId: string): RunStatus | undefined;
-  /** Lists the workflow among the saved ones unless it is there. */
+  /** Adds the workflow to the list, unless it is there already. */
   ensureSidebarEntry(stepCount: number): void;
-  /** Ends with the person's answer, or unanswered with the turn. */
+  /** Resolves with the person's answer, or with `answered: false` when the turn ends. */
   askQuestion(question: AssistantQuestion): Promise<AssistantQuestionAnswer>;
-  /** Makes the folder inside the documents folder, and results go there from now on. */
+  /** Creates a folder inside the documents folder, and makes it the workflow's results folder. */
   createResultsFolder(name: string): Promise<{ readonly path: string } | { readonly error: string }>;
-  /** The run in History that the person asks about. */
+  /** The run in History that the person is asking about. */
   runContext(): AssistantRunContext | null;
-  /** The text of a finished run's log; "" when it can't be read. */
+  /** The text of a run's log file; "" if it can't be read. */
   readRunLog(path: string): Promise<string>;
 }

@@ -1,4 +1,4 @@
-/** They only make sense with an Import data step. */
+/** These tools only make sense together with an Import data step. */
 export const DATA_TOOLS: ReadonlySet<string> = new Set(['configure_data_source', 'set_output_naming']);
 
 export const REVIEW_TOOL = 'set_pause_for_review';
@@ -12,12 +12,12 @@ const ASYNC_TOOLS: ReadonlySet<string> = new Set([
   'create_results_folder',
 ]);
 
-/** Whether a tool reaches beyond the workflow's steps, and is waited for. */
+/** Whether a tool needs more than the workflow's steps, and therefore runs asynchronously. */
 export function isAsyncTool(name: string): boolean {
   return ASYNC_TOOLS.has(name);
 }
 
-/** The tools that change a workflow. Saving and running act on what these have made. */
+/** Tools that change a workflow. Saving and running aren't among them. */
 export const WORKFLOW_EDITING_TOOLS: ReadonlySet<string> = new Set([
   'start_new_workflow',
   'add_step',
@@ -29,7 +29,7 @@ export const WORKFLOW_EDITING_TOOLS: ReadonlySet<string> = new Set([
   ...DATA_TOOLS,
 ]);
 
-/** Whether the person has to be told of a call that succeeded. Saving keeps only what other calls have made. */
+/** Whether a successful call has an effect that the chat shows to the person. Saving isn't shown. */
 export function changesWorkflow(name: string): boolean {
   return WORKFLOW_EDITING_TOOLS.has(name) || name === 'run_workflow' || name === 'create_results_folder';
 }

@@ -1,13 +1,13 @@
-/** What became of a tool call. A call that failed has changed nothing. */
+/** The result of a tool call. A failed call has changed nothing. */
 export interface AssistantToolResult {
-  /** JSON text for the service; of a failure `{"error": sentence}`. */
+  /** JSON for the service; for a failed call `{"error": message}`. */
   readonly content: string;
   readonly isError: boolean;
-  /** One line that names what the call did. */
+  /** Describes the call to the person in one line. */
   readonly label: string;
 }
 
-/** What the service's model has put into a call: nothing of it is certain. */
+/** The input of a tool call. It comes from the service's model and is unchecked. */
 export type AssistantToolInput = Readonly<Record<string, unknown>>;
 
 export function succeeded(label: string, content: object): AssistantToolResult {

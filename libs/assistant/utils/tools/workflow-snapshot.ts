@@ -6,7 +6,7 @@ import type { AssistantToolResult } from './tool-result';
 import { succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** A workflow as the service is told about it. The service refuses members and levels that it doesn't know. */
+/** The workflow as it is described to the service, which refuses unknown members and levels. */
 export interface WorkflowSnapshot {
   readonly name: string;
   readonly description: string;
@@ -17,10 +17,10 @@ export interface WorkflowSnapshot {
 export interface WorkflowSnapshotStep {
   /** Counted from 0. */
   readonly index: number;
-  /** "unknown" for a step of a later version. */
+  /** "unknown" for a step that only a later version knows. */
   readonly blockId: string;
   readonly blockName: string;
-  /** Without passwords. */
+  /** The step's settings without passwords. */
   readonly parameters: ParameterValues;
   readonly pauseForReview: boolean;
   readonly reviewMergeOrder: boolean;
@@ -28,12 +28,12 @@ export interface WorkflowSnapshotStep {
 
 export interface WorkflowSnapshotIssue {
   readonly level: 'error' | 'warning';
-  /** -1 for the workflow as a whole. */
+  /** -1 for an issue of the whole workflow. */
   readonly stepIndex: number;
   readonly message: string;
 }
 
-/** Advice stays on the canvas: under another level it would say something else. */
+/** Issues of the level "info" aren't sent: the service doesn't know that level, and any other would exaggerate them. */
 const WIRE_ISSUE_LEVEL: Readonly<Record<IssueLevel, WorkflowSnapshotIssue['level'] | undefined>> = {
   error: 'error',
   warning: 'warning',
@@ -53,21 +53,21 @@ export function workflowSnapshot({ builder }: WorkflowStoreApi): WorkflowSnapsho
   };
 }
 
-/** For when no workflow is on the person's screen. */
+/** Sent when the chat has no workflow. */
 export function emptyWorkflowSnapshot(): WorkflowSnapshot {
   return { name: '', description: '', steps: [], validationIssues: [] };
 }
 
-/** Most tools answer with what the workflow is now. */
+/** A successful result that contains the current workflow. */
 export function answerWithWorkflow(label: string, workflow: WorkflowStoreApi): AssistantToolResult {
   return succeeded(label, workflowSnapshot(workflow));
 }
 
-/** The settings of a step that may leave this computer; of an unknown step nobody can tell which those are. */
+/** The settings that may be sent to the service. None for an unknown step, since any of them could be a password. */
 export function valuesWithoutPasswords(step: OpenedStep): [name: string, value: string][] {
   if (!isKnownStep(step)) return [];
   const declared = step.block.parameters.filter(({ type }) => type === ParameterType.PASSWORD).map(({ name }) => name);
-  // A stored step may have more settings than its block has now.
+  // A stored step can have settings that its block no longer declares, so their names are checked as well.
   return Object.entries(step.parameterValues).filter(([name]) => !declared.includes(name) && !isPasswordName(name));
 }
 

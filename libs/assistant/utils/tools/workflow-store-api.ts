@@ -1,8 +1,8 @@
 import type { OpenedStep } from '@orvend/workflow-utils';
 
 /**
- * The workflow that a tool works on. A change installs another list, and another record for each step that it changes;
- * whoever kept the list from before can compare them.
+ * The workflow that a tool works on. A change replaces the array of steps and each changed step, so that callers can
+ * compare them with those from before.
  */
 export interface WorkflowStoreApi {
   readonly builder: {
@@ -10,15 +10,15 @@ export interface WorkflowStoreApi {
     name(): string;
     description(): string;
   };
-  /** Without an index in the list the step goes last. */
+  /** Adds the step at the end if `index` is missing or invalid. */
   addStep(step: OpenedStep, index?: number): void;
   removeStep(index: number): void;
-  /** `to` is the step's place among the others. */
+  /** `to` counts among the remaining steps. */
   moveStep(from: number, to: number): void;
   changeStepParameter(index: number, name: string, value: string): void;
   togglePauseForReview(index: number): void;
   toggleReviewMergeOrder(index: number): void;
-  /** Leaves what isn't given as it is. */
+  /** Sets name and description; what is missing stays as it is. */
   setWorkflowMeta(meta: { readonly name?: string | undefined; readonly description?: string | undefined }): void;
   clearWorkflow(): void;
 }

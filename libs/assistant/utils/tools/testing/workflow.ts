@@ -4,14 +4,14 @@ import type { OpenedStep } from '@orvend/workflow-utils';
 import { buildDefaultParams } from '@orvend/workflow-utils';
 import { OffscreenWorkflowApi } from '../offscreen-workflow';
 
-/** A step as it is after it was added, and was given these values. */
+/** A new step with these settings changed. */
 export function step(blockId: string, values: ParameterValues = {}): WorkflowStep {
   const block = getBlockById(blockId);
   if (!block) throw new Error(`No block "${blockId}"`);
   return { id: crypto.randomUUID(), block, parameterValues: { ...buildDefaultParams(block), ...values } };
 }
 
-/** What a later version has stored. */
+/** A step that only a later version knows. */
 export const teleport: OpenedStep = {
   id: 'later',
   blockMethod: 'teleport',
@@ -19,7 +19,7 @@ export const teleport: OpenedStep = {
   parameterValues: { secret: 'hunter2' },
 };
 
-/** Nothing in it can be changed in place. */
+/** A workflow with these steps, frozen so that a test fails if a tool changes them in place. */
 export function workflowOf(...steps: readonly (string | OpenedStep)[]): OffscreenWorkflowApi {
   const opened = steps.map((given) => (typeof given === 'string' ? step(given) : given));
   for (const { parameterValues } of opened) Object.freeze(parameterValues);
