@@ -1,14 +1,14 @@
 import type { ExecutionMode } from './settings';
 
 export interface LlmStreamRequest {
-  /** Fresh for every request; events and a cancel refer to it. */
+  /** Unique for every request. Events and `llm:cancel` refer to it. */
   readonly requestId: string;
-  /** Accepted and never sent on: the service owns its limits. */
+  /** Ignored, since the service sets its own limits. */
   readonly maxTokens?: number;
   readonly tools?: readonly LlmToolDefinition[];
-  /** The step catalogue as the assistant declares it to the service. */
+  /** The steps of the catalogue, as they are described to the service. */
   readonly blocks?: readonly object[];
-  /** An empty snapshot when no workflow is on screen, never missing. */
+  /** The workflow that the chat is about; an empty one if there is none, but never missing. */
   readonly currentWorkflow: object;
   readonly executionMode: ExecutionMode;
   /** Oldest first. */
@@ -49,7 +49,7 @@ export interface LlmToolResultBlock {
   readonly is_error?: boolean;
 }
 
-/** Whatever else the service sends: carry it along, it is left out on the next request. */
+/** Any other block that the service sends. It is kept in the history, but left out of the next request. */
 export interface LlmOtherBlock {
   readonly type: string;
   readonly [field: string]: unknown;
@@ -60,17 +60,17 @@ export type LlmStreamEventPayload =
   | { readonly requestId: string; readonly type: 'text_delta'; readonly text: string };
 
 export interface LlmError {
-  /** The page chooses what it shows by this text. */
+  /** Identifies the error; the page chooses the error card by it. */
   readonly type: string;
-  /** The HTTP status, where the failure had one. */
+  /** The HTTP status, if there was an HTTP answer. */
   readonly status?: number;
-  /** Fit to show to a person. */
+  /** Can be shown to the person. */
   readonly message: string;
 }
 
 export interface LlmStreamResult {
   readonly ok: boolean;
-  /** On success the complete message as the service sent it at the end, never put together from the events. */
+  /** On success the complete message, as the service sends it at the end of the stream. */
   readonly content?: readonly LlmContentBlock[];
   readonly stopReason?: string | null;
   readonly error?: LlmError;

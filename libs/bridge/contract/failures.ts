@@ -1,9 +1,9 @@
-/** The system's own names for what goes wrong with files. */
+/** The operating system's error codes for files. */
 export type FileErrorCode =
   'ENOSPC' | 'EDQUOT' | 'EFBIG' | 'EACCES' | 'EPERM' | 'EROFS' | 'EBUSY' | 'ETXTBSY' | 'ENOENT';
 
 /**
- * Why a request failed, for whoever decides something by it: an error has it as its `code`. The message beside it is for
- * people and logs alone. "destination-exists": a file was to get a name that another one has.
+ * The `code` of the error with which a request is rejected. Code has to decide by it, and not by the message, which is
+ * only for people and logs. "destination-exists": another file already has the new name.
  */
 export type RequestFailureCode = FileErrorCode | 'destination-exists' | 'results-folder-missing';

@@ -4,7 +4,7 @@ export interface FileDialogFilter {
 }
 
 export interface FolderDialogOptions {
-  /** The picker's window title, also its heading on macOS. */
+  /** The title of the dialog's window; on macOS also its heading. */
   readonly title: string;
   readonly buttonLabel: string;
 }
@@ -14,7 +14,7 @@ export interface SaveDialogOptions {
   readonly filters?: readonly FileDialogFilter[];
 }
 
-/** Requests for one file take its path alone as well. */
+/** Requests for a single file also accept its path alone. */
 export type FileArgument = string | { readonly filePath: string };
 
 export interface FileTransfer {
@@ -22,15 +22,15 @@ export interface FileTransfer {
   readonly destPath: string;
 }
 
-/** A file that a run saves. It is noted before it moves, so that the next start knows what a run has done. */
+/** A result that a run saves. It is recorded before it is moved, so that a crash doesn't lose track of it. */
 export interface RunResult {
-  /** The run's row in History. */
+  /** The id of the run in History. */
   readonly runId: string;
-  /** Has to be there; only folders inside it are made. */
+  /** This folder has to exist; only folders inside it are created. */
   readonly resultsFolder: string;
-  /** Results with the same number are saved all together or not at all. */
+  /** Results with the same number are saved together or not at all. */
   readonly set: number;
-  /** With the last one of its set: the source documents, as full paths, that are through once it is saved. */
+  /** Set for the last result of a set: full paths of the source documents that are done once it is saved. */
   readonly completes?: readonly string[];
 }
 
@@ -40,28 +40,28 @@ export interface PageSize {
   readonly height: number;
 }
 
-/** Why a PDF doesn't open; each is also a reason of the run-reason catalogue. */
+/** Why a PDF can't be opened. Each value is also an id in the catalogue of run reasons. */
 export type PdfProblem = 'password-protected' | 'wrong-password' | 'damaged-file';
 
-/** What a folder holds at its top level. */
+/** The files directly in a folder, without its subfolders. */
 export interface FolderScan {
-  /** False when it is gone, is no folder or can't be listed. */
+  /** False if the path doesn't exist, isn't a folder or can't be read. */
   readonly exists: boolean;
-  /** Files that a run can read. */
+  /** Number of files that a run can read. */
   readonly supported: number;
   readonly unsupported: number;
 }
 
-/** A workflow's two folders at one moment. A folder that isn't chosen reports nothing wrong. */
+/** The state of a workflow's two folders. A folder that isn't chosen is reported as if nothing were wrong. */
 export interface RunFolderCheck {
   readonly source: FolderScan;
   readonly destExists: boolean;
-  /** False only when the results folder is there and can't be listed. */
+  /** False only if the results folder exists and can't be read. */
   readonly destReadable: boolean;
   readonly sameFolder: boolean;
 }
 
-/** The error is fit to show to a person. */
+/** `error` can be shown to the person. */
 export type CreatedFolder = { readonly path: string } | { readonly error: string };
 
 export type ShowInFolderResult =

@@ -27,7 +27,7 @@ import type {
   WatchTriggeredEvent,
 } from './watches';
 
-// What page and main process say to each other. Types only: the two sides share no running code.
+// The messages between page and main process. Only types: the two sides share no code at run time.
 
 export type * from './assistant';
 export type * from './cloud';
@@ -39,12 +39,12 @@ export type * from './settings';
 export type * from './sign-in';
 export type * from './watches';
 
-/** What the page may ask: what goes in, and what comes back. Of a failure only message and code cross. */
+/** Requests from the page, with their argument and answer. Of an error, only message and code reach the page. */
 export interface BridgeRequests {
   /**
-   * The whole record without a key. As it stands in the file, which anybody may have edited: readers check it.
-   * "lateWorkflows" answers `savedWorkflows` again once the key store has opened the passwords that it lacked, and null
-   * when it lacked none.
+   * Returns the value of a key, or without a key all settings. The file may have been edited by hand, so callers have
+   * to check what they get. "lateWorkflows" waits until the key store is unlocked, and then returns `savedWorkflows`
+   * with the passwords that were missing before; null if none were missing.
    */
   'settings:get': (key?: SettingsKey | 'loadWarning' | 'lateWorkflows') => unknown;
   'settings:set': (changes: SettingsChanges) => void;
@@ -63,55 +63,55 @@ export interface BridgeRequests {
   'llm:cancel': (requestId: string) => void;
   'llm:test-connection': () => LlmConnectionResult;
 
-  /** Empty when cancelled. */
+  /** Returns an empty list if the person cancels. */
   'dialog:open-files': (options?: { readonly filters: readonly FileDialogFilter[] }) => string[];
-  /** Null when cancelled. */
+  /** Returns null if the person cancels. */
   'dialog:open-folder': (options?: FolderDialogOptions) => string | null;
-  /** Null when cancelled. */
+  /** Returns null if the person cancels. */
   'dialog:save-file': (options?: SaveDialogOptions) => string | null;
 
   'file:write-text': (file: { readonly filePath: string; readonly content: string }) => void;
-  /** Null when there is no such file. */
+  /** Returns null if the file doesn't exist. */
   'file:read-text': (file: FileArgument) => string | null;
-  /** Base64 text; null when there is no such file. */
+  /** Returns Base64 text, or null if the file doesn't exist. */
   'file:read-bytes': (file: FileArgument) => string | null;
-  /** 0 when there is no such file. */
+  /** Returns 0 if the file doesn't exist. */
   'file:size': (file: FileArgument) => number;
   'file:write-bytes': (file: { readonly filePath: string; readonly base64: string }) => void;
   'file:delete': (file: FileArgument) => void;
-  /** Fails rather than replace a file. */
+  /** Never replaces an existing file, but fails. */
   'file:move': (transfer: FileTransfer & { readonly result?: RunResult }) => void;
-  /** Fails rather than replace a file. */
+  /** Never replaces an existing file, but fails. */
   'file:copy': (transfer: FileTransfer) => void;
-  /** One for each page, in page order. Empty only when they can't be read; never guessed. */
+  /** The sizes of all pages in their order; an empty list if they can't be read. */
   'file:page-sizes': (filePath: string) => PageSize[];
-  /** Null for a PDF that opens with this password ("" for none), and for whatever can't be found out. */
+  /** Null if the PDF opens with this password ("" for none), or if the problem can't be determined. */
   'file:pdf-problem': (pdf: { readonly filePath: string; readonly password: string }) => PdfProblem | null;
 
   'folder:exists': (folder: string) => boolean;
   'folder:scan': (folder: string) => FolderScan;
-  /** Empty text for a folder that isn't chosen. */
+  /** A folder that isn't chosen is passed as "". */
   'folder:check-run': (folders: { readonly sourceFolder: string; readonly destFolder: string }) => RunFolderCheck;
-  /** Full paths of the documents at the folder's top level; a file answers itself. */
+  /** Returns the full paths of the supported files directly in the folder. The path of a file returns that file. */
   'folder:list-supported': (path: string) => string[];
-  /** In bytes, in the order of the names; 0 for what is gone. One request, however many files. */
+  /** Sizes in bytes, in the order of the names; 0 for a missing file. A single request, even for thousands of files. */
   'folder:file-sizes': (files: { readonly folder: string; readonly names: readonly string[] }) => number[];
-  /** Every file below the folder, relative to it with "/" between the names. */
+  /** Returns all files in the folder and its subfolders, as relative paths with "/". */
   'folder:list-tree': (folder: string) => string[];
   'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;
   'temp:create': () => string;
   'temp:remove': (folder: string) => void;
-  /** Of runs whose page has gone, by their ids: the source documents that have all of their results. */
+  /** For runs that ended with a crash of the page, by their ids: the source documents whose results are all saved. */
   'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly string[]>>;
-  /** History has the run's end now. */
+  /** Deletes the record of a run's results, since its end is now stored in History. */
   'run:forget': (runId: string) => void;
   'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;
 
   'log:line': (line: LogLine) => void;
-  /** The file's full path; empty when nothing was written. */
+  /** Returns the file's full path; "" if nothing was written. */
   'log:write-run': (log: RunLog) => string;
   'analytics:session': () => AnalyticsSessionInfo;
-  /** Where the report was saved; null when cancelled. */
+  /** Returns the path of the saved report; null if the person cancels. */
   'diagnostics:export': () => string | null;
   'app:version': () => string;
 
@@ -119,11 +119,11 @@ export interface BridgeRequests {
   'watch:save': (watch: WatchFolderConfig) => WatchSaveOutcome;
   'watch:remove': (id: string) => void;
   'watch:set-enabled': (change: { readonly id: string; readonly enabled: boolean }) => void;
-  /** Each file is reported once: the caller must act on what it gets. */
+  /** Returns new files since the last launch. Each is reported only once, so the caller has to handle them all. */
   'watch:catch-up': () => WatchCatchupItem[];
   'watch:is-paused': () => boolean;
   'watch:resume-all': () => void;
-  /** Whether a notification was shown. */
+  /** Returns whether a notification was shown. */
   'notification:run-finished': (notice: RunFinishedNotice) => boolean;
 
   'local:status': () => LocalEngineStatus;
@@ -131,21 +131,21 @@ export interface BridgeRequests {
   'local:cancel': (requestId: string) => void;
 }
 
-/** What the page tells without waiting for an answer. */
+/** Messages from the page that have no answer. */
 export interface BridgeMessages {
   'shell:open-file': string;
   'shell:open-external': string;
   'analytics:event': AnalyticsEventMessage;
-  /** Index of the setup wizard's step on screen. */
+  /** The index of the setup step that is shown. */
   'onboarding:step': number;
 }
 
-/** What the main process tells the page. */
+/** Messages from the main process to the page. */
 export interface BridgePushes {
   'llm:stream-event': LlmStreamEventPayload;
   'api:job-progress': ApiJobProgress;
   'watch:triggered': WatchTriggeredEvent;
-  /** Whether all watching is paused now. */
+  /** Whether the watching of all folders is paused. */
   'watch:pause-changed': boolean;
   /** The id of the run whose notification was clicked. */
   'run:open': string;
@@ -157,6 +157,6 @@ export type RequestKind = keyof BridgeRequests;
 export type MessageKind = keyof BridgeMessages;
 export type PushKind = keyof BridgePushes;
 
-/** Empty for a request that takes nothing. */
+/** An empty tuple for requests without an argument. */
 export type RequestArgument<Kind extends RequestKind> = Parameters<BridgeRequests[Kind]>;
 export type RequestAnswer<Kind extends RequestKind> = ReturnType<BridgeRequests[Kind]>;

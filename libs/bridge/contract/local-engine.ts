@@ -1,5 +1,5 @@
 export interface LocalRotateParams {
-  /** -1 for every page. Page indices count from 0 here and below. */
+  /** Counts from 0, like all page indices in this file; -1 for all pages. */
   readonly pageIndex: number;
   /** Degrees clockwise. */
   readonly amount: 90 | 180 | 270;
@@ -10,7 +10,7 @@ export interface LocalDeleteParams {
 }
 
 export interface LocalSplitParams {
-  /** The pages of each output. */
+  /** The pages of each new file. */
   readonly groups: readonly (readonly number[])[];
 }
 
@@ -18,11 +18,11 @@ export type LocalMergeParams = Readonly<Record<string, never>>;
 export type LocalFlattenParams = Readonly<Record<string, never>>;
 
 export interface LocalWatermarkParams {
-  /** x0, y0, x1, y1 in PDF points; needed unless one of the flags below places the image. */
+  /** x0, y0, x1, y1 in PDF points. Required unless `centerOnPage` or `fitToPageWidth` is set. */
   readonly boundingBox?: readonly [x0: number, y0: number, x1: number, y1: number];
   readonly opacity?: number;
   readonly contentDepth?: 'above_existing' | 'below_existing';
-  /** Absent means every page. */
+  /** All pages if missing. */
   readonly pageIndices?: readonly number[];
   /** Degrees. */
   readonly rotation?: number;
@@ -32,7 +32,7 @@ export interface LocalWatermarkParams {
 
 export type LocalPermission = 'print' | 'modify' | 'copy' | 'annotate' | 'form' | 'assemble' | 'print-hq';
 
-/** At least one password; permissions need the owner's. */
+/** At least one password is required. Permissions need an owner password. */
 export interface LocalProtectParams {
   readonly userPassword?: string;
   readonly ownerPassword?: string;
@@ -56,12 +56,12 @@ export interface LocalOpParamsByName {
 
 export type LocalOpName = keyof LocalOpParamsByName;
 
-/** `params` always belongs to the request's own `op`. */
+/** Types `params` according to `op`. */
 export type LocalOpRequest<Op extends LocalOpName = LocalOpName> = {
   readonly [Name in Op]: {
     readonly requestId: string;
     readonly op: Name;
-    /** One file; any number to merge; the document and the image to watermark. */
+    /** One file; for "merge" any number; for "watermark" the document and the image. */
     readonly inputPaths: readonly string[];
     readonly outputDir: string;
     readonly outputPath?: string;
@@ -83,20 +83,20 @@ export interface LocalOpResult {
 export type LocalErrorCode =
   'LOCAL_UNAVAILABLE' | 'LOCAL_UNSUPPORTED' | 'LOCAL_OP_FAILED' | 'LOCAL_TIMEOUT' | 'LOCAL_BUSY' | 'LOCAL_CANCELLED';
 
-/** Each but the last, which is nothing to tell a person, is also a reason of the run-reason catalogue. */
+/** All values except "not-protected" are also ids in the catalogue of run reasons. */
 export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'not-protected';
 
-/** The code decides what happens next, the reason is what the person is told. */
+/** `code` decides how the run continues, `reason` is explained to the person. */
 export interface LocalOpError {
   readonly requestId: string;
   readonly code: LocalErrorCode;
   readonly message: string;
   readonly reason?: LocalFailureReason;
-  /** The system refused a file. */
+  /** The operating system's error code, if it refused access to a file. */
   readonly fileError?: string;
 }
 
-/** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */
+/** Errors are returned as data, since a rejected request would lose the engine's error code. */
 export type LocalCallEnvelope =
   { readonly ok: true; readonly result: LocalOpResult } | { readonly ok: false; readonly error: LocalOpError };
 
@@ -108,7 +108,7 @@ export interface LocalOpProgress {
 
 export interface LocalEngineStatus {
   readonly available: boolean;
-  /** Known once a worker has started. */
+  /** Missing until the engine has started. */
   readonly sdkVersion?: string;
   readonly queueDepth: number;
 }

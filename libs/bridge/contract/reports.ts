@@ -5,19 +5,19 @@ export interface LogLine {
 }
 
 export interface RunLog {
-  /** The run's id in the history. */
+  /** The run's id in History. */
   readonly id: string;
-  /** A long log comes in parts, one after the other. */
+  /** A part of the log. Long logs are sent in several parts. */
   readonly content: string;
-  /** How many characters the parts before it had. */
+  /** Number of characters in all previous parts. */
   readonly from: number;
 }
 
-/** The outcome of what an event reports; without one it counts as succeeded. */
+/** The outcome of the reported action; "succeeded" if missing. */
 export type AnalyticsEventStatus = 'requested' | 'succeeded' | 'failed' | 'cancelled';
 
 export interface AnalyticsEventMessage {
-  /** One of the catalogue; events of other names are not counted. */
+  /** A name from the catalogue of events; any other event is ignored. */
   readonly name: string;
   readonly state?: AnalyticsEventStatus;
   readonly properties?: Readonly<Record<string, string | number | boolean>>;
@@ -25,6 +25,6 @@ export interface AnalyticsEventMessage {
 
 export interface AnalyticsSessionInfo {
   readonly sessionId: string;
-  /** Unix milliseconds; null when the installation's identifier doesn't tell. */
+  /** Milliseconds since 1970; null if the time of installation is unknown. */
   readonly installedAt: number | null;
 }

@@ -1,34 +1,34 @@
 /**
- * A failed sign-in is "signedOut" with an error; "refreshing" covers both the renewal of a live session and the
- * restore of a stored one at start-up.
+ * "signedOut" with an error is a failed sign-in. "refreshing" is used while a session is renewed, and while a stored
+ * one is restored at the start.
  */
 export type AuthState = 'signedOut' | 'signingIn' | 'signedIn' | 'refreshing';
 
-/** For display and usage events; it never authorises anything. */
+/** Used for display and analytics only, never to grant access. */
 export interface AuthUser {
-  /** A decimal number far beyond what a double holds, hence text; empty when the provider sent none. */
+  /** A text, since these decimal numbers are too large for a JavaScript number; "" if unknown. */
   readonly userId: string;
   readonly accountId?: string;
   readonly email?: string;
   readonly name?: string;
 }
 
-/** Only "expired" calls for a new sign-in; after "offline" the session is still good. */
+/** Only "expired" requires a new sign-in; after "offline" the session is still valid. */
 export type AuthErrorReason = 'expired' | 'offline' | 'signin-failed';
 
-/** All that the page ever learns about the sign-in, never a token. */
+/** Everything that the page knows about the sign-in. It never contains a token. */
 export interface AuthStatus {
   readonly state: AuthState;
   readonly user: AuthUser | null;
-  /** For people; set exactly when `reason` is. */
+  /** A message for the person; set together with `reason`. */
   readonly error: string | null;
   readonly reason: AuthErrorReason | null;
 }
 
-/** What an authenticated request to the API proved. */
+/** The result of a test request to the API. */
 export interface VerifyResult {
   readonly success: boolean;
-  /** The API itself answered, whatever it said. */
+  /** Whether the API has answered, even if with an error. */
   readonly answered: boolean;
   readonly error: string | null;
 }

@@ -1,22 +1,22 @@
-/** One watched folder, as the settings hold it. */
+/** A watched folder, as it is stored in the settings. */
 export interface WatchFolderConfig {
-  /** The workflow's id: a workflow has at most one watch. */
+  /** The id of the workflow, which has at most one watched folder. */
   readonly id: string;
   readonly watchPath: string;
   readonly workflowId: string;
   readonly workflowName: string;
   readonly destPath: string;
   readonly enabled: boolean;
-  /** Quiet time after the last change before the folder is looked at. */
+  /** How long the folder has to be unchanged before its new files are reported. */
   readonly debounceMs: number;
   readonly createdAt: string;
-  /** The files that the page has been told of, or that were there before the watch. Written by the main process alone. */
+  /** Files that existed before the watching began or were already reported. Only the main process changes this. */
   readonly seenFiles?: readonly string[];
 }
 
 export interface WatchFolderStatus {
   readonly id: string;
-  /** A watcher is running for it. */
+  /** Whether the folder is being watched at the moment. */
   readonly active: boolean;
 }
 
@@ -34,21 +34,21 @@ export interface WatchTriggeredEvent {
 /** Files that arrived while the application was closed. */
 export type WatchCatchupItem = WatchTriggeredEvent;
 
-/** "paused": it waits, because all watching is paused from the tray. Only "failed" is a problem. */
+/** "paused": watching starts later, since it is paused for all folders in the tray menu. Only "failed" is an error. */
 export type WatchSaveOutcome = 'started' | 'paused' | 'failed' | 'not-requested';
 
-/** A finished automatic run, for the system's notification. */
+/** The content of the system notification about a finished automatic run. */
 export interface RunFinishedNotice {
   readonly runId: string;
-  /** May be empty. */
+  /** May be "". */
   readonly workflowName: string;
   readonly total: number;
   readonly succeeded: number;
-  /** Skipped documents are not failures. */
+  /** Failed documents; skipped ones don't count. */
   readonly failed: number;
   readonly outputFolderName?: string;
-  /** Why the run saved nothing: one sentence with its full stop. */
+  /** Why the run has saved nothing, as a complete sentence. */
   readonly reasonLine?: string;
-  /** The page shows this run already. */
+  /** Whether the page already shows this run. */
   readonly visible: boolean;
 }

@@ -2,15 +2,15 @@ import { Injectable, inject } from '@angular/core';
 import type { AnalyticsEventName, AnalyticsEventStatus } from '@orvend/core-utils';
 import { BridgeService } from './bridge.service';
 
-/** Absent entries are dropped, so that optional values can be passed as they are. */
+/** Properties with the value undefined are left out of the event. */
 export type AnalyticsProperties = Record<string, string | number | boolean | undefined>;
 
-/** Tells the main process what happened; never waits and never fails its caller. */
+/** Sends usage events to the main process. It never delays its caller or throws. */
 @Injectable({ providedIn: 'root' })
 export class AnalyticsService {
   private readonly bridge = inject(BridgeService);
 
-  /** A status is for the names that carry an outcome; without one the event counts as succeeded. */
+  /** `status` is for events that have an outcome; without it the event counts as succeeded. */
   track(name: AnalyticsEventName, properties?: AnalyticsProperties, status?: AnalyticsEventStatus): void {
     if (!this.bridge.isDesktopShell()) return;
     try {
@@ -32,7 +32,7 @@ export class AnalyticsService {
     try {
       await this.bridge.invoke('log:line', { level: 'warn', message: 'Analytics send failed', data: { name, error } });
     } catch {
-      // The log was the last resort.
+      // If logging fails as well, there is no other place to report the error.
     }
   }
 }

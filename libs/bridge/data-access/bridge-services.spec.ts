@@ -154,7 +154,7 @@ describe('AnalyticsService', () => {
   ])('sends only what was given', (given, message) => {
     TestBed.inject(AnalyticsService).track(...given);
     expect(api.send).toHaveBeenCalledTimes(1);
-    // Strict: a key that holds nothing would make the main process drop the event.
+    // Strict, since the main process ignores events with a property that is undefined.
     expect(api.send.mock.calls[0]).toStrictEqual(['analytics:event', message]);
     expect(api.invoke).not.toHaveBeenCalled();
   });

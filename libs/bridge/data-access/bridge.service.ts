@@ -13,7 +13,7 @@ import type {
 } from '@orvend/bridge-contract';
 import type { OrvendAPI } from './orvend-api';
 
-/** The page's one road to the main process; outside the desktop shell it leads nowhere, without throwing. */
+/** The page's only connection to the main process. Outside the desktop application, messages are ignored. */
 @Injectable({ providedIn: 'root' })
 export class BridgeService {
   private readonly appVersion = signal('dev');
@@ -34,7 +34,7 @@ export class BridgeService {
     return bridge()?.platform ?? 'browser';
   }
 
-  /** Fails with the message of the main process, and its `RequestFailureCode` where there is one. */
+  /** Rejects with the main process's message and, if there is one, its `RequestFailureCode`. */
   invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>> {
     const api = bridge();
     if (!api) return Promise.reject(new Error('The bridge to the main process is unavailable'));
@@ -47,12 +47,12 @@ export class BridgeService {
     else console.warn(`${kind} ignored: the bridge to the main process is unavailable`);
   }
 
-  /** Returns the function that unsubscribes this listener. */
+  /** Returns a function that removes the listener. */
   on<Kind extends PushKind>(kind: Kind, listener: (payload: BridgePushes[Kind]) => void): () => void {
     return bridge()?.on(kind, listener) ?? (() => undefined);
   }
 
-  /** Fails with the engine's own error record, so that the caller can route on its code. */
+  /** Throws the engine's error record, so that the caller can decide by its code. */
   async localCall(request: LocalOpRequest): Promise<LocalOpResult> {
     const answer = await this.invoke('local:run', request);
     if (answer.ok) return answer.result;
@@ -69,5 +69,5 @@ export class BridgeService {
   }
 }
 
-/** Looked up at each use. */
+/** Read at each use, since tests replace it. */
 const bridge = (): OrvendAPI | undefined => window.orvendAPI;

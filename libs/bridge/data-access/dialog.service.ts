@@ -11,17 +11,17 @@ export const RESULTS_FOLDER_DIALOG: FolderDialogOptions = {
   buttonLabel: 'Save here',
 };
 
-/** The system's pickers; each opens at once, with nothing of our own in front. */
+/** Opens the operating system's dialogs for files and folders. */
 @Injectable({ providedIn: 'root' })
 export class DialogService {
   private readonly bridge = inject(BridgeService);
 
-  /** An empty list when cancelled; without filters the main process offers its own. */
+  /** Returns an empty list if the person cancels. Without filters, the main process uses its own. */
   openFiles(filters?: readonly FileDialogFilter[]): Promise<string[]> {
     return filters ? this.bridge.invoke('dialog:open-files', { filters }) : this.bridge.invoke('dialog:open-files');
   }
 
-  /** Null when cancelled. */
+  /** Returns null if the person cancels. */
   openFolder(options?: FolderDialogOptions): Promise<string | null> {
     return options ? this.bridge.invoke('dialog:open-folder', options) : this.bridge.invoke('dialog:open-folder');
   }
@@ -34,7 +34,7 @@ export class DialogService {
     return this.openFolder(RESULTS_FOLDER_DIALOG);
   }
 
-  /** Null when cancelled. */
+  /** Returns null if the person cancels. */
   saveFile(options?: SaveDialogOptions): Promise<string | null> {
     return options ? this.bridge.invoke('dialog:save-file', options) : this.bridge.invoke('dialog:save-file');
   }

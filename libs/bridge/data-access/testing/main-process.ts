@@ -13,14 +13,14 @@ export const SIGNED_IN: AuthStatus = { ...SIGNED_OUT, state: 'signedIn', user: {
 export const EXPIRED: AuthStatus = { ...SIGNED_OUT, error: 'Please sign in again.', reason: 'expired' };
 
 type Ready<Answer> = unknown extends Answer ? object | string | number | boolean | null | undefined : Answer;
-/** A function answers each request anew; an error fails it. */
+/** The answer to a request; a function is called for each request, and an `Error` rejects it. */
 type Answer<Kind extends RequestKind> =
   | Ready<RequestAnswer<Kind>>
   | Error
   | ((...argument: RequestArgument<Kind>) => RequestAnswer<Kind> | Promise<RequestAnswer<Kind>>);
 export type Answers = { readonly [Kind in RequestKind]?: Answer<Kind> };
 
-/** Stands behind the bridge of a page under test: answers requests and records all that it was sent. */
+/** Stands in for the main process in tests: answers requests and records everything that the page sends. */
 export class MainProcess {
   readonly received: { readonly kind: string; readonly argument: unknown }[] = [];
   private readonly answers = new Map<string, unknown>();
@@ -57,12 +57,12 @@ export class MainProcess {
     this.listeners.get(kind)?.forEach((listener) => listener(payload));
   }
 
-  /** The arguments of all requests and messages of a kind. */
+  /** The arguments of all requests and messages of this kind. */
   sent(kind: RequestKind | MessageKind): unknown[] {
     return this.received.filter((message) => message.kind === kind).map(({ argument }) => argument);
   }
 
-  /** Usage events, without those of the toasts. */
+  /** All usage events except those about toasts. */
   events(): unknown[] {
     return this.sent('analytics:event').filter((event) => !JSON.stringify(event).includes('ToastShown'));
   }
