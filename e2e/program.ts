@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { bundleForTest, hostWorkers } from '../scripts/bundle.mjs';
 
-/** Hands out a program of `programs/`, made as the application is, and takes it away again. */
+/** Bundles a program from `programs/` like the application, passes its path to `use`, and deletes it afterwards. */
 export async function withProgram<T>(name: string, use: (program: string) => Promise<T>): Promise<T> {
   const { folder, remove } = await bundleForTest([`e2e/programs/${name}.ts`, ...hostWorkers()]);
   try {
@@ -13,7 +13,7 @@ export async function withProgram<T>(name: string, use: (program: string) => Pro
   }
 }
 
-/** The next message of a process, which must come before its end. */
+/** Waits for the next message of a process. Rejects if the process ends before. */
 export async function messageOf(child: ChildProcess): Promise<unknown> {
   const heard = new AbortController();
   const { signal } = heard;

@@ -1,4 +1,4 @@
-// Runs a script of this folder: node e2e/run.mjs stress/settings-kill 200
+// Runs a script of this folder, for example: node e2e/run.mjs stress/settings-kill 200
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundleForTest } from '../scripts/bundle.mjs';

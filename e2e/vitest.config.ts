@@ -1,7 +1,7 @@
 import { defineConfig, mergeConfig } from 'vitest/config';
 import shared from '../vitest.config';
 
-/** The whole application, one window at a time: the local deployment has fixed ports. */
+/** Runs the tests of the whole application one by one, since the local services have fixed ports. */
 export default mergeConfig(
   { resolve: shared.resolve ?? {}, define: shared.define ?? {} },
   defineConfig({

@@ -13,10 +13,10 @@ import { root } from '../../scripts/setup.mjs';
 
 const { linkScheme } = readDeployment('local') as { linkScheme: string };
 
-/** A busy machine may take its time. */
+/** How long tests wait for anything, since a busy machine can be slow. */
 const PATIENCE_MS = 60_000;
 
-/** Asks until the answer is there. */
+/** Repeats `question` until it returns something. `what` describes it in the error message. */
 export async function eventually<T>(question: () => T | null | undefined | false, what: string): Promise<T> {
   for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
     const answer = question();
@@ -26,7 +26,7 @@ export async function eventually<T>(question: () => T | null | undefined | false
   throw new Error(`Waited in vain for ${what}`);
 }
 
-/** The services behind the local build; those of an application that is running already serve as well. */
+/** Starts the cloud services for the local build, or uses those that are already running. */
 export async function startServices(...extra: string[]): Promise<{ stop(): Promise<void> }> {
   const stdio = ['ignore', 'inherit', 'inherit', 'ipc'] as const;
   const services = spawn(process.execPath, localServiceArguments(extra), { stdio: [...stdio] });
@@ -38,12 +38,12 @@ export async function startServices(...extra: string[]): Promise<{ stop(): Promi
 }
 
 interface ApplicationOptions {
-  /** Its main process. */
+  /** The path of the main process's script. */
   program?: string;
   env?: NodeJS.ProcessEnv;
 }
 
-/** The built application as one person has it: their folders, their browser, their key ring. */
+/** The built application, with its own folders and a scripted browser for the sign-in. */
 export class Application {
   readonly dataFolder: string;
   readonly #browserLog: string;
@@ -80,21 +80,21 @@ export class Application {
     return join(this.dataFolder, 'browser/DevToolsActivePort');
   }
 
-  /** Leaves the set-up behind, and these settings from the day before. */
+  /** Writes a settings file with these settings, in which the first-run setup is already done. */
   furnish(settings: object = {}): void {
     const general = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
     mkdirSync(this.dataFolder, { recursive: true });
     writeFileSync(join(this.dataFolder, 'settings.json'), JSON.stringify({ ...general, ...settings }));
   }
 
-  /** Opens the application and answers its page. */
+  /** Opens the application and returns its page. */
   async open(): Promise<Page> {
     rmSync(this.#portFile, { force: true });
     this.#process = this.#launch([], { ORVEND_DEBUGGING_PORT: '1' });
     return this.findPage();
   }
 
-  /** Answers the page once more, which is another one after a crash. */
+  /** Connects to the application's page. After a crash, this is a new one. */
   async findPage(): Promise<Page> {
     const port = await eventually(
       () => existsSync(this.#portFile) && readFileSync(this.#portFile, 'utf8').split('\n')[0],
@@ -110,23 +110,23 @@ export class Application {
       "the application's page",
     );
     page.setDefaultTimeout(PATIENCE_MS);
-    // Whoever listens to dialogs leaves the question "Leave page?" to the application.
+    // Without a listener, the test library would answer the question "Leave page?" before the application can.
     page.on('dialog', () => undefined);
     return page;
   }
 
-  /** Opens the application without the port that lets a test look inside. */
+  /** Opens the application without its debugging port, as people do. */
   openSealed(): void {
     this.#process = this.#launch([]);
   }
 
-  /** Starts it once more, as a click on its icon or on one of its links does; answers the exit code. */
+  /** Starts the application a second time, as a click on its icon or on a link does. Returns the exit code. */
   startAgain(...args: string[]): Promise<number | null> {
     const again = this.#launch(args);
     return new Promise((resolve) => again.once('exit', resolve));
   }
 
-  /** Does in the browser what a person does who signs in there, up to the link that leads back. */
+  /** Signs in at the address that the application has opened in the browser, and passes the answer back to it. */
   async signInWithBrowser(person: Person): Promise<void> {
     const address = await eventually(
       () => existsSync(this.#browserLog) && readFileSync(this.#browserLog, 'utf8').trim().split('\n').at(-1),
@@ -142,7 +142,7 @@ export class Application {
     this.#process = null;
   }
 
-  /** Ends it without warning, as a crash or a power cut does. */
+  /** Ends the application without warning, like a crash or a power cut. */
   async kill(): Promise<void> {
     if (this.#process) await ended(this.#process, 'SIGKILL');
     this.#process = null;

@@ -16,7 +16,7 @@ import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
 
-// Each conversation takes half a minute, and several times that on a busy machine.
+// A conversation takes half a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 400_000 });
 
 const { issuer } = readDeployment('local') as { issuer: string };
@@ -41,7 +41,7 @@ afterAll(async () => {
   await services.stop();
 });
 
-/** The application of somebody who is signed in and has finished setup, and the words for what is in its window. */
+/** Opens the application for a person who is signed in, and returns helpers for what its window shows. */
 async function open({ press, type }: Hands, env: NodeJS.ProcessEnv = {}) {
   application = afterSetup(inHome(), { ...screen.env, ORVEND_HEADLESS: '', ...env });
   const page = await application.open();
@@ -139,7 +139,7 @@ it('begins what was typed on Home once it is done elsewhere', async () => {
   await expectSteps('Flatten PDF');
 });
 
-/** Makes the main process give up a silent service after ten seconds instead of a minute and a half. */
+/** Code for the main process that shortens the time limit for a silent service from 90 to 10 seconds. */
 const impatience = encodeURIComponent(`
   const { setTimeout } = globalThis;
   globalThis.setTimeout = (action, ms, ...rest) =>
@@ -168,7 +168,7 @@ it('shows each failure of the service in its card, and then goes on where it was
     await press(link('Home'));
     await press(button('Blank workflow Add steps yourself'));
     await press(button('describe it to the assistant'));
-    // Where it can, the service fails after it has added the step.
+    // HTTP failures are caused only after the first request, so that the service has already added a step.
     if ('kind' in failure) await cloud.misbehave('assistant.messages', failure, { after: 1 });
     else await cloud.scriptAssistant([failure]);
     await say('Flatten them');

@@ -5,9 +5,9 @@ import type { Page } from 'playwright-core';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-/** What stands in the way of people who see, hear or move differently. */
+/** Lists accessibility problems of the page. */
 export async function barriers(page: Page): Promise<string[]> {
-  // While a colour fades in, its contrast is nobody's.
+  // Colours can have too little contrast while they are still fading in.
   await page.waitForFunction(() =>
     document.getAnimations().every(({ playState, effect }) => {
       return playState !== 'running' || effect?.getComputedTiming().iterations === Infinity;

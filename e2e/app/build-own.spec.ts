@@ -5,17 +5,17 @@ import type { Hands } from './hands';
 import { keyboard, mouse, reachCard } from './hands';
 import { afterSetup } from './ready-application';
 
-// Each way takes a quarter of a minute, and several times that on a busy machine.
+// Each test takes a quarter of a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 300_000 });
 
 const inHome = useTempFolder();
 
-/** One way to put steps where they belong. Places count from 1. */
+/** A way to add and move steps, such as by mouse. Places count from 1. */
 interface Way extends Hands {
-  /** Opens the library where the step shall go, unless the row is carried there; 0 stands for the end. */
+  /** Adds a step from the library at this place; 0 for the end. */
   add: (page: Page, row: string, place?: number) => Promise<void>;
   move: (page: Page, from: number, to: number) => Promise<void>;
-  /** To a step's card, which then shows its buttons. */
+  /** Moves to a step's card, which then shows its buttons. */
   goTo: (page: Page, place: number) => Promise<void>;
 }
 
@@ -30,7 +30,7 @@ async function middleOf(target: Locator): Promise<{ x: number; y: number }> {
 }
 
 interface Carrying {
-  /** Takes it back before the button is let go. */
+  /** Cancels the drag with Escape before the mouse button is released. */
   isGivenUp?: boolean;
 }
 
@@ -44,7 +44,7 @@ async function carry(
   await page.mouse.move(start.x, start.y);
   await page.mouse.down();
   await page.mouse.move(start.x, start.y + 10, { steps: 3 });
-  // The library steps aside.
+  // The library hides itself when a drag begins.
   await page.waitForTimeout(100);
   const end = await to();
   await page.mouse.move(end.x, end.y, { steps: 10 });
@@ -59,7 +59,7 @@ async function pick({ press }: Hands, page: Page, row: string, place = 0): Promi
 }
 
 async function drag(page: Page, from: number, to: number, carrying?: Carrying): Promise<void> {
-  // Past the middle of the step that is there.
+  // A position beyond the middle of the step at the target, where the two change places.
   const target = async () => {
     const { x, y } = await middleOf(card(page, to));
     return { x, y: y + (to > from ? 20 : -20) };
@@ -113,7 +113,7 @@ it.each([
     await add(page, ARCHIVE);
     await press(button(page, 'Save'));
     await expectSteps(FLATTEN, ARCHIVE);
-    // Where the next one would be added.
+    // The focus is on the button with which the next step is added.
     await expect.poll(() => page.evaluate(() => document.activeElement?.textContent.trim())).toBe('Add step');
     await add(page, 'Redact specific words', 2);
     await type(page.getByRole('textbox', { name: 'Words and phrases' }), 'secret');
@@ -123,14 +123,14 @@ it.each([
     await press(button(page, 'Save'));
     await expectSteps(FLATTEN, ...PAIR, ARCHIVE, OPTIMIZE);
 
-    // Whatever the other hand holds.
+    // The mouse is used in the keyboard's test too: Escape has to cancel a drag in any case.
     await drag(page, 5, 4, { isGivenUp: true });
     expect(await page.getByRole('dialog').count()).toBe(0);
     await expectSteps(FLATTEN, ...PAIR, ARCHIVE, OPTIMIZE);
 
     await move(page, 5, 4);
     await expectSteps(FLATTEN, ...PAIR, OPTIMIZE, ARCHIVE);
-    // By either half, as a whole.
+    // A pair moves as a whole, whichever of its two steps is dragged.
     await move(page, 3, 1);
     await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
     expect(await page.getByRole('dialog').count()).toBe(0);
@@ -140,7 +140,7 @@ it.each([
     await press(page.locator('.toast', { hasText: `Removed ${OPTIMIZE}` }).getByRole('button', { name: 'Undo' }));
     await expectSteps(...PAIR, FLATTEN, OPTIMIZE, ARCHIVE);
 
-    // The first Escape answers the question, the next one takes the selection away.
+    // The first Escape closes the question, and only the next one removes the selection.
     const [question, selected] = [page.getByRole('dialog'), page.locator('orvend-workflow-step-card.selected')];
     await goTo(page, 1);
     await press(card(page, 1).getByRole('button', { name: 'Delete step' }));

@@ -15,7 +15,7 @@ it('tells of damaged settings in a toast that moves nothing', async () => {
     const page = await application.open();
     await page.locator('.toast').waitFor();
     expect(await barriers(page)).toEqual([]);
-    // The words for screen readers stand in the page as well, and must take no room there.
+    // Hidden texts for screen readers must not make the page scroll.
     expect(await page.evaluate(() => document.documentElement.scrollHeight - window.innerHeight)).toBe(0);
   } finally {
     await application.quit();

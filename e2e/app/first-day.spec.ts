@@ -10,7 +10,7 @@ import { counting, keyboard, mouse } from './hands';
 import { Notices } from './notices';
 import { Screen } from './screen';
 
-// Each day takes a minute, and several times that on a busy machine.
+// Each test takes a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 400_000 });
 
 const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
@@ -52,7 +52,7 @@ it.each([
     const see = (text: string) => page.getByText(text, { exact: true }).waitFor();
     const expectNoBarriers = async () => expect(await barriers(page)).toEqual([]);
 
-    // Setup.
+    // The first-run setup.
     await expectNoBarriers();
     await press(button('Get Started'));
     await press(button('Sign in with Ostrel'));
@@ -62,7 +62,7 @@ it.each([
     await press(button('Continue'));
     await press(button('Get Started'));
 
-    // From a template to the first result.
+    // A workflow from a template, up to its first result.
     await see('Popular templates');
     await expectNoBarriers();
     await press(button(/^Archive invoices/));
@@ -79,7 +79,7 @@ it.each([
     expect(done).toEqual({ presses: 10, texts: 1 });
     await expectNoBarriers();
 
-    // A document that failed.
+    // A document that failed, and its fix.
     await press(button('See details'));
     await see('Files are password protected');
     await expectNoBarriers();
@@ -88,7 +88,7 @@ it.each([
     await type(field('Current password'), 'owner');
     await press(button('Save'));
 
-    // One more step, by the assistant.
+    // The assistant adds a step.
     await press(button('Ostrel Assistant'));
     await type(field('Message'), 'Make them smaller too');
     await page.keyboard.press('Enter');
@@ -101,7 +101,7 @@ it.each([
     await press(button('Run again for the failed file'));
     await see('1 document processed · Saved to Archive');
 
-    // From now on by itself, also while the window is closed.
+    // The workflow runs automatically, even while the window is closed.
     await press(button('Turn on'));
     await press(page.getByRole('switch', { name: 'Turn on automatic runs' }));
     await see('Watching');
@@ -113,7 +113,7 @@ it.each([
     await expect.poll(() => button('Open run of Archive invoices').count(), { timeout: 20_000 }).toBe(3);
     await expectNoBarriers();
 
-    // The next day.
+    // The application is started again on the next day.
     await application.quit();
     page = await application.open();
     await press(link('Settings'));
@@ -122,7 +122,7 @@ it.each([
     await press(link('Workflows'));
     await press(button('Archive invoices'));
     await see('Watching');
-    // Without the two passwords there would be no further result.
+    // A result proves that both stored passwords are still there.
     await put('Next day.pdf');
     await see('1 document processed · Saved to Archive');
     expect(readdirSync(results).sort()).toEqual(['Dropped.pdf', 'Locked.pdf', 'Next day.pdf', 'Open.pdf']);

@@ -1,12 +1,12 @@
 import type { Locator } from 'playwright-core';
 
-/** One way to work the application, without help from another. */
+/** Operates the application with a single device, such as the mouse or the keyboard. */
 export interface Hands {
   press: (target: Locator) => Promise<void>;
   type: (field: Locator, text: string) => Promise<void>;
 }
 
-/** Also presses what is greyed out: such a button may still say why. */
+/** Clicks without waiting for the target to be enabled, since a disabled button can still explain itself. */
 async function click(target: Locator): Promise<void> {
   await target.hover();
   await target.page().mouse.down();
@@ -23,10 +23,10 @@ export const mouse: Hands = {
   },
 };
 
-/** More than any page has, and few enough to notice soon that there is no way. */
+/** More Tab stops than any page has. After so many, the target counts as unreachable. */
 const STOPS = 60;
 
-/** Goes on from where the focus is. */
+/** Presses Tab until the target has the focus. */
 async function reach(target: Locator): Promise<void> {
   await target.waitFor();
   for (let stop = 0; stop < STOPS; stop++) {
@@ -36,7 +36,7 @@ async function reach(target: Locator): Promise<void> {
   throw new Error(`The keyboard doesn't reach ${target.toString()}`);
 }
 
-/** To a step's card, which then shows its buttons. One card takes Tab; the arrows lead to the others. */
+/** Focuses a step's card, which then shows its buttons. Tab reaches one of the cards, the arrow keys the others. */
 export async function reachCard(card: Locator): Promise<void> {
   const page = card.page();
   await reach(page.locator('orvend-workflow-step-card[tabindex="0"]'));
@@ -61,7 +61,7 @@ export const keyboard: Hands = {
   },
 };
 
-/** The same hands, and how much they have had to do so far. */
+/** Counts how often something is pressed or typed. */
 export function counting({ press, type }: Hands): Hands & { done: { presses: number; texts: number } } {
   const done = { presses: 0, texts: 0 };
   return {

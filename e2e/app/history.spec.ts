@@ -34,7 +34,7 @@ const PROTECT: PersistedStep = {
   parameterValues: { ownerPassword: '{{code}}' },
 };
 
-/** A workflow with folders of its own, and a run of it in which its one document failed at its first step. */
+/** A workflow with its own folders, and a run in History in which its only document failed at the first step. */
 function failedRun(name: string, reasonId: RunReasonId, document: Buffer, ...steps: PersistedStep[]) {
   const [sourceFolder, destFolder] = [inHome(name, 'documents'), inHome(name, 'results')];
   [sourceFolder, destFolder].forEach((folder) => mkdirSync(folder, { recursive: true }));
@@ -68,7 +68,7 @@ function failedRun(name: string, reasonId: RunReasonId, document: Buffer, ...ste
   };
 }
 
-/** Answers the dialogs for folders and for files with these paths. */
+/** Replaces the system's dialogs with a program that returns these paths. Returns the folder of that program. */
 function pick(pickedFolder: string, file: string): string {
   const folder = inHome('programs');
   mkdirSync(folder, { recursive: true });

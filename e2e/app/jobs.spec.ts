@@ -14,7 +14,7 @@ import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
 
-// All three take half a minute, and several times that on a busy machine.
+// The three tests take half a minute, and several times that on a busy machine.
 vi.setConfig({ testTimeout: 300_000 });
 
 const [WORD, IMAGE] = ['Word, Excel or PowerPoint to PDF', 'Image to PDF'];
@@ -32,7 +32,7 @@ afterAll(async () => {
   await services.stop();
 });
 
-/** Somebody with a job to do, who goes by what the window shows. */
+/** A person with a task, who uses only what the window shows. */
 class Worker {
   constructor(
     readonly page: Page,
@@ -70,14 +70,14 @@ class Worker {
   }
 }
 
-/** A folder with the documents of a job. */
+/** Creates a folder with these documents. */
 function folderWith(files: Readonly<Record<string, Buffer>>): string {
   const folder = mkdtempSync(inHome('Documents '));
   for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
   return folder;
 }
 
-/** Where every workflow of this person saves. */
+/** The results folder of all workflows in these tests. */
 const results = () => inHome('Results');
 
 async function blackOutContract(worker: Worker): Promise<void> {
@@ -95,7 +95,7 @@ async function blackOutContract(worker: Worker): Promise<void> {
   expect(text).toContain('Signed in Rotterdam');
 }
 
-/** Letters and photographs, in the two workflows that the checklist says this takes. */
+/** Converts letters and photographs to PDFs. This needs two workflows, as the checklist says. */
 async function collectForClass(worker: Worker): Promise<void> {
   const photograph = sharp({ create: { width: 80, height: 60, channels: 3, background: '#6a8' } });
   const files = {

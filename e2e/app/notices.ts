@@ -26,7 +26,7 @@ Notifier.configureMembers({
   signals: { ActionInvoked: { signature: 'us' } },
 });
 
-/** The corner of the desktop where notices appear. */
+/** Stands in for the desktop's service that shows notifications. */
 export class Notices {
   readonly #notifier = new Notifier(SERVICE);
 
@@ -43,7 +43,7 @@ export class Notices {
     this.bus.disconnect();
   }
 
-  /** Clicks the notice of this title as soon as it shows; it then goes away. */
+  /** Waits for the notification with this title, clicks it and removes it. */
   async press(title: string): Promise<void> {
     const { titles } = this.#notifier;
     const [id] = await eventually(() => [...titles].find(([, shown]) => shown === title), `the notice “${title}”`);

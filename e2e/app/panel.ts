@@ -17,7 +17,7 @@ interface MenuEntry {
   label: string;
 }
 
-/** The desktop's panel with the application's tray icon, as far as a person uses it. */
+/** Stands in for the desktop's panel, which shows the application's tray icon. */
 export class Panel {
   readonly #watcher = new Watcher(WATCHER);
 
@@ -34,7 +34,7 @@ export class Panel {
     this.bus.disconnect();
   }
 
-  /** Opens the icon's menu and chooses the entry of this name. */
+  /** Opens the tray icon's menu and chooses the entry with this label. */
   async choose(label: string): Promise<void> {
     const icon = await eventually(() => this.#watcher.items.at(-1), 'the tray icon');
     const entry = (await this.#menu(icon)).find((candidate) => candidate.label === label);

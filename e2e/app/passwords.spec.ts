@@ -19,7 +19,7 @@ const workflow = (name: string) => {
   return { id: name, name, stepCount: 1, lastSavedAt: '', mode: 'manual', sourceFolder: '', destFolder: '', document };
 };
 
-/** How many places of the window don't feel the pointer, since something lies over them. */
+/** Counts the positions in the window that receive no pointer events, since a prompt of the browser covers them. */
 async function coveredPlaces(page: Page, env: NodeJS.ProcessEnv): Promise<number> {
   await page.evaluate(() => {
     const felt = new Set<string>();
@@ -63,7 +63,7 @@ it('keeps passwords to itself: the browser neither asks for them nor fills them 
     await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
     await fields.first().waitFor({ state: 'detached' });
     await openStep('Second');
-    // The browser takes a moment to ask, or to fill in.
+    // Time for the browser to offer saving the passwords, or to fill them in.
     await wait(2000);
     expect([await fields.nth(0).inputValue(), await fields.nth(1).inputValue()]).toEqual(['', '']);
     expect(await coveredPlaces(page, env)).toBe(0);

@@ -1,11 +1,11 @@
 import { readFileSync, readdirSync, readlinkSync } from 'node:fs';
 
-/** The process and everything that it started, directly or not. */
+/** The ids of a process and all of its descendants. */
 export function processTree(pid: number): number[] {
   const parents = new Map<number, number>();
   for (const entry of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     const stat = read(`/proc/${entry}/stat`);
-    // The name, in parentheses, may hold anything.
+    // The second field is the process's name in parentheses, which can itself contain spaces and parentheses.
     parents.set(Number(entry), Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[1]));
   }
   const childrenOf = (parent: number): number[] =>
@@ -13,7 +13,7 @@ export function processTree(pid: number): number[] {
   return [pid, ...childrenOf(pid)];
 }
 
-/** How many network ports these processes listen on. */
+/** The number of network ports on which these processes listen. */
 export function listeningPorts(pids: readonly number[]): number {
   const LISTEN = '0A';
   const listening = ['/proc/net/tcp', '/proc/net/tcp6']
@@ -44,7 +44,7 @@ function openFiles(pid: number): string[] {
   }
 }
 
-/** Processes come and go while one looks. */
+/** Returns "" if the process has ended in the meantime. */
 function read(file: string): string {
   try {
     return readFileSync(file, 'utf8');

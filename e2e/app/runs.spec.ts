@@ -23,7 +23,7 @@ it('ends each document of three runs at once as a result or with its reason, and
   try {
     await window.open();
     expect((await runWhileSaving(window, inHome('folder'))).results).toBe(126);
-    // Much more than on a machine that has nothing else to do.
+    // Generous, since the machine may be busy. Usually a run stops much faster.
     expect((await stopRuns(window, inHome('stopped'), 4)).slowestMs).toBeLessThan(3_000);
   } finally {
     await window.close();
@@ -50,7 +50,7 @@ it('has one result for each document and counts it once, wherever runs are cut o
   await runThroughCuts(32, 3, 1_500);
 });
 
-// The disturbances come at random, as in life: a real fault shows again at the next try, a machine's hiccup doesn't.
+// The disturbances are random. A real fault appears again when the test is repeated, a delay of the machine doesn't.
 const random = { ...slow, retry: 2 };
 
 it('forgets no file that arrives through kills, restarts, sign-outs, outages and pauses', random, async () => {

@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eventually } from './application';
 
-/** A display of its own with a window manager, on which windows and the desktop's dialogs really open. */
+/** A virtual display with a window manager, on which the application's windows and the system's dialogs open. */
 export class Screen {
   private constructor(
     readonly env: { DISPLAY: string },
@@ -25,10 +25,10 @@ export class Screen {
     for (const helper of this.helpers) helper.kill();
   }
 
-  /** Types a path into the file dialog of this title, as people do who know where they want to go. */
+  /** Types a path into the file dialog with this title and confirms it. */
   async pick(title: string, path: string): Promise<void> {
     await eventually(() => this.#activeWindow() === title, `the dialog “${title}”`);
-    // The list of files is read after the window shows.
+    // The dialog reads its list of files after its window has appeared.
     await wait(300);
     this.#hands('type', '--delay', '5', path);
     await wait(300);
@@ -40,7 +40,7 @@ export class Screen {
     try {
       return this.#hands('getactivewindow', 'getwindowname');
     } catch {
-      return ''; // Between two windows there is none.
+      return ''; // No window is active while one closes and the next opens.
     }
   }
 

@@ -13,12 +13,12 @@ import { writeStamps } from '../steps/forms/watermark-cases';
 import { Application, startServices } from './application';
 import { Screen } from './screen';
 
-// On a machine that has nothing else to do, a few seconds.
+// Usually takes a few seconds, but much longer on a busy machine.
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
-/** For the page to answer. */
+/** How long to wait for the page. */
 const PATIENCE_MS = 15_000;
-/** `e2e/steps/forms` tries them all, which takes some minutes. */
+/** Whether to try all cases, as `e2e/steps/forms` does. That takes some minutes. */
 const all = process.env['ORVEND_ALL_CASES'] !== undefined;
 const cases = FORM_CASES.filter(({ isQuick }) => all || isQuick);
 const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
@@ -66,10 +66,10 @@ async function openApplication(): Promise<void> {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 async function openWorkflow({ name }: FormCase): Promise<void> {
-  // A case that failed may have left its window open.
+  // A previous case that failed may have left a dialog open.
   while (await page.getByRole('dialog').isVisible()) await page.keyboard.press('Escape');
   await page.getByRole('link', { name: 'Workflows', exact: true }).click();
-  // Of a long list only the beginning is there at first.
+  // The list first draws only its beginning, so the workflow is searched.
   await page.getByRole('textbox', { name: 'Search your workflows' }).fill(name);
   await button(name).click();
 }
@@ -84,7 +84,7 @@ async function saveSettings(): Promise<void> {
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 }
 
-/** What is stored of the workflow's steps, by their names. */
+/** The stored settings of the workflow's steps, by the steps' names. */
 async function storedSteps({ name }: FormCase): Promise<unknown> {
   const steps = await page.evaluate(async (id) => {
     type Stored = { id: string; document?: { steps: PersistedStep[] } }[];

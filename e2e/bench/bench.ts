@@ -12,7 +12,7 @@ import type { Material } from './operations';
 import { sampleFiles } from './sample-files';
 
 const RUNS = Number(process.env['BENCH_RUNS'] ?? 5);
-/** How many times qpdf's time an operation may take. */
+/** The maximum time of an operation, as a multiple of the time that qpdf takes. */
 const LIMIT = 1.5;
 const HIGHER_LIMITS = new Map([
   ['flatten', 2.2],
@@ -21,7 +21,7 @@ const HIGHER_LIMITS = new Map([
 
 const RUNTIME_FILES = ['paxlin_engine.wasm', 'paxlin.es.js'].map((name) => join(root, 'platform/paxlin/dist', name));
 
-/** Measures every local operation beside native qpdf on the same files, and fails when one misses its limit. */
+/** Compares every local operation with qpdf on the same files, and fails if one exceeds its limit. */
 export async function main(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   try {
@@ -57,7 +57,7 @@ class Bench {
     this.#outputs = join(folder, 'out');
   }
 
-  /** Answers how many operations miss their limit. */
+  /** Returns the number of operations that exceed their limit. */
   async measure(input: string, other: string, stamp: string): Promise<number> {
     const size = megabytesOf(input);
     const pages = Number(execFileSync('qpdf', ['--show-npages', input], { encoding: 'utf8' }));
@@ -72,7 +72,7 @@ class Bench {
       const theirs: number[] = [];
       let megabytes = 0;
       const engine = this.startEngine();
-      // One after the other, so that whatever else the machine does meets both alike.
+      // The two take turns, so that other load on the machine affects both alike.
       for (let run = 0; run < RUNS; run++) {
         const costs = await this.#operate(engine, request);
         ours.push(costs.milliseconds);
@@ -102,7 +102,7 @@ class Bench {
     return misses;
   }
 
-  /** A page that shows the logo. */
+  /** Creates a PDF page with the logo, and returns its path. */
   async writeStamp(): Promise<string> {
     const [blank, stamp] = [join(this.folder, 'blank.pdf'), join(this.folder, 'stamp.pdf')];
     writeFileSync(
@@ -131,7 +131,7 @@ class Bench {
     return performance.now() - start;
   }
 
-  /** Replacing a large file takes the system longer than writing a new one. */
+  /** Deletes old results, since replacing a large file takes longer than writing a new one. */
   #removeOutputs(): void {
     rmSync(this.#outputs, { recursive: true, force: true });
     mkdirSync(this.#outputs);

@@ -1,24 +1,24 @@
 import type { LocalOpRequest } from '../../host/local-engine';
 
-/** The files that one measurement works with. */
+/** The files for one measurement. */
 export interface Material {
   input: string;
   pages: number;
-  /** A second document, for merging. */
+  /** A second document, to merge. */
   other: string;
   protectedInput: string;
   logo: string;
-  /** A page that shows the logo: qpdf stamps with pages. */
+  /** The logo as a PDF page, since qpdf can only stamp pages. */
   stamp: string;
 }
 
 interface Measured {
   request: Pick<LocalOpRequest, 'op' | 'inputPaths' | 'params'>;
-  /** The counterpart in qpdf, which writes to `output`. */
+  /** The arguments with which qpdf does the same and writes to `output`. */
   qpdf: (output: string) => string[];
 }
 
-/** What the benchmark measures, by name. */
+/** The operations to measure, by name. */
 export function operationsOn({ input, pages, other, protectedInput, logo, stamp }: Material): Record<string, Measured> {
   const half = Math.ceil(pages / 2);
   const indices = Array.from({ length: pages }, (_, index) => index);

@@ -11,14 +11,14 @@ import type { PageCosts } from '../runs/page-watch';
 import { buildRunApplication, RunWindow } from '../runs/run-window';
 
 const STEPS = [{ block: 'rotate-pdf' }, { block: 'flatten-pdf' }];
-/** The same two steps, as somebody without the application would have them done. */
+/** A shell script that does the same two steps with qpdf. */
 const LOOP =
   'for file in "$1"/*.pdf; do qpdf "$file" --rotate=+90 "$2/step.pdf" && ' +
   'qpdf "$2/step.pdf" --generate-appearances --flatten-annotations=all "$2/${file##*/}"; done';
 
 /**
- * Measures whole runs of two local steps over small PDFs: beside a shell loop over `qpdf`, from 100 files to the largest
- * folder, and what they cost the page that shows them. `node e2e/run.mjs bench/runs [files in the largest folder]`
+ * Measures whole runs of two local steps over small PDFs. Compares them with a shell loop over `qpdf`, a large folder
+ * with a small one, and measures the load on the page. `node e2e/run.mjs bench/runs [files in the largest folder]`
  */
 export async function main(largest = '1000'): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'bench-runs-'));
@@ -26,7 +26,7 @@ export async function main(largest = '1000'): Promise<void> {
   try {
     await withSessionServices(async (env: NodeJS.ProcessEnv) => {
       Object.assign(process.env, env);
-      // Usage events that nobody takes would pile up.
+      // Without the services, unsent usage events would pile up.
       const services = await startServices();
       const window = new RunWindow(home, program);
       try {
@@ -48,9 +48,9 @@ class RunBench {
     private readonly home: string,
   ) {}
 
-  /** Answers how many limits were missed. */
+  /** Returns the number of exceeded limits. */
   async measure(largest: number): Promise<number> {
-    // The engine starts with its first operation.
+    // The first operation starts the engine, which must not be measured.
     await this.#run(10, 'warm');
     const small = await this.#run(100);
     const usual = await this.#run(1000);
@@ -69,7 +69,7 @@ class RunBench {
     return results.filter(([, value, limit]) => value > limit).length;
   }
 
-  /** Answers the milliseconds for each file. */
+  /** Returns the milliseconds per file. */
   async #run(count: number, name = `${count} files`): Promise<number> {
     const order = await this.#order(count, name);
     return timeOf(count, async () => {
@@ -79,7 +79,7 @@ class RunBench {
     });
   }
 
-  /** With the builder open, which shows how the run goes on. */
+  /** Measures the load on the page while the builder shows the run's progress. */
   async #watch(count: number): Promise<PageCosts> {
     const steps = [...STEPS.slice(0, 1), ...STEPS];
     const order = { ...(await this.#order(count, 'watched')), steps };

@@ -1,4 +1,4 @@
-// Writes the two documents that the benchmark measures: the same bytes on every machine.
+// Creates the two documents for the benchmark. Their bytes are the same on every machine.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -10,7 +10,7 @@ const WORDS =
 
 const PHOTO = { width: 2400, height: 1800 };
 
-/** Answers the two files' paths. */
+/** Returns the paths of the two files. */
 export function sampleFiles(folder: string): { text: string; photos: string } {
   const files = { text: join(folder, 'text-311-pages.pdf'), photos: join(folder, 'photos-54-pages.pdf') };
   mkdirSync(folder, { recursive: true });
@@ -19,7 +19,7 @@ export function sampleFiles(folder: string): { text: string; photos: string } {
   return files;
 }
 
-/** Small objects go into object streams, as today's office programs and LaTeX write them. */
+/** Stores small objects in object streams, like current office programs and LaTeX do. */
 function writePacked(pdf: Buffer, path: string): void {
   const plain = `${path}.plain`;
   writeFileSync(plain, pdf);
@@ -74,11 +74,11 @@ function photoDocument(pageCount: number, photosPerPage: number, photoBytes: num
   return pdf.finish(pages);
 }
 
-/** A grey JPEG whose picture data is noise: it is as large and as incompressible as a photograph. */
+/** A grey JPEG of random data, which is as large and hard to compress as a photograph. */
 function noisePhoto(length: number, random: () => number): Buffer {
   const segment = (marker: number, body: number[]) =>
     Buffer.from([0xff, marker, (body.length + 2) >> 8, (body.length + 2) & 255, ...body]);
-  // Fifteen codes of four bits and one of every greater length: any data without 0xff can be decoded.
+  // Fifteen codes of four bits and one of each greater length: with this table any data without 0xff can be decoded.
   const table = (id: number, values: number[]) =>
     segment(0xc4, [
       id,

@@ -11,8 +11,8 @@ const EVENTS_PER_MINUTE = 10_000;
 const LIMITS = { medianMs: 0.1, coreShare: 0.05 };
 
 /**
- * Measures what usage events cost the main process while the ingress takes them: the caller of one event, and the
- * process as a whole. `node e2e/run.mjs bench/usage-events [seconds]`
+ * Measures what usage events cost the main process while the service accepts them: the time of a single call, and the
+ * processor time of all. `node e2e/run.mjs bench/usage-events [seconds]`
  */
 export async function main(seconds = '60'): Promise<void> {
   const home = await mkdtemp(join(tmpdir(), 'usage-events-'));
@@ -24,7 +24,7 @@ export async function main(seconds = '60'): Promise<void> {
       NODE_EXTRA_CA_CERTS: join(home, 'cloud/authority.pem'),
       OSTREL_ANALYTICS_URL: cloud.usageEventsUrl,
     };
-    // In a process of its own, whose processor time is that of the events alone.
+    // Measured in a separate process, whose processor time is caused by the events alone.
     const measure = (program: string) => messageOf(fork(program, [home, seconds, String(EVENTS_PER_MINUTE)], { env }));
     const { medianMs, slowestMs, coreShare, events } = (await withProgram('measure-events', measure)) as EventCosts;
     const batches = (await cloud.control.usageBatches()) as AnalyticsBatch[];

@@ -5,7 +5,7 @@ import type { pushTo } from '../../host/push';
 import type { RequestRegistry } from '../../host/request-registry';
 import type { ArgumentOf, SchemaOf } from '../../host/requests/argument';
 
-// Never run: each of these mistakes has to fail the type check, and the type check fails where one doesn't.
+// This file is only type-checked, never run. Each line below `@ts-expect-error` has to be a type error.
 
 export function pageMistakes(bridge: BridgeService): void {
   // @ts-expect-error -- a misspelt field

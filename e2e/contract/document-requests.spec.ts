@@ -5,7 +5,7 @@ import { buildEndpointUrl, buildMethodName, buildParamsJson } from '../../libs/w
 import { loadMethod, isMethod } from '../../platform/cloud/documents/methods/registry';
 import { readWork } from '../../platform/cloud/documents/operations';
 
-/** What a person may write into the fields that offer no choice. */
+/** Sample values for parameters without a list of options. */
 const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   page_index: ['0', '12'],
   pageIndices: ['0', '0, 2, 5'],
@@ -19,7 +19,7 @@ const WRITTEN: Readonly<Record<string, readonly string[]>> = {
   ownerPassword: ['1234'],
   password: ['1234'],
 };
-/** Without these a step can't run. */
+/** Values without which a step can't run. */
 const NEEDED: Readonly<Record<string, ParameterValues>> = {
   'delete-pages': { pageIndices: '1' },
   'protect-pdf': { userPassword: 'a' },
@@ -27,7 +27,7 @@ const NEEDED: Readonly<Record<string, ParameterValues>> = {
   'extract-text-bounding-boxes': { texts: 'a' },
   'redact-pdf': { redactions: '0,72,90,40,12' },
 };
-/** Members that only older workflows hold. */
+/** Parameters that only workflows of older versions contain. */
 const STORED: Readonly<Record<string, ParameterValues>> = {
   'ocr-pdf': {
     ...{ language: 'de', quality: 'low', isOutputPDFEditable: 'false', compressionLevel: 'medium' },
@@ -49,7 +49,7 @@ function* valuesOf({ id, parameters }: ApiBlock): Generator<ParameterValues> {
 
 async function refusalOf(block: ApiBlock, parameterValues: ParameterValues): Promise<unknown> {
   const step = { id: 's', block, parameterValues };
-  // Merging happens beside the other steps, and says nothing but the order of its files.
+  // A merge sends no parameters, since the order of its files is all that it needs.
   const { json } = block.method === 'merge' ? { json: '' } : buildParamsJson(step, []);
   const params: unknown = json === '' ? {} : JSON.parse(json);
   const several = block.requiresSecondFile || block.method === 'merge';

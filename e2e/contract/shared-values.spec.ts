@@ -13,7 +13,7 @@ import { UNFINISHED_FILE_LIMIT, runSettingsMigrations } from '../../host/setting
 import { MAX_RUN_HISTORY, overDefaults } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
 
-// Main process and page share no running code: values that both need stand once on each side, and are compared here.
+// Main process and page share no code at run time. Values that both need are defined on each side, and compared here.
 
 describe('main process and page agree on', () => {
   it.each<[what: string, host: unknown, copy: unknown]>([
@@ -48,9 +48,9 @@ it('usage events go over the wire under their names in the code', () => {
   for (const [member, wireName] of Object.entries(AnalyticsEventName)) expect(wireName).toBe(member);
 });
 
-// The page sends larger documents to the cloud; an engine with limits of its own would fail steps instead.
+// The page sends larger documents to the cloud. With other limits in the engine, steps would fail instead.
 describe('the local engine', () => {
-  /** Accepts every request, so that only the limits in front of it refuse one. */
+  /** A worker that accepts every request, so that only the engine's limits can refuse one. */
   const WORKER = `
     const { parentPort } = require('node:worker_threads');
     parentPort.on('message', ({ request: { requestId } }) =>

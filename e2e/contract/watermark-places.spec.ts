@@ -30,7 +30,7 @@ beforeAll(async () => {
   const built = (name: string) => fileURLToPath(new URL(`../../platform/paxlin/dist/${name}`, import.meta.url));
   library = await bootSdk({ wasmPath: built('paxlin_engine.wasm'), sdkModulePath: built('paxlin.es.js') });
   const page = (width: number, height: number) => `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]>>`;
-  // A4 and Letter.
+  // Two pages, in A4 and Letter.
   writeFileSync(
     source,
     `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>endobj\n3 0 obj${page(595, 842)}endobj\n4 0 obj${page(612, 792)}endobj\ntrailer<</Root 1 0 R>>`,
@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** In which third of the page its ink is, as the settings window calls the place. */
+/** The position of the dark pixels on the page, with the name that the settings window uses. */
 function placeOf({ width, height, at }: Picture): string {
   let [left, top, right, bottom] = [width, height, 0, 0];
   for (let y = 0; y < height; y++) {
@@ -56,7 +56,7 @@ function placeOf({ width, height, at }: Picture): string {
 it.each(WATERMARK_POSITIONS.map(({ value }, i): [WatermarkPosition, number] => [value, i]))(
   'a watermark that the settings window shows at %s stands there, whoever stamps it',
   async (position, i) => {
-    // Each size in each row and in each column.
+    // Combines the positions with the sizes so that each size occurs in each row and column.
     const size = WATERMARK_SIZES[(i + Math.floor(i / 3)) % 3]?.value ?? 'small';
     const parameterValues = { secondFilePath: image, boundingBox: watermarkBoundingBox(position, size) };
     const step = { id: 's', block, parameterValues };

@@ -1,4 +1,4 @@
-// Takes every document and gives out those in its folder.
+// A server that accepts every upload, and serves the documents in its folder.
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { startCloud } from '../../platform/cloud';

@@ -1,11 +1,11 @@
-// Carries out each request that it is sent, as the engine's worker does, and tells what it cost.
+// Runs operations like the engine's worker, and reports the time and memory that each has needed.
 import { bootSdk } from '../../host/local-engine/boot-sdk';
 import { executeOp } from '../../host/local-engine/operations/execute-op';
 import type { LocalOpRequest } from '../../host/local-engine';
 
 export interface OperationCosts {
   milliseconds: number;
-  /** The most that this process has held so far. */
+  /** The largest amount of memory that this process has used so far. */
   megabytes: number;
 }
 

@@ -5,7 +5,7 @@ import { FolderWatcherService } from '../../host/folder-watcher';
 import { PathGuard } from '../../host/path-guard';
 import { SettingsStore } from '../../host/settings-store';
 
-/** What watches folders in the main process, on a data folder of its own; `take` is the page. */
+/** The main process's folder watcher with its own data folder. `take` receives the new files in place of the page. */
 export async function openFolderHost(
   dataFolder: string,
   take: (files: readonly string[]) => void,
@@ -19,7 +19,7 @@ export async function openFolderHost(
     take((payload as { files: string[] }).files);
     return Promise.resolve(true);
   };
-  // Nothing else is asked of a window here.
+  // The watcher uses no other members of the window.
   const page = { destroyed: false, push } as unknown as AppWindow;
   const looks = new FolderLooks();
   const guard = new PathGuard(settings, dataFolder, looks);

@@ -1,4 +1,4 @@
-// Raises usage events at an even pace and measures what that costs.
+// Sends usage events at regular intervals and measures the time that this takes.
 import { setTimeout as wait } from 'node:timers/promises';
 import { analytics, configureAnalytics } from '../../host/analytics';
 

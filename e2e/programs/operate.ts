@@ -1,4 +1,4 @@
-// The engine as the main process has it, with operations on sound, hostile and stopped documents.
+// Runs the local engine as the main process does, on valid and hostile documents, and cancels some operations.
 import { execFile } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

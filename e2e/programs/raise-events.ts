@@ -1,4 +1,4 @@
-// One launch of the application, as far as usage events see it.
+// Sends usage events like a single launch of the application.
 import { analytics, configureAnalytics, drainAnalyticsSpool, flushAnalyticsToDisk } from '../../host/analytics';
 
 const [dataFolder = '', maxEvents, eventsAtStart] = process.argv.slice(2);

@@ -1,5 +1,5 @@
-// Saves settings until it is ended: several writers at once, as in the application; each value is one higher than the
-// last that was found.
+// Saves settings from several places at once, like the application, until it is killed. Each value is one higher than
+// the last one found in the file.
 import { writeSync } from 'node:fs';
 import { TEXT_KEYS, openStore, readBack } from './saved-settings';
 

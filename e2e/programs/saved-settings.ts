@@ -2,7 +2,7 @@ import { SettingsStore } from '../../host/settings-store';
 
 export const TEXT_KEYS = ['sourceFolder', 'destFolder', 'lastAppVersion'] as const;
 
-/** Stands in for the operating system's key store, which a killed process would have to open each time. */
+/** Stands in for the system's key store, which would have to be unlocked again after each kill. */
 const cipher = {
   open: () => Promise.resolve(true),
   opened: Promise.resolve(),
@@ -17,7 +17,7 @@ export async function openStore(folder: string): Promise<SettingsStore> {
   return store;
 }
 
-/** Every saved text by its name. */
+/** All saved texts, by name. */
 export function readBack(store: SettingsStore): Record<string, string> {
   const [workflow] = store.get('savedWorkflows') as { document: { steps: { parameterValues: object }[] } }[];
   const password = String(Object.values(workflow?.document.steps[0]?.parameterValues ?? {})[0] ?? '');

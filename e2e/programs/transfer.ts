@@ -1,4 +1,4 @@
-// Sends documents to a service and fetches them again, all at once, while other requests go on.
+// Uploads and downloads several documents at once, and measures how long other requests wait in the meantime.
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -6,9 +6,9 @@ import { ApiProxy } from '../../host/cloud';
 import type { LocalServices } from '../../host/deployment';
 
 export interface TransferCosts {
-  /** By how much the process grew at most. */
+  /** The largest growth of the process's memory. */
   grownMegabytes: number;
-  /** Milliseconds that each other request took, shortest first. */
+  /** The duration of each other request in milliseconds, shortest first. */
   waits: number[];
 }
 
@@ -37,7 +37,7 @@ async function download(name: string): Promise<void> {
 
 const health = () => proxy.call({ url: `${origin}/health`, method: 'GET' });
 
-// Code and connections that the first request of a process needs are no cost of the documents.
+// The first requests load code and open connections, which must not be measured.
 for (let call = 0; call < 20; call++) await health();
 const before = process.memoryUsage.rss();
 const waits: number[] = [];

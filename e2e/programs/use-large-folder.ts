@@ -1,4 +1,4 @@
-// Does everything that the main process does with a folder, and measures how long others would have waited meanwhile.
+// Does everything that the main process does with a folder, and measures how long other requests would have to wait.
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import { registerFileHandlers } from '../../host/requests/file-requests';
@@ -36,7 +36,7 @@ await measure('list', documents, async () => lengthOf(await ask('folder:list-sup
 await measure('tree', all, async () => lengthOf(await ask('folder:list-tree')));
 await measure('first watch', documents, async () => ((await watcher.start('w')) ? baseline().length : 0));
 await measure('new files', 1_000, async () => {
-  // By another process, as it happens: their making is not what is measured.
+  // Another process creates the files, since that must not be measured.
   spawn('sh', ['-c', 'for i in $(seq 1000); do echo %%EOF > "new $i.pdf"; done'], { cwd: folder });
   while (triggered.length < 1_000) await wait(50);
   return triggered.length;
@@ -50,7 +50,7 @@ await measure('catch-up', documents + 1_000, async () => {
 });
 process.send?.(waits, () => process.exit(0));
 
-/** Stands in for the other requests: each turn of the event loop is one that would have been answered. */
+/** Measures the longest pause of the event loop, during which no other request would be answered. */
 function watchEventLoop(): () => Promise<number> {
   let longest = 0;
   let last = performance.now();

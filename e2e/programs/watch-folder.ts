@@ -1,4 +1,4 @@
-// Watches the folder that the settings name until it is killed, and tells what it offers and what it has stored.
+// Watches the folder in the settings until it is killed, and prints which files it reports and stores.
 import { readFileSync, statSync, writeSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -6,7 +6,7 @@ import { openFolderHost } from './folder-host';
 
 const [dataFolder = '', settleMs] = process.argv.slice(2);
 
-/** Written at once: what the pipe has, a kill can't take back. */
+/** Written synchronously, so that a kill can't lose it. */
 const tell = (...lines: string[]): void => lines.forEach((line) => writeSync(1, `${line}\n`));
 const take = (files: readonly string[]): void =>
   tell(...files.map((file) => `offered ${basename(file)} ${statSync(file).size}`));
@@ -14,7 +14,7 @@ const take = (files: readonly string[]): void =>
 const times = { settleMs: Number(settleMs), answerMs: 300 };
 const { settings, settingsFile, watcher } = await openFolderHost(dataFolder, take, times);
 
-/** From the disk: what is only in memory dies with the process. */
+/** The stored list of known files. It is read from the disk, since a kill loses what is only in memory. */
 function baseline(): Set<string> {
   const stored = JSON.parse(readFileSync(settingsFile, 'utf8')) as { watchFolders: { seenFiles: string[] }[] };
   return new Set(stored.watchFolders[0]?.seenFiles);
@@ -28,8 +28,8 @@ settings.onDidChange(() => {
 });
 tell('started');
 watcher.startAll();
-// The page asks once it is there and its user is signed in.
+// In the application, the page asks for new files only after it has loaded and the person is signed in.
 await wait(Math.random() * 1_000);
 for (const { files } of await watcher.collectMissedFiles()) take(files);
-// A watch keeps no process alive.
+// Keeps the process running, which the watcher alone doesn't.
 setInterval(() => undefined, 1_000);

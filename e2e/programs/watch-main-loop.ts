@@ -1,11 +1,11 @@
-// Loaded into a main process: notes in a file of its own how long others had to wait, and on SIGUSR2 what it holds.
+// Loaded into the main process: notes how long the event loop was blocked and, on SIGUSR2, the memory in use.
 import { appendFileSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { isMainThread } from 'node:worker_threads';
 
-/** One line of the file. */
+/** One line of that file. */
 export type LoopNote = { readonly at: number; readonly pauseMs: number } | { readonly heapMegabytes: number };
 
 const TICK_MS = 5;
@@ -14,7 +14,7 @@ const { MAIN_LOOP_NOTES: folder } = process.env;
 
 if (folder && isMainThread && process.argv[1]?.endsWith('main.js')) {
   const note = (line: LoopNote): void => appendFileSync(join(folder, String(process.pid)), `${JSON.stringify(line)}\n`);
-  /** How long this thread was ready but had no processor, which says nothing about the application. */
+  /** The time during which this thread waited for a processor. It depends on the machine, and is subtracted. */
   const queuedMs = (): number => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[1]) / 1e6;
   note({ at: Date.now(), pauseMs: 0 });
   let last = { at: Date.now(), queued: queuedMs() };

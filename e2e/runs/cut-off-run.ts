@@ -11,15 +11,16 @@ import type { CutOff, RunWindow } from './run-window';
 interface CutOffRun {
   readonly documents: number;
   readonly steps: RunOrder['steps'];
-  /** What each document becomes; its name stands for "*". */
+  /** Names of the results of one document, in which "*" stands for the document's name. */
   readonly results: readonly string[];
-  /** The run is cut off when so many results are there. */
+  /** The number of results after which the run is interrupted. */
   readonly cutAt: number;
 }
 
 /**
- * Cuts a run by hand off and runs what History says is left. Fails unless History's numbers are those of the results
- * folder, and each document has its results once. Answers how many results there were at the cut.
+ * Interrupts a manual run, and then runs the documents that History reports as unfinished. Fails if the counts in
+ * History differ from the results folder, or if a document doesn't have each of its results exactly once. Returns the
+ * number of results at the interruption.
  */
 export async function cutOffRun(window: RunWindow, folder: string, end: CutOff, run: CutOffRun): Promise<number> {
   const [sourceFolder, destFolder] = [join(folder, 'documents'), join(folder, 'results')];
@@ -48,7 +49,7 @@ export async function cutOffRun(window: RunWindow, folder: string, end: CutOff, 
   return atCut;
 }
 
-/** Once the run isn't at work any more. */
+/** The run's entry in History; undefined while the run continues. */
 function rowOf(window: RunWindow, workflowId: string): RunHistoryEntry | undefined {
   const settings = readFileSync(join(window.application.dataFolder, 'settings.json'), 'utf8');
   const { runHistory = [] } = JSON.parse(settings) as { runHistory?: RunHistoryEntry[] };

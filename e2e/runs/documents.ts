@@ -6,10 +6,10 @@ import { protectedDocument } from '../../platform/cloud/documents/testing/sample
 
 export type Kind = 'sound' | 'protected' | 'damaged' | 'other';
 
-/** How the files of a folder were made, by name. */
+/** The kind of each file in a folder, by name. */
 export type Documents = ReadonlyMap<string, Kind>;
 
-/** Names that something on the way could trip over. */
+/** File names that could cause trouble in templates, paths or shells. */
 const AWKWARD = [
   '{{title}}',
   'a.pdf',
@@ -27,15 +27,15 @@ const PNG = Buffer.from(
 
 export const titleOf = (name: string): string => `Letter ${Buffer.from(name).toString('hex').slice(0, 40)}`;
 
-/** Two pages that name their file. */
+/** A PDF of two pages; the first contains a title made from the file's name. */
 export const letter = (name: string): Promise<Buffer> =>
   drawnDocument([{ texts: [[50, 80, titleOf(name)]] }, { texts: [[50, 80, 'The second page']] }]);
 
-/** Work for a while. */
+/** A PDF with many pages, which takes a while to process. */
 export const manyPages = (count: number): Promise<Buffer> =>
   drawnDocument(Array.from({ length: count }, (_, page) => ({ texts: [[50, 80, `Page ${page}`]] })));
 
-/** Fills a folder with 60 PDFs as people have them, documents of other kinds, and what is no document. */
+/** Fills a folder with 60 PDFs, documents of other types and files that aren't documents. */
 export async function writeMixedFolder(folder: string): Promise<Documents> {
   const kinds = new Map<string, Kind>();
   const write = (name: string, kind: Kind, content: Buffer | string) => {

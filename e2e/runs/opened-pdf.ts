@@ -3,12 +3,12 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** What other programs make of a PDF; fails when they can't open it. */
+/** A PDF as other programs read it; reading fails if they can't open it. */
 export interface OpenedPdf {
   readonly text: string;
   readonly title: string;
   readonly pages: number;
-  /** Of the first page, in degrees. */
+  /** The rotation of the first page in degrees. */
   readonly rotation: number;
   readonly isProtected: boolean;
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { errorCode } from '../../host/error-message';
 
-/** Saves files of its own into a folder, under the names that runs want, for as long as it is asked to. */
+/** Another program that writes files to the results folder, under the names that runs want to use. */
 export class OtherProgram {
   readonly #written: string[] = [];
   #isAtWork = true;
@@ -23,14 +23,14 @@ export class OtherProgram {
         writeFileSync(path, `Mine: ${path}`, { flag: 'wx' });
         this.#written.push(path);
       } catch (error) {
-        // A run was faster, or the disk is full: then an empty file is left.
+        // A run may have taken the name first. If the disk is full, an empty file is left and has to be deleted.
         if (errorCode(error) === 'ENOSPC') rmSync(path, { force: true });
       }
       await wait(this.pauseMs);
     }
   }
 
-  /** Answers its files after a look at each of them. */
+  /** Stops writing, checks that no run has replaced a file, and returns all of them. */
   end(): string[] {
     this.#isAtWork = false;
     for (const path of this.#written) {

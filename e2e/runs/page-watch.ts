@@ -5,21 +5,21 @@ import type { RunHandle } from '../../apps/orvend-wizard/src/testing/run-handle'
 type WatchedWindow = Window & { orvendRuns?: RunHandle; longestWaitMs?: number };
 
 export interface PageCosts {
-  /** How long a press of a button would have waited at the worst moment. */
+  /** The longest time for which the page couldn't react to a click. */
   readonly longestWaitMs: number;
-  /** The page's own work while a document takes the first step, and the second one. */
+  /** The page's processor time per document for the first step; `secondStepMs` is that for the second. */
   readonly firstStepMs: number;
   readonly secondStepMs: number;
 }
 
-/** What a run costs the page that drives and shows it. */
+/** Measures the load that a run puts on the page. */
 export class PageWatch {
   constructor(private readonly page: Page) {}
 
-  /** Of a run over so many documents, whose first two steps are the same and not its last. */
+  /** Measures a run over this many documents. Its first two steps must be the same, and a third one has to follow. */
   async during(workflowId: string, documents: number, run: () => Promise<void>): Promise<PageCosts> {
     const browser = await this.page.context().newCDPSession(this.page);
-    // What the page works, however many others want the processor.
+    // Counts processor time, which doesn't depend on other load on the machine.
     await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
     await this.page.evaluate(() => {
       const watched = window as WatchedWindow;
@@ -45,7 +45,7 @@ export class PageWatch {
     return { longestWaitMs, firstStepMs: cost(0, 1), secondStepMs: cost(2, 3) };
   }
 
-  /** What the page has worked once the run has done so many steps. */
+  /** Waits until the run has completed this many steps, and returns the page's processor time so far. */
   async #workUntil(browser: CDPSession, workflowId: string, wanted: number): Promise<{ ms: number; steps: number }> {
     for (;;) {
       const steps = await this.page.evaluate((id) => (window as WatchedWindow).orvendRuns!.stepsDone(id), workflowId);

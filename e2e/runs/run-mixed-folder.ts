@@ -13,7 +13,7 @@ import type { RunWindow } from './run-window';
 import { WORKFLOWS } from './workflows';
 
 const { issuer } = readDeployment('local') as { issuer: string };
-/** About as long as the runs take where nothing else is going on. */
+/** About as long as the runs take on a machine without other load. */
 const SAVING_MS = 10_000;
 
 const OUTCOMES: Readonly<Record<Kind, DocumentReport['outcome']>> = {
@@ -24,9 +24,9 @@ const OUTCOMES: Readonly<Record<Kind, DocumentReport['outcome']>> = {
 };
 
 /**
- * Runs a workflow in each mode over the same mixed folder, all at once and into one results folder, in which another
- * program wants the same names. Fails unless each document of each run is accounted for once, every result shows what
- * was asked, and nothing that any of them wrote was replaced. Answers the number of results.
+ * Runs a workflow in each mode over the same mixed folder, all at once and with the same results folder, to which
+ * another program writes files of the same names. Fails unless each run reports each document once, all results are
+ * correct, and no file was replaced. Returns the number of results.
  */
 export async function runMixedFolder(window: RunWindow, folder: string): Promise<number> {
   const sourceFolder = join(folder, 'documents');
@@ -58,7 +58,7 @@ export async function runMixedFolder(window: RunWindow, folder: string): Promise
   return results.length;
 }
 
-/** The same while the page saves its workflows without a pause, which mustn't cost the runs their access token. */
+/** Does the same while the page constantly saves its workflows. The runs must not lose their access token by that. */
 export async function runWhileSaving(window: RunWindow, folder: string): Promise<{ results: number; saves: number }> {
   const cloud = connectControl(issuer);
   const tokensBefore = (await cloud.requests('identity.token')).length;
@@ -69,7 +69,7 @@ export async function runWhileSaving(window: RunWindow, folder: string): Promise
   return { results, saves };
 }
 
-/** The run spoke of each document once, rightly, and its row in History adds up. */
+/** Checks that the run has reported each document once with the right outcome, and that its entry in History agrees. */
 function expectEach({ documents: reported, row }: RunReport, documents: Documents, workflowId: string): void {
   const outcomes = [...documents].map(([name, kind]) => `${name}: ${OUTCOMES[kind]}`);
   expectEqual(workflowId, reported.map(({ name, outcome }) => `${name}: ${outcome}`).sort(), outcomes.sort());

@@ -11,10 +11,10 @@ import { Application } from '../app/application';
 
 type HandleWindow = Window & { orvendRuns?: RunHandle };
 
-/** "crash": of the page alone. */
+/** "crash" ends only the page, not the main process. */
 export type CutOff = 'kill' | 'quit' | 'crash';
 
-/** Builds the application once more, with a page by whose handle runs can be started; answers its main process. */
+/** Builds the application with a page that lets tests start runs. Returns the path of the main process's script. */
 export function buildRunApplication(): string {
   const folder = localFolder('run-application');
   cpSync(join(root, 'dist/host'), join(folder, 'host'), { recursive: true });
@@ -25,7 +25,7 @@ export function buildRunApplication(): string {
   return join(folder, 'host/main.js');
 }
 
-/** The application of a person who is signed in, with any number of workflows between folders of their own. */
+/** The application of a person who is signed in. Tests can run any workflow between any folders. */
 export class RunWindow {
   readonly temporaryFolder: string;
   readonly application: Application;
@@ -46,11 +46,11 @@ export class RunWindow {
     return this.#page;
   }
 
-  /** Without a sign-in everything runs that needs no cloud. */
+  /** Without a sign-in, only local steps can run. */
   async open({ signedIn = true } = {}): Promise<void> {
     const { dataFolder } = this.application;
     mkdirSync(dataFolder, { recursive: true });
-    // The folder that a workflow names is open to the page.
+    // The page may only access folders of workflows in the list, so one of them names the whole home folder.
     const savedWorkflows = [{ id: 'home', name: 'Home', sourceFolder: this.home, stepCount: 0, lastSavedAt: '' }];
     const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true, savedWorkflows };
     writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings));
@@ -61,7 +61,7 @@ export class RunWindow {
     await this.page.waitForFunction(() => (window as HandleWindow).orvendRuns!.isSignedIn());
   }
 
-  /** Cuts everything off that is at work, and answers when the page is there again. */
+  /** Interrupts all runs, and resolves when the page has loaded again. */
   async startAgainAfter(end: CutOff): Promise<void> {
     if (end === 'crash') {
       const session = await this.page.context().newCDPSession(this.page);
@@ -79,7 +79,7 @@ export class RunWindow {
     return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.run(given), order);
   }
 
-  /** For measurements: a long report is work for the page as well. */
+  /** For measurements, since transferring a long report is work for the page as well. */
   runWithoutReport(order: RunOrder): Promise<void> {
     return this.page.evaluate(async (given) => {
       await (window as HandleWindow).orvendRuns!.run(given);
@@ -94,12 +94,12 @@ export class RunWindow {
     return this.page.evaluate((id) => (window as HandleWindow).orvendRuns!.stop(id), workflowId);
   }
 
-  /** Stores the list of workflows without a pause; answers how often. */
+  /** Constantly saves the list of workflows for this time, and returns how often that was. */
   saveWorkflowsFor(milliseconds: number): Promise<number> {
     return this.page.evaluate((given) => (window as HandleWindow).orvendRuns!.saveWorkflowsFor(given), milliseconds);
   }
 
-  /** How many the engine has, at work or waiting. */
+  /** The number of operations that the engine is running or has in its queue. */
   localOperations(): Promise<number> {
     return this.page.evaluate(async () => {
       const { orvendAPI } = window as unknown as { orvendAPI: { invoke(kind: string): Promise<LocalEngineStatus> } };
@@ -107,7 +107,7 @@ export class RunWindow {
     });
   }
 
-  /** What runs have left behind among the temporary files. */
+  /** Temporary files that the runs haven't deleted. */
   leftovers(): string[] {
     const folder = join(this.temporaryFolder, 'ostrel-orvend');
     return readdirSync(folder, { recursive: true, encoding: 'utf8' });

@@ -9,18 +9,18 @@ import { expectEqual } from './run-mixed-folder';
 import type { RunWindow } from './run-window';
 
 const DOCUMENTS = 8;
-/** About as long as the runs would take. */
+/** About as long as the runs would take without being stopped. */
 const LATEST_STOP_MS = 4_000;
 
-/** Steps that take their time, so that most moments fall into one of them. */
+/** Workflows with slow steps, so that a run is usually stopped within a step. */
 const WORKFLOWS: readonly Pick<RunOrder, 'mode' | 'steps'>[] = [
   { mode: 'local', steps: [{ block: 'flatten-pdf' }, { block: 'rotate-pdf' }] },
   { mode: 'hybrid', steps: [{ block: 'rotate-pdf' }, { block: 'ocr-pdf' }] },
 ];
 
 /**
- * Stops runs at random moments. Fails when one leaves anything behind but finished results that it told of. Answers how many
- * were still going, and the longest time that one took to end.
+ * Stops runs at random moments. Fails if a stopped run leaves files other than the results that it has reported.
+ * Returns how many runs were stopped before their end, and the longest time that stopping took.
  */
 export async function stopRuns(
   window: RunWindow,

@@ -5,7 +5,7 @@ interface Workflow {
   readonly steps: RunOrder['steps'];
   readonly mode: RunOrder['mode'];
   readonly password?: string;
-  /** What every result has to show besides its text. */
+  /** Properties that every result must have in addition to its text. */
   readonly shows: Partial<OpenedPdf>;
 }
 
@@ -13,7 +13,7 @@ const turn = { block: 'rotate-pdf' };
 const name = { block: 'set-pdf-properties', values: { title: 'Checked' } };
 const protect = { block: 'protect-pdf', values: { userPassword: 'open', ownerPassword: 'own' } };
 
-/** One for each mode; the hybrid one changes between this computer and the cloud with each step. */
+/** One workflow for each mode. In the hybrid one, local steps and cloud steps alternate. */
 export const WORKFLOWS: Readonly<Record<string, Workflow>> = {
   local: { mode: 'local', steps: [turn, protect], password: 'open', shows: { rotation: 90, isProtected: true } },
   cloud: { mode: 'cloud', steps: [turn, name], shows: { rotation: 90, title: 'Checked', isProtected: false } },

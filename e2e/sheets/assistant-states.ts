@@ -4,7 +4,7 @@ import type { AssistantScene, AssistantStage } from '../../apps/orvend-wizard/sr
 
 export type StageWindow = Window & { orvendAssistant?: AssistantStage };
 
-/** Opens the panel beside whatever page is there. */
+/** Opens the assistant's panel with this scene beside the current page. */
 export const stage =
   (scene: AssistantScene, then?: (page: Page) => Promise<unknown>) =>
   async (page: Page): Promise<void> => {
@@ -87,7 +87,7 @@ Documents/Office/Scans/Processed/2031-03-04/scan_0093.pdf
 `;
 const LONG_WORD = 'Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft'.repeat(2);
 
-/** The scenes that are drawn beside the builder; each name is preceded by "assistant-". */
+/** The assistant's scenes, drawn beside the builder. The names of their pictures begin with "assistant-". */
 export const ASSISTANT_SCENES: Readonly<Record<string, AssistantScene>> = {
   thinking: { messages: [said(BOTH)], turn: {} },
   working: { messages: [said(BOTH)], turn: { reply: ['I’ll start with the text.'], tool: 'add_step' } },

@@ -5,7 +5,7 @@ import { ASSISTANT_SCENES, replied, said, stage } from './assistant-states';
 import { launchBrowser, openState } from './open-state';
 import { STATES } from './states';
 
-/** What the pictures don't show of the assistant's panel, in a real browser. */
+/** Tests the assistant's panel in a real browser for what pictures can't show. */
 let browser: Browser;
 let page: Page;
 
@@ -25,7 +25,7 @@ it('assistant: never loses the keyboard', async () => {
   await pressByKey('Ostrel Assistant');
   await expect.poll(focused).toBe('Message');
   await page.keyboard.press('Shift+Tab');
-  // The last suggestion, which goes with the empty chat.
+  // Sends the last suggestion, whose button then disappears.
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Try again' }).waitFor();
   expect(await focused()).toBe('Message');
@@ -48,7 +48,7 @@ it('assistant: stays smooth while 50 pieces a second arrive at the end of 500 me
     clearInterval(writing);
     return times.slice(1).map((time, index) => time - times[index]!);
   }, 'and **one** more ');
-  // Most of them at least: others use this machine as well.
+  // The median, since other load on the machine can delay single frames.
   expect(frames.toSorted((a, b) => a - b)[100]).toBeLessThan(35);
   const transcript = page.getByRole('log');
   expect(await transcript.evaluate((log) => log.scrollHeight - log.scrollTop - log.clientHeight)).toBeLessThan(2);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { State } from './states';
 
-/** What a person does in a settings window, one after the other. */
+/** Does several things in a settings window, one after the other. */
 const inTurn =
   (...deeds: readonly ((page: Page) => Promise<unknown>)[]) =>
   async (page: Page) => {
@@ -13,7 +13,7 @@ const type = (label: string, text: string) => (page: Page) =>
   page.getByRole('textbox', { name: label, exact: true }).fill(text);
 const openList = (page: Page) => page.getByRole('combobox').click();
 
-/** The settings of what orders, converts and describes documents. */
+/** Settings windows of steps that arrange, convert and describe documents. */
 export const DOCUMENT_STATES: Readonly<Record<string, State>> = {
   'settings-window-rotate': {
     builder: 'settings-rotate-pdf',
@@ -30,7 +30,7 @@ export const DOCUMENT_STATES: Readonly<Record<string, State>> = {
       press('Add a range'),
       type('File 3', '6, three'),
       press('Add a range'),
-      // It only looks disabled.
+      // Save looks disabled, but can still be pressed and then shows the errors.
       (page) => page.getByRole('button', { name: 'Save' }).press('Enter'),
     ),
   },

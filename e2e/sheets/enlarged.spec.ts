@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser, openState } from './open-state';
 import { STATES } from './states';
 
-/** The smallest window, for people who enlarge what is in it. */
+/** The smallest window with enlarged content. */
 const ENLARGED = {
   '150 %': { width: 683, height: 453 },
   '200 %': { width: 512, height: 340 },
@@ -26,7 +26,7 @@ it.each([...PAGES, ...WITH_ASSISTANT])('%s: nothing leaves the window when it is
   await page.close();
 });
 
-/** Controls that are cut off at a side, and whatever makes the window itself scroll. */
+/** Lists controls that are cut off at a side, and elements that make the window itself scroll. */
 function outside(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const { scrollWidth, scrollHeight, clientWidth, clientHeight } = document.documentElement;

@@ -11,7 +11,7 @@ export function launchBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: '/usr/bin/chromium', ignoreDefaultArgs: ['--hide-scrollbars'] });
 }
 
-/** Serves the built page as the desktop shell does, under its own rules. */
+/** Opens a state in the browser. The page is served with the same security rules as in the application. */
 export async function openState(
   browser: Browser,
   folder: string,

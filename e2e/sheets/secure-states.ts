@@ -5,7 +5,7 @@ const press = (name: string) => (page: Page) => page.getByRole('button', { name,
 const search = (text: string) => (page: Page) =>
   page.getByRole('textbox', { name: 'Search personal information types' }).fill(text);
 
-/** Carries the second file of the merge past the fourth, and holds it there. */
+/** Drags the second file in the review of a merge below the fourth, without dropping it. */
 async function carry(page: Page): Promise<void> {
   await page.getByRole('checkbox').nth(2).uncheck();
   await page.getByText('2.', { exact: true }).hover();
@@ -14,7 +14,7 @@ async function carry(page: Page): Promise<void> {
   await page.mouse.move((row?.x ?? 0) + 60, (row?.y ?? 0) + 50, { steps: 8 });
 }
 
-/** The settings of what protects, finds and stamps, and what a run may wait for. */
+/** Settings windows of steps that protect, search and stamp documents, and the reviews that a run can wait for. */
 export const SECURE_STATES: Readonly<Record<string, State>> = {
   'settings-window-protect': { builder: 'settings-protect-pdf', then: press('Save') },
   'settings-window-protect-columns': {

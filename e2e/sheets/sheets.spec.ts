@@ -8,8 +8,8 @@ import { launchBrowser, openState } from './open-state';
 import { STATES } from './states';
 
 /**
- * Draws every state of `states.ts` at an ordinary size beside the smallest window, in light and dark colours, and
- * checks it for what keeps people out.
+ * Draws every state of `states.ts` in a window of usual size and in the smallest one, in light and dark colours, and
+ * checks its accessibility.
  *
  *   npx vitest run --config e2e/sheets/vitest.config.ts [-t settings]
  *
@@ -35,7 +35,7 @@ afterAll(() => browser.close());
 it.each(Object.entries(STATES))('%s', async (name, state) => {
   const page = await openState(browser, folder, state, SIZES[0]);
   await page.evaluate(axe);
-  // What the last answers changed is drawn with the next frame.
+  // Waits until the page has drawn the last answers of the main process.
   await page.waitForTimeout(300);
   const findings: string[] = [];
   for (const theme of THEMES) {
@@ -61,7 +61,7 @@ async function audit(page: Page): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id} at ${target.join(' ')}`));
 }
 
-/** Both sizes beside each other in one picture. */
+/** Saves the pictures of both window sizes side by side as one file. */
 async function saveSheet(name: string, pictures: readonly Buffer[]): Promise<void> {
   const page = await browser.newPage({ viewport: { width: 2400, height: 800 } });
   const images = pictures.map((picture) => `<img src="data:image/png;base64,${picture.toString('base64')}">`);

@@ -4,7 +4,7 @@ import type { Answers } from '../../libs/bridge/data-access/testing/main-process
 
 export type { Answers };
 
-/** Puts `window.orvendAPI` into the page before its first script. What has no answer is answered with nothing. */
+/** Adds `window.orvendAPI` to the page before any script runs. Requests without an answer return undefined. */
 export async function standIn(page: Page, answers: Answers): Promise<void> {
   await page.exposeFunction('sheetsAnswer', async (kind: RequestKind, argument: unknown) => {
     const answer: unknown = answers[kind];

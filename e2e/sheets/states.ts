@@ -10,13 +10,13 @@ import { step, STORED_WORKFLOWS, WATCHES, workflow } from './stored-workflows';
 import { halfway, INVOICE_CHAT } from './working-run';
 
 export interface State {
-  /** The page's address; without one it is the sheet of all pieces. */
+  /** The page's address; without one, the page with all shared components is shown. */
   readonly at?: string;
-  /** A scene of the builder's own pieces, in place of a page. */
+  /** The name of a scene of the builder's components, shown in place of a page. */
   readonly builder?: string;
-  /** What the main process answers, beyond `ORDINARY`. */
+  /** Answers of the main process in addition to those in `ORDINARY`. */
   readonly answers?: Answers;
-  /** What the person does before the picture is taken. */
+  /** What to do on the page before the picture is taken. */
   readonly then?: (page: Page) => Promise<unknown>;
 }
 
@@ -29,12 +29,12 @@ const SIGNED_IN: AuthStatus = {
 
 const settings = (changes: object) => (key?: string) =>
   key === undefined ? { ...DEFAULT_APP_SETTINGS, onboardingCompleted: true, ...changes } : null;
-/** With these lists in the settings file. */
+/** Answers with these lists in the settings file. */
 const stored = (lists: Readonly<Record<string, unknown>>, changes: object = {}): Answers => ({
   'settings:get': (key) => (key === undefined ? settings(changes)() : (lists[key] ?? null)),
 });
 const never = () => new Promise<never>(() => undefined);
-/** Chooses a workflow file with this text. */
+/** The import of a workflow file with this content. */
 const importing = (fileName: string, file: string, answers: Answers = {}): State => ({
   at: '/home',
   answers: { 'dialog:open-files': [`/home/karin/Downloads/${fileName}`], 'file:read-text': file, ...answers },
@@ -48,14 +48,14 @@ const workflowFile = (name: string, ...blockIds: string[]) => {
   const steps = blockIds.map((id) => ({ blockMethod: getBlockById(id)?.method, blockName: getBlockById(id)?.name }));
   return JSON.stringify({ id: 'w', name, steps });
 };
-/** Also presses what only looks disabled. */
+/** Presses Enter on a button, which also works if the button looks disabled. */
 const pressKey = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).press('Enter');
 const hover = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).hover();
 const press = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).click();
 const describe = (page: Page, text: string) =>
   page.getByRole('textbox', { name: 'Describe what should happen to your documents' }).fill(text);
 
-/** Takes a step up by its grip, and holds it over another one. */
+/** Drags a step over another one, without dropping it. */
 async function drag(page: Page, from: string, over: string): Promise<void> {
   const [source, target] = await Promise.all(
     [from, over].map((name) => page.getByRole('group', { name }).boundingBox()),
@@ -66,7 +66,7 @@ async function drag(page: Page, from: string, over: string): Promise<void> {
   await page.mouse.move(source.x - 14, target.y + target.height / 2 + 12, { steps: 10 });
 }
 
-/** Holds a row of the library over the page. */
+/** Drags a row of the library over an element, without dropping it. */
 async function dragOver(page: Page, row: string, target: Locator): Promise<void> {
   const box = await target.boundingBox();
   if (!box) throw new Error('Nothing to drop on');
@@ -77,7 +77,7 @@ async function dragOver(page: Page, row: string, target: Locator): Promise<void>
   await page.mouse.move(box.x + 200, box.y + box.height / 2, { steps: 5 });
 }
 
-/** The builder with one workflow, whose documents are there. */
+/** The builder with a workflow whose folders exist and contain three documents. */
 const building = (more: object, then?: State['then'], answers: Answers = {}): State => ({
   at: '/workflows',
   answers: {
@@ -110,14 +110,14 @@ const INVOICES = {
   document: { id: 'Supplier invoices', name: 'Supplier invoices', steps: [] },
 };
 
-/** The list of workflows in Local only mode, which holds some of them back. */
+/** The list of workflows in the mode "Local only", in which some of them can't run. */
 const listing = (then?: State['then']): State => ({
   at: '/workflows',
   answers: stored(STORED_WORKFLOWS, { executionMode: 'local', watchFolders: WATCHES }),
   ...(then && { then }),
 });
 
-/** The history with these runs, or one run of it. */
+/** History with these runs, or the page of one of them. */
 const recorded = (runHistory: readonly object[], then?: State['then'], at = '/history'): State => ({
   at,
   answers: stored({ ...STORED_WORKFLOWS, runHistory }),
@@ -126,7 +126,7 @@ const recorded = (runHistory: readonly object[], then?: State['then'], at = '/hi
 const runPage = (entry: { readonly id: string; readonly workflowId: string }) =>
   recorded([entry], undefined, `/history/${encodeURIComponent(entry.id)}`);
 
-/** A person who finished setup and is signed in. */
+/** The answers for a person who has finished the setup and is signed in. */
 export const ORDINARY: Answers = {
   'settings:get': settings({}),
   'auth:status': SIGNED_IN,
@@ -137,7 +137,7 @@ export const ORDINARY: Answers = {
 
 const setup = { 'settings:get': settings({ onboardingCompleted: false }), 'auth:status': SIGNED_OUT };
 
-/** One line for each picture. */
+/** The states to draw, by the name of their picture. */
 export const STATES: Readonly<Record<string, State>> = {
   kit: {},
   'kit-menu': { then: (page) => page.getByRole('button', { name: 'More actions' }).last().press('Enter') },
@@ -147,7 +147,7 @@ export const STATES: Readonly<Record<string, State>> = {
   'builder-new': { builder: 'new', then: hover('Run workflow') },
   'builder-ready': { builder: 'ready', then: press('More actions') },
   'builder-pair': { builder: 'pair' },
-  // One step has the focus, one was just added, one is under the pointer.
+  // One step has the focus, one was just added, and one is under the pointer.
   'builder-steps': {
     builder: 'added',
     then: async (page) => {
@@ -155,7 +155,7 @@ export const STATES: Readonly<Record<string, State>> = {
       await page.getByRole('group', { name: 'Step 3' }).hover();
     },
   },
-  // A step is in the hand, on its way up.
+  // A step is being dragged upwards.
   'builder-dragging': { builder: 'ready', then: (page) => drag(page, 'Step 3', 'Step 2') },
   'builder-dragging-pair': { builder: 'pair', then: (page) => drag(page, 'Step 2', 'Step 1') },
   'builder-insert-point': {
@@ -287,7 +287,7 @@ export const STATES: Readonly<Record<string, State>> = {
     press('Run workflow'),
     NO_CONNECTION,
   ),
-  // Its toast can bring the step back.
+  // The toast offers to undo the deletion.
   'build-step-deleted': building({}, press('Delete step')),
   'build-stopped': building({ mode: 'auto', watchEnabled: false, watchStopped: 'folder-missing' }),
   'assistant-button': building({}),
@@ -297,7 +297,7 @@ export const STATES: Readonly<Record<string, State>> = {
   ...Object.fromEntries(
     Object.entries(ASSISTANT_SCENES).map(([name, scene]) => [`assistant-${name}`, building({}, stage(scene))]),
   ),
-  // The assistant is still at work on what was asked for before.
+  // The assistant is still busy with an earlier message, so this one waits.
   'assistant-waiting': {
     at: '/home',
     answers: { ...stored({ assistantConversations: [] }), 'llm:stream': never },
@@ -320,7 +320,7 @@ export const STATES: Readonly<Record<string, State>> = {
       await page.getByText(INVOICES.name).click();
       await page.getByText('12 files').waitFor();
       await stage(INVOICE_CHAT)(page);
-      // Without the focus, a chosen step or a tooltip in sight.
+      // Clicks elsewhere, so that the picture shows no focus, selected step or tooltip.
       await page.getByText('Beta').click();
       await page.keyboard.press('Escape');
       await page.keyboard.press('Control+Enter');

@@ -4,7 +4,7 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const ago = (time: number) => new Date(Date.now() - time).toISOString();
 
-/** A run of that many documents which all came out well, unless something says otherwise. */
+/** A run in which all documents succeeded, unless `more` says otherwise. */
 const run = (workflowName: string, time: number, filesProcessed: number, more: Partial<RunHistoryEntry> = {}) => ({
   id: `${workflowName} ${time}`,
   workflowId: workflowName,
@@ -69,7 +69,7 @@ const NO_ANSWER = [
 ];
 const PROTECTED = ['NDA Kowalczyk.pdf', 'NDA Lindqvist.pdf', 'Salary annex.pdf'];
 
-/** One for each look of a run's page. */
+/** One run for each way in which a run's page can look. */
 export const RUNS = {
   well: run('Incoming invoices', 7 * MINUTE, 30, {
     trigger: 'watch',
@@ -122,7 +122,7 @@ export const EVERY_STATUS = [
   run('Price lists with watermark', 400 * DAY, 3),
 ];
 
-/** A name as long as some are. */
+/** As long as names can get. */
 const ENDLESS = 'Verträge mit Lieferanten, unterschrieben und gegengezeichnet, '.repeat(4).slice(0, 200);
 
 export const MANY_RUNS = Array.from({ length: 20 }, (_, round) => [

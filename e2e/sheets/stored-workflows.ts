@@ -11,7 +11,7 @@ export const step = (blockId: string, parameterValues: Record<string, string> = 
   return { blockMethod: block.method, blockName: block.name, parameterValues };
 };
 
-/** An entry of the stored list; it can run unless something says otherwise. */
+/** An entry in the list of workflows. It can run, unless `more` says otherwise. */
 export const workflow = (name: string, more: object = {}, ...steps: readonly PersistedStep[]) => ({
   id: name,
   name,
@@ -34,7 +34,7 @@ const run = (workflowId: string, time: number, failed = 0) => ({
 const watching = { mode: 'auto', watchEnabled: true };
 const LONG_NAME = 'Contracts for Brandt & Söhne, signed and countersigned';
 
-/** One workflow for each thing that a row can say. */
+/** One workflow for each status that a row can show. */
 export const STORED_WORKFLOWS = {
   savedWorkflows: [
     workflow('Incoming invoices', watching),
@@ -63,7 +63,7 @@ export const STORED_WORKFLOWS = {
   ],
 };
 
-/** The folders that are watched for them. */
+/** The watched folders of these workflows. */
 export const WATCHES = STORED_WORKFLOWS.savedWorkflows
   .filter((entry) => 'watchEnabled' in entry && entry.watchEnabled)
   .map(({ id, sourceFolder, destFolder }) => ({

@@ -1,7 +1,7 @@
 import { defineConfig, mergeConfig } from 'vitest/config';
 import shared from '../../vitest.config';
 
-/** Pictures of the page's states; see `sheets.spec.ts`. */
+/** Settings for drawing the pictures; see `sheets.spec.ts`. */
 export default mergeConfig(
   { resolve: shared.resolve ?? {}, define: shared.define ?? {} },
   defineConfig({

@@ -18,7 +18,7 @@ const INVOICES = [
   'Larkin & Sons 1204.pdf',
 ];
 
-/** What the assistant was asked for, and added. */
+/** A chat in which the assistant has added steps for invoices. */
 export const INVOICE_CHAT: AssistantScene = {
   messages: [
     said('Our scanned invoices can’t be searched, and the archive only takes PDF/A.'),
@@ -27,7 +27,7 @@ export const INVOICE_CHAT: AssistantScene = {
   addedBlocks: ['ocr-pdf', 'optimize-pdf', 'pdf-to-pdfa'],
 };
 
-/** A folder of invoices, and a service that goes no further than the middle of the second step. */
+/** A folder with invoices, and a cloud service that stops answering in the middle of the second step. */
 export function halfway(): Answers {
   let left = INVOICES.length * 1.5;
   const answer = (result: object): ApiCallResponse => ({
@@ -37,7 +37,7 @@ export function halfway(): Answers {
     body: JSON.stringify({ result }),
   });
   const work = ({ method }: ApiCallRequest) => {
-    // A result is being fetched.
+    // The request downloads a result.
     if (method === 'GET') return answer({});
     return left-- > 0 ? answer({ file: { URL: 'https://example.com/' } }) : new Promise<never>(() => undefined);
   };

@@ -2,7 +2,7 @@ import { run } from '../../scripts/setup.mjs';
 import { withSessionServices } from '../../scripts/session-services.mjs';
 
 /**
- * Sets each step in the built application in each way that its form offers, and runs it:
+ * Tries every option of every step's settings window in the built application, and runs the step:
  * `node e2e/run.mjs steps/forms [part of a case's name]`.
  */
 export async function main(wanted = ''): Promise<void> {

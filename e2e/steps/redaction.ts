@@ -11,8 +11,9 @@ const DOCUMENTS = z.array(
 );
 
 /**
- * Redacts real documents and looks for what is left: `node e2e/run.mjs steps/redaction FOLDER [part of a file's name]
- * [step in between …]`. The folder's `names.json` lists what each document shows: `[{ file, kind, wanted: [{ text, page }] }]`.
+ * Redacts real documents and searches the results for remaining text:
+ * `node e2e/run.mjs steps/redaction FOLDER [part of a file's name] [step in between …]`.
+ * The folder's `names.json` lists the texts in each document: `[{ file, kind, wanted: [{ text, page }] }]`.
  */
 export async function main(folder = '.', part = '', ...between: string[]): Promise<void> {
   const all = DOCUMENTS.parse(JSON.parse(await readFile(join(folder, 'names.json'), 'utf8')));

@@ -16,19 +16,19 @@ import type { Disturbance } from './computer';
 import { UsedHome } from './used-home';
 
 export interface Pace {
-  /** Of the watched folder. */
+  /** How long the watched folder has to be unchanged before its files run. */
   readonly debounceMs: number;
-  /** Between two groups of files, at most. */
+  /** The longest pause between two groups of new files. */
   readonly dropPauseMs: number;
-  /** How long a disturbance lasts, and how long it is until the next, at most. */
+  /** The longest duration of a disturbance, and the longest time between two of them. */
   readonly disturbanceMs: number;
 }
 
-/** A busy machine takes its time for a document. */
+/** How long to wait for the next result, since a busy machine can be slow. */
 const PATIENCE_MS = 120_000;
 const REAL_PACE: Pace = { debounceMs: 3_000, dropPauseMs: 12_000, disturbanceMs: 10_000 };
 
-/** One watched folder, disturbed in every way. */
+/** Tests a single watched folder with all kinds of disturbances. */
 export async function runThroughDisturbances(count: number, pace: Pace = REAL_PACE): Promise<Record<string, number>> {
   const home = await mkdtemp(join(tmpdir(), 'automatic-runs-'));
   const services = await startServices('--control');
@@ -49,9 +49,9 @@ export async function runThroughDisturbances(count: number, pace: Pace = REAL_PA
 }
 
 /**
- * Has files arrive in the watched folders while the application is disturbed. In the end every file must have a result
- * or stand in a row of History; two results only if its run was cut off; and another program's files in the results
- * folder must be untouched.
+ * Adds files to the watched folders while the application is disturbed. In the end every file must have a result or be
+ * listed in History with a reason. A file may have two results only if its run was interrupted. The files of another
+ * program in the results folder must be unchanged.
  */
 export async function receiveFiles(
   computer: Computer,
@@ -64,7 +64,7 @@ export async function receiveFiles(
   const isAtWork = other.work();
   const dropping = new AbortController();
   const dropped = drop(computer.documents, names, pace.dropPauseMs).finally(() => dropping.abort());
-  // Its failure is heard of below.
+  // Prevents an unhandled rejection; a failure is reported by `await dropped` below.
   dropped.catch(() => undefined);
   const total: Record<string, number> = {};
   const kinds = Object.entries(disturbances);
@@ -84,7 +84,7 @@ export async function receiveFiles(
   return { ...total, ...(await expectEach(computer, names, new Set(othersFiles))) };
 }
 
-/** Each time some of them, into the next folder. */
+/** Adds the files in small groups, to each folder in turn. */
 async function drop(folders: readonly string[], names: readonly string[], pauseMs: number): Promise<void> {
   for (let index = 0, turn = 0; index < names.length; turn++) {
     const folder = folders[turn % folders.length] ?? '';
@@ -95,7 +95,7 @@ async function drop(folders: readonly string[], names: readonly string[], pauseM
   }
 }
 
-/** Waits until every file has ended, or until nothing has happened for long. */
+/** Waits until every file has a result or a reason, or until there was no progress for a long time. */
 async function settle(computer: Computer, names: readonly string[]): Promise<void> {
   const isOpen = ({ attempt }: RunHistoryEntry) => attempt !== undefined && attempt.status !== 'didnt-run';
   let done = 0;
@@ -121,13 +121,13 @@ export const resultsOf = ({ results }: Pick<Computer, 'results'>, name: string):
   );
 };
 
-/** Why History says that a file has no result. */
+/** The reason in History why a file has no result. */
 function reasonFor({ rows, failures }: Computer, name: string): string | undefined {
   const waiting = rows.find(({ attempt }) => attempt?.waitingFiles.some((file) => basename(file) === name));
   return waiting?.attempt?.reason ?? failures.get(name);
 }
 
-/** The result is what its workflow makes of the document. */
+/** Checks that the result has the document's text and the effects of the workflow's steps. */
 export async function expectWhole(result: string, name: string): Promise<void> {
   const { text, rotation, title } = await openPdf(result);
   if (!text.includes(titleOf(name)) || rotation !== 90 || title !== 'Checked') throw new Error(`${result} is wrong`);
@@ -139,7 +139,7 @@ async function expectEach(
   othersFiles: ReadonlySet<string>,
 ): Promise<Record<string, number>> {
   const { rows } = computer;
-  // A run that was cut off left results, but no row that names them.
+  // Results of an interrupted run aren't listed in History.
   const recorded = new Set(rows.flatMap(({ outputPaths }) => outputPaths ?? []));
   const total: Record<string, number> = {};
   const count = (what: string) => {

@@ -8,8 +8,8 @@ import type { TransferCosts } from '../programs/transfer';
 const DOCUMENTS = ['a.pdf', 'b.pdf', 'c.pdf'];
 
 /**
- * Sends and fetches three large documents at once through the main process's road to the cloud, and measures what that
- * costs: memory, and how long other requests wait meanwhile.
+ * Uploads and downloads three large documents at once through the main process, and measures its memory and the delay
+ * of other requests.
  */
 export async function transferDocuments(megabytes: number): Promise<TransferCosts> {
   const folder = await mkdtemp(join(tmpdir(), 'cloud-memory-'));
@@ -18,7 +18,7 @@ export async function transferDocuments(megabytes: number): Promise<TransferCost
       await writeFile(join(folder, name), '');
       await truncate(join(folder, name), megabytes * 1024 * 1024);
     }
-    // A process of its own for each side, so that only the client's costs are measured.
+    // Client and server run in separate processes, so that only the client is measured.
     return await withProgram('document-store', async (store) => {
       const service = fork(store, [folder]);
       try {

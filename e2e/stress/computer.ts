@@ -14,17 +14,17 @@ const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 const { issuer } = readDeployment('local') as { issuer: string };
 const SLEEP_MS = 21_000;
 
-/** Lasts until the function that it answers is called. */
+/** Begins a disturbance, and returns a function that ends it. */
 export type Disturbance = () => Promise<() => Promise<unknown>>;
 
-/** A person's computer with its watched folders, and everything that can happen to it. */
+/** A person's computer with its watched folders, and everything that can disturb the application. */
 export class Computer {
   readonly application: Application;
   readonly documents: readonly string[];
   readonly results: readonly string[];
-  /** By the file's name. */
+  /** Why files have failed, by file name. */
   readonly failures = new Map<string, string>();
-  /** When each launch had painted its window, by the main process's id. */
+  /** When each launch first drew its window, by the id of its main process. */
   readonly paintedAt = new Map<number, number>();
   readonly #cloud = connectControl(issuer);
   #page: Page | undefined;
@@ -57,9 +57,9 @@ export class Computer {
     await signingIn;
   }
 
-  /** After a start with many new files the person is asked. */
+  /** Answers the application's question whether to run files that arrived while it was closed. */
   async runWhatArrived(): Promise<void> {
-    // A browser that ended by itself has been replaced.
+    // After a crash the application has opened a new page.
     if (this.#page?.isClosed()) this.#page = await this.application.findPage();
     const button = this.#page?.getByRole('button', { name: 'Run them', exact: true });
     if (await button?.isVisible()) await button?.click();
@@ -71,7 +71,7 @@ export class Computer {
     await this.page.getByRole('button', { name: 'Run workflow' }).click();
   }
 
-  /** Has a run finished that History says needs attention; nothing happens while its workflow has another one. */
+  /** Opens a random run that needs attention, and runs its remaining documents. */
   async runTheRest(): Promise<void> {
     await this.page.getByRole('link', { name: 'History', exact: true }).click();
     const tab = this.page.getByRole('tab', { name: /^Needs attention/ });
@@ -85,7 +85,7 @@ export class Computer {
     await retry.first().click();
   }
 
-  /** Each lasts until its second part is called. The two that cut a run off for no good reason are far apart. */
+  /** Disturbances by name. The two that interrupt a run for no good reason don't directly follow each other. */
   readonly disturbances: Readonly<Record<string, Disturbance>> = {
     killed: async () => {
       await this.application.kill();
@@ -113,7 +113,7 @@ export class Computer {
     },
   };
 
-  /** Long enough for the application to notice afterwards that the clock has moved on. */
+  /** Stops all processes, like a computer that sleeps. Long enough for the application to notice the gap in time. */
   readonly asleep: Disturbance = async () => {
     const processes = processTree(this.application.pid);
     for (const pid of processes) process.kill(pid, 'SIGSTOP');
@@ -124,10 +124,10 @@ export class Computer {
     };
   };
 
-  /** Only the page; the main process then loads it anew. */
+  /** Crashes only the page, which the main process then loads again. */
   async crashPage(): Promise<void> {
     const browser = await this.#page?.context().newCDPSession(this.#page);
-    // Nobody is left to answer.
+    // The crashed page can't answer this request.
     browser?.send('Page.crash').catch(() => undefined);
     await wait(500);
     this.#page = await this.application.findPage();
@@ -138,13 +138,13 @@ export class Computer {
     await this.application.quit();
   }
 
-  /** The rows of History, newest first, as they are on the disk. */
+  /** The entries in History as they are stored, newest first. */
   get rows(): readonly RunHistoryEntry[] {
     const { runHistory } = JSON.parse(readFileSync(this.#settingsFile, 'utf8')) as { runHistory?: RunHistoryEntry[] };
     return runHistory ?? [];
   }
 
-  /** Only the newest rows say what became of each file, so they have to be looked at all the time. */
+  /** Only the newest entries list their files, so the reasons have to be collected during the test. */
   noteFailures(): void {
     for (const { fileName, outcome, failure } of this.rows.flatMap(({ fileResults = [] }) => fileResults)) {
       if (outcome !== 'saved') this.failures.set(fileName, failure?.reasonId ?? outcome);
@@ -163,7 +163,7 @@ export class Computer {
   }
 }
 
-/** The browser keeps what it has seen for whoever asks late. */
+/** When the page first drew its content. The browser keeps this, so it can be asked at any time. */
 export const whenPainted = (): Promise<number> =>
   new Promise((resolve) => {
     new PerformanceObserver((list) => {

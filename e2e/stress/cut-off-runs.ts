@@ -12,7 +12,7 @@ const SPLIT = {
   results: ['*_part1.pdf', '*_part2.pdf'],
 };
 
-/** Needs a built application. `node e2e/run.mjs stress/cut-off-runs [documents] [times]` */
+/** Requires a built application. `node e2e/run.mjs stress/cut-off-runs [documents] [times]` */
 export async function main(documents = '300', times = '1'): Promise<void> {
   const program = buildRunApplication();
   await withSessionServices(async (env: NodeJS.ProcessEnv) => {

@@ -8,14 +8,14 @@ import { whenPainted } from './computer';
 import type { Computer } from './computer';
 
 const PAGES = ['Workflows', 'History', 'Settings', 'Home'];
-/** The watches take their time to begin, and the page is still asking for what it shows later. */
+/** Time for the application to start its folder watches and to load data for other pages. */
 const SETTLED_MS = 4_000;
 const ASLEEP_MS = 20_000;
 
-/** In milliseconds, or megabytes. */
+/** Measured values in milliseconds or megabytes, by name. */
 export type Costs = Readonly<Record<string, number>>;
 
-/** What the application costs the person who works with it. */
+/** Measures how much time and memory the application needs in daily use. */
 export class DayWatch {
   constructor(
     private readonly notes: string,
@@ -28,7 +28,7 @@ export class DayWatch {
     return { NODE_OPTIONS: `--import=${this.watchMainLoop}`, MAIN_LOOP_NOTES: this.notes };
   }
 
-  /** Starts the application and opens each page once. */
+  /** Starts the application, opens each page once, and measures how long window and pages take. */
   async measureStart(computer: Computer): Promise<Costs> {
     const start = Date.now();
     await computer.start();
@@ -50,7 +50,7 @@ export class DayWatch {
     return costs;
   }
 
-  /** Without what nobody uses any more. */
+  /** Returns the memory in use after garbage collection. */
   async measureMemory({ application, page }: Computer): Promise<Costs> {
     const heaps = () =>
       this.#notesOf({ application }).flatMap((note) => ('heapMegabytes' in note ? [note.heapMegabytes] : []));
@@ -64,7 +64,7 @@ export class DayWatch {
     return { main, page: usedSize / 2 ** 20 };
   }
 
-  /** The longest of all launches: while nobody saw a window yet, and since then. */
+  /** The longest blocks of the main process in all launches, before and after the window was visible. */
   longestPauses({ paintedAt }: Computer): Record<'before the window' | 'since then', number[]> {
     const pauses = readdirSync(this.notes).flatMap((pid) =>
       read(join(this.notes, pid)).flatMap((note) =>
@@ -87,7 +87,7 @@ export class DayWatch {
   }
 }
 
-/** The least of each, since a busy machine only ever adds to it. */
+/** The smallest value of each measurement, since other load on the machine can only increase it. */
 export const leastOf = (all: readonly Costs[]): Costs =>
   Object.fromEntries(
     Object.keys(all[0] ?? {}).map((what) => [what, Math.round(Math.min(...all.map((costs) => costs[what] ?? 0)))]),
@@ -105,7 +105,7 @@ const longestTask = (page: Page, since: number): Promise<number> =>
         new PerformanceObserver((list) => {
           resolve(Math.max(0, ...list.getEntries().map((task) => (task.startTime >= from ? task.duration : 0))));
         }).observe({ type: 'longtask', buffered: true });
-        // Nothing is said of a page that was never held up.
+        // The observer reports nothing if the page was never blocked.
         setTimeout(() => resolve(0), 200);
       }),
     since,

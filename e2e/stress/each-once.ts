@@ -14,14 +14,14 @@ import { Computer } from './computer';
 import { UsedHome, nameOf } from './used-home';
 
 const WATCHED = 3;
-/** A busy machine takes its time for a document. */
+/** How long to wait for the next result, since a busy machine can be slow. */
 const PATIENCE_MS = 120_000;
 const CUTS = ['killed', 'quit', 'crashed', 'offline'];
 
 /**
- * Has documents arrive in three watched folders and in one that a person runs by hand, while runs are cut off at any
- * moment. The person does no more than what the window offers. In the end each document must have exactly one result,
- * and History must count what lies in each folder.
+ * Adds documents to three watched folders and to one whose workflow is run by hand, while runs are interrupted at
+ * random moments. The person uses only what the window offers. In the end each document must have exactly one result,
+ * and the counts in History must equal the number of files in each folder.
  */
 export async function runThroughCuts(count: number, cuts: number, longestMs = 5_000): Promise<Record<string, number>> {
   const home = await mkdtemp(join(tmpdir(), 'each-once-'));
@@ -69,7 +69,7 @@ async function put(folder = '', names: readonly string[]): Promise<void> {
   for (const name of names) writeFileSync(join(folder, name), await letter(name));
 }
 
-/** Waits until nothing is left to do, or until nothing has happened for long. */
+/** Waits until all documents are done, or until there was no progress for a long time. */
 async function settle(computer: Computer, names: readonly string[]): Promise<void> {
   const isDone = ({ attempt, unfinishedFiles }: RunHistoryEntry) => !attempt && !unfinishedFiles;
   let before = 0;

@@ -17,10 +17,10 @@ import type { Size } from './used-home';
 
 const PACE: Pace = { debounceMs: 3_000, dropPauseMs: 5_000, disturbanceMs: 6_000 };
 const STARTS = 4;
-/** In one launch, to see whether it holds on to something. */
+/** Measurements of the memory in a single launch, which show whether it keeps growing. */
 const ROUNDS = 6;
 
-/** `node e2e/run.mjs stress/hundredth-day [files that arrive in the week]`, as the system's administrator. */
+/** Needs root: `node e2e/run.mjs stress/hundredth-day [files that arrive in the week]` */
 export async function main(files = '400'): Promise<void> {
   await withSessionServices(async (env: NodeJS.ProcessEnv) => {
     Object.assign(process.env, env);
@@ -73,7 +73,7 @@ async function live(size: Size, watchMainLoop: string, files: number): Promise<v
   }
 }
 
-/** One automatic run in each watched folder. */
+/** Starts one automatic run in each watched folder. */
 async function runSome({ documents, results }: UsedHome, name: string): Promise<void> {
   const file = `${name}.pdf`;
   for (const folder of documents) writeFileSync(join(folder, file), await letter(file));

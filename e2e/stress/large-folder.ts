@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { messageOf, withProgram } from '../program';
 
 /**
- * Scans, lists and watches a folder with very many files and checks that the counts agree, while the process keeps
- * answering others. Answers the longest wait of other requests during each step, in milliseconds.
+ * Scans, lists and watches a very large folder, and checks the number of files that are found. Returns the longest
+ * delay of other requests for each of these steps, in milliseconds.
  */
 export async function measureLargeFolder(count: number): Promise<Record<string, number>> {
   const home = await mkdtemp(join(tmpdir(), 'large-folder-'));

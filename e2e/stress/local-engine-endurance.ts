@@ -7,9 +7,9 @@ import type { EnduranceTotal } from '../programs/operate';
 export const MAX_BLOCK_MS = 50;
 
 /**
- * Runs operations in a row on one engine: every tenth on a file made to break it, every twentieth stopped halfway. The
- * others have to work, and the main loop has to keep turning. `inputs` are sound documents of two pages or more, used
- * in turn.
+ * Runs many operations on one engine. Every tenth uses a hostile file, and every twentieth is cancelled. All others
+ * have to succeed without blocking the main process. `inputs` are valid documents with at least two pages, used in
+ * turn.
  */
 export async function endure(count: number, inputs: string[]): Promise<EnduranceTotal> {
   run('node', ['platform/paxlin/build.mjs']);

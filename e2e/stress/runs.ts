@@ -7,7 +7,7 @@ import { runWhileSaving } from '../runs/run-mixed-folder';
 import { buildRunApplication, RunWindow } from '../runs/run-window';
 import { stopRuns } from '../runs/stop-runs';
 
-/** Needs a built application. `node e2e/run.mjs stress/runs [times that a mixed folder runs in all modes] [stops]` */
+/** Requires a built application. `node e2e/run.mjs stress/runs [runs of a mixed folder in all modes] [stopped runs]` */
 export async function main(times = '5', stops = '50'): Promise<void> {
   const home = mkdtempSync(join(tmpdir(), 'runs-'));
   const program = buildRunApplication();

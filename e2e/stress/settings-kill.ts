@@ -5,14 +5,14 @@ import { join } from 'node:path';
 import { openStore, readBack } from '../programs/saved-settings';
 import { withProgram } from '../program';
 
-/** Long enough for a kill to land in every step of a write. */
+/** Long enough for a kill to happen in any phase of writing the file. */
 const MAX_SAVING_MS = 60;
 
 type EndSignal = 'SIGKILL' | 'SIGTERM';
 
 /**
- * Ends a process that saves settings without a pause, again and again, and checks that nothing is lost: after SIGKILL
- * whatever was acknowledged, after SIGTERM (an orderly quit) everything.
+ * Repeatedly ends a process that constantly saves settings, and checks that nothing is lost: after SIGKILL everything
+ * that was reported as saved, after SIGTERM (a normal quit) everything.
  */
 export async function endWhileSaving(
   times: number,
@@ -24,7 +24,7 @@ export async function endWhileSaving(
       const total = { saves: 0, restoredFromBackup: 0 };
       for (let round = 1; round <= times; round++) {
         const acknowledged = await saveUntil(signal, program, folder);
-        // The next save replaces it, so a torn one is seen only now.
+        // Checked before the next save replaces the backup, since it must never be incomplete.
         JSON.parse(await readFile(join(folder, 'settings.json.bak'), 'utf8').catch(() => '{}'));
         const store = await openStore(folder);
         const found = readBack(store);
@@ -46,7 +46,7 @@ export async function endWhileSaving(
   }
 }
 
-/** Answers the last value of each key that the process called saved. */
+/** Returns the last value of each key that the process has reported as saved. */
 function saveUntil(signal: EndSignal, program: string, folder: string): Promise<Map<string, number>> {
   return new Promise((resolve, reject) => {
     const child = spawn(process.execPath, [program, folder], { stdio: ['ignore', 'pipe', 'inherit'] });

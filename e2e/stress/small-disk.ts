@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { statfsSync } from 'node:fs';
 import type { Disturbance } from './computer';
 
-/** A disk of its own in memory, which can be full. Only the system's administrator may make one. */
+/** A separate disk in memory that can be made full. Only root can create one. */
 export class SmallDisk {
   constructor(private readonly folder: string) {
     execFileSync('mount', ['-t', 'tmpfs', '-o', 'mode=700', 'tmpfs', folder]);
@@ -25,7 +25,7 @@ export class SmallDisk {
     try {
       this.#resize((blocks - bfree) * bsize + LEFT);
     } catch (error) {
-      // It can't be made smaller than what it holds, and somebody may have written meanwhile.
+      // The disk can't be smaller than its content, which may have grown since it was measured.
       if (attempts === 0) throw error;
       this.#fill(attempts - 1);
     }

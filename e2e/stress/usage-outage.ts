@@ -12,22 +12,21 @@ import { startCloud } from '../../platform/cloud';
 import type { Cloud } from '../../platform/cloud';
 import { withProgram } from '../program';
 
-/** The spool keeps a thousand; beyond that, losing the oldest is right. */
+/** Below the 1000 events that the spool file can hold. Beyond that, dropping the oldest is correct. */
 const MAX_EVENTS = 900;
 const MAX_LIFE_MS = 400;
-/** It takes a second or two; the machine may be busy. */
+/** Delivery usually takes a second or two, but longer on a busy machine. */
 const DELIVERY_LIMIT_MS = 60_000;
 const BATCH_SIZE = 5;
-/** What a launch has on disk before anything may end it, so that even the shortest one counts. */
+/** Events that each launch stores before it can be ended, so that even the shortest launch is tested. */
 export const EVENTS_AT_START = 4 * BATCH_SIZE;
 
-/** Starts the application once, as far as usage events see it, to raise so many of them. */
+/** Starts a process that sends this many usage events, like a launch of the application. */
 type Launch = (events: number) => ChildProcess;
 
 /**
- * Raises usage events while nobody takes them, in processes that are killed or quit, then while a slow ingress does.
- * Whatever stood in the spool after any of them must arrive, as it was written there, and the spool must be gone. Half
- * of the launches have no ingress.
+ * Sends usage events from processes that are killed or quit, first without a service that accepts them, and then with a
+ * slow one. Every event in the spool file must arrive unchanged, and the file must be gone in the end.
  */
 export async function surviveOutage(launches: number): Promise<{ spooled: number; arrived: number }> {
   const home = await mkdtemp(join(tmpdir(), 'usage-outage-'));
@@ -81,7 +80,7 @@ export async function surviveOutage(launches: number): Promise<{ spooled: number
   }
 }
 
-/** A launch counts its events and spools them in order: one that is missing before the last was lost on the way. */
+/** Each launch numbers its events and stores them in order, so a missing number was lost. */
 function expectNoGaps(events: AnalyticsEvent[]): void {
   const launches = new Map<string, number[]>();
   for (const { sessionId, eventContext = '' } of events) {
@@ -110,7 +109,7 @@ function startLaunch(program: string, home: string, url: string, events: number)
   });
 }
 
-/** Answers how many events were raised, when the process quit in order. */
+/** Returns the number of events sent, or null if the process was killed. */
 function raiseUntil(signal: 'SIGKILL' | 'SIGTERM', child: ChildProcess): Promise<number | null> {
   return new Promise((resolve, reject) => {
     let output = '';
@@ -131,7 +130,7 @@ async function deliverAll(launch: Launch, spoolFile: string): Promise<void> {
   const ended = new Promise((resolve) => child.once('close', resolve));
   try {
     const deadline = Date.now() + DELIVERY_LIMIT_MS;
-    // A rewrite never takes the file away, so a missing one is an empty spool.
+    // The spool file is replaced in a single step, so it is missing only when it is empty.
     while (existsSync(spoolFile)) {
       if (Date.now() > deadline) throw new Error('The spool was not emptied in time');
       await wait(50);

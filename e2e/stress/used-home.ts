@@ -16,23 +16,23 @@ export interface Size {
   readonly chats: number;
   readonly watches: number;
   readonly files: number;
-  /** So many of the watched folders aren't: somebody runs their workflows by hand. */
+  /** How many of the folders aren't watched, since their workflows are run by hand. */
   readonly byHand?: number;
 }
 
 export const FIRST_DAY: Size = { workflows: 1, runs: 0, chats: 0, watches: 1, files: 10 };
 export const HUNDREDTH_DAY: Size = { workflows: 300, runs: 200, chats: 20, watches: 20, files: 100_000 };
 
-/** The folders of somebody who has worked with the application for so long, with its settings and the watched files. */
+/** The folders and settings of a person who has used the application for some time. */
 export class UsedHome {
   readonly documents: readonly string[];
-  /** Each watched folder has its own: automatic runs don't save beside each other. */
+  /** Each watched folder has its own results folder, since automatic runs can't share one. */
   readonly results: readonly string[];
 
   constructor(
     home: string,
     private readonly size: Size,
-    /** Where the watched folders lie, if on another disk. */
+    /** The parent of the watched folders, if they are on another disk. */
     incoming = join(home, 'documents'),
   ) {
     this.results = times(size.watches, (index) => join(home, `results/${index}`));
@@ -40,7 +40,7 @@ export class UsedHome {
     for (const folder of [...this.results, ...this.documents]) mkdirSync(folder, { recursive: true });
   }
 
-  /** Its files have been run long ago. */
+  /** Creates the folders, the settings, and files that count as already processed. */
   async fill(dataFolder: string, debounceMs: number): Promise<void> {
     const { workflows, runs, chats, watches, files } = this.size;
     const namesIn = times(watches, (watch) => times(files / watches, (index) => this.#file(watch, index)));
@@ -94,7 +94,7 @@ export class UsedHome {
     };
   }
 
-  /** As large as a row gets: the newest ones have a list of files. */
+  /** An entry in History of the largest possible size, with a list of files. */
   #run(index: number): RunHistoryEntry {
     const destFolder = this.results[0] ?? '';
     const documents = 100;
@@ -137,7 +137,7 @@ export class UsedHome {
   }
 }
 
-/** What every watched document goes through. */
+/** The steps of every automatic workflow. */
 const CHECK: readonly PersistedStep[] = [
   { blockMethod: 'rotate', blockName: 'Rotate pages', parameterValues: { page_index: '-1', amount: '90' } },
   { blockMethod: 'set-properties', blockName: 'Set PDF properties', parameterValues: { title: 'Checked' } },
@@ -145,7 +145,7 @@ const CHECK: readonly PersistedStep[] = [
 
 export const nameOf = (workflow: number): string => `Invoices of customer ${workflow}`;
 
-/** A long one, with 1.3 MB of what its tools have answered. */
+/** A long chat, with 1.3 MB of tool results. */
 function chat(index: number): AssistantConversation {
   const listing = JSON.stringify(
     times(100, (file) => `/home/karin/Documents/Scan from reception, invoice ${file}.pdf`),

@@ -16,13 +16,13 @@ interface Pace {
   burstPauseMs: number;
 }
 
-/** The application's own times, and a copy that pauses for as long as the folder has to be quiet. */
+/** The delays of the application, and copies that pause for as long as the folder has to be unchanged. */
 const REAL_PACE = { debounceMs: 3_000, settleMs: 500, copyPauseMs: 3_000, maxLifeMs: 14_000, burstPauseMs: 1_500 };
 
 /**
- * Drops files into a watched folder in bursts, some of them copied slowly, while the process that watches is killed and
- * started again. Every file must be offered, complete; twice only when the kill fell between its delivery and the write
- * of the baseline.
+ * Adds files to a watched folder, some of them slowly, while the watching process is repeatedly killed and restarted.
+ * Every file must be reported when it is complete. It may be reported twice only if the kill came before it was stored
+ * as known.
  */
 export async function watchThroughKills(
   count: number,
@@ -46,7 +46,7 @@ export async function watchThroughKills(
       let kills = 0;
       for (; !dropping.signal.aborted; kills++) await live(Math.random() * pace.maxLifeMs);
       await dropped;
-      // One undisturbed life is enough, unless the machine is very busy.
+      // Usually one run without a kill is enough to report the rest, but a busy machine may need more.
       for (let lives = 0; lives < 5 && offers.size < count; lives++) {
         await live(4 * (pace.debounceMs + pace.settleMs) + 2_000);
       }
@@ -58,7 +58,7 @@ export async function watchThroughKills(
   }
 }
 
-/** What all lives of the watching process said. */
+/** Collects what all runs of the watching process have printed. */
 class Offers {
   twice = 0;
   readonly #offered = new Set<string>();
@@ -98,7 +98,7 @@ async function copySlowly(file: string, pauseMs: number): Promise<void> {
   await appendFile(file, 'x'.repeat(FILE_SIZE / 2));
 }
 
-/** One life of the watching process, ended without warning. */
+/** Starts the watching process, and kills it after this time. */
 function watchFor(lifeMs: number, command: string[], offers: Offers): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(process.execPath, command, { stdio: ['ignore', 'pipe', 'inherit'] });

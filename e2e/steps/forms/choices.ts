@@ -1,15 +1,15 @@
 import type { Locator } from 'playwright-core';
 
-/** A step's settings window, and what a person needs besides it. */
+/** The settings window of a step. */
 export interface SettingsWindow {
   window: Locator;
-  /** Answers the desktop's file dialog. */
+  /** Chooses a path in the system's file dialog. */
   pickFile: (path: string) => Promise<void>;
 }
 
-/** One thing that a person does in the window, by the words that stand there. */
+/** An action in the settings window. The control is found by its label. */
 export interface Choice {
-  /** What is asked for and what has to be seen, once the step is opened again. */
+  /** What the control is called. `shown` is the value that it has to show when the settings are opened again. */
   name: string;
   shown: string | boolean;
   make: (form: SettingsWindow) => Promise<unknown>;
@@ -19,19 +19,19 @@ export interface Choice {
 const box = ({ window }: SettingsWindow, label: string) => window.getByRole('textbox', { name: label, exact: true });
 const startsWith = (title: string) => new RegExp(`^${title.replace(/[.*+?()[\]]/g, '\\$&')}( |$)`);
 
-/** A card, a tile or a spot of the page; its caption, and what it holds, belong to its name. */
+/** Chooses a card, a tile or a position by its title, with which its accessible name begins. */
 export const choose = (title: string): Choice => {
   const radio = ({ window }: SettingsWindow) => window.getByRole('radio', { name: startsWith(title) });
   return {
     name: title,
     shown: true,
-    // The radio of a tile lies hidden in it.
+    // The radio button of a tile is invisible, so its label is clicked.
     make: (form) => radio(form).locator('xpath=ancestor-or-self::*[self::label or self::button]').click(),
     read: (form) => radio(form).isChecked(),
   };
 };
 
-/** One of a few buttons of which one stays pressed. */
+/** Presses one of several buttons that exclude each other. */
 export const press = (title: string): Choice => {
   const button = ({ window }: SettingsWindow) => window.getByRole('button', { name: title, exact: true });
   return {
@@ -42,7 +42,7 @@ export const press = (title: string): Choice => {
   };
 };
 
-/** Whatever stood there before goes. */
+/** Replaces the text in a text box. */
 export const type = (label: string, text: string, shown = text): Choice => ({
   name: label,
   shown,
@@ -53,7 +53,7 @@ export const type = (label: string, text: string, shown = text): Choice => ({
   read: (form) => box(form, label).inputValue(),
 });
 
-/** An entry of a drop-down list. */
+/** Picks an option from a drop-down list. */
 export const pick = (label: string, entry: string): Choice => {
   const list = ({ window }: SettingsWindow) => window.getByRole('combobox', { name: label, exact: true });
   return {
@@ -73,7 +73,7 @@ export const tick = (label: string, shown = true): Choice => {
 };
 export const untick = (label: string): Choice => tick(label, false);
 
-/** A box to tick that a search brings up. */
+/** Ticks a box that is found by a search. */
 export const tickFound = (label: string, search: string): Choice => {
   const { make, read, ...choice } = tick(label);
   const find = (form: SettingsWindow) => box(form, 'Search personal information types').fill(search);
@@ -100,7 +100,7 @@ export const addWord = (text: string, shown = text): Choice => ({
   read: ({ window }) => window.getByRole('button', { name: `Remove ${shown}`, exact: true }).isVisible(),
 });
 
-/** One more file to split off. */
+/** Adds a row for another file to the settings of Split PDF. */
 export const addRange = (number: number, pages: string): Choice => {
   const range = type(`File ${number}`, pages);
   return {

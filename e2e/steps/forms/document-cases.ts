@@ -43,7 +43,7 @@ const ocr = (title: string, language: string): FormCase => ({
   ...likeMethod('ocr', { language }),
 });
 
-/** For steps that have nothing to set. */
+/** A case for steps without settings. */
 const becomesPdf = (offer: string, search: string, ...names: readonly string[]): FormCase => ({
   name: `${names.join(', ')} to PDF`,
   offer,

@@ -9,34 +9,34 @@ export interface SavedFile extends ResultFile {
   path: string;
 }
 
-/** One way to set a step: what a person does, what is stored of it, and what it does to documents. */
+/** A way to set a step: the actions in its window, the settings that they store, and the effect on documents. */
 export interface FormCase {
-  /** Also of the workflow. */
+  /** The name of the case, and of the workflow that is created for it. */
   name: string;
-  /** What a person types to find the step, and the row that they pick then. */
+  /** The text with which the step is searched in the library; `offer` is the row that is then picked. */
   search: string;
   offer: string;
   choices: readonly Choice[];
-  /** By the name of each step that is added. */
+  /** The expected settings, by the name of each step that is added. */
   stored: Readonly<Record<string, ParameterValues>>;
-  /** By file name. */
+  /** Functions that create the source documents, by file name. */
   documents: Readonly<Record<string, () => Buffer | Promise<Buffer>>>;
-  /** Raises what is wrong with the results, which come in the order of their names. */
+  /** Throws if a result is wrong. The results are sorted by name. */
   judge: (results: SavedFile[], sources: ReadonlyMap<string, Buffer>) => unknown;
-  /** One of those that every test run tries. */
+  /** Whether the case is part of the normal test run, and not only of `steps/forms`. */
   isQuick?: boolean;
 }
 
 type Task = Pick<FormCase, 'documents' | 'judge'>;
 
-/** The document and the judge with which the method itself is tested. */
+/** The document and the check of the matching test case in `steps/methods`. */
 export function likeMethod(method: MethodCase['method'], params: object = {}): Task {
   const isMeant = (entry: MethodCase) =>
     entry.method === method && entry.judge && isDeepStrictEqual({ ...entry.params, ...params }, { ...entry.params });
   return together([...METHOD_CASES, ...CONVERSION_CASES].filter(isMeant).slice(0, 1));
 }
 
-/** The same for documents that become PDFs, by file name. */
+/** The same for files that are converted to PDFs, by file name. */
 export const becomePdf = (...names: readonly string[]): Task =>
   together(CONVERSION_CASES.filter(({ refusal, fileName = '' }) => !refusal && names.includes(fileName)));
 

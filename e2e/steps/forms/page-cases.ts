@@ -5,7 +5,7 @@ import type { Picture } from '../../../platform/paxlin/fixtures/judges';
 import { addRange, choose, pick, type } from './choices';
 import type { FormCase, SavedFile } from './form-case';
 
-/** Each page says which it is, in its upper left corner. */
+/** A document in which each page shows its own number in the upper left corner. */
 export const numberedPages =
   (count: number, word = 'Page') =>
   () =>

@@ -9,7 +9,7 @@ import type { Choice } from './choices';
 import { addWord, tick, tickFound, type, untick } from './choices';
 import type { FormCase, SavedFile } from './form-case';
 
-/** What a password lets people do with the file; undefined when it doesn't open it. */
+/** The permissions of a person who opens the file with this password; undefined if the password is wrong. */
 function allowedBy(password: string, file: SavedFile | undefined): string[] | undefined {
   const args = ['--show-encryption', `--password=${password}`, file?.path ?? ''];
   const said = execFileSync('qpdf', args, { encoding: 'utf8' });
@@ -18,7 +18,7 @@ function allowedBy(password: string, file: SavedFile | undefined): string[] | un
   return deeds.filter((deed) => !/accessibility|anything/.test(deed));
 }
 
-/** With a password for permissions alone; “Print” is ticked in a new step. */
+/** A case with only an owner password. In a new step, “Print” is already ticked. */
 const allows = (name: string, choices: readonly Choice[], permissions: string, expected: string[]): FormCase => ({
   name: `Protect and allow ${name}`,
   offer: 'Protect PDF',
@@ -85,7 +85,7 @@ const PROTECT_CASES: readonly FormCase[] = [
     stored: { 'Unprotect PDF': { password: 'owner' } },
     documents: { 'locked.pdf': async () => protectedDocument(await report()) },
     judge: ([file]) => {
-      // It opens without one.
+      // The file opens without a password.
       assert.match(file ? text(file.bytes) : '', /Yearly report/);
     },
   },
@@ -118,7 +118,7 @@ const WORD_CASE: FormCase = {
 const LABELLED = Object.entries(PERSONAL_DATA).map(([kind, line]) => ({ kind, line: line.replaceAll('=', '') }));
 const form = () => drawnDocument([{ texts: LABELLED.map(({ line }, index) => [50, 40 + index * 18, line]) }]);
 
-/** The chosen kinds of personal data go, and all others stay. */
+/** Only the chosen kinds of personal data are redacted. */
 const finds = (name: string, choices: readonly Choice[], kinds: readonly string[]): FormCase => ({
   name: `Black out ${name}`,
   offer: 'Redact personal information',

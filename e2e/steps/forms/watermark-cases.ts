@@ -13,7 +13,7 @@ const folder = localFolder('stamps');
 const STAMP =
   '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="90"><rect width="300" height="90" fill="#f00"/></svg>';
 
-/** Red from edge to edge, in each format that the form takes. */
+/** Writes a plain red image in each format that the form accepts. */
 export async function writeStamps(): Promise<void> {
   for (const format of ['png', 'jpg', 'gif', 'tiff']) {
     await sharp(Buffer.from(STAMP)).toFile(join(folder, `Stamp.${format}`));
@@ -37,12 +37,12 @@ type Look = readonly [
   opacity: string,
   layer: string,
   format: string,
-  /** As stored, from the upper left corner. */
+  /** The expected position in the stored form, measured from the upper left corner. */
   box: readonly [left: number, top: number, right: number, bottom: number],
   pages?: string,
 ];
 
-/** A case on pages whose black bar runs through the middle of where the stamp belongs. */
+/** A case with a black bar on each page, which crosses the watermark's position and shows whether it is on top. */
 function stamps([position, size, opacity, layer, format, box, pages]: Look): FormCase {
   const path = join(folder, `Stamp.${format}`);
   const [left, top, right, bottom] = box;
@@ -91,7 +91,7 @@ function stamps([position, size, opacity, layer, format, box, pages]: Look): For
 const ON_TOP = 'On top of content';
 const BEHIND = 'Behind content';
 
-/** Each position, each size in each row and column, and each of the other choices. */
+/** Covers each position, each size in each row and column, and each value of the other settings. */
 const LOOKS: readonly Look[] = [
   ['Top left', 'Small', '100%', ON_TOP, 'png', [24, 24, 104, 48]],
   ['Top center', 'Medium', '75%', ON_TOP, 'jpg', [238, 24, 358, 60]],
