@@ -56,7 +56,7 @@ async function besidePages([file]: readonly { path: string }[]): Promise<string[
   }
 }
 
-const matchesBeside = (texts: readonly string[], pattern = /$^/g): Match[] =>
+const matchesBeside = (texts: readonly string[], pattern = /(?!)/g): Match[] =>
   texts.flatMap((text, line) => {
     const { folded, places } = foldWithPlaces(text);
     return Array.from(folded.matchAll(pattern), ({ 0: hit, index }) => {
@@ -76,7 +76,9 @@ function matchesOf(page: PageText, { folded, places }: Folded, pattern: RegExp, 
 
 /** A blank stands for any gap, even one that the document leaves out. */
 function patternOf(query: string): RegExp {
-  const words = foldText(plainLetters(query)).split(/\s+/);
+  const words = foldText(plainLetters(query)).split(/\s+/).filter(Boolean);
+  // An accent by itself, or a sign that nobody sees, stands nowhere instead of everywhere.
+  if (words.length === 0) return /(?!)/g;
   const patterns = words.map((word) => Array.from(word, letterPattern).join(`${HYPHEN}?`));
   const written = patterns.join('\\s?');
   const figures = query.match(/\d/g) ?? [];

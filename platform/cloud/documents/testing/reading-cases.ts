@@ -45,7 +45,7 @@ const LINES: DrawnPage = {
     [50, 108, 'It’s confidential.'],
   ],
 };
-const TERMS = { queries: [{ text: 'NEW bank' }, { text: "it's" }, { text: 'nowhere' }] };
+const TERMS = { queries: [{ text: 'NEW bank' }, { text: "it's" }, { text: 'nowhere' }, { text: '´' }] };
 
 const matchesIn = (data: Record<string, unknown>): Box[][] =>
   z
@@ -208,10 +208,10 @@ export const READING_CASES: MethodCase[] = [
     params: TERMS,
     document: () => drawnDocument([{ texts: [] }, LINES]),
     judgeData: async (data) => {
-      const [phrase = [], quoted = [], nowhere] = matchesIn(data);
+      const [phrase = [], quoted = [], ...nowhere] = matchesIn(data);
       const source = await drawnDocument([{ texts: [] }, LINES]);
       assert.deepEqual(textIn(source, [...phrase, ...quoted]), ['new', 'bank', 'It’s']);
-      assert.deepEqual(nowhere, []);
+      assert.deepEqual(nowhere, [[], []]);
     },
     isQuick: true,
   },
