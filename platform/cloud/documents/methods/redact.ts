@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
+import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import type { ShownPicture } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
@@ -65,6 +66,8 @@ export const method = defineMethod({
       removeRepeats(document, phrases);
       removeUndrawn(document);
       await packNewPictures(document, redacted, pictures);
+      // Each page got a copy of its own of what all of them show.
+      joinDuplicates(document);
 
       const path = join(folder, 'redacted');
       await writeFile(path, withoutRemains(await saveEdited(document)));

@@ -176,6 +176,22 @@ const manyForms = (): Promise<Buffer> =>
 /** A form that two pages share, of which the second shows another part. */
 export const sharedForm = (): Promise<Buffer> => cutInTwo(DRAWINGS['a form in a form']);
 
+const PAGES = 12;
+
+/** Pages with one photograph, which no box touches. */
+async function letterheads(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const pixels = Buffer.from(Array.from({ length: SIDE ** 2 }, (_, index) => (index * index * 7919) % 251));
+  const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE, Height: SIDE, BitsPerComponent: 8 };
+  const photo = document.context.register(document.context.stream(pixels, { ...size, ColorSpace: 'DeviceGray' }));
+  for (let count = 0; count < PAGES; count += 1) {
+    const page = document.addPage([400, 400]);
+    page.node.setXObject(name('X'), photo);
+    page.node.set(name('Contents'), document.context.register(document.context.stream('90 0 0 90 9 9 cm /X Do')));
+  }
+  return Buffer.from(await document.save());
+}
+
 const isGone: MethodCase['judge'] = ([file], source) => {
   const pdf = file?.bytes ?? Buffer.alloc(0);
   assert(unpacked(source).includes(SECRET));
@@ -206,4 +222,12 @@ export const REDACTION_CASES: MethodCase[] = [
     isQuick: true,
   },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms, isQuick: true },
+  {
+    name: 'a picture that all pages show stays one',
+    method: 'redact',
+    params: { redactions: Array.from({ length: PAGES }, (_, pageIndex) => ({ pageIndex, boundingBox: BOX })) },
+    document: letterheads,
+    judge: ([file], source) => assert((file?.bytes.length ?? Infinity) < 3 * source.length),
+    isQuick: true,
+  },
 ];
