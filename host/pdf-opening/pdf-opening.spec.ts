@@ -40,7 +40,12 @@ describe('opening a PDF', () => {
   });
 
   it('survives hostile files, and still answers for the next', async () => {
-    for (const make of Object.values(HOSTILE)) await problemOf(make()).catch(() => undefined);
+    const names = ['deeply nested dictionaries', 'a giant page count', 'many packed objects that unpack to much'];
+    for (const name of names) {
+      const bytes = HOSTILE[name]?.();
+      if (!bytes) throw new Error(`There is no file with ${name}`);
+      await problemOf(bytes).catch(() => undefined);
+    }
     await expect(opener.problemOf(at('gone.pdf'), '')).rejects.toThrow('ENOENT');
     expect(await problemOf(fixture('enc256.pdf'))).toBe('password-protected');
   }, 120_000);
