@@ -13,8 +13,8 @@ interface HandedText {
 }
 
 /**
- * Accepts messages to the assistant from other pages. While the assistant is busy, a message waits; its turn then
- * begins in a chat of its own workflow, whichever page is open.
+ * Takes what was said to the assistant on another page. While it is at work, the text waits with its own workflow, and
+ * then begins a turn there, wherever the person is by then.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistantHandOffService {
@@ -54,7 +54,7 @@ export class AssistantHandOffService {
 
   private begin({ workflowId, text, run }: HandedText): void {
     this.waiting.update(([, ...others]) => others);
-    // The workflow may have been deleted in the meantime.
+    // Unless the workflow was deleted meanwhile.
     if (this.workflows.exists(workflowId)) void this.agent.send(text, this.chatAbout(workflowId), run);
   }
 

@@ -10,7 +10,7 @@ import { readStoredConversations } from './stored-conversations';
 /** How many chats are stored; older ones are dropped. */
 export const MAX_CONVERSATIONS = 20;
 
-/** Reads the stored chats once, and always writes all of them, but never before reading: that would delete them. */
+/** Reads the stored chats once and writes them whole. Nothing is written before they were read: it would replace them. */
 @Injectable({ providedIn: 'root' })
 export class AssistantHistoryService {
   private readonly bridge = inject(BridgeService);
@@ -31,7 +31,7 @@ export class AssistantHistoryService {
     try {
       await this.read();
     } catch {
-      // The person can use the assistant without the stored chats, which remain on the disk.
+      // The person can chat all the same; what was stored stays as it is.
     }
   }
 
@@ -45,7 +45,7 @@ export class AssistantHistoryService {
     return this.store.conversationCountFor(workflowId);
   }
 
-  /** Never rejects, so that a workflow can be deleted even if its chats can't. */
+  /** Never fails: the workflow goes, whatever becomes of its chats. */
   async deleteForWorkflow(workflowId: string): Promise<void> {
     if (!workflowId) return;
     this.deletedWorkflows.add(workflowId);
@@ -57,7 +57,7 @@ export class AssistantHistoryService {
     }
   }
 
-  /** Rejects if the chats can't be written, or if the stored ones can't be read first. */
+  /** Fails when the list can't be written, or the stored one not be read before. */
   async save(conversations: readonly AssistantConversation[]): Promise<void> {
     let complete = conversations;
     if (!this.isRead) {
@@ -91,7 +91,7 @@ export class AssistantHistoryService {
     return this.reading;
   }
 
-  /** Adds the stored chats after those that were begun in the meantime. */
+  /** Chats that somebody has begun meanwhile stay, in front of the stored ones. */
   private async addStored(): Promise<void> {
     const stored = (await this.load()).filter(({ workflowId }) => !this.deletedWorkflows.has(workflowId));
     if (stored.length > 0) this.store.loadConversations([...this.store.conversations(), ...stored]);

@@ -26,13 +26,13 @@ export interface AssistantState {
   readonly isOpen: boolean;
   /** The workflow whose chats are listed, and to which a new chat belongs. */
   readonly activeWorkflowId: string | null;
-  /** The chats of all workflows, newest first. */
+  /** Of all workflows, the newest first. Only these are ever stored. */
   readonly conversations: readonly AssistantConversation[];
-  /** The id of the chat on screen. */
+  /** The chat on screen. */
   readonly activeConversationId: string | null;
   readonly status: AssistantStatus;
   readonly activeToolLabel: string | null;
-  /** The chat of the running turn, even if another one is on screen. */
+  /** The chat that the running turn writes into, whichever is on screen. */
   readonly workingConversationId: string | null;
   readonly pendingQuestion: AssistantQuestion | null;
   readonly pendingFix: AssistantFixOffer | null;
@@ -100,7 +100,7 @@ export const AssistantStore = signalStore(
           };
         }),
 
-      /** Called after every navigation. Leaving the builder closes the chat, which belongs to the workflow there. */
+      /** After every navigation. A chat belongs to its workflow: it is put away when the person leaves the builder. */
       setBuilderOpen(builderOpen: boolean): void {
         const leaves = !builderOpen && (store.builderOpen() || store.leavesAfterTurn());
         const leavesNow = leaves && !store.isWorking();
@@ -135,7 +135,7 @@ export const AssistantStore = signalStore(
       conversationCountFor: (workflowId: string): number =>
         workflowId ? store.conversations().filter((chat) => chat.workflowId === workflowId).length : 0,
 
-      /** Replaces all chats. The open chat stays open: it may have been begun before the stored ones were read. */
+      /** The chat on screen stays there if it is among them: somebody may have begun it before the stored ones came. */
       loadConversations: (conversations: readonly AssistantConversation[]) =>
         patchState(store, ({ activeConversationId, activeWorkflowId }) => ({
           conversations,
@@ -155,7 +155,7 @@ export const AssistantStore = signalStore(
         return chat;
       },
 
-      /** Opens another chat, and drops an offered fix, which belongs to the previous one. */
+      /** A fix that was offered about one chat doesn't follow the person into another. */
       setActiveConversation: (activeConversationId: string) =>
         patchState(store, { activeConversationId, pendingFix: null }),
 

@@ -28,7 +28,7 @@ export function withAssistantMessage(conversation: AssistantConversation): Assis
   return withMessage(conversation, 'assistant', []);
 }
 
-/** Appends to the text at the end of the message, or begins a new one after a tool call or a card. */
+/** Continues the text that is being written; after anything else a new one begins. */
 export function withStreamedText(conversation: AssistantConversation, text: string): AssistantConversation {
   return withLastMessage(conversation, ({ parts, ...message }) => {
     const last = parts.at(-1);

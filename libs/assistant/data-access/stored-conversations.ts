@@ -42,7 +42,7 @@ const conversation = z.looseObject({
   createdAt: text,
   updatedAt: text,
   messages: listOf(message),
-  // Dropped entirely if any message is damaged, since the service refuses a history with a tool call but no result.
+  // All or nothing: a tool call without its result would be refused by the service for ever.
   apiMessages: z.array(apiMessage).catch([]),
 } satisfies Record<keyof AssistantConversation, z.ZodType>);
 

@@ -6,7 +6,7 @@ import { FaToSvgIconPipe, WorkflowManagerService, faCircleCheckOutline, getStepI
 import { StepUndoService, WorkflowStore } from '@orvend/workflow-data-access';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
-/** Lists the steps that a turn has added. Undo is offered until the workflow changes again. */
+/** The steps that a turn added, and the way back as long as nothing else has changed. */
 @Component({
   selector: 'orvend-added-steps',
   templateUrl: './added-steps.component.html',

@@ -53,7 +53,7 @@ describe('AssistantPanelComponent', () => {
     await settle();
     return event.defaultPrevented;
   };
-  /** Begins a chat with these messages of the person. */
+  /** A chat in which the person has said this. */
   const chat = (...said: string[]) => {
     const { id } = store.newConversation();
     said.forEach((text) => store.appendUserMessage(id, text));

@@ -97,7 +97,7 @@ export class AssistantPanelComponent {
   protected readonly draft = signal('');
   protected readonly messages = computed(() => this.store.activeConversation()?.messages ?? []);
   protected readonly waitingTexts = inject(AssistantHandOffService).waitingHere;
-  /** How many of the earliest messages aren't drawn yet. */
+  /** How many of the earliest messages are still to be drawn. */
   protected readonly undrawn = linkedSignal({
     source: this.store.activeConversationId,
     computation: () => Math.max(0, untracked(this.messages).length - MESSAGES_AT_ONCE),
@@ -228,9 +228,9 @@ export class AssistantPanelComponent {
       return;
     }
     const asked = this.store.pendingQuestion();
-    // An error of the folder picker counts as cancelled.
+    // A picker that fails has picked nothing.
     const path = await this.dialogs.openFolder().catch(() => null);
-    // In the meantime the person may have typed an answer, and the next question may be open.
+    // Meanwhile the person may have typed an answer, and another question may wait.
     if (path !== null && asked === this.store.pendingQuestion()) {
       this.agent.answerQuestion({ answered: true, labels, path });
     }

@@ -6,7 +6,7 @@ import { AddedStepsComponent } from './added-steps.component';
 import { AssistantLabelComponent } from './assistant-label.component';
 import { deedsOf, problemCard, showsSomething } from './message-view';
 
-/** One message of a chat. As a separate component it is drawn again only when it changes. */
+/** One message of a chat. It is drawn anew only when it changes, however long the chat is. */
 @Component({
   selector: 'orvend-chat-message',
   templateUrl: './chat-message.component.html',

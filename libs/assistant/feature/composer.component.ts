@@ -4,7 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, PAPER_PLANE_TOP_ICON, faStop } from '@orvend/shared-utils';
 
-/** The text box with the Send and Stop buttons. The panel decides whether a text can be sent. */
+/** Where the person writes, and stops the assistant. Whether something is sent is decided by the panel. */
 @Component({
   selector: 'orvend-composer',
   templateUrl: './composer.component.html',

@@ -30,7 +30,7 @@ export interface ProblemCard {
   readonly action: AssistantProblemAction | undefined;
 }
 
-/** "Try again" repeats the last message of the person, so only the last reply may offer it. */
+/** "Try again" sends what was said last, so only the last message may offer it. */
 export function problemCard({ error, errorKind }: AssistantChatMessage, isLast: boolean): ProblemCard | undefined {
   if (!error) return undefined;
   const { tone, title, body, action, actionLabel } = problemFromStoredError(error, errorKind);

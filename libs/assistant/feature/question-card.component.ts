@@ -15,11 +15,11 @@ import { FaToSvgIconPipe, faFolderOutline } from '@orvend/shared-utils';
 })
 export class QuestionCardComponent {
   readonly question = input.required<AssistantQuestion>();
-  /** Ids of the ticked answers. */
+  /** The ids of the ticked answers. */
   readonly picked = model.required<ReadonlySet<string>>();
   /** Raised when the person presses one of several exclusive answers. */
   readonly replied = output<AssistantQuestionOption>();
-  /** The labels of the ticked answers, in the order in which they are shown. */
+  /** The labels of the ticked answers, in the order in which they were offered. */
   readonly confirmed = output<readonly string[]>();
 
   protected readonly submitLabel = computed(() => questionSubmitLabel(this.question(), this.picked().size));

@@ -17,7 +17,7 @@ const TOOL_WORDS: ReadonlyMap<string, string> = new Map([
   ['create_results_folder', 'Creating the results folder...'],
 ]);
 
-/** Describes what the assistant is doing at the moment. */
+/** What the assistant is doing, for the person who waits. */
 export function workingWords(status: AssistantStatus, toolName: string | null): string {
   if (toolName !== null) return TOOL_WORDS.get(toolName) ?? 'Working...';
   return status === 'streaming' ? 'Writing...' : 'Thinking...';

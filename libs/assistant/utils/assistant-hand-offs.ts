@@ -1,4 +1,4 @@
-/** A run in History that the person asks the assistant about. */
+/** The run in History that the assistant is asked about. */
 export interface AssistantRunContext {
   readonly runId: string;
   /** "" if the run's workflow isn't listed any more. */
@@ -6,11 +6,11 @@ export interface AssistantRunContext {
   readonly workflowName: string;
   /** "" if the run's log file no longer exists. */
   readonly logPath: string;
-  /** Documents that ran again later, although the log may say that they failed. */
+  /** Documents that the log may call failed, though they ran again later. */
   readonly rerunFiles?: readonly string[];
 }
 
-/** A step that would fix a failed run, and that a card offers to add. */
+/** The one step that would mend a failed run, offered on a card. */
 export interface AssistantFixOffer {
   readonly id: string;
   readonly heading: string;

@@ -1,17 +1,17 @@
-/** These values are stored with failed messages, so they must not be renamed. */
+/** Stored with the message that failed, so these texts never change. */
 export type AssistantProblemKind =
   'unavailable' | 'stalled' | 'signed-out' | 'app-too-old' | 'declined' | 'generic' | 'cancelled';
 
 export type AssistantProblemAction = 'retry' | 'sign-in';
 
-/** The content of a card for a failed turn. It is never an error, since workflows and runs aren't affected. */
+/** What the card of a failed turn shows. Workflows and runs go on, so it never looks like an error. */
 export interface AssistantProblemView {
   readonly kind: AssistantProblemKind;
   readonly tone: 'warning' | 'neutral';
   readonly title: string;
   readonly body?: string;
   readonly action?: AssistantProblemAction;
-  /** Set whenever `action` is. */
+  /** There whenever `action` is. */
   readonly actionLabel?: string;
 }
 

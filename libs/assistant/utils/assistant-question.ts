@@ -1,4 +1,4 @@
-/** The maximum number of answers that a question can offer. */
+/** The most answers that one card offers. */
 export const MAX_QUESTION_OPTIONS = 6;
 
 export interface AssistantQuestionOption {
@@ -13,27 +13,27 @@ export interface AssistantQuestionOption {
   readonly action?: 'choose-folder';
 }
 
-/** A question with a choice of answers. It isn't stored. */
+/** A question with pickable answers. It is never stored. */
 export interface AssistantQuestion {
   readonly id: string;
   /** Not shown on the card, since the message above contains the question. */
   readonly text: string;
   readonly multiple: boolean;
-  /** At least two answers, in the order in which they are shown. */
+  /** Two at least, in the order in which they are shown. */
   readonly options: readonly AssistantQuestionOption[];
   /** Replaces the default label of the confirm button. */
   readonly submitLabel?: string;
 }
 
 export interface AssistantQuestionAnswer {
-  /** False if the question was withdrawn without an answer. */
+  /** False when the question ended without an answer. */
   readonly answered: boolean;
   readonly labels: readonly string[];
-  /** The folder that the person has chosen. */
+  /** The folder that was chosen. */
   readonly path?: string;
 }
 
-/** The label of the confirm button while `ticked` answers are chosen. */
+/** The words on the confirm button while `ticked` answers are chosen. */
 export function questionSubmitLabel({ submitLabel }: AssistantQuestion, ticked: number): string {
   if (submitLabel) return submitLabel;
   if (ticked === 0) return 'Continue';

@@ -7,7 +7,7 @@ export interface AssistantTextPart {
   readonly text: string;
 }
 
-/** Records a tool call. */
+/** The record of a tool call, for which nothing is drawn. */
 export interface AssistantToolPart {
   readonly type: 'tool';
   readonly name: string;
@@ -15,7 +15,7 @@ export interface AssistantToolPart {
   readonly ok: boolean;
 }
 
-/** The steps that a turn has added to the workflow in the builder. */
+/** The steps that a turn added to the workflow on screen. */
 export interface AssistantStepsPart {
   readonly type: 'steps';
   readonly steps: readonly { readonly name: string; readonly detail: string }[];
@@ -30,9 +30,9 @@ export interface AssistantChatMessage {
   readonly role: 'user' | 'assistant';
   readonly parts: readonly AssistantMessagePart[];
   readonly createdAt: string;
-  /** Why the turn failed that ended with this message. */
+  /** Why the turn that ended here failed. */
   readonly error?: string;
-  /** Missing for errors that an earlier version has stored. */
+  /** Missing beside an error of an earlier version. */
   readonly errorKind?: AssistantProblemKind;
 }
 
@@ -50,7 +50,7 @@ export interface AssistantConversation {
 
 const MAX_TITLE_LENGTH = 60;
 
-/** The title is the beginning of the person's first message. */
+/** The first words of the person give the chat its name. */
 export function conversationTitle(firstText: string): string {
   return firstText.slice(0, MAX_TITLE_LENGTH);
 }

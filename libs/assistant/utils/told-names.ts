@@ -1,11 +1,11 @@
 import type { LlmContentBlock, LlmMessage } from '@orvend/bridge-contract';
 
-/** The lines of a run's log end with names of documents or error messages. */
+/** A run's log names documents and quotes messages at the end of its lines. */
 const END_OF_LOG_LINE = /(?:Processing file: | failed - | skipped - )(.*)$/gm;
 
 /**
- * All texts in the tools' results, above all names of files, workflows and steps. The service repeats them in its
- * replies, where they must not be read as Markdown.
+ * What the tools have told the service: names of files, workflows and steps above all. The service repeats them in its
+ * replies, where they are no Markdown of its own.
  */
 export function namesTold(history: readonly LlmMessage[]): ReadonlySet<string> {
   const names = new Set<string>();

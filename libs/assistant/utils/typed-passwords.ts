@@ -15,7 +15,7 @@ const NO_PASSWORD = new Set(
   missing known unknown gone lost forgotten there secret correct right protected ja nein danke oui non`.split(/\s+/),
 );
 
-/** Chinese, Japanese and Korean have no spaces around words in Latin letters. */
+/** Chinese, Japanese and Korean put no blank around a word in Latin letters. */
 const BETWEEN_WORDS =
   /\s+|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}「」：])(?=[\x21-\x7E])|(?<=[\x21-\x7E])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}「」：])/u;
 const QUOTED = /["“”„«]([^"“”„«»\n]{1,100})["“”»]|(?<!\p{L})['‘‚]([^'‘’‚\n]{1,100})['’‘](?!\p{L})/gu;

@@ -15,10 +15,10 @@ const FIXED: ReadonlySet<string> = new Set([
   'errorKind',
 ]);
 
-/** Replaces a text that consisted only of a password, since the service refuses empty texts. */
+/** In place of a text that was nothing but a password: the service refuses an empty one. */
 const HIDDEN = '(password)';
 
-/** A copy of the chat for storing, without known passwords and those that were typed in it. */
+/** A conversation as it may be stored: without the known passwords, and without what else was typed as one. */
 export function withoutPasswords(conversation: AssistantConversation, known: ReadonlySet<string>): object {
   const passwords = new Set([...known, ...typedPasswords(conversation)]);
   if (passwords.size === 0) return conversation;
@@ -43,7 +43,7 @@ export function withoutPasswords(conversation: AssistantConversation, known: Rea
   };
 }
 
-/** A long title may end in the middle of a password, so the full text of the first message is searched. */
+/** The title may end within a password, which only the whole text shows. */
 function titleSource({ title, messages }: AssistantConversation): string {
   const [first] = messages[0]?.parts ?? [];
   return first?.type === 'text' && first.text.startsWith(title) ? first.text : title;

@@ -1,14 +1,14 @@
 import type { ExecutionMode } from './settings';
 
 export interface LlmStreamRequest {
-  /** Unique for every request. Events and `llm:cancel` refer to it. */
+  /** Fresh for every request; events and a cancel refer to it. */
   readonly requestId: string;
-  /** Ignored, since the service sets its own limits. */
+  /** Accepted and never sent on: the service owns its limits. */
   readonly maxTokens?: number;
   readonly tools?: readonly LlmToolDefinition[];
-  /** The steps of the catalogue, as they are described to the service. */
+  /** The step catalogue as the assistant declares it to the service. */
   readonly blocks?: readonly object[];
-  /** The workflow that the chat is about; an empty one if there is none, but never missing. */
+  /** An empty snapshot when no workflow is on screen, never missing. */
   readonly currentWorkflow: object;
   readonly executionMode: ExecutionMode;
   /** Oldest first. */
@@ -60,17 +60,17 @@ export type LlmStreamEventPayload =
   | { readonly requestId: string; readonly type: 'text_delta'; readonly text: string };
 
 export interface LlmError {
-  /** Identifies the error; the page chooses the error card by it. */
+  /** The page chooses what it shows by this text. */
   readonly type: string;
-  /** The HTTP status, if there was an HTTP answer. */
+  /** The HTTP status, where the failure had one. */
   readonly status?: number;
-  /** Can be shown to the person. */
+  /** Fit to show to a person. */
   readonly message: string;
 }
 
 export interface LlmStreamResult {
   readonly ok: boolean;
-  /** On success the complete message, as the service sends it at the end of the stream. */
+  /** On success the complete message as the service sent it at the end, never put together from the events. */
   readonly content?: readonly LlmContentBlock[];
   readonly stopReason?: string | null;
   readonly error?: LlmError;

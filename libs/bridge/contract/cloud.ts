@@ -1,22 +1,22 @@
-/** A request to the cloud. The main process sends it and adds the access token. */
+/** One cloud request, carried out by the main process, which adds the sign-in. */
 export interface ApiCallRequest {
   readonly url: string;
   readonly method: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string;
-  /** Sends `formDataEntries` as a multipart form in place of `body`. */
+  /** Builds a multipart body from `formDataEntries`. */
   readonly isFormData?: boolean;
-  /** Sends no access token, and allows any public host, not only that of the API. */
+  /** Sends no token, and reaches any public host instead of the API's own. */
   readonly skipAuth?: boolean;
-  /** Returns the body as Base64, whatever its content type. */
+  /** Answers the body as Base64 text whatever its content type. */
   readonly expectBinary?: boolean;
   /** The time limit for each HTTP request. */
   readonly timeoutMs?: number;
   /** Identifies a job that continues on the server, to report its progress and to cancel it. */
   readonly requestId?: string;
-  /** Saves a successful answer to this new file, and returns an empty body. */
+  /** Streams a successful answer into this new file; the answer's body is then empty. */
   readonly downloadToFilePath?: string;
-  /** The expected file extension. An answer of another type counts as failed and isn't saved. */
+  /** Extension of the kind of file that is to come. Whatever else a server sends is no success, and isn't kept. */
   readonly downloadKind?: string;
   readonly formDataEntries?: readonly FormDataEntry[];
 }
@@ -24,7 +24,7 @@ export interface ApiCallRequest {
 /** One part of a multipart form. */
 export interface FormDataEntry {
   readonly key: string;
-  /** The text of a field, or the file name for `fileBytes`. */
+  /** The text of a plain field, or the file name of a part that is given by its bytes. */
   readonly value: string;
   readonly isFile?: boolean;
   readonly filePath?: string;
@@ -33,7 +33,7 @@ export interface FormDataEntry {
 }
 
 export interface ApiCallResponse {
-  /** 0 if there was no HTTP answer. */
+  /** 0 when no HTTP answer was used. */
   readonly status: number;
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;

@@ -1,4 +1,4 @@
-/** The operating system's error codes for files. */
+/** The system's own names for what goes wrong with files. */
 export type FileErrorCode =
   'ENOSPC' | 'EDQUOT' | 'EFBIG' | 'EACCES' | 'EPERM' | 'EROFS' | 'EBUSY' | 'ETXTBSY' | 'ENOENT';
 

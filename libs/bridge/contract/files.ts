@@ -4,7 +4,7 @@ export interface FileDialogFilter {
 }
 
 export interface FolderDialogOptions {
-  /** The title of the dialog's window; on macOS also its heading. */
+  /** The picker's window title, also its heading on macOS. */
   readonly title: string;
   readonly buttonLabel: string;
 }
@@ -14,7 +14,7 @@ export interface SaveDialogOptions {
   readonly filters?: readonly FileDialogFilter[];
 }
 
-/** Requests for a single file also accept its path alone. */
+/** Requests for one file take its path alone as well. */
 export type FileArgument = string | { readonly filePath: string };
 
 export interface FileTransfer {
@@ -22,13 +22,13 @@ export interface FileTransfer {
   readonly destPath: string;
 }
 
-/** A result that a run saves. It is recorded before it is moved, so that a crash doesn't lose track of it. */
+/** A file that a run saves. It is noted before it moves, so that the next start knows what a run has done. */
 export interface RunResult {
-  /** The id of the run in History. */
+  /** The run's row in History. */
   readonly runId: string;
-  /** This folder has to exist; only folders inside it are created. */
+  /** Has to be there; only folders inside it are made. */
   readonly resultsFolder: string;
-  /** Results with the same number are saved together or not at all. */
+  /** Results with the same number are saved all together or not at all. */
   readonly set: number;
   /** Set for the last result of a set: full paths of the source documents that are done once it is saved. */
   readonly completes?: readonly string[];
@@ -40,28 +40,28 @@ export interface PageSize {
   readonly height: number;
 }
 
-/** Why a PDF can't be opened. Each value is also an id in the catalogue of run reasons. */
+/** Why a PDF doesn't open; each is also a reason of the run-reason catalogue. */
 export type PdfProblem = 'password-protected' | 'wrong-password' | 'damaged-file';
 
-/** The files directly in a folder, without its subfolders. */
+/** What a folder holds at its top level. */
 export interface FolderScan {
-  /** False if the path doesn't exist, isn't a folder or can't be read. */
+  /** False when it is gone, is no folder or can't be listed. */
   readonly exists: boolean;
-  /** Number of files that a run can read. */
+  /** Files that a run can read. */
   readonly supported: number;
   readonly unsupported: number;
 }
 
-/** The state of a workflow's two folders. A folder that isn't chosen is reported as if nothing were wrong. */
+/** A workflow's two folders at one moment. A folder that isn't chosen reports nothing wrong. */
 export interface RunFolderCheck {
   readonly source: FolderScan;
   readonly destExists: boolean;
-  /** False only if the results folder exists and can't be read. */
+  /** False only when the results folder is there and can't be listed. */
   readonly destReadable: boolean;
   readonly sameFolder: boolean;
 }
 
-/** `error` can be shown to the person. */
+/** The error is fit to show to a person. */
 export type CreatedFolder = { readonly path: string } | { readonly error: string };
 
 export type ShowInFolderResult =

@@ -27,7 +27,7 @@ import type {
   WatchTriggeredEvent,
 } from './watches';
 
-// The messages between page and main process. Only types: the two sides share no code at run time.
+// What page and main process say to each other. Types only: the two sides share no running code.
 
 export type * from './assistant';
 export type * from './cloud';
@@ -63,29 +63,29 @@ export interface BridgeRequests {
   'llm:cancel': (requestId: string) => void;
   'llm:test-connection': () => LlmConnectionResult;
 
-  /** Returns an empty list if the person cancels. */
+  /** Empty when cancelled. */
   'dialog:open-files': (options?: { readonly filters: readonly FileDialogFilter[] }) => string[];
-  /** Returns null if the person cancels. */
+  /** Null when cancelled. */
   'dialog:open-folder': (options?: FolderDialogOptions) => string | null;
-  /** Returns null if the person cancels. */
+  /** Null when cancelled. */
   'dialog:save-file': (options?: SaveDialogOptions) => string | null;
 
   'file:write-text': (file: { readonly filePath: string; readonly content: string }) => void;
-  /** Returns null if the file doesn't exist. */
+  /** Null when there is no such file. */
   'file:read-text': (file: FileArgument) => string | null;
-  /** Returns Base64 text, or null if the file doesn't exist. */
+  /** Base64 text; null when there is no such file. */
   'file:read-bytes': (file: FileArgument) => string | null;
-  /** Returns 0 if the file doesn't exist. */
+  /** 0 when there is no such file. */
   'file:size': (file: FileArgument) => number;
   'file:write-bytes': (file: { readonly filePath: string; readonly base64: string }) => void;
   'file:delete': (file: FileArgument) => void;
-  /** Never replaces an existing file, but fails. */
+  /** Fails rather than replace a file. */
   'file:move': (transfer: FileTransfer & { readonly result?: RunResult }) => void;
-  /** Never replaces an existing file, but fails. */
+  /** Fails rather than replace a file. */
   'file:copy': (transfer: FileTransfer) => void;
-  /** The sizes of all pages in their order; an empty list if they can't be read. */
+  /** One for each page, in page order. Empty only when they can't be read; never guessed. */
   'file:page-sizes': (filePath: string) => PageSize[];
-  /** Null if the PDF opens with this password ("" for none), or if the problem can't be determined. */
+  /** Null for a PDF that opens with this password ("" for none), and for whatever can't be found out. */
   'file:pdf-problem': (pdf: { readonly filePath: string; readonly password: string }) => PdfProblem | null;
 
   'folder:exists': (folder: string) => boolean;
@@ -94,24 +94,24 @@ export interface BridgeRequests {
   'folder:check-run': (folders: { readonly sourceFolder: string; readonly destFolder: string }) => RunFolderCheck;
   /** Returns the full paths of the supported files directly in the folder. The path of a file returns that file. */
   'folder:list-supported': (path: string) => string[];
-  /** Sizes in bytes, in the order of the names; 0 for a missing file. A single request, even for thousands of files. */
+  /** In bytes, in the order of the names; 0 for what is gone. One request, however many files. */
   'folder:file-sizes': (files: { readonly folder: string; readonly names: readonly string[] }) => number[];
-  /** Returns all files in the folder and its subfolders, as relative paths with "/". */
+  /** Every file below the folder, relative to it with "/" between the names. */
   'folder:list-tree': (folder: string) => string[];
   'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;
   'temp:create': () => string;
   'temp:remove': (folder: string) => void;
-  /** For runs that ended with a crash of the page, by their ids: the source documents whose results are all saved. */
+  /** For runs whose page was closed or has crashed, by their ids: the source documents whose results are all saved. */
   'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly string[]>>;
   /** Deletes the record of a run's results, since its end is now stored in History. */
   'run:forget': (runId: string) => void;
   'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;
 
   'log:line': (line: LogLine) => void;
-  /** Returns the file's full path; "" if nothing was written. */
+  /** The file's full path; empty when nothing was written. */
   'log:write-run': (log: RunLog) => string;
   'analytics:session': () => AnalyticsSessionInfo;
-  /** Returns the path of the saved report; null if the person cancels. */
+  /** Where the report was saved; null when cancelled. */
   'diagnostics:export': () => string | null;
   'app:version': () => string;
 
@@ -119,11 +119,11 @@ export interface BridgeRequests {
   'watch:save': (watch: WatchFolderConfig) => WatchSaveOutcome;
   'watch:remove': (id: string) => void;
   'watch:set-enabled': (change: { readonly id: string; readonly enabled: boolean }) => void;
-  /** Returns new files since the last launch. Each is reported only once, so the caller has to handle them all. */
+  /** Each file is reported once: the caller must act on what it gets. */
   'watch:catch-up': () => WatchCatchupItem[];
   'watch:is-paused': () => boolean;
   'watch:resume-all': () => void;
-  /** Returns whether a notification was shown. */
+  /** Whether a notification was shown. */
   'notification:run-finished': (notice: RunFinishedNotice) => boolean;
 
   'local:status': () => LocalEngineStatus;
@@ -131,21 +131,21 @@ export interface BridgeRequests {
   'local:cancel': (requestId: string) => void;
 }
 
-/** Messages from the page that have no answer. */
+/** What the page tells without waiting for an answer. */
 export interface BridgeMessages {
   'shell:open-file': string;
   'shell:open-external': string;
   'analytics:event': AnalyticsEventMessage;
-  /** The index of the setup step that is shown. */
+  /** Index of the setup wizard's step on screen. */
   'onboarding:step': number;
 }
 
-/** Messages from the main process to the page. */
+/** What the main process tells the page. */
 export interface BridgePushes {
   'llm:stream-event': LlmStreamEventPayload;
   'api:job-progress': ApiJobProgress;
   'watch:triggered': WatchTriggeredEvent;
-  /** Whether the watching of all folders is paused. */
+  /** Whether all watching is paused now. */
   'watch:pause-changed': boolean;
   /** The id of the run whose notification was clicked. */
   'run:open': string;
@@ -157,6 +157,6 @@ export type RequestKind = keyof BridgeRequests;
 export type MessageKind = keyof BridgeMessages;
 export type PushKind = keyof BridgePushes;
 
-/** An empty tuple for requests without an argument. */
+/** Empty for a request that takes nothing. */
 export type RequestArgument<Kind extends RequestKind> = Parameters<BridgeRequests[Kind]>;
 export type RequestAnswer<Kind extends RequestKind> = ReturnType<BridgeRequests[Kind]>;

@@ -1,5 +1,5 @@
 export interface LocalRotateParams {
-  /** Counts from 0, like all page indices in this file; -1 for all pages. */
+  /** -1 for every page. Page indices count from 0 here and below. */
   readonly pageIndex: number;
   /** Degrees clockwise. */
   readonly amount: 90 | 180 | 270;
@@ -10,7 +10,7 @@ export interface LocalDeleteParams {
 }
 
 export interface LocalSplitParams {
-  /** The pages of each new file. */
+  /** The pages of each output. */
   readonly groups: readonly (readonly number[])[];
 }
 
@@ -22,7 +22,7 @@ export interface LocalWatermarkParams {
   readonly boundingBox?: readonly [x0: number, y0: number, x1: number, y1: number];
   readonly opacity?: number;
   readonly contentDepth?: 'above_existing' | 'below_existing';
-  /** All pages if missing. */
+  /** Absent means every page. */
   readonly pageIndices?: readonly number[];
   /** Degrees. */
   readonly rotation?: number;
@@ -32,7 +32,7 @@ export interface LocalWatermarkParams {
 
 export type LocalPermission = 'print' | 'modify' | 'copy' | 'annotate' | 'form' | 'assemble' | 'print-hq';
 
-/** At least one password is required. Permissions need an owner password. */
+/** At least one password; permissions need the owner's. */
 export interface LocalProtectParams {
   readonly userPassword?: string;
   readonly ownerPassword?: string;
@@ -56,12 +56,12 @@ export interface LocalOpParamsByName {
 
 export type LocalOpName = keyof LocalOpParamsByName;
 
-/** Types `params` according to `op`. */
+/** `params` always belongs to the request's own `op`. */
 export type LocalOpRequest<Op extends LocalOpName = LocalOpName> = {
   readonly [Name in Op]: {
     readonly requestId: string;
     readonly op: Name;
-    /** One file; for "merge" any number; for "watermark" the document and the image. */
+    /** One file; any number to merge; the document and the image to watermark. */
     readonly inputPaths: readonly string[];
     readonly outputDir: string;
     readonly outputPath?: string;
@@ -86,7 +86,7 @@ export type LocalErrorCode =
 /** All values except "not-protected" are also ids in the catalogue of run reasons. */
 export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'not-protected';
 
-/** `code` decides how the run continues, `reason` is explained to the person. */
+/** The code decides what happens next, the reason is what the person is told. */
 export interface LocalOpError {
   readonly requestId: string;
   readonly code: LocalErrorCode;
@@ -96,7 +96,7 @@ export interface LocalOpError {
   readonly fileError?: string;
 }
 
-/** Errors are returned as data, since a rejected request would lose the engine's error code. */
+/** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */
 export type LocalCallEnvelope =
   { readonly ok: true; readonly result: LocalOpResult } | { readonly ok: false; readonly error: LocalOpError };
 
@@ -108,7 +108,7 @@ export interface LocalOpProgress {
 
 export interface LocalEngineStatus {
   readonly available: boolean;
-  /** Missing until the engine has started. */
+  /** Known once a worker has started. */
   readonly sdkVersion?: string;
   readonly queueDepth: number;
 }

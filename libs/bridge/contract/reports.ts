@@ -5,19 +5,19 @@ export interface LogLine {
 }
 
 export interface RunLog {
-  /** The run's id in History. */
+  /** The run's id in the history. */
   readonly id: string;
-  /** A part of the log. Long logs are sent in several parts. */
+  /** A long log comes in parts, one after the other. */
   readonly content: string;
-  /** Number of characters in all previous parts. */
+  /** How many characters the parts before it had. */
   readonly from: number;
 }
 
-/** The outcome of the reported action; "succeeded" if missing. */
+/** The outcome of what an event reports; without one it counts as succeeded. */
 export type AnalyticsEventStatus = 'requested' | 'succeeded' | 'failed' | 'cancelled';
 
 export interface AnalyticsEventMessage {
-  /** A name from the catalogue of events; any other event is ignored. */
+  /** One of the catalogue; events of other names are not counted. */
   readonly name: string;
   readonly state?: AnalyticsEventStatus;
   readonly properties?: Readonly<Record<string, string | number | boolean>>;
@@ -25,6 +25,6 @@ export interface AnalyticsEventMessage {
 
 export interface AnalyticsSessionInfo {
   readonly sessionId: string;
-  /** Milliseconds since 1970; null if the time of installation is unknown. */
+  /** Unix milliseconds; null when the installation's identifier doesn't tell. */
   readonly installedAt: number | null;
 }

@@ -2,21 +2,21 @@ import type { WatchFolderConfig } from './watches';
 
 export type ThemePreference = 'system' | 'light' | 'dark';
 
-/** "hybrid" runs each step on this computer if possible, and otherwise in the cloud. */
+/** "hybrid": on this computer where a step can run here, otherwise in the cloud. */
 export type ExecutionMode = 'cloud' | 'local' | 'hybrid';
 
 /**
- * The settings that the page reads. To store changes, only the changed keys are sent, so that changes from elsewhere
- * aren't overwritten.
+ * The page's view of the settings file. A save sends only the keys that changed, so that it can't undo what others
+ * stored in the meantime.
  */
 export interface AppSettings {
-  /** Managed by the main process, and ignored when settings are saved. */
+  /** The main process's own; ignored in a save. */
   readonly schemaVersion: number;
   readonly sourceFolder: string;
   readonly destFolder: string;
   readonly apiBaseUrl: string;
   readonly onboardingCompleted: boolean;
-  /** Can only be changed with the "watch:…" requests. */
+  /** Changed only through the watch requests. */
   readonly watchFolders: readonly WatchFolderConfig[];
   readonly backgroundMode: boolean;
   readonly notifyOnAutomaticRuns: boolean;
@@ -24,7 +24,7 @@ export interface AppSettings {
   readonly executionMode: ExecutionMode;
 }
 
-/** Lists that belong to stores of the page. The main process stores them unchanged. */
+/** Lists that each have one store in the page; the main process keeps them as they are. */
 export interface StoredLists {
   readonly savedWorkflows: readonly object[];
   readonly runHistory: readonly object[];

@@ -1,26 +1,26 @@
 /**
- * "signedOut" with an error is a failed sign-in. "refreshing" is used while a session is renewed, and while a stored
- * one is restored at the start.
+ * A failed sign-in is "signedOut" with an error; "refreshing" covers both the renewal of a live session and the
+ * restore of a stored one at start-up.
  */
 export type AuthState = 'signedOut' | 'signingIn' | 'signedIn' | 'refreshing';
 
-/** Used for display and analytics only, never to grant access. */
+/** For display and usage events; it never authorises anything. */
 export interface AuthUser {
-  /** A text, since these decimal numbers are too large for a JavaScript number; "" if unknown. */
+  /** A decimal number far beyond what a double holds, hence text; empty when the provider sent none. */
   readonly userId: string;
   readonly accountId?: string;
   readonly email?: string;
   readonly name?: string;
 }
 
-/** Only "expired" requires a new sign-in; after "offline" the session is still valid. */
+/** Only "expired" calls for a new sign-in; after "offline" the session is still good. */
 export type AuthErrorReason = 'expired' | 'offline' | 'signin-failed';
 
-/** Everything that the page knows about the sign-in. It never contains a token. */
+/** All that the page ever learns about the sign-in, never a token. */
 export interface AuthStatus {
   readonly state: AuthState;
   readonly user: AuthUser | null;
-  /** A message for the person; set together with `reason`. */
+  /** For people; set exactly when `reason` is. */
   readonly error: string | null;
   readonly reason: AuthErrorReason | null;
 }

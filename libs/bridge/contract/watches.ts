@@ -1,16 +1,16 @@
-/** A watched folder, as it is stored in the settings. */
+/** One watched folder, as the settings hold it. */
 export interface WatchFolderConfig {
-  /** The id of the workflow, which has at most one watched folder. */
+  /** The workflow's id: a workflow has at most one watch. */
   readonly id: string;
   readonly watchPath: string;
   readonly workflowId: string;
   readonly workflowName: string;
   readonly destPath: string;
   readonly enabled: boolean;
-  /** How long the folder has to be unchanged before its new files are reported. */
+  /** Quiet time after the last change before the folder is looked at. */
   readonly debounceMs: number;
   readonly createdAt: string;
-  /** Files that existed before the watching began or were already reported. Only the main process changes this. */
+  /** The files that the page has been told of, or that were there before the watch. Written by the main process alone. */
   readonly seenFiles?: readonly string[];
 }
 
@@ -34,21 +34,21 @@ export interface WatchTriggeredEvent {
 /** Files that arrived while the application was closed. */
 export type WatchCatchupItem = WatchTriggeredEvent;
 
-/** "paused": watching starts later, since it is paused for all folders in the tray menu. Only "failed" is an error. */
+/** "paused": it waits, because all watching is paused from the tray. Only "failed" is a problem. */
 export type WatchSaveOutcome = 'started' | 'paused' | 'failed' | 'not-requested';
 
-/** The content of the system notification about a finished automatic run. */
+/** A finished automatic run, for the system's notification. */
 export interface RunFinishedNotice {
   readonly runId: string;
-  /** May be "". */
+  /** May be empty. */
   readonly workflowName: string;
   readonly total: number;
   readonly succeeded: number;
-  /** Failed documents; skipped ones don't count. */
+  /** Skipped documents are not failures. */
   readonly failed: number;
   readonly outputFolderName?: string;
-  /** Why the run has saved nothing, as a complete sentence. */
+  /** Why the run saved nothing: one sentence with its full stop. */
   readonly reasonLine?: string;
-  /** Whether the page already shows this run. */
+  /** The page shows this run already. */
   readonly visible: boolean;
 }

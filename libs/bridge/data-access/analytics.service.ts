@@ -2,15 +2,15 @@ import { Injectable, inject } from '@angular/core';
 import type { AnalyticsEventName, AnalyticsEventStatus } from '@orvend/core-utils';
 import { BridgeService } from './bridge.service';
 
-/** Properties with the value undefined are left out of the event. */
+/** Absent entries are dropped, so that optional values can be passed as they are. */
 export type AnalyticsProperties = Record<string, string | number | boolean | undefined>;
 
-/** Sends usage events to the main process. It never delays its caller or throws. */
+/** Tells the main process what happened; never waits and never fails its caller. */
 @Injectable({ providedIn: 'root' })
 export class AnalyticsService {
   private readonly bridge = inject(BridgeService);
 
-  /** `status` is for events that have an outcome; without it the event counts as succeeded. */
+  /** A status is for the names that carry an outcome; without one the event counts as succeeded. */
   track(name: AnalyticsEventName, properties?: AnalyticsProperties, status?: AnalyticsEventStatus): void {
     if (!this.bridge.isDesktopShell()) return;
     try {

@@ -34,7 +34,7 @@ export class BridgeService {
     return bridge()?.platform ?? 'browser';
   }
 
-  /** Rejects with the main process's message and, if there is one, its `RequestFailureCode`. */
+  /** Fails with the message of the main process, and its `RequestFailureCode` where there is one. */
   invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>> {
     const api = bridge();
     if (!api) return Promise.reject(new Error('The bridge to the main process is unavailable'));
@@ -47,12 +47,12 @@ export class BridgeService {
     else console.warn(`${kind} ignored: the bridge to the main process is unavailable`);
   }
 
-  /** Returns a function that removes the listener. */
+  /** Returns the function that unsubscribes this listener. */
   on<Kind extends PushKind>(kind: Kind, listener: (payload: BridgePushes[Kind]) => void): () => void {
     return bridge()?.on(kind, listener) ?? (() => undefined);
   }
 
-  /** Throws the engine's error record, so that the caller can decide by its code. */
+  /** Fails with the engine's own error record, so that the caller can route on its code. */
   async localCall(request: LocalOpRequest): Promise<LocalOpResult> {
     const answer = await this.invoke('local:run', request);
     if (answer.ok) return answer.result;

@@ -16,12 +16,12 @@ export const RESULTS_FOLDER_DIALOG: FolderDialogOptions = {
 export class DialogService {
   private readonly bridge = inject(BridgeService);
 
-  /** Returns an empty list if the person cancels. Without filters, the main process uses its own. */
+  /** An empty list when cancelled; without filters the main process offers its own. */
   openFiles(filters?: readonly FileDialogFilter[]): Promise<string[]> {
     return filters ? this.bridge.invoke('dialog:open-files', { filters }) : this.bridge.invoke('dialog:open-files');
   }
 
-  /** Returns null if the person cancels. */
+  /** Null when cancelled. */
   openFolder(options?: FolderDialogOptions): Promise<string | null> {
     return options ? this.bridge.invoke('dialog:open-folder', options) : this.bridge.invoke('dialog:open-folder');
   }
@@ -34,7 +34,7 @@ export class DialogService {
     return this.openFolder(RESULTS_FOLDER_DIALOG);
   }
 
-  /** Returns null if the person cancels. */
+  /** Null when cancelled. */
   saveFile(options?: SaveDialogOptions): Promise<string | null> {
     return options ? this.bridge.invoke('dialog:save-file', options) : this.bridge.invoke('dialog:save-file');
   }

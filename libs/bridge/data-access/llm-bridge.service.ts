@@ -7,12 +7,12 @@ import type {
 } from '@orvend/bridge-contract';
 import { BridgeService } from './bridge.service';
 
-/** Sends requests to the assistant's service through the main process, which adds the access token. */
+/** The assistant's requests to its service, which the main process sends with the person's sign-in. */
 @Injectable({ providedIn: 'root' })
 export class LlmBridgeService {
   private readonly bridge = inject(BridgeService);
 
-  /** Calls `onEvent` for each event of this request, and resolves with its result. */
+  /** Passes on the events of this request alone, until its result is there. */
   async stream(request: LlmStreamRequest, onEvent: (event: LlmStreamEventPayload) => void): Promise<LlmStreamResult> {
     const unsubscribe = this.bridge.on('llm:stream-event', (event) => {
       if (event.requestId === request.requestId) onEvent(event);

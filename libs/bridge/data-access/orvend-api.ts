@@ -8,13 +8,13 @@ import type {
   RequestKind,
 } from '@orvend/bridge-contract';
 
-/** Added to the page by the main process before any script runs; missing outside the desktop application. */
+/** What the main process puts into the page before the page's first script; missing outside the desktop shell. */
 export interface OrvendAPI {
   invoke<Kind extends RequestKind>(kind: Kind, ...argument: RequestArgument<Kind>): Promise<RequestAnswer<Kind>>;
   send<Kind extends MessageKind>(kind: Kind, argument: BridgeMessages[Kind]): void;
-  /** Returns a function that removes this listener. */
+  /** Returns the function that ends this one subscription. */
   on<Kind extends PushKind>(kind: Kind, listener: (payload: BridgePushes[Kind]) => void): () => void;
-  /** Removes all listeners for this kind of message. */
+  /** Ends every subscription of a kind, whoever made it. */
   remove(kind: PushKind): void;
   getVersion(): Promise<string>;
   readonly platform: string;

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { BridgeService } from './bridge.service';
 
-/** Opens files, folders and web pages outside the application, if the main process allows it. */
+/** Opens things outside the window, as far as the main process allows it. */
 @Injectable({ providedIn: 'root' })
 export class ShellService {
   private readonly bridge = inject(BridgeService);
@@ -11,12 +11,12 @@ export class ShellService {
     this.bridge.send('shell:open-file', filePath);
   }
 
-  /** Opens an https address in the system's browser; other addresses are ignored. */
+  /** Opens an https address in the system's browser; any other is ignored. */
   openExternal(url: string): void {
     this.bridge.send('shell:open-external', url);
   }
 
-  /** Returns false if the folder or file doesn't exist. Never rejects. */
+  /** False when there was nothing to show; never fails, so that a click never stays without an answer. */
   async showInFolder(folder: string, fileName?: string): Promise<boolean> {
     try {
       const result = await this.bridge.invoke('shell:show-in-folder', {

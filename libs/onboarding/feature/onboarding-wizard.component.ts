@@ -9,10 +9,10 @@ import { DoneStepComponent } from './steps/done-step.component';
 import { SignInStepComponent } from './steps/sign-in-step.component';
 import { WelcomeStepComponent } from './steps/welcome-step.component';
 
-/** Positions in the step indicator. The main process uses the same numbers. */
+/** Positions in the step indicator, which the main process knows as well. */
 const Step = { WELCOME: 0, SIGN_IN: 1, DONE: 2 } as const;
 
-/** The setup at the first start. Until it is finished, nothing is stored and every other page leads back here. */
+/** First-run setup. It stores nothing until it is finished; until then every other page leads back here. */
 @Component({
   selector: 'orvend-onboarding-wizard',
   templateUrl: './onboarding-wizard.component.html',
@@ -39,7 +39,7 @@ export class OnboardingWizardComponent {
   private backCount = 0;
 
   constructor() {
-    // The route guard passes this `info` when it has redirected another page to the setup.
+    // The guard names itself in `info` when it sent the person here.
     const sentHere = this.router.currentNavigation()?.extras.info === 'guard_redirect';
     this.analytics.track(AnalyticsEventName.Onboarding, { entry: sentHere ? 'guard_redirect' : 'direct' }, 'requested');
     this.show(Step.WELCOME);
@@ -60,26 +60,26 @@ export class OnboardingWizardComponent {
   }
 
   protected async onFinish(): Promise<void> {
-    // Reported before the settings are saved: even if saving fails, the setup wasn't abandoned.
+    // Ahead of the save: a finish that can't be stored is still no setup that was abandoned.
     this.analytics.track(
       AnalyticsEventName.Onboarding,
       { total_duration_ms: Date.now() - this.startedAt, back_count: this.backCount },
       'succeeded',
     );
     await this.settingsService.save({ onboardingCompleted: true });
-    // Set before the navigation, since the route guard reads it.
+    // Ahead of the navigation, whose guard reads it.
     this.settings.setOnboardingCompleted(true);
     await this.router.navigate(['/home']);
   }
 
-  /** Shows a step and tells the main process, which reports the last one if the setup is abandoned. */
+  /** The main process reports the last step of a setup that was abandoned. */
   private show(step: number): void {
     this.currentStep.set(step);
     this.bridge.send('onboarding:step', step);
   }
 }
 
-/** Without this, a double click on the last button would finish the setup twice, and report it twice. */
+/** A double click is one press: the last button would finish the setup, and report it, twice. */
 function ignoreRepeatedClicks(element: HTMLElement): void {
   const ignore = (event: MouseEvent) => {
     if (event.detail > 1) event.stopPropagation();

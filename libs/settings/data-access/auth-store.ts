@@ -4,7 +4,7 @@ import { INITIAL_AUTH_STATUS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { AuthService } from './auth.service';
 
-/** Whether the current session was able to reach the API. */
+/** Whether the current session was seen to reach the API. */
 export type VerifyState = 'unverified' | 'verifying' | 'ok' | 'failed';
 
 interface AuthStoreState {
@@ -35,7 +35,7 @@ export const AuthStore = signalStore(
   })),
   withMethods((store) => ({
     setStatus(status: AuthStatus): void {
-      // While the session is being refreshed, a session that was active stays active.
+      // A refresh goes on with the session that there was, if any.
       const sessionActive = status.state === 'refreshing' ? store.sessionActive() : status.state === 'signedIn';
       const sameSession = sessionActive === store.sessionActive();
       patchState(store, { status, sessionActive }, sameSession ? {} : { verify: 'unverified', verifyError: null });
@@ -51,8 +51,8 @@ export const AuthStore = signalStore(
     let lastCheck = 0;
     return {
       /**
-       * Checks once per session whether it reaches the API, even if several components ask. `describe` puts a failed
-       * request into words.
+       * Checks once for each session that it reaches the API, whoever hears of the session first. `describe` words a
+       * request that could not be made.
        */
       async verifyNewSession(describe: (error: unknown) => string = () => 'Connection check failed.'): Promise<void> {
         if (store.status().state !== 'signedIn' || store.verify() !== 'unverified') return;
@@ -60,7 +60,7 @@ export const AuthStore = signalStore(
         store.setVerifying();
         const failed = (error: unknown) => ({ success: false, error: describe(error) });
         const { success, error } = await service.verify().catch(failed);
-        // A slow answer may belong to the previous session.
+        // A slow answer may be about the session before.
         if (check === lastCheck) store.setVerifyResult(success, error);
       },
     };

@@ -9,7 +9,7 @@ const NO_ANSWER: AuthStatus = {
   reason: 'signin-failed',
 };
 
-/** Signs in and out through the main process. Tokens never reach the page. */
+/** Asks the main process, which holds the session; no token ever comes here. */
 @Injectable({ providedIn: 'root' })
 export class AuthService {
   private readonly bridge = inject(BridgeService);
@@ -18,7 +18,7 @@ export class AuthService {
     return this.bridge.invoke('auth:status');
   }
 
-  /** Signs in with the system's browser. It never rejects: a failed sign-in is a status with an error. */
+  /** Opens the system's browser. Never fails: a failed sign-in is a status with an error. */
   login(): Promise<AuthStatus> {
     return this.bridge.invoke('auth:login').catch(() => NO_ANSWER);
   }
@@ -31,7 +31,7 @@ export class AuthService {
     return this.bridge.invoke('auth:logout');
   }
 
-  /** Rejects only if the request couldn't be made. */
+  /** Fails only when the request could not be made at all. */
   verify(): Promise<VerifyResult> {
     return this.bridge.invoke('auth:verify-connection');
   }

@@ -1,6 +1,6 @@
 import { cleanErrorText } from '@orvend/core-utils';
 
-/** The readable part of an error's message, for places without a text of their own. */
+/** The part of a failure that a person may read; for places that have nothing better. */
 export function readableError(error: unknown): string {
   return (error instanceof Error && cleanErrorText(error)) || 'An unknown error occurred';
 }

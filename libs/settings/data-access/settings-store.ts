@@ -26,7 +26,7 @@ const INITIAL_STATE: SettingsState = {
   saveErrorName: null,
 };
 
-/** The preferences as the page knows them. Setters change only the memory; `persistSettings` stores the change. */
+/** The page's mirror of the preferences. A setter changes memory only; `persistSettings` stores what it changed. */
 export const SettingsStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
@@ -38,7 +38,7 @@ export const SettingsStore = signalStore(
     const change = (changes: Partial<AppSettings>) =>
       patchState(store, ({ settings }) => ({ settings: { ...settings, ...changes } }));
 
-    /** Preferences that couldn't be stored yet. */
+    /** Changes that a failed save has left in memory only. */
     const unsaved = new Set<PreferenceKey>();
 
     const loadSettings = (stored: AppSettings) =>
@@ -48,7 +48,7 @@ export const SettingsStore = signalStore(
       setLoading: (isLoading: boolean) => patchState(store, { isLoading }),
       loadSettings,
 
-      /** Reads the settings if that hasn't been done. Never rejects; returns whether the settings are loaded. */
+      /** Reads the settings unless they are there. Never fails, but answers whether they are there now. */
       async ensureLoaded(): Promise<boolean> {
         if (!store.settingsLoaded()) {
           const stored = await service.load().catch(() => null);
@@ -72,8 +72,8 @@ export const SettingsStore = signalStore(
       },
 
       /**
-       * Stores one preference, and those that couldn't be stored before. The others aren't written: after a failed load
-       * they are defaults, which must not replace the stored values.
+       * Stores one preference, and those that couldn't be stored before. Never all: after a failed load the others are
+       * defaults, which must not replace what is stored.
        */
       async persistSettings(key: PreferenceKey): Promise<boolean> {
         patchState(store, { isSaving: true, saveError: null, saveErrorName: null });

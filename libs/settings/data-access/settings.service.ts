@@ -5,7 +5,7 @@ import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AppSettings } from '@orvend/core-utils';
 import * as z from 'zod';
 
-/** The settings that the page may write here. Other keys of the file are written elsewhere. */
+/** What the page may write of the settings file; every other key has a writer of its own. */
 const PREFERENCE_KEYS = [
   'sourceFolder',
   'destFolder',
@@ -30,7 +30,7 @@ const watch = z.looseObject({
   seenFiles: z.array(z.string()).exactOptional(),
 } satisfies Record<keyof WatchFolderConfig, z.ZodType>);
 
-/** The file may have been edited by hand, so a value of the wrong type is replaced by its default. */
+/** The file may have been edited by hand: a value of the wrong kind reads as the default. */
 const storedSettings = z.looseObject({
   schemaVersion: z.number().catch(DEFAULT_APP_SETTINGS.schemaVersion),
   sourceFolder: z.string().catch(DEFAULT_APP_SETTINGS.sourceFolder),
@@ -49,13 +49,13 @@ const storedSettings = z.looseObject({
 export class SettingsService {
   private readonly bridge = inject(BridgeService);
 
-  /** All stored keys, including those that the settings store doesn't use. */
+  /** Every stored key, also those that the settings store doesn't keep. */
   async load(): Promise<AppSettings | null> {
     const { data } = storedSettings.safeParse(await this.bridge.invoke('settings:get'));
     return data ? { ...data, watchFolders: data.watchFolders.filter((one) => one !== null) } : null;
   }
 
-  /** Writes only the preferences in the record, and ignores its other keys. */
+  /** Writes the preferences that the record holds, and nothing else of it. */
   save(settings: Partial<AppSettings>): Promise<void> {
     return this.bridge.invoke('settings:set', pick(settings, PREFERENCE_KEYS));
   }

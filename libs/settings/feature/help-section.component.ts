@@ -45,7 +45,7 @@ export class HelpSectionComponent {
     const current = ++this.lastExport;
     this.diagnosticsMessage.set('');
     const outcome = await this.exportDiagnostics();
-    // A second click opens the dialog again and cancels the first export, whose result is then ignored.
+    // A second press opens the dialog anew, which cancels the first.
     if (current === this.lastExport) this.diagnosticsMessage.set(outcome);
   }
 

@@ -19,7 +19,7 @@ const EXECUTION_MODE_OPTIONS: readonly ExecutionModeOption[] = [
   { value: 'hybrid', label: 'Hybrid', hint: 'Steps run locally when possible and use the cloud otherwise.' },
 ];
 
-/** Chooses whether steps run on this computer or in the cloud. */
+/** Where the steps of a workflow run. */
 @Component({
   selector: 'orvend-processing-section',
   templateUrl: './processing-section.component.html',
@@ -29,7 +29,7 @@ const EXECUTION_MODE_OPTIONS: readonly ExecutionModeOption[] = [
 })
 export class ProcessingSectionComponent {
   readonly mode = input.required<ExecutionMode>();
-  /** Whether the local engine can be used; undefined until it has answered. */
+  /** Undefined while the engine is being asked. */
   readonly engineAvailable = input.required<boolean | undefined>();
   readonly modeChange = output<ExecutionMode>();
 

@@ -17,7 +17,7 @@ import { AppearanceSectionComponent } from './appearance-section.component';
 import { HelpSectionComponent } from './help-section.component';
 import { ProcessingSectionComponent } from './processing-section.component';
 
-/** Settings for the whole application. Folders and steps are set in each workflow. */
+/** What applies to the whole application; folders and steps belong to each workflow. */
 @Component({
   selector: 'orvend-settings-page',
   templateUrl: './settings-page.component.html',
@@ -44,7 +44,7 @@ export class SettingsPageComponent {
 
   protected readonly settings = this.store.settings;
   protected readonly executionMode = computed(() => normalizeExecutionMode(this.settings().executionMode));
-  /** Undefined until the local engine has answered, which may take a while because it has to start. */
+  /** Unknown while the engine is being asked, which starts it. */
   protected readonly engineAvailable = signal<boolean | undefined>(undefined);
 
   /** Kept until a save succeeds. The store clears its own error when a save starts, which would make the page jump. */
@@ -94,7 +94,7 @@ export class SettingsPageComponent {
     try {
       available = (await this.bridge.localStatus()).available;
     } catch {
-      // If the engine doesn't answer, it can't be used.
+      // An engine that can't be asked can't run anything either.
     }
     this.engineAvailable.set(available);
     if (!available) {

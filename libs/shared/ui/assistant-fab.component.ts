@@ -4,7 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { smartDocumentAssistantIcon } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
-/** The button that opens the assistant's panel. The host shows it only while the panel is closed. */
+/** Opens the assistant's panel. The two are never on screen together; the host sees to that. */
 @Component({
   selector: 'orvend-assistant-fab',
   template: `
@@ -25,7 +25,7 @@ import { IconComponent } from './icon.component';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AssistantFabComponent {
-  /** The assistant is working on the open workflow. */
+  /** The assistant is in the middle of a turn on the open workflow. */
   readonly working = input(false);
   readonly pressed = output();
 

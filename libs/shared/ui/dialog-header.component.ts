@@ -3,7 +3,7 @@ import { MatDialogClose, MatDialogTitle } from '@angular/material/dialog';
 import { FaToSvgIconPipe, faXmark } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
-/** The title bar of every dialog. Its content is the dialog's title; its button closes the dialog without a result. */
+/** The title bar of every dialog; its content names the dialog, its button closes it without a value. */
 @Component({
   selector: 'orvend-dialog-header',
   template: `

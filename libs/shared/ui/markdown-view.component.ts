@@ -4,7 +4,7 @@ import type { SafeHtml } from '@angular/platform-browser';
 import DOMPurify from 'dompurify';
 import { markdownBlocks } from './markdown-blocks';
 
-/** Only text, links, lists, tables and emphasis are allowed: nothing that loads, takes input or imitates the window. */
+/** Text, links, lists, tables and emphasis: nothing that loads, takes input or looks like a part of the window. */
 const ALLOWED = {
   ALLOWED_TAGS: [
     ...['p', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'ul', 'ol', 'li', 'a'],
@@ -28,7 +28,7 @@ function installElementRules(): void {
       element.target = '_blank';
       element.rel = 'noopener noreferrer';
     } else if (element instanceof HTMLPreElement) {
-      // Wide code can be scrolled sideways by keyboard.
+      // Wide code scrolls sideways, by keyboard as well.
       element.tabIndex = 0;
     }
   });
@@ -39,7 +39,7 @@ interface Block {
   readonly html: SafeHtml;
 }
 
-/** Shows Markdown. While text streams in, only the blocks that change are drawn again. */
+/** Markdown as rich text. While text streams in, only the blocks that it changes are drawn anew. */
 @Component({
   selector: 'orvend-markdown-view',
   template: `
@@ -50,7 +50,7 @@ interface Block {
     </div>
   `,
   styleUrl: './markdown-view.component.scss',
-  // The styles must reach the inserted HTML. All of them are limited to the container's class.
+  // The styles must reach the injected markup; every one of them stands under the container's class.
   encapsulation: ViewEncapsulation.None,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -1,2 +1,2 @@
-// Exported separately from the other components, so that windows load the Markdown libraries only when needed.
+// Apart from the other pieces, or every window would load the Markdown libraries when it opens.
 export { MarkdownViewComponent } from './markdown-view.component';

@@ -29,7 +29,7 @@ export class MenuPressOutsideDirective implements OnInit {
     const { trigger } = this;
     const panel = this.document.getElementById(trigger.menu?.panelId ?? '');
     if (!(target instanceof Node) || this.button.contains(target) || panel?.contains(target)) return;
-    // The clicked element gets the focus, not the menu's button.
+    // The focus goes to what was pressed.
     trigger.restoreFocus = false;
     trigger.closeMenu();
     trigger.restoreFocus = true;

@@ -26,7 +26,7 @@ interface VisibleNotification {
   readonly action?: { readonly label: string } | undefined;
 }
 
-/** Draws the toasts above the page and any dialog. `notifications` alone decides which ones show. */
+/** Draws the toast queue above everything, over the content column. The queue alone decides what is in it. */
 @Component({
   selector: 'orvend-notification-outlet',
   templateUrl: './notification-outlet.component.html',
@@ -56,7 +56,7 @@ export class NotificationOutletComponent {
     inject(DestroyRef).onDestroy(() => this.overlay?.dispose());
     afterRenderEffect(() => {
       const notifications = this.notifications();
-      // The first toast gets a new overlay, which is placed above a dialog that was opened since the last one.
+      // A new overlay for the first toast, which puts it above a dialog that is open by then.
       if (notifications.length > 0 && this.shown.size === 0) {
         this.overlay?.dispose();
         this.overlay = createOverlayRef(this.injector);

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, input, model } from '@angular/core'
 import { FaToSvgIconPipe, faMagnifyingGlassOutline } from '@orvend/shared-utils';
 import { IconComponent } from './icon.component';
 
-/** A text box that filters the list below it during typing. */
+/** Filters the list below it while somebody types. */
 @Component({
   selector: 'orvend-search-box',
   template: `

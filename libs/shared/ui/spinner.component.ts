@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 
-/** An animated sign of work in progress, as large as an icon. The text beside it says what is being done. */
+/** Something is under way; the words beside it say what. As large as an icon in its place. */
 @Component({
   selector: 'orvend-spinner',
   template: `<svg viewBox="0 0 16 16"><circle cx="8" cy="8" r="6.25" pathLength="10" /></svg>`,

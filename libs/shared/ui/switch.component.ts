@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 
 /**
- * An on/off switch labelled "ON" or "OFF". It shows `checked` and reports a press; the host changes the value. A
- * disabled switch can still be focused, so that its tooltip can say why it is disabled.
+ * An on/off switch that says "ON" or "OFF" inside. It shows `checked` and reports what the person asked for. A disabled
+ * one is still reached with Tab, so that its tooltip can say why.
  */
 @Component({
   selector: 'orvend-switch',

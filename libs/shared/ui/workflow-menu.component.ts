@@ -61,7 +61,7 @@ export type WorkflowMenuAction = 'rename' | 'export' | 'delete';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class WorkflowMenuComponent {
-  /** The label of the button and the menu. */
+  /** Names the button and the menu. */
   readonly label = input('More actions');
   readonly deleteDisabled = input(false);
   readonly orientation = input<'vertical' | 'horizontal'>('vertical');

@@ -19,7 +19,7 @@ export function formatDuration(milliseconds: number): string {
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
 }
 
-/** The date and time at which a run started; "" for an invalid timestamp. */
+/** When a run started, with the time of day; empty for a timestamp that is none. */
 export function formatRunDate(timestamp: string | null | undefined, now = new Date()): string {
   const date = parse(timestamp);
   if (!date) return '';
@@ -30,7 +30,7 @@ export function formatRunDate(timestamp: string | null | undefined, now = new Da
   return days === 1 ? `Yesterday, ${clock}` : `${weekday(date)} ${dayAndMonth(date, now)}, ${clock}`;
 }
 
-/** How long ago something happened, in words that can follow "Last run" or "Edited". */
+/** How long ago, in a few lower-case words that read after "Last run" and "Edited". */
 export function formatRelativeTime(timestamp: string | null | undefined, now = new Date()): string {
   const date = parse(timestamp);
   if (!date) return '';
@@ -40,7 +40,7 @@ export function formatRelativeTime(timestamp: string | null | undefined, now = n
   const days = calendarDaysBetween(date, now);
   if (days === 0) return `${Math.floor(elapsed / HOUR)} h ago`;
   if (days === 1) return 'yesterday';
-  // After exactly seven days the weekday would be the same as today's.
+  // After a full week the weekday's name would mean today.
   return days < 7 ? weekday(date) : dayAndMonth(date, now);
 }
 
@@ -49,7 +49,7 @@ function parse(timestamp: string | null | undefined): Date | null {
   return Number.isNaN(date.getTime()) ? null : date;
 }
 
-/** Rounded, since days on which the clocks change have 23 or 25 hours. */
+/** Rounded, since the days on which clocks change have 23 or 25 hours. */
 function calendarDaysBetween(from: Date, to: Date): number {
   return Math.round((midnight(to) - midnight(from)) / DAY);
 }

@@ -15,13 +15,13 @@ const SHORTCUT_BINDINGS: readonly ShortcutBinding[] = [
   { key: 'Escape', ctrlOrMeta: false, shift: false, action: 'deselect' },
 ];
 
-/** Dialogs, menus, drop-down lists and popovers handle Enter and Escape themselves; tooltips and toasts don't. */
+/** Dialogs, menus, drop-downs and popovers handle their own Enter and Escape; tooltips and toasts don't count. */
 const OVERLAYS = [
   ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `.cdk-overlay-container [role="${role}"]`),
   '.popover',
 ].join();
 
-/** The shortcuts of the whole window. They are ignored while the person types or an overlay is open. */
+/** The shortcuts of the whole window. They stand down while the user types or an overlay is open. */
 @Injectable({ providedIn: 'root' })
 export class KeyboardShortcutsService {
   private readonly document = inject(DOCUMENT);

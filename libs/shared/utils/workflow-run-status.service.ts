@@ -14,8 +14,8 @@ export function isTerminalPhase(phase: RunBadgePhase): boolean {
 }
 
 /**
- * The state of each workflow's run, for components that don't use the workflow store. After a run its badge stays until
- * the person has seen it.
+ * How each workflow's run is going, for views that don't read the workflow store. The badge of an ended run stays until
+ * somebody has seen it.
  */
 @Injectable({ providedIn: 'root' })
 export class WorkflowRunStatusService {
@@ -40,7 +40,7 @@ export class WorkflowRunStatusService {
     }
   }
 
-  /** Removes the badge of a finished run, which the person has seen. The badge of a live run stays. */
+  /** Removes the badge of an ended run; a live one stays. */
   acknowledge(workflowId: string): void {
     if (!this.isRunning(workflowId)) {
       this.clear(workflowId);

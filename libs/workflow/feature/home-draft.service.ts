@@ -6,7 +6,7 @@ interface ChosenFolder {
   readonly fileCount?: number;
 }
 
-/** The text and folder entered on Home for a new workflow. They are kept while the person visits other pages. */
+/** What was typed and chosen on Home for the next workflow. It waits while the person looks at other pages. */
 @Injectable({ providedIn: 'root' })
 export class HomeDraft {
   readonly prompt = signal('');

@@ -23,7 +23,7 @@ import { WorkflowListService } from './workflows/workflow-list.service';
 const HOME_RECENT_LIMIT = 4;
 const HOME_TEMPLATE_COUNT = 3;
 
-/** The start page: ways to begin a workflow, and the workflows that were used last. */
+/** Where the application begins: the ways into a workflow, and those that were used last. */
 @Component({
   selector: 'orvend-home-page',
   templateUrl: './home-page.component.html',
@@ -68,7 +68,7 @@ export class HomePageComponent {
     void this.router.navigate(['/workflows'], { queryParams: { tab: 'templates' } });
   }
 
-  /** Moves the focus, since its button disappears with the row; Tab would start at the top of the window. */
+  /** The button that had the focus goes with its row; the keyboard would start again at the top of the window. */
   protected onDeleted(entry: SavedWorkflowEntry): void {
     this.list.remove(entry);
     afterNextRender(() => this.wayOn()?.nativeElement.focus(), { injector: this.injector });

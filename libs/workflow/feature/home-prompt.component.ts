@@ -41,13 +41,13 @@ export class HomePromptComponent {
   }
 
   protected async onChooseFolder(): Promise<void> {
-    // An error of the folder picker counts as cancelled.
+    // A picker that fails has picked nothing.
     const path = await this.dialogs.openFolder().catch(() => null);
     if (path === null) return;
     const chosen = { path };
     this.folder.set(chosen);
     const scan = await this.bridge.invoke('folder:scan', path).catch(() => undefined);
-    // Another folder may have been chosen in the meantime.
+    // By now another folder may be chosen.
     if (scan?.exists && this.folder() === chosen) this.folder.set({ path, fileCount: scan.supported });
   }
 

@@ -13,7 +13,7 @@ import { Turn } from './turn';
 import { TurnReports } from './turn-reports';
 import { TurnTools } from './turn-tools';
 
-/** The maximum number of requests in one turn. */
+/** The most requests that one turn makes. */
 export const MAX_ITERATIONS = 25;
 
 interface TurnProblem {
@@ -42,7 +42,7 @@ export class AssistantAgentService {
   /** The running turn, or else the last one. */
   private turn: Turn | undefined;
 
-  /** Whether the running turn waits for the person's answer to a question. */
+  /** While a question waits for the person, in the conversation in which the assistant is at work. */
   readonly isAwaitingAnswer = computed(() => this.store.pendingQuestion() !== null);
 
   private readonly isOrphaned = computed(() => {
@@ -86,12 +86,12 @@ export class AssistantAgentService {
     });
   }
 
-  /** Ignored if no question is waiting, or if it belongs to another chat than the one on screen. */
+  /** Does nothing when no question waits, or when its conversation isn't the one on screen. */
   answerQuestion(answer: AssistantQuestionAnswer): void {
     if (this.turn && this.store.isWorkingOnActive()) this.questions.answer(this.turn.conversationId, answer);
   }
 
-  /** Stops the turn, if there is one. If the turn has started a run, that continues, and the turn ends after it. */
+  /** Stop; harmless at any time. A run that the assistant has started goes on, and the turn ends after it. */
   cancel(): void {
     const { turn } = this;
     if (!turn || turn.isStopped() || !this.store.isWorking()) return;
@@ -147,7 +147,7 @@ export class AssistantAgentService {
         executionMode: 'hybrid' as const,
         messages: [...messages],
       };
-      // The request may take long to react to a cancel, for example while the sign-in is renewed.
+      // A sign-in that is being renewed, for one, can take a minute to notice that the request was cancelled.
       return await Promise.race([this.llm.stream(request, (event) => this.takeNotice(turn, event)), turn.whenStopped]);
     } catch {
       return undefined;

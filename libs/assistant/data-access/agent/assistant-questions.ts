@@ -4,7 +4,7 @@ import { AssistantStore } from '../assistant-store';
 
 const NOT_ANSWERED: AssistantQuestionAnswer = { answered: false, labels: [] };
 
-/** Holds the question that the running turn is waiting for. */
+/** The question that the running turn waits with; there is one at most. */
 @Injectable({ providedIn: 'root' })
 export class AssistantQuestions {
   private readonly store = inject(AssistantStore);
@@ -15,7 +15,7 @@ export class AssistantQuestions {
     return new Promise((resolve) => (this.settle = resolve));
   }
 
-  /** Adds the answer to the chat as the person's message, and begins a new reply below it. */
+  /** What was chosen becomes the person's own message, and the reply goes below it. */
   answer(conversationId: string, answer: AssistantQuestionAnswer): void {
     if (!this.settle) return;
     if (answer.answered) {

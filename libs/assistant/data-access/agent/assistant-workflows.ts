@@ -16,14 +16,14 @@ interface Content {
 }
 
 export interface WorkflowFolders {
-  /** "" if no folder is chosen, like `destFolder`. */
+  /** "" when none is chosen, like `destFolder`. */
   readonly sourceFolder: string;
   readonly destFolder: string;
 }
 
 /**
- * Reads and changes workflows by their id, whether they are in the builder, still being loaded there, or only in the
- * list. All methods are synchronous, so that the person can't change a workflow between reading and writing it.
+ * Reads and changes a workflow by its id, wherever it is: in the builder, on its way there, or only in the list. Nothing
+ * here waits, so that no change of the person's can come between reading a workflow and writing it.
  */
 @Injectable({ providedIn: 'root' })
 export class AssistantWorkflows {
@@ -34,7 +34,7 @@ export class AssistantWorkflows {
   private readonly assistant = inject(AssistantStore);
   private readonly structures = inject(StructureReports);
 
-  /** Whether the builder holds the steps of this workflow, even while another page is shown. */
+  /** The canvas holds the steps of this workflow, also while another page is on the screen. */
   isOnCanvas(id: string): boolean {
     return this.manager.id() === id && this.manager.isInBuilder();
   }
@@ -44,7 +44,7 @@ export class AssistantWorkflows {
     return this.manager.id() === id || this.entryOf(id) !== undefined;
   }
 
-  /** Whether the steps are still in a file of an older version, which only the builder can read. */
+  /** An entry of an older version, whose steps are in a file that only the builder reads. */
   isUnread(id: string): boolean {
     const entry = this.entryOf(id);
     return !this.isOnCanvas(id) && !!entry?.filePath && !entry.document;
@@ -54,7 +54,7 @@ export class AssistantWorkflows {
     return this.runs.isLive(id);
   }
 
-  /** A copy of the current workflow. To store changes, pass it to `write`. */
+  /** The workflow as it is now, to be read, or changed and handed to `write`. */
   copyOf(id: string): OffscreenWorkflowApi {
     const name = this.nameOf(id);
     if (this.isOnCanvas(id)) {
@@ -69,7 +69,7 @@ export class AssistantWorkflows {
     return new OffscreenWorkflowApi([], UNTITLED_WORKFLOW, '');
   }
 
-  /** Stores the changes in a copy; `before` are the steps that the copy had at first. */
+  /** Takes over what was changed in the copy since its steps were `before`. */
   write(id: string, copy: OffscreenWorkflowApi, before: readonly OpenedStep[]): void {
     const { name, description, steps } = contentOf(copy);
     const hasNewSteps = steps !== before;
@@ -104,7 +104,7 @@ export class AssistantWorkflows {
       if (steps.length > 0) this.structures.report(listedId, steps);
       return listedId;
     }
-    // No `await` between the new id and the new steps, or one workflow could be stored with the steps of the other.
+    // Without a wait between the new id and the new steps, or one of the two workflows gets those of the other.
     const id = this.manager.registerAssistantWorkflow(
       name === UNTITLED_WORKFLOW ? undefined : name,
       !isTheirs || this.builder.hasSteps(),
@@ -117,7 +117,7 @@ export class AssistantWorkflows {
     return id;
   }
 
-  /** Opens a changed workflow in the builder, unless the person is working on another one there. */
+  /** Lets the person see a workflow that was changed, unless they are busy with another one in the builder. */
   show(id: string): void {
     const entry = this.entryOf(id);
     if (this.manager.id() !== id && this.isCanvasFree() && entry) this.manager.loadFromIndex(entry);
@@ -170,7 +170,7 @@ export class AssistantWorkflows {
     const entry = this.entryOf(id);
     if (!entry) return;
     const changed = this.documentOf(id, { name: entry.name, ...changes });
-    // Unchanged steps are kept as stored, including what this version can't read.
+    // Steps that nobody has changed stay as they were stored.
     const document = changes.steps ? changed : { ...changed, steps: entry.document?.steps ?? [] };
     const isOnItsWay = this.manager.id() === id && !this.isOnCanvas(id);
     this.manager.changeEntry(id, {
@@ -215,7 +215,7 @@ export class AssistantWorkflows {
 
 function contentOf({ builder }: OffscreenWorkflowApi): Content {
   const steps = builder.steps();
-  // The description may repeat a password that the person has told the assistant.
+  // The service may repeat in its description what the person has told it.
   const clean = passwordRemover(findPasswords(steps.filter(isKnownStep).map((step) => step.parameterValues)));
   return { name: builder.name(), description: clean(builder.description()), steps };
 }

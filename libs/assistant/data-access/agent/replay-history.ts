@@ -8,7 +8,7 @@ interface BlockMessage extends LlmMessage {
 
 const OFFERED: ReadonlySet<string> = new Set(ASSISTANT_TOOLS.map(({ name }) => name));
 
-/** The messages for the first request of a turn: the conversation so far, and the new text. */
+/** What the service is told at the start of a turn: the conversation so far, and what the person says now. */
 export function historyFor(conversation: AssistantConversation, text: string): LlmMessage[] {
   const history = withoutWithheldToolCalls(conversation.apiMessages);
   // "Try again" continues after the last successful request, so the text is already part of the history.
@@ -42,7 +42,7 @@ export function withoutWithheldToolCalls(
     .reduce(joinNeighbours, []);
 }
 
-/** Removes a last tool call without a result, since the service would refuse the history. */
+/** The service refuses a history in which a tool call has no result in the next message. */
 export function withoutDanglingToolUse(history: readonly LlmMessage[]): readonly LlmMessage[] {
   const last = history.at(-1);
   return last?.role === 'assistant' && toolUsesOf(last).length > 0 ? history.slice(0, -1) : history;

@@ -24,7 +24,7 @@ export class ToolContexts {
   private readonly bridge = inject(BridgeService);
   private readonly analytics = inject(AnalyticsService);
 
-  /** `id` is "" if the chat has no workflow yet. */
+  /** The id is "" when the conversation has no workflow yet. */
   buildToolContext(turn: Turn, id: string): AssistantToolContext {
     const { workflows } = this;
     const runOf = (workflowId: string) => this.builder.runs().get(workflowId);
@@ -67,7 +67,7 @@ export class ToolContexts {
     return true;
   }
 
-  /** The result is read as soon as the run ends, since it is lost when the person starts another run or closes it. */
+  /** Counted when the run ends: a moment later the workflow may run again, or its run be dismissed. */
   private waitForRunCompletion(workflowId: string): Promise<RunCompletionResult> {
     return new Promise((resolve) => {
       if (!this.runs.isLive(workflowId)) {

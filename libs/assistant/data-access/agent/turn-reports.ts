@@ -7,7 +7,7 @@ import type { Turn } from './turn';
 
 const NO_STOP_REASON = 'unknown';
 
-/** Reports the assistant's turns to analytics: only names, counts and ids, never texts. */
+/** The usage events of the assistant's turns: names, counts and ids, never what somebody typed. */
 @Injectable({ providedIn: 'root' })
 export class TurnReports {
   private readonly analytics = inject(AnalyticsService);
@@ -52,7 +52,7 @@ export class TurnReports {
     });
   }
 
-  /** Called for turns that ended by themselves; stopped and failed turns are reported elsewhere. */
+  /** For a turn that was neither stopped nor failed; those are reported where that happens. */
   trackTurnEnd(
     { startedAt, requestCount, toolCallCount }: Turn,
     stopReason: string | null,

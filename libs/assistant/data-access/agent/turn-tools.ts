@@ -27,7 +27,7 @@ const GONE = 'The user has deleted this conversation and its workflow.';
 const UNREAD = 'The user has to open this workflow in the builder before you can work with it.';
 const RUNNING = 'This workflow is running. It can be changed when the run has ended.';
 
-/** Carries out the service's tool calls on the workflow that the chat is about, whichever page is open. */
+/** Carries out the service's tool calls on the workflow that the conversation is about, wherever the person is. */
 @Injectable({ providedIn: 'root' })
 export class TurnTools {
   private readonly store = inject(AssistantStore);
@@ -37,7 +37,7 @@ export class TurnTools {
   private readonly builder = inject(WorkflowStore);
   private readonly lastChange = inject(StepUndoService);
 
-  /** The workflow's current state, which is sent with every request. */
+  /** The workflow as the service is told about it with every request. */
   workflowContextFor(turn: Turn): WorkflowSnapshot {
     const id = this.workflowOf(turn);
     return id ? workflowSnapshot(this.workflows.copyOf(id)) : emptyWorkflowSnapshot();
@@ -70,7 +70,7 @@ export class TurnTools {
     return { role: 'user', content };
   }
 
-  /** Adds a card to the chat with the steps that the turn has added, if the builder still shows that workflow. */
+  /** The card for what the turn has added to the canvas, as long as the canvas still shows that workflow. */
   recordTurnSteps({ conversationId, canvasChanges }: Turn): void {
     const id = this.workflowIdOf(conversationId);
     if (!id || !this.workflows.isOnCanvas(id)) return;
@@ -84,7 +84,7 @@ export class TurnTools {
     this.store.appendStepsPart(conversationId, { type: 'steps', steps: added.map(describeAddedStep), undoId });
   }
 
-  /** The reason for refusing a call, which is told to the service; undefined if the call is allowed. */
+  /** Why a call isn't carried out, in words for the service. */
   private refusalOf(turn: Turn, tool: string): string | undefined {
     if (!this.store.conversations().some(({ id }) => id === turn.conversationId)) return GONE;
     if (turn.isStopped() && NOT_AFTER_STOP.has(tool)) return STOPPED;
@@ -101,7 +101,7 @@ export class TurnTools {
     return executeAsyncAssistantTool(name, input, copy, this.contexts.buildToolContext(turn, id));
   }
 
-  /** The tool changes a copy, which is stored only if the call succeeds. */
+  /** The tool works on a copy: a workflow is changed, or a new one begun, only when it has succeeded. */
   private edit(turn: Turn, { name, input }: LlmToolUseBlock): AssistantToolResult {
     const id = this.workflowOf(turn);
     const isNew = !id || name === START_NEW;

@@ -2,7 +2,7 @@ import type { AssistantRunContext } from '@orvend/assistant-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { isKnownStep } from '@orvend/workflow-utils';
 
-/** The state of the running turn. */
+/** What is known of the turn that is running. */
 export class Turn {
   readonly startedAt = Date.now();
   /** The id of the pending request. */
@@ -19,13 +19,13 @@ export class Turn {
   );
 
   constructor(
-    /** The chat that the turn writes to, even if another one is on screen. */
+    /** Everything that the turn writes goes there, whichever conversation is on screen. */
     readonly conversationId: string,
-    /** The run in History that the person is asking about. */
+    /** The run in History that the person asks about. */
     readonly runContext: AssistantRunContext | null,
   ) {}
 
-  /** True after the person has pressed Stop or deleted the chat. */
+  /** The person has pressed Stop, or deleted the conversation. */
   isStopped(): boolean {
     return this.stopping.signal.aborted;
   }
@@ -35,7 +35,7 @@ export class Turn {
   }
 }
 
-/** Records the changes of one turn to the steps in the builder. */
+/** What a turn has done to the steps on the canvas. */
 export class CanvasChanges {
   private readonly addedIds = new Set<string>();
   private first: readonly OpenedStep[] | undefined;

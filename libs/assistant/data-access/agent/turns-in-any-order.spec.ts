@@ -16,7 +16,7 @@ import { AssistantDesk } from '../testing/assistant-desk';
 import type { Call } from '../testing/scripted-service';
 import { calls, fails, looseEndOf, says } from '../testing/scripted-service';
 
-/** `node e2e/run.mjs stress/assistant-turns` runs more sequences. */
+/** `node e2e/run.mjs stress/assistant-turns` asks for more. */
 const SEQUENCES = Number(process.env['ASSISTANT_SEQUENCES'] ?? 40);
 
 const marksOf = (entry: SavedWorkflowEntry | undefined): string[] =>

@@ -9,7 +9,7 @@ import { AssistantAgentService } from '../agent/assistant-agent.service';
 import { AssistantStore } from '../assistant-store';
 import { ScriptedService } from './scripted-service';
 
-/** A test window with the real builder and assistant, and a scripted service. */
+/** A window with the real builder and the assistant in it, and a service that says what it is told to. */
 export class AssistantDesk extends RunDesk {
   readonly service: ScriptedService;
   readonly assistant: AssistantStore;
@@ -36,7 +36,7 @@ export class AssistantDesk extends RunDesk {
     this.assistant.setBuilderOpen(false);
   }
 
-  /** As in the application, the builder opens when the assistant has something to show there. */
+  /** The shell opens the builder when the assistant has something to show there. */
   async settle(): Promise<void> {
     await settle();
     if (this.assistant.builderRequests() === this.seenRequests) return;

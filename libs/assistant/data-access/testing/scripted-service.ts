@@ -20,7 +20,7 @@ export const calls = (...tools: readonly Call[]): LlmStreamResult => ({
 
 export const fails = (type: string, message = 'Sorry'): LlmStreamResult => ({ ok: false, error: { type, message } });
 
-/** Stands in for the assistant's service: it gives the answers of the test, and refuses what the real service would. */
+/** The assistant's service behind the main process: it says what the test wants, and refuses what the real one would. */
 export class ScriptedService {
   readonly requests: LlmStreamRequest[] = [];
   /** The answer when no other one is left. */
@@ -39,7 +39,7 @@ export class ScriptedService {
     return this;
   }
 
-  /** Begins an answer and never finishes it, until the request is cancelled. */
+  /** Begins to answer, and then says nothing more until it is stopped. */
   readonly hangs = (request: LlmStreamRequest): Promise<LlmStreamResult> => {
     this.main.push('llm:stream-event', { requestId: request.requestId, type: 'text_delta', text: 'Well' });
     return new Promise(() => {});
@@ -75,7 +75,7 @@ export class ScriptedService {
   }
 }
 
-/** Why the service would refuse these messages: a tool call without a result in the next one, or the reverse. */
+/** What the service refuses: a tool call without its result in the next message, or a result without its call. */
 export function looseEndOf(messages: readonly LlmMessage[]): string | undefined {
   const idsOf = (message: LlmMessage | undefined, type: string, key: string) =>
     typeof message?.content === 'object'

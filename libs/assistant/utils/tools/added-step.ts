@@ -5,7 +5,7 @@ import { stepSummary } from '@orvend/workflow-utils';
 /** Their stored values aren't readable, such as pages counted from 0, so the step's summary is shown instead. */
 const CODED: ReadonlySet<string> = new Set(['page_index', 'pageIndices', 'piiTypes', 'boundingBox', 'permissions']);
 
-/** One row of the card with the steps that a turn has added; `detail` is the first setting with a value. */
+/** One row of the card that shows what a turn has added; `detail` is the first setting that says something. */
 export function describeAddedStep(step: WorkflowStep): { name: string; detail: string } {
   const { block, parameterValues } = step;
   const telling = block.parameters.find(

@@ -6,7 +6,7 @@ const Scalar = z.union([z.string(), z.number(), z.boolean()]).transform(String);
 /** Other values, such as null, are refused: converted to text, a file might be locked with the password "null". */
 const Value = z.union([Scalar, z.array(Scalar).transform((values) => values.join(','))]);
 
-/** Writes the requested values into `target`. Stops at the first invalid one and returns what is wrong with it. */
+/** Writes the values that a block's settings accept into `target`, up to the first that is wrong, and says why it is. */
 export function applyParameters(
   { id, parameters }: ApiBlock,
   requested: readonly (readonly [name: string, value: unknown])[],

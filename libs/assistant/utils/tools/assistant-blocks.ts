@@ -1,7 +1,7 @@
 import type { ApiBlock, BlockId, ApiParameter, ParameterType } from '@orvend/core-utils';
 import { DATA_STEPS_ENABLED, findsBoxes, isStepOffered, StepConsumesType, StepOutputType } from '@orvend/core-utils';
 
-/** A step of the catalogue as it is described to the service. Members without information are left out. */
+/** A step of the catalogue as the service is told about it. What would say nothing is left out. */
 export interface AssistantWireBlock {
   readonly id: string;
   readonly name: string;
@@ -10,7 +10,7 @@ export interface AssistantWireBlock {
   /** Formats that the step accepts. A step can follow another one if one of its `outputs` equals an entry here. */
   readonly inputs: readonly string[];
   readonly outputs: readonly string[];
-  /** Set if the step has to be the first or the last one of a workflow. */
+  /** Where in a workflow the step has to stand. */
   readonly placement?: 'first' | 'last';
   readonly cardinality?: 'many-to-one' | 'one-to-many';
   readonly maxOccurrences?: number;
@@ -63,7 +63,7 @@ const TYPE_WORDS: Readonly<Record<ParameterType, string>> = {
   piiTypeSelector: 'comma-separated PII types',
 };
 
-/** The steps that are described to the service. The assistant can't add any other. */
+/** The steps that the assistant may build from. It can neither suggest nor add any other. */
 export function buildAssistantBlocks(
   catalog: readonly ApiBlock[],
   dataStepsEnabled = DATA_STEPS_ENABLED,
@@ -112,7 +112,7 @@ function outputsOf(block: ApiBlock): readonly string[] {
 
 function placementOf(block: ApiBlock, outputs: readonly string[]): AssistantWireBlock['placement'] {
   if (FIRST_BLOCK_IDS.includes(block.id)) return 'first';
-  // No step accepts data, images or Office documents from another step.
+  // Nothing can take in data, images or Office documents.
   return LAST_BLOCK_IDS.includes(block.id) || !outputs.includes(PDF) ? 'last' : undefined;
 }
 

@@ -8,7 +8,7 @@ import { failed } from './tool-result';
 import { answerWithWorkflow } from './workflow-snapshot';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-// The tools that change a workflow. Each checks its whole input before any change, and returns the changed workflow.
+// The tools that change the steps. Each checks its whole input first, and answers with what the workflow is then.
 
 export function startNewWorkflow(input: AssistantToolInput, workflow: WorkflowStoreApi): AssistantToolResult {
   const name = textInput(input, 'name');

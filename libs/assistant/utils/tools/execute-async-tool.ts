@@ -8,7 +8,7 @@ import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { failed } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** Runs a tool that needs more than the workflow's steps, and waits for its result. Never rejects. */
+/** Carries out a call that reaches beyond the steps, and waits for its end. It never rejects. */
 export async function executeAsyncAssistantTool(
   name: string,
   input: AssistantToolInput,

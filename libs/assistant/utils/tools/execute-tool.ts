@@ -21,7 +21,7 @@ import { failed } from './tool-result';
 import { answerWithWorkflow } from './workflow-snapshot';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** Runs a tool that only needs the workflow. Never throws; a failed call changes nothing. */
+/** Carries out a call at once. It never throws, and a call that fails has changed nothing. */
 export function executeAssistantTool(
   name: string,
   input: AssistantToolInput,
@@ -30,7 +30,7 @@ export function executeAssistantTool(
   pauseForReviewEnabled = PAUSE_FOR_REVIEW_ENABLED,
   mergeOrderReviewEnabled = MERGE_ORDER_REVIEW_ENABLED,
 ): AssistantToolResult {
-  // These tools aren't offered, but the service may still call them because a stored chat contains such a call.
+  // Nobody offers these tools, but a stored conversation may still lead to a call.
   if (!dataStepsEnabled && DATA_TOOLS.has(name)) {
     return failed('Not available', 'Import data is not available in this version of the app.');
   }

@@ -6,7 +6,7 @@ import { succeeded } from './tool-result';
 import { valuesWithoutPasswords } from './workflow-snapshot';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** Describes the workflow in a form that the service can explain to a person. Changes nothing. */
+/** The workflow in a form that can be told to a person; nothing changes on the canvas. */
 export function explainWorkflow({ builder }: WorkflowStoreApi): AssistantToolResult {
   const steps = builder.steps();
   const workflow = { name: builder.name(), description: builder.description() };
@@ -23,7 +23,7 @@ export function explainWorkflow({ builder }: WorkflowStoreApi): AssistantToolRes
   );
 }
 
-/** For a step of a later version, only the name is known. */
+/** Of a step of a later version only the name is known. */
 function explainStep(step: OpenedStep, index: number): object {
   const { block, pauseForReview = false } = step;
   const values = valuesWithoutPasswords(step).filter(([, value]) => value !== '');

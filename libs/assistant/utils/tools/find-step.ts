@@ -7,7 +7,7 @@ import type { WorkflowStoreApi } from './workflow-store-api';
 
 type Found<Step extends OpenedStep> = { readonly index: number; readonly step: Step } | { readonly error: string };
 
-/** The step that a tool call refers to, or an error message if there is none. */
+/** The step that a call speaks of, or the sentence that says why there is none. */
 export function findStep(
   { builder }: WorkflowStoreApi,
   input: AssistantToolInput,

@@ -7,7 +7,7 @@ import type { AssistantToolInput, AssistantToolResult } from './tool-result';
 import { succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** Only the end of a long log is sent, since that is where the failures are. */
+/** The failures stand at the end of a log. */
 const MAX_RUN_LOG_CHARS = 8000;
 const DEFAULT_EVENTS = 50;
 const MAX_EVENTS = 200;
@@ -56,7 +56,7 @@ async function readStoredLog(
   });
 }
 
-/** The parts of an event that help to explain a run, without paths, sizes and ids. */
+/** What helps to explain a run: no paths, sizes or ids. */
 function summaryOf(event: RunEvent, clean: Clean): object {
   return { type: event.type, time: event.timestampUtc, ...detailsOf(event, clean) };
 }

@@ -9,7 +9,7 @@ const FILES_AT_ONCE = 3;
 
 const ALREADY_RUNNING = 'A run is already in progress for this workflow.';
 
-/** Runs the workflow to its end. Steps and folders are read before the first `await`: they may change meanwhile. */
+/** Runs the workflow to its end. What runs is settled before the first wait: the person may go on working meanwhile. */
 export async function runWorkflow(
   { builder }: WorkflowStoreApi,
   context: AssistantToolContext,
@@ -33,7 +33,7 @@ export async function runWorkflow(
   const total = sourceFiles.length;
   if (total === 0) return refuse('No supported files found in the source folder.');
   const sourceScan = { exists: true, supported: total, unsupported: 0 };
-  // Checked like a manual run, since the person is present.
+  // Somebody is there to see the run, so it counts as a manual one.
   const [blocker] = checks({ steps, sourceFolder, sourceScan, destFolder, destExists: null }, false).blockers;
   if (blocker) return refuse(`${blocker.title}: ${blocker.explanation}`);
   if (isLiveStatus(context.getRunStatus(workflowId) ?? 'idle')) return refuse(ALREADY_RUNNING);
@@ -56,7 +56,7 @@ export async function runWorkflow(
   return describeRun(await context.waitForRunCompletion(workflowId), total);
 }
 
-/** Once a run has started, the call counts as successful, even if the run fails. */
+/** A run that has started is never a failed call, whatever came of it. */
 function describeRun(run: RunCompletionResult, totalFiles: number): AssistantToolResult {
   const { succeeded: done, failed: errors, skipped, excluded, outputFolder } = run;
   if (run.cancelled) {

@@ -3,21 +3,21 @@ import type { OpenedStep, RunStatus } from '@orvend/workflow-utils';
 import type { AssistantRunContext } from '../assistant-hand-offs';
 import type { AssistantQuestion, AssistantQuestionAnswer } from '../assistant-question';
 
-/** The run that the assistant asks for. */
+/** A run as the assistant asks for it. */
 export interface RunSnapshot {
   readonly workflowId: string;
   readonly workflowName: string;
   readonly steps: readonly WorkflowStep[];
-  /** Full paths, in the order in which the files are processed. */
+  /** Full paths, in the order in which they run. */
   readonly sourceFiles: readonly string[];
   readonly sourceFolder: string;
-  /** The folder for the results. */
+  /** The results folder. */
   readonly destFolder: string;
   readonly baseUrl: string;
-  /** ISO 8601, UTC. */
+  /** ISO 8601 UTC. */
   readonly startedAt: string;
   readonly namingTemplate?: string | undefined;
-  /** The maximum number of files that are processed at the same time. */
+  /** The most files at the same time. */
   readonly concurrency: number;
 }
 
@@ -34,14 +34,14 @@ export interface RunCompletionResult {
 }
 
 /**
- * Everything beyond the steps that tools can use. "The workflow" is always that of the turn, even if another one is
- * open in the builder. A method that isn't possible, for example after Stop, throws an error whose message is told to
- * the service.
+ * Everything that tools reach beyond the steps. "The workflow" is always that of the turn, whatever is open in the
+ * builder. A member that can't serve it, or no longer after a Stop, throws an error whose message is the sentence for the
+ * service.
  */
 export interface AssistantToolContext {
-  /** Full paths of the supported files in the documents folder; empty if it can't be read. */
+  /** Full paths of the supported documents in the documents folder; none when it can't be listed. */
   listSourceFiles(): Promise<readonly string[]>;
-  /** The documents folder; "" if none is chosen, like `destFolder`. */
+  /** The documents folder; "" when none is chosen, like `destFolder`. */
   sourceFolder(): string;
   /** The results folder. */
   destFolder(): string;
@@ -50,23 +50,23 @@ export interface AssistantToolContext {
   /** The address of the cloud service; "" if none is set. */
   baseUrl(): string;
   isSignedIn(): boolean;
-  /** Saves the workflow like an explicit save by the person. */
+  /** Stores the workflow as if the person had saved it. */
   saveWorkflow(steps: readonly OpenedStep[], name: string, description: string): void;
-  /** Returns false and starts nothing if the workflow is already running. */
+  /** False when the workflow has a run already: nothing was started then. */
   startRun(snapshot: RunSnapshot): boolean;
-  /** Resolves when the run ends. Has to be called right after `startRun`. */
+  /** Called right after the start. Takes as long as the run does. */
   waitForRunCompletion(workflowId: string): Promise<RunCompletionResult>;
   /** The events of the workflow's current or last run, oldest first. */
   getRunEvents(workflowId: string): readonly RunEvent[];
   getRunStatus(workflowId: string): RunStatus | undefined;
   /** Adds the workflow to the list, unless it is there already. */
   ensureSidebarEntry(stepCount: number): void;
-  /** Resolves with the person's answer, or with `answered: false` when the turn ends. */
+  /** Ends with the person's answer, or unanswered with the turn. */
   askQuestion(question: AssistantQuestion): Promise<AssistantQuestionAnswer>;
-  /** Creates a folder inside the documents folder, and makes it the workflow's results folder. */
+  /** Makes the folder inside the documents folder, and results go there from now on. */
   createResultsFolder(name: string): Promise<{ readonly path: string } | { readonly error: string }>;
-  /** The run in History that the person is asking about. */
+  /** The run in History that the person asks about. */
   runContext(): AssistantRunContext | null;
-  /** The text of a run's log file; "" if it can't be read. */
+  /** The text of a finished run's log; "" when it can't be read. */
   readRunLog(path: string): Promise<string>;
 }

@@ -1,6 +1,6 @@
 import type { LlmToolDefinition } from '@orvend/bridge-contract';
 
-// The texts in this file instruct the service's model: any change of them can change how the assistant behaves.
+// The service's model is instructed by the texts of this file: every character of them counts.
 
 type Schema = Readonly<Record<string, unknown>>;
 
@@ -29,7 +29,7 @@ const tool = (
 
 const PAUSE_INPUTS = { stepIndex: integer(), pause: flag() };
 
-/** Replaces `set_pause_for_review` in builds without a review of the merge order. */
+/** In place of the full `set_pause_for_review` where nobody can review the order of a merge. */
 export const PAUSE_ONLY = tool(
   'set_pause_for_review',
   'Enable or disable review pauses on a step. Use `pause` to review output after a step completes.',
@@ -37,7 +37,7 @@ export const PAUSE_ONLY = tool(
   ['stepIndex'],
 );
 
-/** All tools, in the order in which they are described to the service. */
+/** Every tool that there is, in the order in which the service is told about them. */
 export const ALL_ASSISTANT_TOOLS: readonly LlmToolDefinition[] = [
   tool(
     'start_new_workflow',

@@ -1,6 +1,6 @@
 import type { AssistantToolInput } from './tool-result';
 
-// A value of the wrong type counts as missing, even a number that is written as text.
+// A value of another kind than the one asked for counts as missing, also a number that is written as text.
 
 export function textInput(input: AssistantToolInput, name: string): string | undefined {
   const value = input[name];
@@ -12,7 +12,7 @@ export function integerInput(input: AssistantToolInput, name: string): number | 
   return typeof value === 'number' && Number.isInteger(value) ? value : undefined;
 }
 
-/** The names and values of the settings in a tool call. */
+/** The values of a step's settings, by name. */
 export function parametersInput({ parameters }: AssistantToolInput): readonly [name: string, value: unknown][] {
   return isRecord(parameters) ? Object.entries(parameters) : [];
 }

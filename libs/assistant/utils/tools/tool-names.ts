@@ -12,7 +12,7 @@ const ASYNC_TOOLS: ReadonlySet<string> = new Set([
   'create_results_folder',
 ]);
 
-/** Whether a tool needs more than the workflow's steps, and therefore runs asynchronously. */
+/** Whether a tool reaches beyond the workflow's steps, and is waited for. */
 export function isAsyncTool(name: string): boolean {
   return ASYNC_TOOLS.has(name);
 }

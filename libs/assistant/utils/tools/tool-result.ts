@@ -1,9 +1,9 @@
-/** The result of a tool call. A failed call has changed nothing. */
+/** What became of a tool call. A call that failed has changed nothing. */
 export interface AssistantToolResult {
-  /** JSON for the service; for a failed call `{"error": message}`. */
+  /** JSON text for the service; of a failure `{"error": sentence}`. */
   readonly content: string;
   readonly isError: boolean;
-  /** Describes the call to the person in one line. */
+  /** One line that names what the call did. */
   readonly label: string;
 }
 

@@ -6,7 +6,7 @@ import type { AssistantToolResult } from './tool-result';
 import { succeeded } from './tool-result';
 import type { WorkflowStoreApi } from './workflow-store-api';
 
-/** The workflow as it is described to the service, which refuses unknown members and levels. */
+/** A workflow as the service is told about it. The service refuses members and levels that it doesn't know. */
 export interface WorkflowSnapshot {
   readonly name: string;
   readonly description: string;
@@ -17,10 +17,10 @@ export interface WorkflowSnapshot {
 export interface WorkflowSnapshotStep {
   /** Counted from 0. */
   readonly index: number;
-  /** "unknown" for a step that only a later version knows. */
+  /** "unknown" for a step of a later version. */
   readonly blockId: string;
   readonly blockName: string;
-  /** The step's settings without passwords. */
+  /** Without passwords. */
   readonly parameters: ParameterValues;
   readonly pauseForReview: boolean;
   readonly reviewMergeOrder: boolean;
@@ -28,7 +28,7 @@ export interface WorkflowSnapshotStep {
 
 export interface WorkflowSnapshotIssue {
   readonly level: 'error' | 'warning';
-  /** -1 for an issue of the whole workflow. */
+  /** -1 for the workflow as a whole. */
   readonly stepIndex: number;
   readonly message: string;
 }

@@ -1,8 +1,8 @@
 import type { OpenedStep } from '@orvend/workflow-utils';
 
 /**
- * The workflow that a tool works on. A change replaces the array of steps and each changed step, so that callers can
- * compare them with those from before.
+ * The workflow that a tool works on. A change installs another list, and another record for each step that it changes;
+ * whoever kept the list from before can compare them.
  */
 export interface WorkflowStoreApi {
   readonly builder: {
@@ -13,7 +13,7 @@ export interface WorkflowStoreApi {
   /** Adds the step at the end if `index` is missing or invalid. */
   addStep(step: OpenedStep, index?: number): void;
   removeStep(index: number): void;
-  /** `to` counts among the remaining steps. */
+  /** `to` is the step's place among the others. */
   moveStep(from: number, to: number): void;
   changeStepParameter(index: number, name: string, value: string): void;
   togglePauseForReview(index: number): void;

@@ -20,7 +20,7 @@ type Answer<Kind extends RequestKind> =
   | ((...argument: RequestArgument<Kind>) => RequestAnswer<Kind> | Promise<RequestAnswer<Kind>>);
 export type Answers = { readonly [Kind in RequestKind]?: Answer<Kind> };
 
-/** Stands in for the main process in tests: answers requests and records everything that the page sends. */
+/** Stands behind the bridge of a page under test: answers requests and records all that it was sent. */
 export class MainProcess {
   readonly received: { readonly kind: string; readonly argument: unknown }[] = [];
   private readonly answers = new Map<string, unknown>();
@@ -57,12 +57,12 @@ export class MainProcess {
     this.listeners.get(kind)?.forEach((listener) => listener(payload));
   }
 
-  /** The arguments of all requests and messages of this kind. */
+  /** The arguments of all requests and messages of a kind. */
   sent(kind: RequestKind | MessageKind): unknown[] {
     return this.received.filter((message) => message.kind === kind).map(({ argument }) => argument);
   }
 
-  /** All usage events except those about toasts. */
+  /** Usage events, without those of the toasts. */
   events(): unknown[] {
     return this.sent('analytics:event').filter((event) => !JSON.stringify(event).includes('ToastShown'));
   }

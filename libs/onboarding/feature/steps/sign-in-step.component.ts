@@ -4,7 +4,7 @@ import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleCheck, faCircleXmark, faIdCardOutline } from '@orvend/shared-utils';
 import { FocusWhenShownDirective } from '../focus-when-shown.directive';
 
-/** Starts the sign-in in the browser and waits for its result. */
+/** Signing in happens in the browser; this step waits for how it ends. */
 @Component({
   selector: 'orvend-sign-in-step',
   templateUrl: './sign-in-step.component.html',

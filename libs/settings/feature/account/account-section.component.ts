@@ -33,7 +33,7 @@ export class AccountSectionComponent {
   private readonly analytics = inject(AnalyticsService);
   protected readonly auth = inject(AuthStore);
 
-  /** A sign-in that was started on this page; others may have been started elsewhere. */
+  /** The sign-in that this page started; another one may be under way as well. */
   private readonly signingIn = signal(false);
   private signingOut = false;
 
@@ -81,8 +81,8 @@ export class AccountSectionComponent {
   }
 
   /**
-   * All states share one button, so that it keeps the focus. The second click of a double click, or a key that is held
-   * down, would press the button's next action, and is ignored.
+   * All states share one button, which keeps the keyboard's place. So the second half of a double click, or a key that is
+   * held down, would press what the first press brought.
    */
   protected onPress(action: AccountAction, { detail }: MouseEvent): void {
     if (detail <= 1) action.run();
@@ -104,7 +104,7 @@ export class AccountSectionComponent {
   }
 
   protected async onSignOut(): Promise<void> {
-    // The answer to an older request may arrive late, and would show the account as signed in again.
+    // The answer of an older request could arrive last and show the account as signed in again.
     if (this.signingOut) return;
     this.signingOut = true;
     try {
@@ -114,7 +114,7 @@ export class AccountSectionComponent {
     }
   }
 
-  /** Reports only the reason, since the error's text may contain personal data. */
+  /** The reason only: the text may say more than usage events should know. */
   private reportSignInError(): void {
     this.analytics.track(AnalyticsEventName.ErrorStateShown, {
       surface: 'auth_error_inline',

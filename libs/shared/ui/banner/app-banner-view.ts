@@ -2,7 +2,7 @@
 export type AppBannerTone = 'success' | 'warning' | 'error' | 'neutral';
 
 export interface AppBannerAction {
-  /** Reported by the banner when the button is pressed; unique within its row. */
+  /** Comes back from the banner when the button is pressed; unique within its row. */
   readonly id: string;
   readonly label: string;
   /** A filled, outlined or flat button. Without a value it is outlined in the first row, and flat in the second. */

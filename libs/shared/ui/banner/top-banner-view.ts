@@ -5,13 +5,13 @@ export type TopBannerId = 'signed-out' | 'offline' | 'all-paused' | 'files-arriv
 export type TopBannerAction = 'sign-in' | 'try-again' | 'resume-all' | 'run-them' | 'not-now';
 
 export interface TopBannerFacts {
-  /** The session has ended, and the person has to sign in again. */
+  /** The session is over and only an interactive sign-in helps. */
   readonly signedOut: boolean;
   readonly offline: boolean;
   readonly allPaused: boolean;
-  /** Number of new files that wait in the folders of all workflows. */
+  /** Files waiting across all workflows. */
   readonly waitingFiles: number;
-  /** Files that arrived while the application was closed, and wait for the person's decision. */
+  /** Files found at launch that wait for the person's answer. */
   readonly arrived?: { readonly fileCount: number; readonly folderName: string; readonly workflowName: string };
 }
 
@@ -20,7 +20,7 @@ export interface TopBannerView {
   readonly view: AppBannerView;
 }
 
-/** The banner to show above every page. Only the most important one shows, since it usually explains the others. */
+/** The one banner to show over every page. Each state stands above those that it makes pointless. */
 export function topBannerView(facts: TopBannerFacts): TopBannerView | undefined {
   if (facts.signedOut) return signedOut(facts.waitingFiles);
   if (facts.offline) return OFFLINE;

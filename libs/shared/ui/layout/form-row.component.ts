@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
 /**
- * One line of a card: a label on the left and its control on the right. Slots: `rowLeading` (an avatar or an icon
- * before the label), `rowDetail` (more lines under the hint) and the control.
+ * One line of a card: what it is on the left, its control at the end. Slots: `rowLeading` (an avatar or a tile before
+ * the words), `rowDetail` (more lines under the hint) and the control.
  */
 @Component({
   selector: 'orvend-form-row',

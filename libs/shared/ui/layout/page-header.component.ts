@@ -3,8 +3,8 @@ import { FaToSvgIconPipe, faChevronRight } from '@orvend/shared-utils';
 import { IconComponent } from '../icon.component';
 
 /**
- * The header of a single workflow or run. Slots: `h1` (the name; a long one is cut), `pageStatus` (a line under it) and
- * the controls.
+ * The head of one workflow or one run: the way back, its name, what there is to say about it, and what it can do.
+ * Slots: `h1` (the name; a long one is cut), `pageStatus` (a line under it) and the controls.
  */
 @Component({
   selector: 'orvend-page-header',

@@ -8,7 +8,7 @@ interface StepIndicatorStep {
   readonly icon: IconDefinition;
 }
 
-/** Shows the current step of a sequence. It can't be clicked. */
+/** Shows how far a sequence of steps has come. It only informs: a click does nothing. */
 @Component({
   selector: 'orvend-step-indicator',
   template: `

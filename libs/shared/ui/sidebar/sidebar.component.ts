@@ -23,7 +23,7 @@ const NEW_WORKFLOW_ITEMS = [
   { text: 'Import workflow…', action: 'import', icon: faFolderOpen },
 ] as const;
 
-/** The bar at the window's left: the application's name, the "New workflow" menu and the links to the pages. */
+/** The left rail of the window: the brand, the "New workflow" menu and the application's destinations. */
 @Component({
   selector: 'orvend-sidebar',
   templateUrl: './sidebar.component.html',
@@ -43,7 +43,7 @@ const NEW_WORKFLOW_ITEMS = [
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SidebarComponent {
-  /** The default folders for new workflows. */
+  /** The folders that a new blank workflow starts with. */
   readonly defaultSourceFolder = input('');
   readonly defaultDestFolder = input('');
   /** False during the first-run setup, which can't be left. */

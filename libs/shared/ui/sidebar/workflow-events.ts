@@ -1,14 +1,14 @@
 import type { RunBadgePhase } from '@orvend/shared-utils';
 
-/** Describes a workflow that was just created, for analytics; never contains its name. */
+/** A workflow that the person just created; never its name. */
 export interface WorkflowCreatedDetail {
   readonly workflowId: string;
   readonly librarySizeAfter: number;
-  /** Whether a default folder was filled in. */
+  /** It started with a default folder filled in. */
   readonly inheritedFolders: boolean;
 }
 
-/** Describes a workflow that was just opened from a list, for analytics; never contains its name. */
+/** A workflow that the person just opened from a row; never its name. */
 export interface WorkflowOpenedDetail {
   readonly workflowId: string;
   readonly stepCount: number;

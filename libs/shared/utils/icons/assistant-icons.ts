@@ -1,7 +1,7 @@
 import clock from '@phosphor-icons/core/assets/bold/clock-bold.svg' with { loader: 'text' };
 import type { IconDefinition, SvgIcon } from './svg-icon';
 
-/** The assistant's icon: a speech bubble with a sparkle. */
+/** The assistant's mark: a speech bubble with a sparkle. */
 export const OSTREL_ASSISTANT_ICON: IconDefinition = {
   name: 'regular-message-sparkle',
   weight: 'outline',
@@ -16,7 +16,7 @@ export const PAPER_PLANE_TOP_ICON: IconDefinition = {
 
 export const PREVIOUS_CHATS_ICON: IconDefinition = { name: 'clock-bold', weight: 'solid', svg: clock };
 
-/** A filled and simplified version of the assistant's icon, for the small floating button. */
+/** The same mark, filled and simplified for the small size on the floating button. */
 export const smartDocumentAssistantIcon: SvgIcon = {
   name: 'smart-document-assistant',
   viewBox: '0 0 16 13',

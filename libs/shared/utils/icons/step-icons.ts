@@ -97,7 +97,7 @@ export function getStepIcon(blockMethod: string, blockName = ''): IconDefinition
   return block ? getBlockIcon(block.id, block.toolCategory) : faPuzzlePieceOutline;
 }
 
-/** The icon of a step in the run history, which stores only the step's name. */
+/** The icon of a step of which run history kept the name only. */
 export function getStepIconByName(blockName: string): IconDefinition {
   const block = getBlockByName(blockName);
   return block ? getBlockIcon(block.id, block.toolCategory) : faPuzzlePieceOutline;

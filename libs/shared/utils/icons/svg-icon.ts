@@ -1,4 +1,4 @@
-/** An icon as it is imported from its file. */
+/** One picture of the icon set. Informing icons are drawn in outline, icons of controls solid. */
 export interface IconDefinition {
   readonly name: string;
   readonly weight: 'outline' | 'solid';
@@ -15,7 +15,7 @@ export interface SvgIcon {
 
 const DRAWING = /viewBox="0 0 (\d+) (\d+)".*?(<path d="[^"]+")/s;
 
-/** Adds empty space above and below the drawing; by default 5 % of its height. */
+/** Gives the drawing empty space above and below, by default 5 % of its height. */
 export function faToSvgIcon(icon: IconDefinition, padding?: number): SvgIcon {
   const [, width = '0', height = '0', path = '<path'] = DRAWING.exec(icon.svg) ?? [];
   const margin = padding || Number(height) * 0.05;

@@ -1,4 +1,4 @@
-/** `import art from '….svg' with { loader: 'text' }` inlines the file, so that only the icons in use are shipped. */
+/** `import art from '….svg' with { loader: 'text' }` inlines the drawing, so that only icons in use ship. */
 declare module '*.svg' {
   const text: string;
   export default text;

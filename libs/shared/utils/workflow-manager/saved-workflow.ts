@@ -1,19 +1,19 @@
 import { isPasswordName, isWatchStopReason } from '@orvend/core-utils';
 import type { WatchStopReason, WorkflowDocument } from '@orvend/core-utils';
 
-/** The mode that the person has chosen. An automatic workflow may still not be watching at the moment. */
+/** What the person wants, not whether the folder is watched right now. */
 export type WorkflowMode = 'manual' | 'auto';
 
-/** An entry in the stored list of workflows. */
+/** One row of the stored list of workflows. */
 export interface SavedWorkflowEntry {
   /** Also the id of its document. */
   readonly id: string;
   /** Also the name in its document. */
   readonly name: string;
   readonly stepCount: number;
-  /** ISO 8601, UTC. When the person last changed the steps or folders, not when the entry was last stored. */
+  /** ISO 8601 UTC; when somebody last changed the steps or folders, not when it was last stored. */
   readonly lastSavedAt: string;
-  /** In entries of older versions: the file that contains the steps. */
+  /** The workflow file that an entry of an older version is opened from. */
   readonly filePath?: string | null;
   readonly sourceFolder?: string;
   readonly destFolder?: string;
@@ -22,7 +22,7 @@ export interface SavedWorkflowEntry {
   readonly mode?: WorkflowMode;
   /** False on an automatic workflow means paused. */
   readonly watchEnabled?: boolean;
-  /** Documents folders, in lower case, in which a manual run has succeeded. */
+  /** Lower-cased documents folders on which a manual run already went well. */
   readonly manualRunFolders?: readonly string[];
   /** Set when the application, not the person, switched watching off. */
   readonly watchStopped?: WatchStopReason;
@@ -31,10 +31,10 @@ export interface SavedWorkflowEntry {
 /** What can be changed with `changeEntry`. Other members have methods of their own in the manager. */
 export type SavedWorkflowChanges = Partial<Omit<SavedWorkflowEntry, 'id' | 'name' | 'watchStopped'>>;
 
-/** Added to every change that counts as editing the workflow. */
+/** Goes with every change that a person would call an edit. */
 export const editedNow = (): SavedWorkflowChanges => ({ lastSavedAt: new Date().toISOString() });
 
-/** Entries of older versions have no mode: they were automatic if they were watching. */
+/** Older entries have no mode; they were automatic exactly while they were watching. */
 export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled'>): WorkflowMode {
   // The file may contain any text as the mode.
   return entry.mode === 'auto' || entry.mode === 'manual'
@@ -44,7 +44,7 @@ export function workflowModeOf(entry: Pick<SavedWorkflowEntry, 'mode' | 'watchEn
       : 'manual';
 }
 
-/** Converts an entry of an older version. There is no other migration for the list. */
+/** Brings a stored entry up to date; the list has no other migration. */
 export function normalizeSavedWorkflowEntry(entry: SavedWorkflowEntry): SavedWorkflowEntry {
   const { watchStopped, ...rest } = entry;
   return {

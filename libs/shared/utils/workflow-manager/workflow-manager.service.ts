@@ -21,15 +21,15 @@ export interface NewWorkflowResult {
 }
 
 /**
- * Knows all workflows, and which one is open. Other services may set the signals; after changing `savedWorkflows`
- * directly they call `markDirty`, which stores the list.
+ * Which workflows exist, and which one is open. Others may set every value here; who changes `savedWorkflows` directly
+ * calls `markDirty` afterwards, which stores the list.
  */
 @Injectable({ providedIn: 'root' })
 export class WorkflowManagerService {
   private readonly storage = inject(WORKFLOW_STORAGE);
   private readonly notifier = inject(APP_NOTIFIER, { optional: true });
 
-  /** Whether a workflow was created, opened or saved in this window. Only then does the builder save by itself. */
+  /** A workflow was created, opened or saved in this window; the builder saves by itself only then. */
   readonly isActive = signal(false);
   readonly id = signal<string>(crypto.randomUUID());
   readonly name = signal(UNTITLED_WORKFLOW);
@@ -38,7 +38,7 @@ export class WorkflowManagerService {
   readonly destFolder = signal('');
 
   readonly savedWorkflows = signal<readonly SavedWorkflowEntry[]>([]);
-  /** The current name of each listed workflow, by its id. The map is replaced only when a name changes. */
+  /** What each listed workflow is called now, by its id. Another map only when that has changed. */
   readonly names = computed<ReadonlyMap<string, string>>(
     () => new Map(this.savedWorkflows().map(({ id, name }) => [id, name])),
     { equal: (before, now) => before.size === now.size && [...before].every(([id, name]) => now.get(id) === name) },
@@ -47,7 +47,7 @@ export class WorkflowManagerService {
   /** Whether the list was read. Before that, a workflow that isn't in the list may still exist. */
   readonly isIndexLoaded = this.indexLoaded.asReadonly();
 
-  // What the builder has to do when it opens next. It resets each signal afterwards.
+  // What the builder has to do when it is shown next; it clears each once done.
   readonly shouldClearBuilder = signal(false);
   readonly pendingLoadPath = signal<string | null>(null);
   readonly pendingLoadDocument = signal<WorkflowDocument | null>(null);
@@ -71,7 +71,7 @@ export class WorkflowManagerService {
     this.pendingAssistantPrompt.set(null);
   }
 
-  /** Creates a workflow and adds it to the list. The list is stored with the builder's first automatic save. */
+  /** Lists the new workflow at once; the builder's first automatic save stores the list. */
   createBlank(folders: DefaultFolders = {}): NewWorkflowResult {
     this.createNew(folders);
     this.listFirst(this.entryOfOpenWorkflow(0));
@@ -79,8 +79,8 @@ export class WorkflowManagerService {
   }
 
   /**
-   * Called when the assistant begins a workflow. The open workflow is used for it, unless it is listed and has steps.
-   * Returns the id of the workflow that is then open.
+   * For the assistant, which starts a new workflow: the open one is reused unless it is listed and has steps. Returns
+   * the id of the workflow that is open then.
    */
   registerAssistantWorkflow(name: string | undefined, hasContent: boolean): string {
     if (hasContent && this.find(this.id())) {
@@ -95,7 +95,7 @@ export class WorkflowManagerService {
     return this.id();
   }
 
-  /** Adds a new workflow with these steps to the list without opening it. Returns its id. */
+  /** Lists a new workflow with these steps without opening it. Returns its id. */
   listDocument(document: WorkflowDocument): string {
     const entry = entryOfCopy(document, document.name);
     this.listFirst(entry);
@@ -111,7 +111,7 @@ export class WorkflowManagerService {
     return this.describeNew(entry.id, false);
   }
 
-  /** Renames a listed workflow; a blank name is ignored. */
+  /** A blank name changes nothing. */
   renameInIndex(id: string, newName: string): void {
     const name = newName.trim();
     if (!name) return;
@@ -126,7 +126,7 @@ export class WorkflowManagerService {
     this.store();
   }
 
-  /** Renames the open workflow without changing its entry. */
+  /** Names the open workflow, not its entry. */
   rename(name: string): void {
     this.name.update((current) => name.trim() || current);
   }
@@ -139,20 +139,20 @@ export class WorkflowManagerService {
     this.destFolder.set(path);
   }
 
-  /** Changes an entry, whether its workflow is open or not. An entry that was deleted in the meantime stays deleted. */
+  /** Changes a listed workflow, open or not. One that was deleted meanwhile stays deleted. */
   changeEntry(id: string, changes: SavedWorkflowChanges): void {
     if (!this.find(id)) return;
     this.change(id, (entry) => ({ ...entry, ...changes }));
     this.store();
   }
 
-  /** Stores the list after another service has changed it. */
+  /** Stores the list after others changed it. */
   markDirty(): void {
     this.isActive.set(true);
     this.store();
   }
 
-  /** Opens a workflow without adding it to the list. */
+  /** Makes a document the open workflow without listing it. */
   activateDocument({ id, name }: WorkflowDocument, filePath: string | null = null): void {
     this.id.set(id);
     this.name.set(name);
@@ -160,7 +160,7 @@ export class WorkflowManagerService {
     this.isActive.set(true);
   }
 
-  /** Stores steps and folders of the open workflow. Its mode and watching stay as they were. */
+  /** An explicit save. It stores steps and folders; how the workflow runs stays as it was. */
   markSaved(document: WorkflowDocument, stepCount: number, filePath: string | null = null): void {
     this.activateDocument(document, filePath);
     const saved = { ...this.entryOfOpenWorkflow(stepCount), document };
@@ -172,7 +172,7 @@ export class WorkflowManagerService {
     this.store();
   }
 
-  /** Adds the open workflow to the list, unless it is there already. */
+  /** Lists the open workflow unless it is listed already. */
   ensureEntry(stepCount: number): void {
     if (this.find(this.id())) return;
     this.listFirst(this.entryOfOpenWorkflow(stepCount));
@@ -182,7 +182,7 @@ export class WorkflowManagerService {
   /** Opens a listed workflow; the builder loads its steps. */
   loadFromIndex(entry: SavedWorkflowEntry): void {
     const hasSteps = !!entry.document || !!entry.filePath;
-    // Without steps to load, the builder is cleared, or it would store those of the previous workflow in this entry.
+    // The builder stores what it shows: an entry without steps must not take over those of the workflow before it.
     this.shouldClearBuilder.update((due) => !hasSteps && (due || entry.id !== this.id()));
     this.id.set(entry.id);
     this.name.set(entry.name);
@@ -192,7 +192,7 @@ export class WorkflowManagerService {
     this.isActive.set(true);
     this.pendingAssistantPrompt.set(null);
     this.pendingFixAction.set(null);
-    // Set even if there is nothing to load, since a pending document may belong to another workflow.
+    // Also when there is nothing to load: what was to be loaded before belongs to another workflow.
     this.pendingLoadDocument.set(entry.document ?? null);
     this.pendingLoadPath.set(entry.document ? null : (entry.filePath ?? null));
   }
@@ -212,7 +212,7 @@ export class WorkflowManagerService {
     return copy.id;
   }
 
-  /** Deletes a workflow. If it was open, none is open afterwards. The caller ends the folder watch. */
+  /** Nothing is open after the open workflow went. The caller ends the workflow's folder watch. */
   deleteFromIndex(id: string): void {
     this.savedWorkflows.update((entries) => entries.filter((entry) => entry.id !== id));
     if (id === this.id()) {
@@ -239,7 +239,7 @@ export class WorkflowManagerService {
     }
   }
 
-  /** Reads the stored list. Workflows that were created in the meantime stay in front of it. */
+  /** Workflows that were created while the list was on its way stay in front of it. */
   private async readIndex(): Promise<void> {
     const stored = await this.storage.load();
     if (this.indexRead) return;
@@ -267,14 +267,14 @@ export class WorkflowManagerService {
     }
   }
 
-  /** Nobody waits for this: the change is in memory already, and if storing fails, the next change stores it too. */
+  /** The change is in memory already and nobody waits for the disk; the next change writes the whole list again. */
   private store(): void {
     this.writeIndex().catch(() => this.notifier?.notify('error', WORKFLOW_LIST_SAVE_FAILED));
   }
 
   private async writeIndex(): Promise<void> {
     if (!this.indexRead) {
-      // Without reading the list first, the few workflows in memory would replace the stored ones.
+      // A list that was never read would replace the stored workflows with the few in memory.
       await this.readIndex();
     }
     await this.storage.save(this.savedWorkflows());
@@ -327,7 +327,7 @@ function runSettingsOf({ watchEnabled, manualRunFolders, watchStopped }: SavedWo
   };
 }
 
-/** A new workflow with a copy of the document's steps. */
+/** A new workflow with a document's steps; nothing is shared with the source, which may be edited later. */
 function entryOfCopy(source: WorkflowDocument, name: string): SavedWorkflowEntry {
   const id = crypto.randomUUID();
   const now = new Date().toISOString();

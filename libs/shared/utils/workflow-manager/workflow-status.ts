@@ -4,7 +4,7 @@ import { workflowModeOf } from './saved-workflow';
 export type WorkflowStatusKind = 'running' | 'automatic' | 'paused' | 'stopped' | 'needs-setup' | 'failed' | 'manual';
 export type WorkflowStatusTone = 'info' | 'success' | 'neutral' | 'warning' | 'error';
 
-/** The status of a workflow, shown in every list with a dot in the colour of its tone. */
+/** What every list says of a workflow, beside a dot in the colour of its tone. */
 export interface WorkflowStatus {
   readonly kind: WorkflowStatusKind;
   readonly label: string;
@@ -16,10 +16,10 @@ type RunnableFacts = Pick<SavedWorkflowEntry, 'sourceFolder' | 'destFolder' | 's
 export interface WorkflowStatusInput {
   readonly entry: RunnableFacts & Pick<SavedWorkflowEntry, 'mode' | 'watchEnabled' | 'watchStopped'>;
   readonly running?: boolean;
-  /** Watching is on, but the application doesn't let the workflow run at the moment. */
+  /** The application holds the workflow's watching back, whatever its switch says. */
   readonly watchPaused?: boolean;
   readonly lastRunFailed?: boolean;
-  /** The documents folder is missing, or contains no file that a run can read. */
+  /** The documents folder was looked at, and is missing or holds nothing that a run can read. */
   readonly sourceUnreadable?: boolean;
   /** The run checklist found something that keeps the workflow from running. */
   readonly hasBlockers?: boolean;
@@ -45,7 +45,7 @@ export function deriveWorkflowStatus(input: WorkflowStatusInput): WorkflowStatus
   return { kind, ...STATUSES[kind] };
 }
 
-/** The order is the priority: an incomplete workflow, for example, can't run automatically whatever its mode. */
+/** The first that applies: a half-configured workflow doesn't run automatically, whatever its mode. */
 function kindOf({ entry, ...facts }: WorkflowStatusInput): WorkflowStatusKind {
   if (facts.running) return 'running';
   if (!isWorkflowRunnable(entry) || facts.sourceUnreadable || facts.hasBlockers) return 'needs-setup';

@@ -5,8 +5,8 @@ export interface WorkflowStorage {
   /** Null when nothing is stored. */
   load(): Promise<readonly unknown[] | null>;
   /**
-   * Waits until the key store is unlocked, and then returns the list with the passwords that were missing in `load`.
-   * Null if none were missing.
+   * The list again, with the passwords that `load` lacked, as soon as somebody has unlocked the key store. Null when it
+   * lacked none.
    */
   loadLatePasswords(): Promise<readonly unknown[] | null>;
   /** Replaces the whole stored list. */
@@ -16,10 +16,10 @@ export interface WorkflowStorage {
 /** Where the list of saved workflows is kept. */
 export const WORKFLOW_STORAGE = new InjectionToken<WorkflowStorage>('WorkflowStorage');
 
-/** Exports a workflow to a file. Without a provider, exporting does nothing. */
+/** Exports a workflow to a file; users of an unbound handler do nothing. */
 export const WORKFLOW_EXPORT_HANDLER = new InjectionToken<(entry: SavedWorkflowEntry) => void | Promise<void>>(
   'WorkflowExportHandler',
 );
 
-/** Lets the person choose a workflow file and adds its workflow to the list. */
+/** Lets the person pick a workflow file and adds what it holds. */
 export const WORKFLOW_IMPORT_HANDLER = new InjectionToken<() => void | Promise<void>>('WorkflowImportHandler');

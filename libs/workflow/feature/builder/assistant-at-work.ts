@@ -5,7 +5,7 @@ import { AnalyticsEventName } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { OpenWorkflow } from './open-workflow';
 
-/** Number of placeholders while the assistant builds, since it doesn't announce how many steps it will add. */
+/** The assistant doesn't say how many steps it is going to add. */
 const AWAITED_STEPS = 2;
 
 /** Tells the assistant which workflow is open, and shows placeholders on the page while it adds steps. */
@@ -41,7 +41,7 @@ export class AssistantAtWork {
     this.assistant.open();
   }
 
-  /** The text typed on Home becomes the first message in the chat of the new workflow. */
+  /** What was typed on Home is the first message of the workflow that was begun with it. */
   private takePrompt(prompt: string): void {
     this.manager.pendingAssistantPrompt.set(null);
     this.open();

@@ -107,7 +107,7 @@ export class BuildPageComponent {
     this.mode.set('auto');
   }
 
-  /** The settings window stays open beside the file picker, and may show another step by the time a file is picked. */
+  /** The window stays open beside the picker, and may show another step by the time a file is picked. */
   protected async onFileAsked(parameterName: string): Promise<void> {
     const step = this.editing.opened();
     const window = this.settingsWindow();
@@ -126,7 +126,7 @@ export class BuildPageComponent {
     this.dataFile.retry();
   }
 
-  /** A name that is still being typed is stored when its text box loses the focus. */
+  /** A name that is still being typed counts once its field loses the focus. */
   protected onWindowClose(): void {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     this.persistence.save();

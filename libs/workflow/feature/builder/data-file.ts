@@ -7,7 +7,7 @@ import { OpenWorkflow } from './open-workflow';
 import type { DataFileFacts } from './workflow-facts';
 import { WorkflowFacts } from './workflow-facts';
 
-/** Reads the data file of the open workflow once whenever another file is chosen. */
+/** Reads the file that the open workflow takes its data from, once for each choice. */
 @Injectable()
 export class DataFile {
   private readonly workflow = inject(OpenWorkflow);

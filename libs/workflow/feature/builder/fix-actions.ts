@@ -14,7 +14,7 @@ import { WorkflowFolders } from './workflow-folders';
 type MoveStep = Extract<RunFixAction, { readonly kind: 'move-step' }>;
 type AddStep = Extract<RunFixAction, { readonly kind: 'add-step' }>;
 
-/** Carries out the action of a fix button, wherever the button stands. */
+/** Does what a fix button says, wherever it was pressed. */
 @Injectable()
 export class FixActions {
   private readonly workflow = inject(OpenWorkflow);
@@ -64,7 +64,7 @@ export class FixActions {
         void this.folders.show('documents');
         break;
       case 'sign-in':
-        // The result arrives through the sign-in status.
+        // How it ends arrives with the status of the sign-in.
         void this.auth.login();
         break;
       case 'move-step':

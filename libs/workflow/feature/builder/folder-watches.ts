@@ -5,7 +5,7 @@ import { WatchFolderService } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 
-/** A run starts once the watched folder was unchanged for this long, so that a large copy becomes a single run. */
+/** How long a watched folder has to be quiet before a run, so that a large copy becomes one run. */
 export const WATCH_DEBOUNCE_MS = 3000;
 
 const WATCH_FAILED = "Couldn't update folder watching. Try again.";
@@ -21,7 +21,7 @@ export class FolderWatches {
   private readonly workflows = inject(WorkflowManagerService);
   private readonly notifications = inject(NotificationStore);
 
-  /** The latest unanswered request for each workflow, by its id. */
+  /** The last request about each workflow that waits for its answer. */
   private readonly asked = new Map<string, symbol>();
 
   isOn(workflowId: string): boolean {
@@ -81,7 +81,7 @@ export class FolderWatches {
     if (outcome === 'failed') await this.stopByItself(entry.id, 'watch-failed');
     if (outcome === undefined || outcome === 'failed') return false;
     const now = this.find(entry.id) ?? entry;
-    // The person may have picked other folders while the answer was pending.
+    // Another folder may have been picked before this one was watched.
     const isSame = now.sourceFolder === entry.sourceFolder && now.destFolder === entry.destFolder;
     return isSame || this.watch(now);
   }
@@ -132,7 +132,7 @@ export class FolderWatches {
   }
 }
 
-/** With a single folder for both, each result would count as a new document and start another run. */
+/** Results would land among the documents that are watched, and start the next run. */
 export function hasOneFolder({ sourceFolder = '', destFolder = '' }: Partial<SavedWorkflowEntry>): boolean {
   return sourceFolder !== '' && sourceFolder.toLowerCase() === destFolder.toLowerCase();
 }

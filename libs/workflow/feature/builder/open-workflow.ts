@@ -20,10 +20,10 @@ export class OpenWorkflow {
 
   readonly id = this.manager.id.asReadonly();
   readonly name = this.manager.name.asReadonly();
-  /** The name; "" while no workflow is open. */
+  /** "" while no workflow is open. */
   readonly title = computed(() => (this.manager.isActive() ? this.name() : ''));
   readonly steps = this.store.builder.steps;
-  /** "" if no folder is chosen, like `destFolder`. */
+  /** "" when none is chosen, like `destFolder`. */
   readonly sourceFolder = this.manager.sourceFolder.asReadonly();
   readonly destFolder = this.manager.destFolder.asReadonly();
   /** The workflow's entry in the list; a new workflow has none before its first change. */
@@ -36,9 +36,9 @@ export class OpenWorkflow {
   /** False until the builder holds the steps of `id`. Before that, nothing may be stored, run or changed. */
   readonly isLoaded = this.manager.isInBuilder;
 
-  /** The state of the current or last run, which continues when the page is left. */
+  /** Its current or last run, which goes on without the page. */
   readonly run = computed(() => this.store.runs().get(this.id()) ?? INITIAL_RUN_STATE);
-  /** Also true while a run is being prepared or stopped. */
+  /** Also while a run is being prepared or stopped. */
   readonly isRunning = computed(() => isLiveStatus(this.run().status));
   /** Whether the workflow can't be changed at the moment. */
   readonly isLocked = computed(() => this.isRunning() || !this.isLoaded());
@@ -79,7 +79,7 @@ export class OpenWorkflow {
     this.changeEntry({ destFolder, ...editedNow() }, workflowId);
   }
 
-  /** Changes the workflow's entry and stores the list. A workflow that was deleted in the meantime isn't restored. */
+  /** Changes the workflow's row in the list and stores it; a workflow that was deleted meanwhile stays deleted. */
   changeEntry(changes: SavedWorkflowChanges, workflowId = this.id()): void {
     if (workflowId === this.id()) this.ensureListed();
     this.manager.changeEntry(workflowId, changes);

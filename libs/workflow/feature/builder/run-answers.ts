@@ -7,7 +7,7 @@ import { WorkflowFacts } from './workflow-facts';
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** The person's answers for the next run of the open workflow. They are cleared when the run starts. */
+/** What the person has answered for the next run of the open workflow. A run uses it up. */
 @Injectable()
 export class RunAnswers {
   private readonly workflow = inject(OpenWorkflow);
@@ -24,7 +24,7 @@ export class RunAnswers {
   /** How the run was started that waits for the person to sign in; undefined if none does. */
   readonly waitsForSignIn = this.workflow.whileOpen<RunTrigger | undefined>(undefined);
 
-  /** Forgets the file sizes, which may have changed in another application. The next run reads them again. */
+  /** Files may have changed while the person was in another application. The next run looks at them anew. */
   forgetSizes(): void {
     const { destInUseBy } = this.facts.run();
     this.facts.run.set({

@@ -27,7 +27,7 @@ export interface AskedRun {
   readonly onlyFiles: OnlyFiles | undefined;
 }
 
-/** An attempt to start a run. It can be stopped at any time, even while it waits for a drive that never answers. */
+/** One attempt to start a run. It can be stopped at any time, also while it waits for a drive that never answers. */
 export class RunAttempt {
   /** The reason to report if the attempt ends at this point. */
   stage: BlockedReason = 'source_missing';

@@ -13,7 +13,7 @@ import { WorkflowFacts } from './workflow-facts';
 
 type RunTheRest = Extract<RunFixAction, { readonly kind: 'run-the-rest' }>;
 
-/** Starts and stops runs of the open workflow, from all the places where the person can do so. */
+/** Starts and stops the open workflow's runs, in all the ways in which a person asks for it. */
 @Injectable()
 export class RunControl {
   private readonly workflow = inject(OpenWorkflow);

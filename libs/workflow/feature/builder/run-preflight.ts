@@ -23,8 +23,8 @@ const FILES_AT_ONCE = 3;
 const NONE: ReadonlySet<string> = new Set();
 
 /**
- * Checks everything that a manual run needs, and asks for what is missing. Each attempt ends in exactly one started run
- * or one `RunBlocked` event, whatever happens in the meantime.
+ * Checks all that a run by hand needs, and asks for what is missing. Each attempt ends in exactly one started run or
+ * one `RunBlocked`, whatever the person, the disk or the main process does meanwhile.
  */
 @Injectable()
 export class RunPreflight {
@@ -83,7 +83,7 @@ export class RunPreflight {
     };
   }
 
-  /** In this order, each question is asked only after everything before it is settled. */
+  /** The order matters: each question is asked only when everything before it is settled. */
   private async prepare(attempt: RunAttempt): Promise<WorkflowRunSnapshot> {
     await this.needFolder(attempt, 'documents');
     await this.needFolder(attempt, 'results');
@@ -171,7 +171,7 @@ export class RunPreflight {
     const errors = issues.filter(({ level }) => level === IssueLevel.ERROR);
     const [first] = errors;
     if (!first) return;
-    // Messages aren't reported to analytics, since they can contain names of files and columns.
+    // Messages are never reported: they can name a file or a column.
     const counts = { error_count: errors.length, first_error_step_index: first.stepIndex };
     const isListed = this.isShown(attempt) && this.readiness.hasBlockers();
     if (this.isShown(attempt)) this.store.setValidationResults(issues);
@@ -229,7 +229,7 @@ export class RunPreflight {
     throw new RunRefusal(attempt.stage, { counts });
   }
 
-  /** Ends the attempt if the person has left the workflow, since no question can be asked then. */
+  /** Nothing can be asked about a workflow that the person has left. */
   private needPage(attempt: RunAttempt, counts: RefusalCounts = {}): void {
     if (!this.isShown(attempt)) throw new RunRefusal(attempt.stage, { toast: RUN_REFUSALS.needsAnswer, counts });
   }

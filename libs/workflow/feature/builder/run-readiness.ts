@@ -19,7 +19,7 @@ import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import { WorkflowFacts } from './workflow-facts';
 
-/** Assumed number of pages per document, since the estimate is made before any document is read. */
+/** Nobody has looked into the documents when the estimate is made. */
 const ESTIMATED_PAGES = 10;
 
 /** Decides whether the open workflow can run. Header, step cards and runs all use this service. */
@@ -45,7 +45,7 @@ export class RunReadiness {
   }));
   readonly checks = computed(() => checks(this.checked(), this.workflow.isAutomatic()));
   readonly hasBlockers = computed(() => hasRunBlockers(this.checks()));
-  /** The checklist without the questions that are already answered. */
+  /** The checklist without the choices that were answered. */
   readonly checklist = computed<RunChecks>(() => ({
     ...this.checks(),
     choices: this.checks().choices.filter(({ id }) => !this.answers.accepted().has(id)),
@@ -56,7 +56,7 @@ export class RunReadiness {
   readonly canWatch = computed(
     () => !hasRunBlockers(this.workflow.isAutomatic() ? this.checks() : checks(this.checked(), true)),
   );
-  /** Watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
+  /** Watching is on, and every run would be refused for a step that needs the cloud. */
   readonly isWatchPaused = computed(
     () =>
       this.workflow.isWatching() &&
@@ -66,7 +66,7 @@ export class RunReadiness {
 
   readonly stepIssues = computed(() => stepIssues(this.checks().blockers));
   readonly stepFixCallouts = computed(() => stepFixCallouts(this.checks().blockers));
-  /** The documents folder is missing, or has no files that a run can read. */
+  /** The documents folder was looked at, and is gone or holds nothing for a run by hand. */
   readonly isSourceUnreadable = computed(() =>
     this.checks().blockers.some(({ id }) => id === 'documents-folder-missing' || id === 'no-files-to-process'),
   );

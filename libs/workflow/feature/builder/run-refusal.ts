@@ -15,7 +15,7 @@ export type RefusalCounts = Readonly<Record<string, number>>;
 interface RefusalDetails {
   /** Shown with the workflow like the result of a run; without it nothing is shown there. */
   readonly sentence?: string;
-  /** Shown as a toast if the page itself doesn't show the reason. */
+  /** For the person, where the page doesn't show why. */
   readonly toast?: string | undefined;
   readonly counts?: RefusalCounts;
 }
@@ -36,6 +36,6 @@ export const RUN_REFUSALS = {
   noFiles: 'No supported files found in the source folder.',
   filesGone: 'Those files are no longer in the documents folder.',
   failed: "Couldn't start the run. Try again.",
-  /** For a workflow that the person has left in the meantime. */
+  /** For a workflow that isn't on the page any more. */
   needsAnswer: 'It has a question first. Open it and run it again.',
 } as const;

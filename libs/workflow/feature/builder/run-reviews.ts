@@ -14,11 +14,11 @@ export class RunReviews {
 
   private readonly waiting = computed(() => this.workflow.run().review);
   private readonly isMergeOrder = computed(() => this.waiting()?.reviewType === 'mergeOrder');
-  /** The files that a step has made; undefined if no such review is pending. */
+  /** The files that a step made. */
   readonly reviewModalData = computed(() =>
     PAUSE_FOR_REVIEW_ENABLED && !this.isMergeOrder() ? this.waiting() : undefined,
   );
-  /** The files that are about to be merged; undefined if no such review is pending. */
+  /** The files that a merge is about to put together. */
   readonly mergeOrderReviewData = computed(() =>
     MERGE_ORDER_REVIEW_ENABLED && this.isMergeOrder() ? this.waiting() : undefined,
   );

@@ -19,7 +19,7 @@ type Outcome = 'good' | 'bad' | 'failure';
 
 /** A person whose computer answers late or with an error. Each folder's name contains the id of its workflow. */
 class Unlucky {
-  /** Unanswered requests to the main process, oldest first. */
+  /** The open questions, oldest first. */
   readonly questions: ((outcome: Outcome) => void)[] = [];
   /** The watches in the main process after the latest request, by workflow id. */
   readonly watched = new Map<string, WatchFolderConfig>();

@@ -14,7 +14,7 @@ import {
 import { OpenWorkflow } from './open-workflow';
 import { StepEditing } from './step-editing';
 
-/** How long a new step is highlighted if it was added without its settings window. */
+/** How long a step stands out that was added without its settings window. */
 const JUST_ADDED_MS = 1600;
 
 /** A new step with its default settings. */
@@ -89,7 +89,7 @@ export class StepAdding {
   /** If the first step has settings, nothing is added before the person saves them. */
   private request(name: string, blocks: readonly ApiBlock[], index: number | undefined, method: StepAddMethod): void {
     const [first, ...others] = blocks;
-    // The second click of a double click arrives when the library is already closed.
+    // The second half of a double click comes from a library that has closed already.
     if (!first || !this.isLibraryOpen() || !this.workflow.mayChange()) return;
     this.closeLibrary();
     // Steps may change while the settings are open, so the place is remembered by the step that follows.

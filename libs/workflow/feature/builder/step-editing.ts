@@ -12,15 +12,15 @@ import { WorkflowPersistence } from './workflow-persistence';
 
 const PDF_FILES = [{ name: 'PDF Files', extensions: ['pdf'] }];
 
-/** The step in the settings window. */
+/** What the settings window shows. */
 interface SettingsTarget {
-  /** The step as it was when the window opened. */
+  /** As it was when the window opened. */
   readonly step: WorkflowStep;
   /** For a new step: adds it to the workflow with the saved settings. */
   readonly add?: (step: WorkflowStep) => void;
 }
 
-/** Makes the person's changes to the steps. Each change shows a toast with an Undo button. */
+/** Every change that the person makes to the steps: each is told by a toast, and can be taken back there. */
 @Injectable()
 export class StepEditing {
   private readonly workflow = inject(OpenWorkflow);
@@ -58,7 +58,7 @@ export class StepEditing {
     this.target.set(undefined);
   }
 
-  /** Stores only the values that the person changed, since the assistant may have changed others in the meantime. */
+  /** Takes over what was changed in the window; whatever else has changed since it opened stays. */
   saveSettings(values: ParameterValues): void {
     const target = this.target();
     if (!target || !this.workflow.mayChange()) return;
@@ -75,11 +75,11 @@ export class StepEditing {
     });
   }
 
-  /** Lets the person choose a file for a parameter of the opened step; undefined if they cancel. */
+  /** The file for a parameter of the step in the window; nothing when cancelled. */
   async pickFile(parameterName: string): Promise<string | undefined> {
     const parameter = this.opened()?.block.parameters.find(({ name }) => name === parameterName);
     if (!this.workflow.mayChange()) return undefined;
-    // An error of the file picker counts as cancelled.
+    // A picker that fails has picked nothing.
     const files = await this.dialogs.openFiles(parameter?.fileFilters ?? PDF_FILES).catch(() => []);
     return files[0];
   }
@@ -91,13 +91,13 @@ export class StepEditing {
     const removed = steps.slice(index, index + (isFindHalf ? 2 : 1));
     if (removed.length === 0 || !this.workflow.mayChange()) return;
     if (isFindHalf && !(await this.confirmPair(removed.map(stepName)))) return;
-    // While the person was asked, the steps may have changed or another workflow may have been opened.
+    // By now the steps may have moved, or be those of another workflow.
     const left = this.workflow.steps().filter((step) => !removed.some(({ id }) => id === step.id));
     if (left.length + removed.length !== this.workflow.steps().length || !this.workflow.mayChange()) return;
     this.change(`Removed ${removed.map(stepName).join(' and ')}`, () => this.store.replaceSteps(left, 'edit'));
   }
 
-  /** Moves `count` consecutive steps; `to` counts among the remaining steps. */
+  /** Moves `count` steps together; `to` is their place among the others. */
   move(from: number, to: number, count = 1): void {
     const step = this.workflow.steps()[from];
     if (!step || !this.workflow.mayChange()) return;
@@ -107,7 +107,7 @@ export class StepEditing {
     });
   }
 
-  /** Makes a change that a single Undo reverts, however many steps it affects. */
+  /** However many steps it touches, one Undo takes it back. */
   change(label: string, change: () => void): void {
     const before = this.workflow.steps();
     change();

@@ -5,7 +5,7 @@ import { StepEditing } from './step-editing';
 
 export const WATERMARK_IMAGE_PARAMETER = 'secondFilePath';
 
-/** The preview of the watermark image in the settings window. It is released when the window closes. */
+/** The watermark of the step in the settings window. It is held only while the window shows it. */
 @Injectable()
 export class WatermarkImage {
   private readonly editing = inject(StepEditing);
@@ -26,7 +26,7 @@ export class WatermarkImage {
   async show(path: string): Promise<void> {
     const read = ++this.lastRead;
     this.shown.set(undefined);
-    // Without a preview the window shows a plain mark. The run reads the image file by itself.
+    // Without a picture the window shows a plain mark; the run reads the image anew.
     const image = await this.read(path).catch(() => undefined);
     if (read === this.lastRead) this.shown.set(image);
   }

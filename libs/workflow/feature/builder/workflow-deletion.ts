@@ -14,7 +14,7 @@ export class WorkflowDeletion {
   private readonly watches = inject(FolderWatches);
   private readonly chats = inject(AssistantHistoryService);
 
-  /** A running workflow isn't deleted, even if the run began while the person was asked to confirm. */
+  /** A workflow that is running stays, also when the run began while somebody was asked. */
   delete(workflowId: string): void {
     if (this.notice.isInTheWay(workflowId)) return;
     this.store.resetRun(workflowId);

@@ -11,7 +11,7 @@ export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 
 
 export interface DataFileFacts {
   readonly preview?: DataSourcePreview;
-  /** The name of the chosen file if it can't be read. */
+  /** The name of the chosen file when it can't be used. */
   readonly unreadable?: string;
 }
 
@@ -26,7 +26,7 @@ export class WorkflowFacts {
   readonly dataFile = this.workflow.whileOpen<DataFileFacts>({});
   /** Kept while a run waits for the checklist, so that the questions in it stay. */
   readonly run = this.workflow.whileOpen<RunFacts>({});
-  /** Why the last run stopped before its first file. */
+  /** Why the last attempt stopped before its first file. */
   readonly runStop = this.workflow.whileOpen<RunStopId | undefined>(undefined);
   /** Whether the result of the run may offer to run the workflow automatically. */
   readonly offersAutomation = this.workflow.whileOpen(false);

@@ -58,7 +58,7 @@ describe('the folders of the open workflow', () => {
       true,
       'Needs setup',
     ]);
-    // The old result stays while the folders are checked again.
+    // What was known stays on screen while somebody looks again.
     void desk.get(WorkflowFolders).look();
     expect(facts().sourceScan).toEqual(source);
     desk.main.answer('folder:check-run', new Error('EIO'));

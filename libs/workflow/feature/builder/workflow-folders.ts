@@ -11,7 +11,7 @@ import { NOT_LOOKED, WorkflowFacts } from './workflow-facts';
 /** The folder that a run reads from, or the one that it saves to. */
 export type FolderRole = 'documents' | 'results';
 
-/** Checks the two folders of the open workflow, and lets the person choose others. */
+/** Looks at the open workflow's two folders, and lets the person choose others. */
 @Injectable()
 export class WorkflowFolders {
   private readonly workflow = inject(OpenWorkflow);
@@ -69,13 +69,13 @@ export class WorkflowFolders {
   }
 
   /**
-   * Lets the person choose a folder; null if they cancel. The folder is set for the workflow that was open when the
-   * picker opened, and watching continues with it.
+   * The folder that the person picks, or null. It goes to the workflow that was open when the picker opened, and a live
+   * watch goes on with it.
    */
   async pick(role: FolderRole): Promise<string | null> {
     const workflowId = this.workflow.id();
     const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
-    // An error of the folder picker counts as cancelled.
+    // A picker that fails has picked nothing.
     const folder = await this.openPicker(role).catch(() => null);
     const facts = { workflow_id: workflowId, cancelled: !folder };
     const isSameAs = (other: string) => hasOneFolder({ sourceFolder: folder ?? '', destFolder: other });

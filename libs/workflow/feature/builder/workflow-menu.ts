@@ -7,7 +7,7 @@ import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowDeletion } from './workflow-deletion';
 
-/** The commands in the header's menu, which concern the whole workflow. */
+/** What the header's menu does with the whole workflow. */
 @Injectable()
 export class WorkflowMenu {
   private readonly workflow = inject(OpenWorkflow);

@@ -14,8 +14,8 @@ interface Shown {
 }
 
 /**
- * Loads the opened workflow into the builder, and stores its changes in the list of workflows. Nothing is stored before
- * its steps are loaded, or they would be replaced by those of the previous workflow.
+ * Puts the workflow that was opened into the builder, and every change of it into the list of workflows. Until its
+ * steps are there nothing is stored, so that they never replace those of another.
  */
 @Injectable()
 export class WorkflowPersistence {
@@ -35,7 +35,7 @@ export class WorkflowPersistence {
     destFolder: this.workflow.destFolder(),
   }));
   private saved: unknown;
-  /** The steps as they were last loaded or stored, to recognize changes. */
+  /** The steps of the open workflow as they were put into the builder, or stored from there. */
   private storedSteps = this.workflow.steps();
 
   constructor() {
@@ -57,7 +57,7 @@ export class WorkflowPersistence {
     inject(DestroyRef).onDestroy(() => this.save());
   }
 
-  /** Called right after each change, since the page or the window may close a moment later. */
+  /** Whoever changes the workflow calls this at once: the page or the whole window may be gone a moment later. */
   save(): void {
     const content = this.content();
     if (content === this.saved || !this.workflow.isLoaded()) return;
@@ -81,7 +81,7 @@ export class WorkflowPersistence {
     this.workflow.changeEntry({ stepCount: steps.length, document, sourceFolder, destFolder, ...edited });
   }
 
-  /** Renames the workflow; a blank name is ignored. */
+  /** A blank name changes nothing. */
   rename(name: string): void {
     if (!name.trim()) return;
     this.workflow.ensureListed();
@@ -107,7 +107,7 @@ export class WorkflowPersistence {
     try {
       const text = await this.bridge.invoke('file:read-text', filePath);
       if (!isAwaited()) return;
-      // The id and name in the file are ignored: the workflow keeps those of its entry.
+      // Whatever id and name the file holds, it was opened as this workflow.
       this.show(deserializeWorkflow(text ?? ''));
       this.manager.pendingLoadPath.set(null);
     } catch {

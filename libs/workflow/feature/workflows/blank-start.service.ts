@@ -12,7 +12,7 @@ interface FirstWishes {
   readonly prompt?: string;
 }
 
-/** Creates an empty workflow with the default folders and opens it in the builder. */
+/** Begins a workflow without steps in the person's default folders, and shows it in the builder. */
 @Injectable({ providedIn: 'root' })
 export class BlankStartService {
   private readonly workflows = inject(WorkflowManagerService);

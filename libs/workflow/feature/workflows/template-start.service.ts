@@ -7,7 +7,7 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import { StructureReports } from '@orvend/workflow-data-access';
 import { fromPersistedSteps } from '@orvend/workflow-utils';
 
-/** Creates a workflow with a template's steps and opens it in the builder. */
+/** Begins a workflow with a template's steps, and shows it in the builder. */
 @Injectable({ providedIn: 'root' })
 export class TemplateStartService {
   private readonly workflows = inject(WorkflowManagerService);

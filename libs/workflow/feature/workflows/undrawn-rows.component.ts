@@ -10,8 +10,8 @@ import {
 } from '@angular/core';
 
 /**
- * Takes the place of rows that a long list hasn't drawn yet, and asks for more when it is scrolled near the window.
- * Drawing a thousand rows at once would block the page.
+ * Keeps the room of the rows that a long list hasn't drawn yet, and asks for more of them whenever it comes near the
+ * window: drawing a thousand at once would hold the page up.
  */
 @Component({
   selector: 'orvend-undrawn-rows',

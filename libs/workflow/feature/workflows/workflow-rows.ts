@@ -12,7 +12,7 @@ export interface WorkflowRowModel {
   readonly lastRunFailed: boolean;
   readonly watchPaused: boolean;
   readonly running: boolean;
-  /** Undefined for a workflow without stored steps, which can't be checked. */
+  /** Undefined for a workflow without stored steps, which nobody can judge. */
   readonly hasBlockers: boolean | undefined;
 }
 
@@ -23,7 +23,7 @@ export interface LastRun {
 
 export interface LastRuns {
   readonly byId: ReadonlyMap<string, LastRun>;
-  /** Only runs recorded without a workflow id, since two workflows may have the same name. */
+  /** Only runs from before the ids were kept: two workflows may share a name. */
   readonly byName: ReadonlyMap<string, LastRun>;
 }
 
@@ -60,7 +60,7 @@ export function isHeldBack({ watchEnabled, document }: SavedWorkflowEntry, isLoc
 /** Steps that are only checked need no ids, and creating them for thousands of workflows takes time. */
 const NO_ID = () => '';
 
-/** The run checklist without the checks that read the disk; undefined without stored steps. */
+/** The run checklist, as far as it needs no disk; undefined without stored steps. */
 export function checkStored(
   { document, sourceFolder = '', destFolder = '' }: SavedWorkflowEntry,
   auto: boolean,

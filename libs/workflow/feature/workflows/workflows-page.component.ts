@@ -31,7 +31,7 @@ export function tabFromParam(param: string | null | undefined): WorkflowsTab {
   return param === 'templates' ? 'templates' : 'workflows';
 }
 
-/** All saved workflows on one tab, and templates on the other. The address contains the tab. */
+/** All saved workflows, and the templates to start another from. The address says which of the two is shown. */
 @Component({
   selector: 'orvend-workflows-page',
   templateUrl: './workflows-page.component.html',
@@ -106,7 +106,7 @@ export class WorkflowsPageComponent {
     await this.importWorkflow?.();
   }
 
-  /** The focused button is about to disappear; without a new focus, Tab would start at the top of the window. */
+  /** The pressed button goes with what it stood on; the keyboard would start again at the top of the window. */
   private keepFocus(): void {
     this.panel().nativeElement.focus({ preventScroll: true });
   }

@@ -8,7 +8,7 @@ export interface LaneSlot {
 const SCROLL_EDGE = 48;
 const SCROLL_STEP = 16;
 
-/** The carried item's place when its top is at `top`: past every neighbour whose middle it has reached. */
+/** The place of the carried item, whose top is at `top` now: past every neighbour whose middle it has reached. */
 export function placeAt(slots: readonly LaneSlot[], from: number, top: number): number {
   const bottom = top + (slots[from]?.height ?? 0);
   const middles = slots.map((slot) => slot.top + slot.height / 2);

@@ -37,7 +37,7 @@ const ICONS: Readonly<Partial<Record<FileRunStatus, typeof faClockOutline>>> = {
   excluded: faCircleMinusOutline,
 };
 
-/** The state of each file in a live run. Only the rows in sight are drawn, since a run can have thousands of files. */
+/** What happens to each file of a live run. However many there are, only those in sight are drawn. */
 @Component({
   selector: 'orvend-file-progress-panel',
   templateUrl: './file-progress-panel.component.html',

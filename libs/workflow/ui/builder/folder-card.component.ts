@@ -11,7 +11,7 @@ import {
 import type { FolderCardView } from '@orvend/workflow-utils';
 import { runsOnMac } from './runs-on-mac';
 
-/** Shows the folder that a workflow reads from, or the one that it saves to. */
+/** The folder that a workflow reads, or the one that it writes. */
 @Component({
   selector: 'orvend-folder-card',
   templateUrl: './folder-card.component.html',
@@ -27,7 +27,7 @@ import { runsOnMac } from './runs-on-mac';
 })
 export class FolderCardComponent {
   readonly view = input.required<FolderCardView>();
-  /** The folder's full path. */
+  /** The whole path. */
   readonly folder = input('');
   /** What the folder is for, as it reads in the label of the "Change" button. */
   readonly subject = input('folder');
@@ -35,7 +35,7 @@ export class FolderCardComponent {
   readonly readonly = input(false);
   /** A short label beside the title. */
   readonly badge = input('');
-  /** What the last run did in this folder. */
+  /** What the last run did here. */
   readonly note = input('');
 
   readonly openFolder = output();

@@ -55,7 +55,7 @@ export function moveItem(
   };
 }
 
-/** How often each step runs when the data file has `rowCount` rows, by the step's index. */
+/** How often each step runs when a data file has so many rows; by the step's index. */
 export function fanOutLabels(steps: readonly OpenedStep[], rowCount: number): readonly (string | undefined)[] {
   const data = steps.findIndex(({ block }) => block?.family === ApiFamily.DATA);
   if (rowCount <= 0 || data < 0) return [];

@@ -33,7 +33,7 @@ export class LiveRunComponent {
   readonly runProgress = input.required<RunProgress | null | undefined>();
   readonly fileStates = input.required<PagedList<FileRunState>>();
 
-  /** The current step counts as done. */
+  /** The step under way counts as done. */
   protected readonly percent = computed(() => {
     const { stepIndex = 0, stepCount = 0 } = this.runProgress() ?? {};
     return stepCount > 0 ? Math.min(100, Math.round(((stepIndex + 1) / stepCount) * 100)) : 0;

@@ -4,7 +4,7 @@ import { CarriedItem } from './carried-item';
 /** How many pixels a pressed pointer has to move before a drag begins. */
 const DRAG_THRESHOLD = 5;
 
-/** Places in the list, from 0. */
+/** Places among the items, from 0. */
 export interface ItemMoved {
   readonly from: number;
   readonly to: number;

@@ -3,11 +3,11 @@ import { IssueLevel } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { stepSummary } from '@orvend/workflow-utils';
 
-/** The line under a step's name. */
+/** What stands under a step's name. */
 export interface StepLine {
   readonly text: string;
   readonly tone: 'normal' | 'warning' | 'error';
-  /** True for a problem found before running, false for what a run reported. */
+  /** Found before running, not reported by a run. */
   readonly problem: boolean;
 }
 
@@ -21,7 +21,7 @@ export interface StepStatus {
 
 export interface StepCardFacts {
   readonly step: OpenedStep;
-  /** The card shows only the first of them. */
+  /** Only the first is shown. */
   readonly issues: readonly WorkflowIssue[];
   readonly runState: StepRunState | undefined;
   /** Shown in place of the step's own summary. */
@@ -30,7 +30,7 @@ export interface StepCardFacts {
 
 const NO_OUTPUT = 'Skipped — no output produced';
 
-/** A problem comes before the result of a run, and that before the summary, which the settings window shows as well. */
+/** A problem stands before what a run said, and that before the summary, which is in the step's settings too. */
 export function stepLine({ step, issues: [issue], runState, summary }: StepCardFacts): StepLine {
   if (issue) return { text: issue.message, tone: 'warning', problem: true };
   if (runState?.status === 'skipped') {

@@ -35,7 +35,7 @@ import { WorkflowStepCardComponent } from './workflow-step-card.component';
 import type { RunProgress } from './workflow-toolbar.component';
 
 const NO_ISSUES: readonly WorkflowIssue[] = [];
-/** Half of what a window shows, and few enough to be drawn within one frame. */
+/** Half of what a window shows, and few enough to be drawn between two frames. */
 const ITEMS_AT_ONCE = 4;
 
 /** Shows one workflow from top to bottom: documents folder, steps, results folder. It scrolls below the header. */
@@ -76,19 +76,19 @@ export class WorkflowCanvasComponent {
   readonly runSummary = input<RunSummary | null>();
   readonly runProgress = input<RunProgress | null>();
   readonly fileStates = input<PagedList<FileRunState>>(INITIAL_RUN_STATE.fileStates);
-  /** Whether the library of steps is open. */
+  /** The library is open. */
   readonly toolPanelOpen = input(false);
   /** How many placeholders to show for steps that the assistant is about to add. */
   readonly pendingStepCount = input(0);
-  /** A step that was just added without its settings window, and therefore stands out. */
+  /** The step that was just added without its settings window. */
   readonly highlightedStepId = input<string | null>();
   /** True during a run, when nothing can be changed. */
   readonly readonly = input(false);
-  /** Number of rows in the data file; 0 without one. */
+  /** Rows of the data file; 0 without one. */
   readonly fanOutRowCount = input(0);
   readonly runMode = input<WorkflowMode>('manual');
   readonly watchEnabled = input(false);
-  /** Watching is on, but the execution mode doesn't allow the workflow to run. */
+  /** Watching is on, and held back by the execution mode. */
   readonly watchPaused = input(false);
   readonly runBanner = input<RunBannerView | null>();
   /** What the last run saved, such as "30 files saved". */
@@ -151,7 +151,7 @@ export class WorkflowCanvasComponent {
     read: ElementRef,
   });
   private readonly injector = inject(Injector);
-  /** Id of the step whose card gets the focus as soon as it is drawn in its new place. */
+  /** The step whose card gets the focus once it is drawn in its place. */
   private readonly pendingFocus = signal<string | undefined>(undefined);
   /** Id of the step that is being removed; its neighbour gets the focus afterwards. */
   private readonly removing = signal<string | undefined>(undefined);

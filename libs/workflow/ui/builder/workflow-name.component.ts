@@ -16,7 +16,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faPen } from '@orvend/shared-utils';
 
-/** The open workflow's name in the header. A click replaces it with a text box. */
+/** The open workflow's name in the header. A press on it opens a box in its place. */
 @Component({
   selector: 'orvend-workflow-name',
   templateUrl: './workflow-name.component.html',

@@ -47,11 +47,11 @@ export class WorkflowStepCardComponent {
   readonly step = input.required<OpenedStep>();
   /** Counts from 0. */
   readonly index = input.required<number>();
-  /** How many steps there are; 0 if unknown. */
+  /** How many steps there are; 0 when nobody said. */
   readonly total = input(0);
   readonly runState = input<StepRunState>();
   readonly selected = input(false);
-  /** The step was just added without its settings window. */
+  /** Just added, without its settings window. */
   readonly highlighted = input(false);
   readonly inPair = input(false);
   /** Shown in place of the step's own summary. */
@@ -117,7 +117,7 @@ export class WorkflowStepCardComponent {
 
   protected onButton(event: MouseEvent, pressed: 'edited' | 'removed'): void {
     event.stopPropagation();
-    // After the first click of a double click on Delete, the next step stands under the pointer and must stay.
+    // The second half of a double click on "Delete" isn't meant for the step that has moved up.
     if (pressed === 'edited' || event.detail < 2) this[pressed].emit();
   }
 

@@ -36,7 +36,7 @@ const CORNER_MS = 250;
 
 export type WorkflowToolbarTone = 'success' | 'neutral' | 'warning' | 'error' | 'info';
 
-/** The builder's header: the open workflow's name and status, and the button or switch that runs it. */
+/** The builder's header: the open workflow's name and status, and the one control that runs it. */
 @Component({
   selector: 'orvend-workflow-toolbar',
   templateUrl: './workflow-toolbar.component.html',
@@ -71,11 +71,11 @@ export class WorkflowToolbarComponent {
   readonly automatic = input(false);
   readonly watchOn = input(false);
   readonly watchAvailable = input(false);
-  /** The first problem that keeps the workflow from running, in words. */
+  /** The first thing that blocks a run. */
   readonly blockerHint = input('');
   readonly hasBlockers = input(false);
   readonly checks = input<RunChecks>({ blockers: [], worthChecking: [], choices: [] });
-  /** Keeps the checklist open while a run waits for an answer. */
+  /** Holds the checklist open: a run waits for an answer. */
   readonly checklistOpen = input(false);
 
   readonly runClicked = output();
@@ -106,7 +106,7 @@ export class WorkflowToolbarComponent {
       : this.firstMissing() || 'Not ready to run automatically yet';
   });
 
-  /** There is a checklist only if it has entries and no run is live. */
+  /** The checklist is there while it has something to say and there is a run to start. */
   protected readonly hasChecklist = computed(() => {
     const { blockers, choices } = this.checks();
     return !this.isRunning() && blockers.length + choices.length > 0;
@@ -154,7 +154,7 @@ export class WorkflowToolbarComponent {
     if (this.canRun()) this.runClicked.emit();
   }
 
-  /** Stop takes the place of Run, so the second click of a double click on Run must not stop the run. */
+  /** The second half of a double click on Run isn't meant for the button that took its place. */
   protected onStop({ detail }: MouseEvent): void {
     if (detail < 2) this.stopClicked.emit();
   }

@@ -12,7 +12,7 @@ import { ORDER_SCENE, REVIEW_SCENE } from './review-scenes';
 import { SCENES } from './scenes';
 import { SETTINGS_SCENES } from './settings-scenes';
 
-/** Shows the builder's components in the state that the address names. Not part of the application. */
+/** The builder's pieces in one of their states, which the address names. Not part of the application. */
 @Component({
   selector: 'orvend-root',
   template: `

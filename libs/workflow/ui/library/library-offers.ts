@@ -32,7 +32,7 @@ export const CATEGORY_NOTES: Readonly<Partial<Record<ToolCategory, string>>> = {
     'These steps save data (a .json file per document), not a PDF. They always go at the end of the workflow.',
 };
 
-/** Every step and pair that can be added, by category; empty categories are left out. */
+/** Everything that can be added, once each; a category without anything is left out. */
 export function allOffers(dataStepsEnabled = DATA_STEPS_ENABLED): readonly LibraryGroup[] {
   return LIBRARY_CATEGORIES.map(([category, label]) => {
     const pairs = category === ToolCategory.REDACT ? STEP_PAIRS : [];

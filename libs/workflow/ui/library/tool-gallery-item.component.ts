@@ -36,7 +36,7 @@ export const BLOCK_DRAG_MIME = 'application/x-ostrel-block';
 export class ToolGalleryItemComponent {
   /** The step to add; for a pair, the step whose icon the row shows. */
   readonly block = input.required<ApiBlock>();
-  /** Set for a row that adds two steps. */
+  /** For a row that adds two steps. */
   readonly pair = input<StepPair>();
 
   readonly selected = output();

@@ -77,7 +77,7 @@ export class ToolGalleryComponent {
     });
   }
 
-  /** A search covers all categories, whichever was chosen before. */
+  /** A search looks everywhere, whatever was shown before. */
   protected setSearch(term: string): void {
     this.searchTerm.set(term);
     if (term.trim()) this.activeFilter.set(ALL_FILTER);

@@ -18,7 +18,7 @@ export interface WorkflowPortDialogConfig {
   /** The workflow's name in the chosen file. */
   readonly workflowName?: string;
   readonly steps?: readonly WorkflowPreviewStep[];
-  /** Why the file can't be imported; shown in place of its content. */
+  /** Why the file can't be imported; shown in place of what is in it. */
   readonly error?: string;
   readonly renameNotice?: string;
 }
@@ -34,7 +34,7 @@ export function isWorkflowExportAccepted(answer: unknown): answer is WorkflowExp
   return typeof answer === 'object' && answer !== null && 'fileName' in answer;
 }
 
-/** Asks for the file name of an export, or shows what a file contains before it is imported. */
+/** Asks for the name of an export, or shows what is in a file before it is imported. */
 @Component({
   selector: 'orvend-workflow-port-dialog',
   templateUrl: './workflow-port-dialog.component.html',

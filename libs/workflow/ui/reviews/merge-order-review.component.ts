@@ -77,7 +77,7 @@ export class MergeOrderReviewComponent {
   protected readonly includedCount = computed(() => this.currentItems().filter(({ included }) => included).length);
   protected readonly overLimit = computed(() => this.includedCount() > MAX_MERGE_FILES);
 
-  /** Index of the row that Tab leads to. */
+  /** The row that Tab leads to. */
   protected readonly reachable = linkedSignal({ source: this.files, computation: () => 0 });
   protected readonly announcement = signal('');
 
@@ -103,7 +103,7 @@ export class MergeOrderReviewComponent {
     );
   }
 
-  /** The arrow keys move the focus from row to row; with Alt, Ctrl or ⌘ they move the row. */
+  /** The arrow keys go from row to row; with a modifier they take the row along. */
   protected onKey(event: KeyboardEvent, position: number): void {
     const way = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
     if (way === 0 || event.target !== event.currentTarget) return;

@@ -56,7 +56,7 @@ export class ReviewModalComponent {
   protected readonly elsewhereIcon = faArrowUpRightFromSquare;
   protected readonly sizeOf = formatFileSize;
 
-  /** Paths of the files that the person left out, in the order in which they were unticked. */
+  /** Paths, in the order in which they were unchecked. */
   protected readonly excluded = linkedSignal<readonly ReviewFileItem[], ReadonlySet<string>>({
     source: this.files,
     computation: () => new Set(),

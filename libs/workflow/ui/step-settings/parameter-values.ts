@@ -5,7 +5,7 @@ export interface SettingsOption {
   readonly label: string;
 }
 
-/** The options in the catalogue's order; an option without a label shows its value. */
+/** In the order of the catalogue; an option without a label shows its value. */
 export function parameterOptions({ options = [], optionLabels = [] }: ApiParameter): readonly SettingsOption[] {
   return options.map((value, i) => ({ value, label: optionLabels[i] ?? value }));
 }

@@ -10,8 +10,8 @@ type Messages = ReadonlyMap<string, string>;
 const NONE: Messages = new Map();
 
 /**
- * The draft of one settings window, shared by all of its fields. Errors are stored by parameter name; the rows of one
- * parameter add ":" and their index.
+ * The draft of one settings window, shared by all of its fields. An error's key is the parameter's name; rows within
+ * one parameter add ":" and their index.
  */
 @Injectable()
 export class StepFormState {
@@ -90,7 +90,7 @@ export class StepFormState {
   }
 }
 
-/** Returns the same map if nothing changes, so that nothing is drawn again. */
+/** The very same map where nothing changes, so that nothing is drawn again. */
 function withMessage(messages: Messages, key: string, message = ''): Messages {
   if ((messages.get(key) ?? '') === message) return messages;
   const others = [...messages].filter(([other]) => other !== key);

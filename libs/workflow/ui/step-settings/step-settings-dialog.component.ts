@@ -22,7 +22,7 @@ import { StepFormState } from './step-form-state';
 import { StepSettingsFormComponent } from './step-settings-form.component';
 
 export interface StepSettingsResult {
-  /** All values of the draft, changed or not. */
+  /** The whole draft, changed or not. */
   readonly parameterValues: ParameterValues;
   /** Passed on unchanged, like `reviewMergeOrder`, since no control shows them. */
   readonly pauseForReview: boolean;
@@ -61,12 +61,12 @@ export class StepSettingsDialogComponent {
   /** True during a run, when the settings can only be viewed. */
   readonly readonly = input(false);
   readonly dataPreview = input<DataSourcePreview>();
-  /** The chosen watermark as a data URL. */
+  /** The watermark as a data URL. */
   readonly imagePreview = input<string>();
 
   readonly saved = output<StepSettingsResult>();
   readonly cancelled = output();
-  /** The parameter that needs a file; the host hands the chosen path to `setValue`. */
+  /** The parameter whose file is asked for; the chosen path comes back through `setValue`. */
   readonly fileBrowseRequested = output<string>();
 
   protected readonly state = inject(StepFormState);
@@ -98,7 +98,7 @@ export class StepSettingsDialogComponent {
     // Apart from the effect that starts the draft: previews arrive later, when the person may have typed already.
     effect(() => {
       const dataFile = this.step().parameterValues[DATA_FILE] ?? '';
-      // The preview belongs to the saved data file. The columns of a newly chosen one are unknown until it is saved.
+      // Another file is only read once it is saved. Until then nothing is known of its columns.
       this.state.dataPreview.set(this.state.value(DATA_FILE) === dataFile ? this.dataPreview() : undefined);
     });
     effect(() => this.state.imagePreview.set(this.imagePreview()));

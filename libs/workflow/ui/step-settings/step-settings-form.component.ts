@@ -52,7 +52,7 @@ const FORMS: Readonly<Record<BlockId, Type<unknown> | null>> = {
   'extract-pdf-properties': null,
 };
 
-/** The content of a settings window. */
+/** The body of a settings window. */
 @Component({
   selector: 'orvend-step-settings-form',
   template: `

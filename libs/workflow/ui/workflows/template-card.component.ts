@@ -12,7 +12,7 @@ export function stepCountLabel(count: number): string {
   return count === 1 ? '1 step' : `${count} steps`;
 }
 
-/** A ready-made workflow to start from: the icons of its first steps, its name and a description. */
+/** A ready-made workflow to start from: its first steps as icons, its name, and what there is to say about it. */
 @Component({
   selector: 'orvend-template-card',
   templateUrl: './template-card.component.html',

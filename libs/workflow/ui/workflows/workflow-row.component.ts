@@ -39,11 +39,11 @@ const HELD_BACK =
 })
 export class WorkflowRowComponent {
   readonly entry = input.required<SavedWorkflowEntry>();
-  /** Gives name, status and time fixed columns, so that they line up with those of the other rows. */
+  /** Name, status and time start at the same place in every row. */
   readonly columns = input(false);
   readonly lastRunAt = input<string | null>(null);
   readonly lastRunFailed = input(false);
-  /** Watching is on, but a step needs the cloud, which the execution mode doesn't allow. */
+  /** It is watching, and every run would be refused for a step that needs the cloud. */
   readonly watchPaused = input(false);
   readonly running = input(false);
   /** Undefined until the workflow was checked. */

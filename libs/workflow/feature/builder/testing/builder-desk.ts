@@ -52,7 +52,7 @@ export const entryOf = (id: string, more: Partial<SavedWorkflowEntry> = {}): Sav
 
 /** The application's window for tests, with its settings file. The builder's page can be entered and left. */
 export class BuilderDesk {
-  /** The list of workflows in the settings file. */
+  /** The list of workflows as it stands in the settings file. */
   disk: readonly SavedWorkflowEntry[] = [];
   readonly main: MainProcess;
   readonly manager: WorkflowManagerService;
@@ -92,7 +92,7 @@ export class BuilderDesk {
     return this;
   }
 
-  /** Opens the builder's page, unless it is open already. */
+  /** Shows the builder, unless it is there already. */
   enter(): EnvironmentInjector {
     if (this.page) return this.page;
     const page = createEnvironmentInjector([...this.services], TestBed.inject(EnvironmentInjector));
@@ -124,7 +124,7 @@ export class BuilderDesk {
     TestBed.tick();
   }
 
-  /** The workflow's entry in the settings file. */
+  /** The stored row of a workflow. */
   stored(id = this.manager.id()): SavedWorkflowEntry | undefined {
     return this.disk.find((entry) => entry.id === id);
   }

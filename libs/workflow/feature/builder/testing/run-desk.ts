@@ -34,7 +34,7 @@ interface TestRun {
   readonly events: Subject<RunEvent>;
 }
 
-/** A workflow that can run; the names of its folders contain its id. */
+/** A workflow that can run: each of its folders is named after it. */
 export const readyEntry = (id: string, more: Partial<SavedWorkflowEntry> = {}): SavedWorkflowEntry =>
   entryOf(id, { sourceFolder: `/in-${id}`, destFolder: `/out-${id}`, mode: 'manual', ...more });
 

@@ -1,7 +1,7 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-/** Draws a component in the document, where it can have the focus, and records the events that it raises. */
+/** Draws a component in the document, so that it can have the focus, and notes what it raises. */
 export async function render<T extends object>(component: Type<T>, inputs: Readonly<Record<string, unknown>>) {
   const fixture = TestBed.createComponent(component);
   const host = fixture.nativeElement as HTMLElement;

@@ -16,7 +16,7 @@ import { columnPlaceholder } from '../parameter-values';
 })
 export class ColumnMenuComponent {
   readonly columns = input.required<readonly string[]>();
-  /** The button's accessible name, and the title above the columns. */
+  /** Names the button, and stands above the columns. */
   readonly heading = input.required<string>();
   /** The placeholder of the column that was chosen. */
   readonly chosen = output<string>();

@@ -9,7 +9,7 @@ export interface IconTile {
   /** A second line under the title. */
   readonly caption?: string;
   readonly icon: IconDefinition;
-  /** Mirrors the icon, so that one arrow serves both directions. */
+  /** Draws it mirrored, so that one arrow serves both directions. */
   readonly flip?: boolean;
 }
 

@@ -47,7 +47,7 @@ export class PagesFieldComponent {
     source: this.state.seed,
     computation: () => undefined,
   });
-  /** Keeps "Specific pages" chosen while its box is empty, although an empty value is stored for all pages. */
+  /** Emptying the box must not choose "All pages". */
   private readonly isHeld = linkedSignal({
     source: this.state.seed,
     computation: () => untracked(this.stored).trim() !== '',
@@ -86,7 +86,7 @@ export class PagesFieldComponent {
     this.state.set(this.name(), '');
   }
 
-  /** While the text is invalid, the draft keeps the last valid pages. */
+  /** Text that can't be read leaves the last good pages in the draft. */
   protected type(text: string): void {
     this.typed.set(text);
     const { pages = [], error } = parsePageNumbers(text);

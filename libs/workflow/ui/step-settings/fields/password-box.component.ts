@@ -3,7 +3,7 @@ import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faEye, faEyeSlash } from '@orvend/shared-utils';
 import { TextBoxComponent } from './text-box.component';
 
-/** A text box for a password, which is hidden until the person asks to see it. */
+/** A password, masked until the person asks to see it. */
 @Component({
   selector: 'orvend-password-box',
   template: `

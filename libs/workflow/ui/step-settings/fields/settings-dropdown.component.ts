@@ -8,7 +8,7 @@ import type { SettingsOption } from '../parameter-values';
   template: `
     <mat-select class="box" [aria-label]="ariaLabel()" [disabled]="disabled()" [value]="value()">
       @for (option of options(); track option.value) {
-        <!-- The list itself raises no event when the option that it already shows is picked. -->
+        <!-- mat-select itself raises no event when the option that it already shows is picked. -->
         <mat-option [value]="option.value" (onSelectionChange)="$event.isUserInput && valueChange.emit(option.value)">
           {{ option.label }}
         </mat-option>
@@ -16,7 +16,7 @@ import type { SettingsOption } from '../parameter-values';
     </mat-select>
   `,
   styles: `
-    /* The list removes the focus ring, which the keyboard needs. */
+    /* mat-select removes the focus ring, which the keyboard needs. */
     .box:focus-visible {
       outline: 2px solid var(--color-accent);
     }

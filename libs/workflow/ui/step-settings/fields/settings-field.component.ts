@@ -4,7 +4,7 @@ import { FaToSvgIconPipe, faCircleExclamationOutline } from '@orvend/shared-util
 
 let nextId = 0;
 
-/** A control with its label above it. Below it stands a help text, which an error replaces. */
+/** A control with its label above it, and below it help, or the error in its place. */
 @Component({
   selector: 'orvend-settings-field',
   template: `

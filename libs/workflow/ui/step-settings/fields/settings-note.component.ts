@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IconComponent } from '@orvend/shared-ui';
 import { FaToSvgIconPipe, faCircleInfoOutline } from '@orvend/shared-utils';
 
-/** A hint about a step, placed before its fields or under the field that it explains. */
+/** Something to know about a step, before its fields or under the one that it explains. */
 @Component({
   selector: 'orvend-settings-note',
   template: `

@@ -49,7 +49,7 @@ export class DeletePagesFormComponent {
     return `Removes ${pages.length === 1 ? 'page' : 'pages'} ${describePages(pages)} from each document`;
   });
 
-  /** While the text is invalid, the draft keeps the last valid pages. */
+  /** Text that can't be read leaves the last good pages in the draft. */
   protected type(text: string): void {
     this.typed.set(text);
     const { pages = [], error } = parsePageNumbers(text);

@@ -7,7 +7,7 @@ import { StepFormState } from '../step-form-state';
 
 const OPEN_BY_DEFAULT: readonly string[] = ['Contact Details', 'Financial'];
 
-/** Chooses the kinds of personal information that the next step redacts. */
+/** Which kinds of personal information the next step blacks out. */
 @Component({
   selector: 'orvend-find-pii-form',
   templateUrl: './find-pii-form.component.html',
@@ -59,7 +59,7 @@ export class FindPiiFormComponent {
     );
   }
 
-  /** The types are stored in the catalogue's order, whatever was ticked first. */
+  /** Stores what is chosen in the catalogue's order, whatever was ticked first. */
   protected choose(types: readonly string[], isChosen: boolean): void {
     const all = this.catalogue().flatMap((group) => group.types);
     const chosen = all.filter((type) => (types.includes(type) ? isChosen : this.chosen().has(type)));

@@ -7,7 +7,7 @@ import { SettingsNoteComponent } from '../fields/settings-note.component';
 import { readCommaList } from '../parameter-values';
 import { StepFormState } from '../step-form-state';
 
-/** Collects the words that the next step redacts. */
+/** The words that the next step blacks out. */
 @Component({
   selector: 'orvend-find-words-form',
   templateUrl: './find-words-form.component.html',
@@ -68,7 +68,7 @@ export class FindWordsFormComponent {
     this.input().nativeElement.focus();
   }
 
-  /** Commas are removed from the word, since the stored list is separated by them. */
+  /** A comma parts the stored words, so none of them can hold one. */
   private commit(): void {
     const input = this.input().nativeElement;
     const term = input.value.replaceAll(',', '').trim();

@@ -10,7 +10,7 @@ import { StepFormState } from '../step-form-state';
 
 const PREVIEW_ROWS = 3;
 
-/** Chooses the data file, and how the document of each row is named. */
+/** Which file the data comes from, and how the document of each row is called. */
 @Component({
   selector: 'orvend-import-data-form',
   templateUrl: './import-data-form.component.html',

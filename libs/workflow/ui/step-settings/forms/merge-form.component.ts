@@ -10,7 +10,7 @@ const ORDERS: readonly SettingsOption[] = [
   { value: 'natural', label: 'By file name, natural (file2 before file10)' },
 ];
 
-/** Chooses the order in which documents are merged. */
+/** The order in which documents become one. */
 @Component({
   selector: 'orvend-merge-form',
   template: `

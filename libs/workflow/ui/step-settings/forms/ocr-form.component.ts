@@ -3,7 +3,7 @@ import { SettingsDropdownComponent } from '../fields/settings-dropdown.component
 import { SettingsFieldComponent } from '../fields/settings-field.component';
 import { StepFormState } from '../step-form-state';
 
-/** Chooses the language in which scans are read. */
+/** The language that a scan is read in. */
 @Component({
   selector: 'orvend-ocr-form',
   template: `

@@ -77,7 +77,7 @@ export class ProtectFormComponent {
     }));
   });
 
-  /** The permissions are stored in the order in which they are shown. */
+  /** Stores them in the order in which they are shown. */
   protected toggle(permission: string): void {
     const allowed = this.permissions().filter(({ value, isAllowed }) => isAllowed !== (value === permission));
     this.state.set('permissions', allowed.map(({ value }) => value).join(','));

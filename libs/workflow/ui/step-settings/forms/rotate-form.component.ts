@@ -72,7 +72,7 @@ export class RotateFormComponent {
     this.state.set(PAGE, choice === 'all' ? ALL_PAGES : '');
   }
 
-  /** While the text isn't a page number, the draft keeps the last valid one. */
+  /** Anything but one page leaves the last good one in the draft. */
   protected type(text: string): void {
     this.typed.set(text);
     const page = readPage(text.trim());

@@ -96,7 +96,7 @@ export class SplitFormComponent {
     this.state.set(NAME, toSplitRanges(files.flatMap(({ pages }) => (pages?.length ? [pages] : []))));
   }
 
-  /** Moves the focus to a row's text box, since the pressed button may have disappeared. */
+  /** The pressed button may be gone, and the focus with it. */
   private focus(row: number): void {
     afterNextRender(() => this.boxes()[row]?.nativeElement.querySelector('input')?.focus(), {
       injector: this.injector,

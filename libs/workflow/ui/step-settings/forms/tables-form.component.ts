@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { PagesFieldComponent } from '../fields/pages-field.component';
 import { SettingsNoteComponent } from '../fields/settings-note.component';
 
-/** Chooses the pages from which tables are extracted. */
+/** The pages whose tables are read. */
 @Component({
   selector: 'orvend-tables-form',
   template: `

@@ -143,7 +143,7 @@ it('shows the image itself on the page, where that can be drawn', async () => {
   await set({ imagePreview: `${PICTURE}#` });
   await load(5_000);
   expect(stamp()?.src).toBe(`${PICTURE}#`);
-  // A file of a few kilobytes can hold a picture that needs gigabytes of memory to draw.
+  // A few kilobytes can hold a picture that takes gigabytes to draw.
   await load(20_000);
   expect(stamp()).toBeUndefined();
 });

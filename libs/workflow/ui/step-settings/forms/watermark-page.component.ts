@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
 import type { WatermarkPosition, WatermarkSize } from '@orvend/workflow-utils';
 
-/** In pixels. Larger than true to scale, so that the image can be recognized. */
+/** In pixels; larger than to scale, so that the image can be made out. */
 const STAMPS: Readonly<Record<WatermarkSize, { readonly width: number; readonly height: number }>> = {
   small: { width: 24, height: 8 },
   medium: { width: 34, height: 11 },
@@ -11,12 +11,12 @@ const STAMPS: Readonly<Record<WatermarkSize, { readonly width: number; readonly 
 /** About 200 MB of memory. A file of a few kilobytes can hold a far larger picture. */
 const MOST_PIXELS = 50_000_000;
 
-/** A small page with the watermark in its place: the image itself or, if it can't be drawn, a plain rectangle. */
+/** A page with the watermark where it will be: the image itself or, where it can't be drawn, a plain mark. */
 @Component({
   selector: 'orvend-watermark-page',
   template: `
     <i></i><i></i><i></i><i></i><i></i>
-    <!-- Drawn as an img element, never inline: an SVG file can contain scripts, which don't run there. -->
+    <!-- Drawn as img, never inline: an SVG file can contain scripts, which don't run within an img. -->
     @if (image()) {
       <!-- Hidden until its size is known, since the browser allocates a picture's memory when it shows it. -->
       <img

@@ -11,7 +11,7 @@ import { DataTableComponent } from './data-table.component';
 
 const SHOWN_ROWS = 5;
 
-/** Shows the first rows of the data file, and all of them in a window. */
+/** The first rows of the data file, and a window with all of them. */
 @Component({
   selector: 'orvend-data-preview',
   templateUrl: './data-preview.component.html',

@@ -3,7 +3,7 @@ import type { WorkflowVariables } from '@orvend/core-utils';
 
 const ROWS_AT_ONCE = 100;
 
-/** A table of data rows. Further rows are drawn as the person scrolls. */
+/** Rows of a data file. A long file is drawn as far as the person scrolls. */
 @Component({
   selector: 'orvend-data-table',
   template: `

@@ -91,7 +91,7 @@ describe('StepInspectorComponent', () => {
         step: dataStep('{{Account}}/{{Tax}}'),
         dataPreview: preview([ROW, ROW, ROW]),
       });
-      // A slash within a column's value must not create a folder.
+      // A slash that a value brings in makes no folder.
       expect(texts('.names p')).toEqual(['Acme/', '1_3.pdf', 'Acme/', '1_3.pdf', 'Acme/', '1_3.pdf']);
       await set({ step: dataStep('Form'), dataPreview: preview([ROW, ROW, ROW, ROW]) });
       expect(texts('.names p')).toEqual(['Form.pdf', 'Form.pdf', 'Form.pdf', '… and 1 more']);

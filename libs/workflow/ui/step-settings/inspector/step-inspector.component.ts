@@ -25,7 +25,7 @@ const SECOND_FILE = 'secondFilePath';
 /** These controls offer only valid values, so they need no room for an error. */
 const CHOICES: readonly ParameterType[] = [ParameterType.DROPDOWN, ParameterType.CHECKBOX_LIST];
 
-/** The settings of a step without its own form: one control for each parameter in the catalogue. */
+/** Settings of a step without a form of its own: one control for each parameter of its catalogue entry. */
 @Component({
   selector: 'orvend-step-inspector',
   templateUrl: './step-inspector.component.html',

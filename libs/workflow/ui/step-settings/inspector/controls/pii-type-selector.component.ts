@@ -5,7 +5,7 @@ import { FaToSvgIconPipe, faChevronDown, faChevronRight } from '@orvend/shared-u
 import { readCommaList, toggleInCommaList } from '../../parameter-values';
 import { ParameterLabelComponent } from './parameter-label.component';
 
-/** Chooses kinds of personal information from groups that can be folded. */
+/** Kinds of personal information, in groups that fold. */
 @Component({
   selector: 'orvend-pii-type-selector',
   templateUrl: './pii-type-selector.component.html',

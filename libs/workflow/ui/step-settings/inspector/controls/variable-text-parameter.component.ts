@@ -8,7 +8,7 @@ import { PasswordBoxComponent } from '../../fields/password-box.component';
 import { TextBoxComponent } from '../../fields/text-box.component';
 import { ParameterLabelComponent } from './parameter-label.component';
 
-/** A text or password that can contain columns of the data file. */
+/** A text or a password that may take values from the data file. */
 @Component({
   selector: 'orvend-variable-text-parameter',
   template: `
