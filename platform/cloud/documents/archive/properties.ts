@@ -19,8 +19,17 @@ export function readProperties(document: PDFDocument): Properties {
     subject: document.getSubject(),
     keywords: document.getKeywords(),
     creator: document.getCreator(),
-    created: document.getCreationDate(),
+    created: creationDate(document),
   };
+}
+
+/** Some programs write none, or one that can't be read. */
+function creationDate(document: PDFDocument): Date | undefined {
+  try {
+    return document.getCreationDate();
+  } catch {
+    return undefined;
+  }
 }
 
 /**
