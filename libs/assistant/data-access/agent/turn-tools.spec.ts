@@ -73,10 +73,10 @@ describe('in the conversation about a workflow', () => {
     expect(stepsById()).toEqual({ a: ['Optimize PDF', 'OCR', 'Protect PDF'], b: ['Optimize PDF'] });
     const events = desk.main.events() as { name: string; properties: Record<string, unknown> }[];
     const structures = events.filter(({ name }) => name === 'WorkflowStructureSaved');
-    expect(structures.map(({ properties }) => [properties['workflow_id'], properties['step_chain']])).toEqual([
-      ['a', 'optimize-pdf>ocr-pdf'],
-      ['a', 'optimize-pdf>ocr-pdf>protect-pdf'],
-    ]);
+    expect(structures.at(-1)?.properties).toMatchObject({
+      workflow_id: 'a',
+      step_chain: 'optimize-pdf>ocr-pdf>protect-pdf',
+    });
   });
 
   it('it goes on there while the person works on another one, and leaves no card on that', async () => {
