@@ -7,7 +7,7 @@ import { appConfig } from './app/app.config';
 // The page may not compile code of its own, which the library would otherwise try.
 config({ jitless: true });
 
-// In a turn of its own: reading the code has held up the window long enough.
+// Lets the window respond between reading the code and starting the application.
 await new Promise((resolve) => setTimeout(resolve));
 
 bootstrapApplication(AppComponent, appConfig).then(

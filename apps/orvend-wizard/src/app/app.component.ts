@@ -64,7 +64,7 @@ export class AppComponent {
     });
   }
 
-  /** A page that goes takes the focus inside it along; the keyboard would start again at the top of the window. */
+  /** The focus is lost with the page that had it; without this, Tab would start again at the top of the window. */
   protected onPageLeft(main: HTMLElement): void {
     if (document.activeElement === document.body) main.focus();
   }
@@ -93,7 +93,7 @@ export class AppComponent {
     });
   }
 
-  /** The panel and its button replace each other, for the keyboard as well. */
+  /** The closed panel had the focus; the button that opens it again takes it over. */
   private onAssistantClosed(): void {
     if (document.activeElement === document.body) (this.assistantButton() ?? this.main().nativeElement).focus();
   }

@@ -8,7 +8,7 @@ import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
-/** What the assistant needs of the window: it never moves from page to page by itself. */
+/** Tells the assistant whether the builder is open, opens the builder for it, and knows when its button shows. */
 @Injectable({ providedIn: 'root' })
 export class AssistantHostService {
   private readonly assistant = inject(AssistantStore);

@@ -8,12 +8,12 @@ export function keepDoubleClicksTogether(document: Document): void {
   const onMouseDown = (event: MouseEvent) => {
     const target = event.target instanceof Element ? event.target : null;
     isStray = event.detail > 1 && !pressed?.contains(target);
-    // It would take the focus out of a dialog that has just opened.
+    // The second press would take the focus out of a dialog that has just opened.
     if (isStray) event.preventDefault();
     else pressed = target?.closest('button, a, label, [role]') ?? target;
   };
   const onClick = (event: MouseEvent) => {
-    // A press of the keyboard has no such count.
+    // A click that was made with the keyboard has a `detail` of 0.
     if (!isStray || event.detail <= 1) return;
     event.preventDefault();
     event.stopPropagation();

@@ -23,7 +23,7 @@ export class SessionService {
     this.destroyRef.onDestroy(this.authService.subscribe((status) => this.onPushedStatus(status)));
   }
 
-  /** A stored session that was found dead at launch was pushed before anyone listened. */
+  /** Asks for the status: a session that was found dead at launch was reported before anyone listened. */
   async pull(): Promise<void> {
     try {
       const status = await this.authService.status();

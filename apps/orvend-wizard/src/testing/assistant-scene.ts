@@ -8,13 +8,13 @@ export interface AssistantScene {
   /** The first words of other chats. */
   readonly otherChats?: readonly string[];
   readonly fix?: AssistantFixOffer;
-  /** A turn that goes on. */
+  /** The turn that is still running, if there is one. */
   readonly turn?: {
-    /** The pieces in which it arrives. */
+    /** The pieces in which the reply arrives. */
     readonly reply?: readonly string[];
     readonly tool?: string;
     readonly question?: AssistantQuestion;
-    /** In a chat that isn't on screen. */
+    /** The turn belongs to a chat that isn't on screen. */
     readonly isElsewhere?: boolean;
   };
 }

@@ -5,7 +5,7 @@ export interface RunOrder {
   readonly workflowId: string;
   readonly steps: readonly { readonly block: string; readonly values?: Readonly<Record<string, string>> }[];
   readonly sourceFolder: string;
-  /** Of all files in the folder when absent. */
+  /** Absent: all files of the folder. */
   readonly fileNames?: readonly string[];
   readonly destFolder: string;
   readonly mode: ExecutionMode;

@@ -28,7 +28,7 @@ export class AutomaticRunGate {
     this.bridge.invoke('watch:is-paused').then(
       (paused) => this.paused.set(paused),
       () => {
-        // The push tells of the next change.
+        // Without an answer, watching counts as not paused until the main process reports a change.
       },
     );
   }
@@ -37,7 +37,7 @@ export class AutomaticRunGate {
     try {
       await this.bridge.invoke('watch:resume-all');
     } catch {
-      // Resuming clears the pause before anything that can fail.
+      // Even if this fails, the main process has ended the pause before.
     }
     this.paused.set(false);
   }

@@ -46,11 +46,11 @@ export class AutomaticRunStarter {
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
 
-  /** "quiet": without the word that a run has begun. */
+  /** `quiet` leaves out the toast that says that a run has begun. */
   async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
     const { id: workflowId, name: workflowName } = workflow;
     const { sourceFolder, destFolder, waitingFiles: sourceFiles } = row.attempt;
-    // The defaults may send documents to the cloud that the person keeps on this computer.
+    // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
     if (!baseUrl) {
@@ -58,7 +58,7 @@ export class AutomaticRunStarter {
       return TOLD;
     }
     const folders = await this.lookAt(sourceFolder, destFolder);
-    // A slow drive takes long enough for the session or the connection to go.
+    // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection.
     const reason = this.gate.cause() ?? (folders && folderProblem(folders));
     if (reason) return { started: false, reason };
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
@@ -103,7 +103,7 @@ export class AutomaticRunStarter {
     return reserved;
   }
 
-  /** Nothing is refused for a fact that the main process couldn't give. */
+  /** Undefined when the main process can't tell; a run isn't refused for unknown facts. */
   private async lookAt(sourceFolder: string, destFolder: string): Promise<RunFolderCheck | undefined> {
     try {
       return await this.bridge.invoke('folder:check-run', { sourceFolder, destFolder });

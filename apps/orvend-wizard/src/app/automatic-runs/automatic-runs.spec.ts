@@ -393,7 +393,7 @@ describe('a run that lost the connection', () => {
       [4, 4],
       [4, 0],
     ]);
-    // The one about the outage leads to what became of its documents.
+    // The notice about the outage opens the row that holds the files.
     expect(notices[2]?.runId).toBe(window.rows[0]?.id);
   });
 
@@ -516,7 +516,7 @@ describe('files that arrived while the application was closed', () => {
 describe('a run that was cut off', () => {
   it.each([
     [0, ['/in-a/2.pdf', '/in-a/3.pdf']],
-    // What merely waited has given up by then.
+    // Two days later, the file that was only waiting has been given up.
     [2 * DAY_MS, ['/in-a/3.pdf']],
   ])('is made up for at the next start, also %i ms later', async (laterMs, others) => {
     const stored = oneWorkflow();

@@ -7,7 +7,7 @@ import { attemptEntry } from './attempt-entry';
 const MOST_CRASHES = 2;
 const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
 
-/** A run by hand whose end the application didn't live to see: it reads as if it had been stopped there. */
+/** The row of a run by hand that was cut off when the application ended: it reads like that of a stopped run. */
 export function stoppedRun({ attempt, ...run }: AttemptEntry): RunHistoryEntry {
   const { unfinishedFiles } = run;
   const cutOffBy = attempt.endedByQuit ? 'quit' : 'crash';
@@ -15,8 +15,8 @@ export function stoppedRun({ attempt, ...run }: AttemptEntry): RunHistoryEntry {
 }
 
 /**
- * Such an automatic run becomes two: one that has done its files, and one that waits with the others. So each document
- * counts in one row.
+ * Splits an automatic run that was cut off into a row for the files that it has done and a row in which the others
+ * wait, so that each document counts in one row.
  */
 export function partsOf(cutOff: AttemptEntry): RunHistoryEntry[] {
   const { attempt, ...run } = cutOff;
@@ -27,9 +27,9 @@ export function partsOf(cutOff: AttemptEntry): RunHistoryEntry[] {
   ];
 }
 
-/** Its wait begins now, however long ago the files arrived. */
+/** The row of the files that are left. Their wait begins now, however long ago they arrived. */
 function unfinishedPart({ workflowId = '', workflowName, attempt }: AttemptEntry, hasDoneSome: boolean): AttemptEntry {
-  // A run that got further than the one before it isn't stuck at a document.
+  // A run that has done some of its files isn't stuck at a document that crashes the application.
   const before = hasDoneSome ? 0 : (attempt.crashes ?? 0);
   const crashes = attempt.endedByQuit ? 0 : before + 1;
   const files = { ...attempt, workflowId, workflowName, files: attempt.waitingFiles };

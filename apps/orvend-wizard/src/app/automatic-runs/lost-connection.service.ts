@@ -9,7 +9,7 @@ import { ConnectivityWatchService } from '../top-banner/connectivity-watch.servi
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import { RunAttemptService } from './run-attempt.service';
 
-/** How a document ends that the cloud never answered about; any other reason is its own. */
+/** Reasons that a document may fail for when the cloud doesn't answer; with any other, it isn't tried again. */
 const UNANSWERED: readonly (RunReasonId | undefined)[] = [undefined, FALLBACK_REASON, 'ostrel-timeout'];
 
 /**
@@ -29,9 +29,9 @@ export class LostConnectionService {
 
   private readonly isLost = computed(() => this.connectivity.strikes() > 0 || this.gate.cause() !== undefined);
   private lastLostAt = 0;
-  /** By workflow and path. */
+  /** Files that have run once more although the cloud answers, by workflow and path. */
   private readonly triedAgain = new Set<string>();
-  /** For all runs that an outage ends at the same moment. */
+  /** The question whether the cloud answers, asked once for all runs that an outage ends at the same moment. */
   private asking: Promise<boolean> | undefined;
   private readonly listeners = new Set<(run: RunHistoryEntry) => void>();
 
@@ -65,7 +65,7 @@ export class LostConnectionService {
     const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
     const unanswered = new Set(files);
-    // Another document may come under the same name.
+    // Forgets the files that are done: another document may come under the same name.
     for (const file of run.sourceFiles) if (!unanswered.has(file)) this.triedAgain.delete(keyOf(file));
     if (files.length === 0) return entry;
     const isOutage = !(await this.isAnswering());
@@ -92,7 +92,7 @@ export class LostConnectionService {
 
   private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): string[] {
     const state = this.runStates().get(run.workflowId);
-    // Without the rows that it is for, a data file's template would be filled for all of them again.
+    // A template would be filled for all rows of its data file again, also for those that are done.
     if (!state || state.status === 'cancelled' || state.unfinishedDataRows.length > 0) return [];
     const names = new Set(state.unfinishedFiles);
     for (const { fileName, failure } of fileResults) {

@@ -9,7 +9,7 @@ import { attemptEntry, isAttemptEntry } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import { partsOf, stoppedRun } from './cut-off-run';
 
-/** Catches what gave no sign of having cleared. */
+/** The time between two looks at the waiting rows: not every cause gives a sign when it has gone. */
 export const SWEEP_MS = 300_000;
 
 /** Without a reason there is nothing to record: the person was told in another way. */
@@ -49,7 +49,7 @@ export class RunAttemptService {
   );
 
   constructor() {
-    // Every change of what holds rows back; it may also be another cause now.
+    // Looks at the rows again whenever something that holds them back has changed.
     effect(() => {
       this.watching();
       this.gate.cause();
@@ -58,7 +58,7 @@ export class RunAttemptService {
     });
   }
 
-  /** Before this, rows settle but nothing starts. The history has to be there: a sweep looks at its rows at once. */
+  /** From now on, waiting rows start their runs. The history must be loaded: its rows are looked at right away. */
   begin(starter: AttemptStarter): void {
     this.starter = starter;
     this.settleCutOff();
@@ -71,7 +71,7 @@ export class RunAttemptService {
     void this.settleAll();
   }
 
-  /** Answers the row that holds the files now; the same cause has one row for each workflow. */
+  /** Answers the id of the row that holds the files now; a workflow has one row for each cause. */
   record(input: RunAttemptInput): string {
     return this.history.upsertAttempt(attemptEntry(input, attemptStatusFor(input.reason)));
   }
@@ -83,7 +83,7 @@ export class RunAttemptService {
       this.record({ ...arrived, reason: cause });
       return { started: false, reason: cause };
     }
-    // Ahead of the first wait: from the moment that this page has the files, the watcher counts them as seen.
+    // Recorded before anything is awaited: the watcher counts these files as seen, and won't offer them again.
     const row = attemptEntry({ ...arrived, reason: 'run-in-progress' }, 'running');
     this.taken.add(row.id);
     this.history.recordRun(row);
@@ -95,7 +95,7 @@ export class RunAttemptService {
     return result;
   }
 
-  /** Such a file is offered once more when the application ended before the watcher had noted it. */
+  /** Whether the file waited at the start. The watcher offers it again if it had no time to note it before the end. */
   isFromBefore(workflowId: string, file: string): boolean {
     return this.waitedAtStart.has(`${workflowId} ${file}`);
   }
@@ -107,7 +107,7 @@ export class RunAttemptService {
     await this.startWaiting(row);
   }
 
-  /** Of every workflow. */
+  /** Counts the waiting files of all workflows. */
   waitingFileCount(): number {
     return this.waiting().reduce((count, { attempt }) => count + attempt.waitingCount, 0);
   }
@@ -122,11 +122,11 @@ export class RunAttemptService {
       // Oldest first: where workflows save into one folder, a busy one would otherwise never let the others have it.
       for (const { id } of this.waiting().reverse()) {
         if (this.gate.cause()) break;
-        // Each as it stands when its turn comes.
+        // The row may have changed while others were started.
         const row = this.findWaiting(id);
         if (row && attemptAutoStarts(row.attempt.reason) && !this.holdOf(row)) await this.startWaiting(row);
       }
-      // Something may have come in the way meanwhile.
+      // The rows that still wait may have another reason by now.
       this.relabel(now);
     } finally {
       this.sweeping = false;
@@ -134,7 +134,7 @@ export class RunAttemptService {
   }
 
   private async lookAgain(): Promise<void> {
-    // Their first read may have failed.
+    // The first read of the workflows or of the history may have failed.
     if (!this.workflows.isIndexLoaded()) await this.workflows.loadIndex();
     await this.history.loadHistory();
     await this.settleAll();
@@ -185,7 +185,7 @@ export class RunAttemptService {
     }
   }
 
-  /** What no run of this window has, another one had when it was cut off. Only an automatic one goes on by itself. */
+  /** Running rows that belong to no run of this window were cut off. Only automatic runs go on by themselves. */
   private settleCutOff(): void {
     for (const row of this.history.runningAttempts().filter(isAttemptEntry)) {
       if (this.taken.has(row.id) || this.runs.isAtWork(row.id)) continue;

@@ -98,7 +98,7 @@ class Days {
     await this.drop(0);
   }
 
-  /** Answers whether there was a run to finish; it comes through with so many of its files. */
+  /** Ends a run with results for at most so many of its files; false when none is at work. */
   async finish(most = Infinity): Promise<boolean> {
     const [run] = this.atWork();
     if (!run) return false;
@@ -113,7 +113,7 @@ class Days {
     return true;
   }
 
-  /** In the worst case between what the page has saved and what the watcher has noted. */
+  /** Starts the application again; it ended before the watcher had noted files whose results the page had saved. */
   async restart(arriving: number): Promise<void> {
     this.dropUnnoted(arriving);
     await this.window.kill();
@@ -124,7 +124,7 @@ class Days {
     await this.launch();
   }
 
-  /** Those that wait, and those that History offers to run again. */
+  /** Files that wait, and files that History offers to run again. */
   inRows(): string[] {
     return this.window.rows.flatMap(({ attempt, unfinishedFiles, sourceFolder }) => [
       ...(attempt?.waitingFiles ?? []),
@@ -132,7 +132,7 @@ class Days {
     ]);
   }
 
-  /** Of all runs together, as History tells it. */
+  /** The number of results of all runs together, as History tells it. */
   toldResults(): number {
     return this.window.rows.reduce((sum, { succeeded }) => sum + succeeded, 0);
   }

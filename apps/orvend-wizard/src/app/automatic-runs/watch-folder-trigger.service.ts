@@ -39,11 +39,11 @@ export class WatchFolderTriggerService {
   private catchupAsked = false;
 
   constructor() {
-    // Either may come late, when its first read failed.
+    // The settings or the workflows may come late, when their first read failed.
     effect(() => {
       if (this.settings.settingsLoaded() && this.workflows.isIndexLoaded()) untracked(() => this.reconcile());
     });
-    // The watcher answers each file once; without a session there would be nothing but a row for it.
+    // Waits for the sign-in: the watcher offers each missed file once, and without a session none could run.
     effect(() => {
       if (this.started() && this.auth.isSignedIn()) untracked(() => void this.catchUp());
     });
@@ -52,16 +52,16 @@ export class WatchFolderTriggerService {
   /** Needs the settings, the workflows and the history. */
   start(): void {
     this.reconcile();
-    // First, since it looks for files that no run of this window has.
+    // Before any run starts: the rows that are marked as running belong to runs that were cut off.
     this.attempts.begin((row) => this.startWaiting(row));
     this.lostConnections.start();
     this.destroyRef.onDestroy(this.watches.onTriggered((event) => void this.take(event)));
     this.started.set(true);
   }
 
-  /** Which workflows are watching is decided by the stored watches; those that lead nowhere go. */
+  /** Marks the workflows that have a stored watch as watching, and removes watches that lead nowhere. */
   private reconcile(): void {
-    // What could not be read may name every workflow, and every watch.
+    // Workflows and watches that couldn't be read would look like deleted ones.
     if (this.reconciled || !this.settings.settingsLoaded() || !this.workflows.isIndexLoaded()) return;
     this.reconciled = true;
     const known = new Set(this.workflows.savedWorkflows().map(({ id }) => id));
@@ -88,7 +88,7 @@ export class WatchFolderTriggerService {
     const arrived = { ...arrivedFiles(event), workflowName: workflow.name };
     const result = await this.attempts.take(arrived, (row) => this.starter.start(row, workflow));
     const stop = !result.started && result.reason && STOPS[result.reason];
-    // Folders picked during a long look at these ones have a watch of their own, under the same id.
+    // When the person has picked other folders meanwhile, their watch has the same id and has to stay.
     if (stop && hasSameFolders(workflow, this.findWorkflow(workflow.id))) await this.stopWatching(event, stop);
   }
 
@@ -144,7 +144,7 @@ export class WatchFolderTriggerService {
     }
   }
 
-  /** A watch that stays is found again at the next start. */
+  /** A watch that can't be removed is found again at the next start. */
   private retire(id: string): void {
     this.watches.remove(id).catch(() => undefined);
   }

@@ -26,7 +26,7 @@ export class ConnectivityWatchService {
       const offline = this.connectivity.isOffline();
       untracked(() => (offline ? this.schedule() : this.rest()));
     });
-    // Without a session there was nobody to ask for.
+    // Without a session, the cloud couldn't be asked; so it is asked after the sign-in.
     effect(() => {
       if (this.session.isSignedIn()) untracked(() => this.probeIfOffline());
     });
@@ -52,7 +52,7 @@ export class ConnectivityWatchService {
     }
   }
 
-  /** A refusal counts: the session's trouble isn't the connection's. What the main process says by itself does not. */
+  /** Whether the cloud answers, even if it refuses the session. An answer of the main process itself doesn't count. */
   private async askTheCloud(): Promise<boolean> {
     try {
       return (await this.auth.verify()).answered;

@@ -66,12 +66,12 @@ export class TopBannerService {
     this.connectivityWatch.start();
   }
 
-  /** Until the sign-in was asked for once, its mirror reads "signed out" because it is empty. */
+  /** Called once the sign-in was asked for. Before that, the store reads "signed out" because it is empty. */
   markAuthKnown(): void {
     this.authKnown.set(true);
   }
 
-  /** For as long as the window lives. */
+  /** Hides the banner for as long as the window lives. */
   dismiss(): void {
     this.dismissed.update((id) => this.banner()?.id ?? id);
   }

@@ -12,7 +12,7 @@ const UNREADABLE = refusal('This file could not be read, so it can’t be import
 /** What importing the file at this path would add, or why it can't be imported. */
 export async function previewFile(bridge: BridgeService, filePath: string): Promise<WorkflowFileResult> {
   try {
-    // Asked first: a film that was picked by mistake never gets here.
+    // Checked before reading: somebody may have picked a film by mistake.
     const size = await bridge.invoke('file:size', filePath);
     if (size > MAX_IMPORT_BYTES * BYTES_PER_CHARACTER) return tooLong(size, 'bytes');
     const content = await bridge.invoke('file:read-text', filePath);

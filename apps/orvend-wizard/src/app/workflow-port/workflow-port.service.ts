@@ -13,14 +13,14 @@ import type { WorkflowFilePreview, WorkflowImportError } from '@orvend/workflow-
 import { firstValueFrom } from 'rxjs';
 import { previewFile } from './preview-file';
 
-/** With the whole builder around them, which the first page doesn't need. */
+/** Loaded when needed: the dialogs bring the whole builder along, which the first page doesn't need. */
 const workflowWindows = () => import('@orvend/workflow-ui');
 
 const WORKFLOW_FILTERS = [{ name: 'Workflow files', extensions: ['json'] }];
-/** On one system or another. */
+/** Characters that one system or another doesn't allow in a file name. */
 // eslint-disable-next-line no-control-regex
 const UNSAFE_FILE_NAME_CHARS = /[\\/:*?"<>|\u0000-\u001f]/g;
-/** A file may hold a name as long as itself. */
+/** The detail may quote a name from the file, which may be as long as the file. */
 const MAX_LOGGED_DETAIL = 300;
 
 /** Writes workflows to files and adds those of files. Neither way ever fails: every problem is told. */
@@ -34,7 +34,7 @@ export class WorkflowPortService {
   private readonly structures = inject(StructureReports);
   private readonly router = inject(Router);
 
-  /** `failureToast` is what told of the attempt that this one repeats. */
+  /** `failureToast` is the toast about the failed attempt that this one repeats. */
   async exportWorkflow(entry: SavedWorkflowEntry, failureToast?: string): Promise<void> {
     // Much may have been saved since the attempt that is repeated.
     const { name, document } = this.workflows.savedWorkflows().find(({ id }) => id === entry.id) ?? entry;
