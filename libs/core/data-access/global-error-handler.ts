@@ -10,7 +10,7 @@ const SOURCE = 'renderer:wizard';
 
 const MAX_NOTIFICATION_MESSAGE_LENGTH = 200;
 
-/** The floor under every error that nothing else caught: it must not fail itself. */
+/** Takes every error that nothing else caught, so it must not fail itself. */
 @Injectable()
 export class GlobalErrorHandler implements ErrorHandler {
   private readonly bridge = inject(BridgeService);
@@ -40,7 +40,7 @@ export class GlobalErrorHandler implements ErrorHandler {
       ...(stack !== undefined && { stack }),
     };
     this.bridge.invoke('log:line', { level: 'error', message: PAGE_LOG_TAG + message, data }).catch(() => {
-      // The console has it.
+      // The error is in the console already.
     });
   }
 }

@@ -5,7 +5,7 @@ import type { NotificationAction, NotificationKind, NotifyOptions } from '@orven
 
 /** How long a toast that isn't sticky stays. */
 export const NOTIFICATION_AUTO_DISMISS_MS = 6000;
-/** Sticky toasts alone may go past it. */
+/** The most toasts at a time, not counting further sticky ones. */
 export const NOTIFICATION_MAX_VISIBLE = 5;
 
 export interface AppNotification {
@@ -40,7 +40,7 @@ export class NotificationStore {
     const id = shown
       ? this.merge(shown, { sticky: shown.sticky || sticky, action: action ?? shown.action })
       : this.append({ id: this.nextId(), kind, message, sticky, createdAt: Date.now(), action });
-    // The message stays here: it holds names and paths.
+    // The usage event leaves out the message, which holds names and paths.
     this.analytics.track(AnalyticsEventName.ToastShown, {
       type: kind,
       sticky,

@@ -5,18 +5,18 @@ const encoder = new TextEncoder();
 const bytesOf = (text: string): number => encoder.encode(text).length;
 
 /**
- * A file name that every system takes: of a long one the start goes with its whole ending. Folders may stand before it,
- * with "/" between them.
+ * A file name that every system takes: when it is too long, `start` is cut and `ending` stays whole. `start` may begin
+ * with folders, with "/" between them.
  */
 export function fileNameOf(start: string, ending: string): string {
   const name = start.slice(start.lastIndexOf('/') + 1);
-  // No character of a text takes more.
+  // No character takes more than three bytes.
   if (3 * (name.length + ending.length) <= MAX_BYTES) return start + ending;
   const folders = start.slice(0, start.length - name.length);
   return folders + cutToBytes(name, MAX_BYTES - bytesOf(ending)) + ending;
 }
 
-/** Ends with a whole letter, however many characters that is made of. */
+/** Cuts a text to so many bytes, never within a letter that is made of several characters. */
 export function cutToBytes(text: string, limit: number): string {
   let left = limit - bytesOf(text);
   if (left >= 0) return text;

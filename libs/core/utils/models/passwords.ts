@@ -1,6 +1,6 @@
 import { isPasswordName } from './workflow';
 
-/** Shorter ones count as whole words only, or hardly a word would be left. */
+/** Shorter passwords are removed only where they stand as whole words, or hardly a word would be left. */
 const MIN_PART_OF_WORD = 4;
 
 /** The values of all password settings in whatever is given, such as tool calls and the steps of workflows. */
@@ -22,7 +22,7 @@ export function passwordRemover(passwords: ReadonlySet<string>, standIn = ''): (
 
 function patternOf(passwords: ReadonlySet<string>): RegExp {
   const spellings = new Set([...passwords].flatMap(spellingsOf));
-  // One may begin with another.
+  // A password may begin with another one.
   const longestFirst = [...spellings].sort((a, b) => b.length - a.length);
   return new RegExp(longestFirst.map(patternOfOne).join('|'), 'gu');
 }

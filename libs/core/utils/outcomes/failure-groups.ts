@@ -7,7 +7,7 @@ import type { RunFixAction } from './run-fix-action';
 import type { RunReasonId } from './run-reasons';
 import { describeRunReason, FALLBACK_REASON, isInformationalReason, isSkipReason, RUN_REASON_IDS } from './run-reasons';
 
-/** As its reason sees a document, whatever was recorded. */
+/** What a document counts as by its reason, whatever was recorded. */
 export type RunProblemOutcome = 'failed' | 'skipped';
 
 /** No step was seen to fail or to decline the document. */
@@ -38,7 +38,7 @@ export interface RunFailureGroup {
 
 export interface RunProblemCounts {
   readonly failed: number;
-  /** With the informational ones. */
+  /** Includes the informational ones. */
   readonly skipped: number;
   readonly informational: number;
 }
@@ -88,7 +88,7 @@ export function runProblemCounts(fileResults: FileResults): RunProblemCounts {
   };
 }
 
-/** A difference to the run's own counts, which saw every file and hold. */
+/** What to correct in the run's own counts, which are otherwise right: they include files that the list leaves out. */
 export function reclassifiedFailures(fileResults: FileResults): ReclassifiedFailures {
   const { skipped, informational } = runProblemCounts(fileResults?.filter(({ outcome }) => outcome === 'failed'));
   return { informational, skipped: skipped - informational };
@@ -157,7 +157,7 @@ function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFil
   };
 }
 
-/** Runs the group's own documents. A merged one is in no folder: then it is those that the run has left to do. */
+/** Runs the group's documents again; or, for a merged one, which is in no folder, all that the run has left. */
 function retryOf(
   results: readonly RunFileResult[],
   { filesProcessed = Infinity, unfinishedFiles, sourceFolder }: RunOfFailures,

@@ -22,7 +22,7 @@ export interface RunHistoryVerdict {
 /** Not for a run that never started: its counts say nothing. */
 export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
   const { succeeded, failed, skipped, excluded, unfinishedFiles } = run;
-  // Even if it got nowhere: nothing has gone wrong with its documents.
+  // Also for a run without any result: nothing has gone wrong with its documents.
   if (unfinishedFiles?.cutOffBy) return { type: 'warning', label: 'Partial' };
   if (succeeded === 0) {
     return failed > 0 ? { type: 'error', label: 'Failed' } : { type: 'warning', label: 'No output' };
@@ -74,7 +74,7 @@ export function compactRunHistoryDetail(
   entries: Entries,
   keep: number = RUN_DETAIL_LIMITS.RETAINED_FILE_DETAIL_RUNS,
 ): Entries {
-  // One that is still at work may have started long before others that have ended.
+  // A run that is still at work keeps its files, even if it started long before the others.
   const detailed = entries.filter(({ fileResults, attempt }) => fileResults && !attempt);
   if (detailed.length <= keep) return entries;
   const tooOld = new Set(newestFirst(detailed).slice(keep));
@@ -86,7 +86,7 @@ function withoutFiles(entry: RunHistoryEntry): RunHistoryEntry {
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
   delete rest.rerunFiles;
-  // Without their names nothing can offer them; how many there were still tells that the run didn't come to its end.
+  // Without names, the files can't be offered again; their number still tells that the run didn't come to its end.
   if (rest.unfinishedFiles) rest.unfinishedFiles = { ...rest.unfinishedFiles, fileNames: [] };
   return rest;
 }

@@ -3,8 +3,8 @@ import type { RunUnfinishedFiles } from './unfinished-files';
 import { UNFINISHED_FILE_LIMIT } from './unfinished-files';
 
 /**
- * A run's row without documents that it didn't come through with and that run again: each counts in one row, and none
- * reads as failed that was saved since. Nothing when the row stands for no other.
+ * A run's row without the documents that run again, so that each counts in one row, and none reads as failed that was
+ * saved since. Undefined when no document is left.
  */
 export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly string[]): RunHistoryEntry | undefined {
   const gone = new Set(fileNames);
@@ -24,7 +24,7 @@ export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly stri
     ...rest,
     filesProcessed,
     failed: Math.max(0, Math.min(failed, filesProcessed - savedOrSkipped)),
-    // They count the others as well.
+    // The steps' counts include the documents that run again.
     stepResults: [],
     // An index past all documents says that a result was made of several.
     fileResults: kept.map((result, index) => (index < sources.length ? { ...result, fileIndex: index } : result)),
@@ -37,7 +37,7 @@ export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly stri
 }
 
 function leftOf(unfinished: RunUnfinishedFiles, gone: ReadonlySet<string>): RunUnfinishedFiles | undefined {
-  // Whoever fills the template again does so for all rows that are left.
+  // Running the template again makes the documents of all rows that were left.
   if (unfinished.dataRows) return undefined;
   const count = unfinished.count - gone.size;
   const fileNames = unfinished.fileNames.filter((name) => !gone.has(name));

@@ -109,7 +109,7 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
   },
   'not-now': {
     settles: true,
-    // The person said so.
+    // The person chose to leave the files for later.
     autoStarts: false,
     title: 'Left for later',
     explain: (facts) => `${files(facts)} are waiting until the workflow runs.`,
@@ -130,7 +130,7 @@ const UNKNOWN_REASON: AttemptReason = {
 
 const lookUp = (id: RunAttemptReasonId) => (Object.hasOwn(REASONS, id) ? REASONS[id] : UNKNOWN_REASON);
 
-/** The only rule by which a row waits: nobody would settle one whose cause stays. */
+/** A row waits only for a cause that can go away by itself. */
 export function attemptStatusFor(reason: RunAttemptReasonId): RunAttemptStatus {
   return attemptReasonSettles(reason) ? 'waiting' : 'didnt-run';
 }
@@ -143,7 +143,7 @@ export function attemptAutoStarts(reason: RunAttemptReasonId): boolean {
   return lookUp(reason).autoStarts;
 }
 
-/** Whatever it waits for. A time that can't be read must not make a row wait for ever. */
+/** Whether a row has waited too long. With a time that can't be read, it has: otherwise it would wait for ever. */
 export function attemptExpired({ waitingSince }: RunAttempt, now: number): boolean {
   const since = Date.parse(waitingSince);
   return Number.isNaN(since) || now - since >= ATTEMPT_MAX_WAIT_MS;

@@ -11,7 +11,7 @@ import { isInformationalReason } from './run-reasons';
 
 /** What a run's events say of its documents, by file index. */
 export interface RunDocuments {
-  /** As in the folder. */
+  /** The names that the documents have in their folder. */
   readonly names: ReadonlyMap<number, string>;
   /** In the order in which the documents ended. */
   readonly completions: ReadonlyMap<number, FileCompletedEvent>;
@@ -30,7 +30,7 @@ export type RunCounts = Pick<RunCompletedEvent, 'succeededFiles' | 'failedFiles'
 export class DocumentEvents {
   private readonly names = new Map<number, string>();
   private readonly completions = new Map<number, FileCompletedEvent>();
-  /** Documents that have their results, in a run that hasn't had its last word on them. */
+  /** Documents whose results are saved, although the run hasn't reported their end. */
   private readonly saved = new Map<number, FileCompletedEvent>();
   private readonly failures = new Map<number, StepFailedEvent>();
   private readonly skips = new Map<number, StepSkippedEvent>();
@@ -64,10 +64,10 @@ export class DocumentEvents {
     }
   }
 
-  /** The run itself says only at its end that a document's results are there, and it may not live to see that. */
+  /** A run reports the end of its documents only at its own end, which it may not reach. */
   private takeSaved({ fileIndex, timestampUtc }: StepCompletedEvent | StepFailedEvent): void {
     const fileName = this.names.get(fileIndex);
-    // What documents were merged into has none, and counts for all of them.
+    // A merged document has no name here, and counts for all that went into it.
     if (fileName === undefined) return;
     this.saved.set(fileIndex, {
       type: RunEventType.FILE_COMPLETED,

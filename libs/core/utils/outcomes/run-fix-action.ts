@@ -15,9 +15,9 @@ export type RunFixAction =
       readonly label: string;
       /** Absent: every document that the run did not come through with. */
       readonly fileNames?: readonly string[];
-      /** Where they lie; the workflow may have another documents folder by now. Absent: where the last run read. */
+      /** The documents' folder; the workflow may have another one by now. Absent: the one that the last run read. */
       readonly sourceFolder?: string;
-      /** Of the data file, from 0: only their documents are made. Absent: all. */
+      /** Indices of the data rows to make documents from, counted from 0. Absent: all. */
       readonly dataRows?: readonly number[];
     }
   | { readonly kind: 'sign-in'; readonly label: string }

@@ -61,7 +61,7 @@ export function isSingleFileMerge(steps: readonly SingleFileMergeStep[]): boolea
   return methods.has('merge') && !methods.has('split') && !methods.has('import-data');
 }
 
-/** Their indices, in order. */
+/** The indices of the documents that have ended, in order. */
 function endedDocuments({ completions, failures }: RunDocuments): number[] {
   return [...new Set([...completions.keys(), ...failures.keys()])].sort((a, b) => a - b);
 }

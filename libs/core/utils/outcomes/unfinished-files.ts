@@ -35,7 +35,7 @@ export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly s
 export function unfinishedDataRowsOf(digest: RunDigest, sourceCount: number): number[] {
   const { names, completions } = digest.documents.read(sourceCount);
   const rows = [...names.keys()].filter((index) => index >= sourceCount);
-  // When each had its turn, those that failed want their data mended first.
+  // After all rows had their turn, the failed ones need better data, not another run.
   if (rows.every((index) => completions.has(index))) return [];
   return rows.flatMap((index, row) => {
     const { success, excluded, skipped } = completions.get(index) ?? {};
@@ -43,7 +43,7 @@ export function unfinishedDataRowsOf(digest: RunDigest, sourceCount: number): nu
   });
 }
 
-/** Their full paths, for runs that nobody is there to start again. */
+/** The full paths of the unfinished files, for runs that start again by themselves. */
 export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly string[]): string[] {
   const documents = readDocuments(digest, sourceFiles.length);
   return sourceFiles.filter((_, index) => !isFinished(documents, index));
@@ -51,7 +51,7 @@ export function unfinishedFilesOf(digest: RunDigest, sourceFiles: readonly strin
 
 function readDocuments(digest: RunDigest, sourceCount: number): RunDocuments {
   const documents = digest.documents.read(sourceCount);
-  // What the rows of a data file are made from is needed until each of them has its result.
+  // The source files are needed until each row of the data file has its result.
   return unfinishedDataRowsOf(digest, sourceCount).length > 0 ? { ...documents, hasSharedResult: false } : documents;
 }
 
@@ -59,7 +59,7 @@ function isFinished({ completions, failures, hasSharedResult }: RunDocuments, in
   const completion = completions.get(index);
   if (completion && (completion.success || completion.excluded || completion.skipped)) return true;
   const failure = failures.get(index);
-  // What went into a merge doesn't end by itself.
+  // The sources of a merge have no end of their own: the merged document's result counts for them.
   return failure ? isSkipReason(failure.reasonId) : !completion && hasSharedResult;
 }
 
