@@ -9,7 +9,7 @@ export type AttemptOutcome = Pick<RunAttempt, 'status' | 'reason' | 'blockerLine
 /** Answers the same list when there is nothing to change. */
 export type HistoryChange = (runs: Runs) => Runs;
 
-/** In place of the run's hidden row, if it has one. */
+/** Adds a run's row, in place of its hidden one if there is one. */
 export const addRun =
   (run: RunHistoryEntry): HistoryChange =>
   (runs) =>
@@ -40,7 +40,7 @@ export function findWaiting(runs: Runs, { workflowId, attempt }: RunHistoryEntry
   );
 }
 
-/** A folder that gets a file every minute would otherwise fill the history with rows that all say the same. */
+/** Adds the files to a row that waits for the same cause, if there is one: a row each would fill the history. */
 export const addAttempt =
   (run: RunHistoryEntry): HistoryChange =>
   (runs) => {
@@ -83,7 +83,7 @@ export const beginRun =
     return addRun(run)(rerun.reduce((left, change) => change(left), runs));
   };
 
-/** They run again. The row goes with its last document. */
+/** Takes documents that run again out of a run's row, which goes with its last document. */
 export const takeUnfinished =
   (id: string, fileNames: readonly string[]): HistoryChange =>
   (runs) => {
@@ -91,7 +91,7 @@ export const takeUnfinished =
     return runs.flatMap((run) => (run.id === id ? (withoutRerunFiles(run, fileNames) ?? []) : run));
   };
 
-/** The row goes with its last file. */
+/** Takes files out of a waiting row, which goes with its last file. */
 const takeFiles =
   (id: string, taken: readonly string[]): HistoryChange =>
   (runs) => {

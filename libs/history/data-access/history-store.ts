@@ -30,7 +30,7 @@ const INITIAL_STATE: HistoryState = { rows: [], isLoading: false };
 
 const isRunning = ({ attempt }: RunHistoryEntry) => attempt?.status === 'running';
 
-/** Every run that finished or never started, and the only one who stores them. */
+/** Holds every run that finished or never started. Nothing else stores them. */
 export const HistoryStore = signalStore(
   { providedIn: 'root' },
   withState(INITIAL_STATE),
@@ -44,7 +44,7 @@ export const HistoryStore = signalStore(
     );
     return {
       entries: computed(() => named().filter((run) => !isRunning(run))),
-      /** Of runs that are at work, or were when the application ended. */
+      /** The hidden rows of runs that are at work, or were when the application ended. */
       runningAttempts: computed(() => named().filter(isRunning)),
     };
   }),
@@ -55,7 +55,7 @@ export const HistoryStore = signalStore(
     waitingAttempts: computed(() => entries().filter(({ attempt }) => attempt?.status === 'waiting')),
   })),
   withMethods((store, bridge = inject(BridgeService), notifications = inject(NotificationStore)) => {
-    /** All changes so far, until the stored runs are there to be changed as well. */
+    /** Changes from before the stored runs were read, to be applied to those as well; undefined afterwards. */
     let changesBeforeRead: HistoryChange[] | undefined = [];
 
     const reportFailure = () => void notifications.notify('error', HISTORY_SAVE_FAILED);
@@ -63,7 +63,7 @@ export const HistoryStore = signalStore(
     /** Runs whose end isn't stored yet: until then the main process keeps its notes of what they saved. */
     const ended = new Set<string>();
 
-    /** Nobody waits for the disk, and the next change sends the whole list again. */
+    /** Not awaited: after a failure, the next change sends the whole list again. */
     const write = () => {
       const stored = [...ended];
       const forget = () => {
@@ -74,7 +74,7 @@ export const HistoryStore = signalStore(
       bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).then(forget, reportFailure);
     };
 
-    /** What runs have saved that were cut off. Without an answer, their rows tell almost all of it. */
+    /** Adds what runs that were cut off had saved since their rows were written last. */
     const addDocumentsDone = async (runs: readonly RunHistoryEntry[]): Promise<readonly RunHistoryEntry[]> => {
       const ids = runs.filter(isRunning).map(({ id }) => id);
       try {
@@ -128,7 +128,7 @@ export const HistoryStore = signalStore(
 
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 
-      /** With its hidden row, for a run that didn't begin with a waiting one. */
+      /** Adds the hidden row of a run that has none yet. */
       beginRun: (run: RunHistoryEntry, files: readonly string[]) => apply(beginRun(run, files)),
 
       /** For runs that are at work. One write for all of them. */
@@ -145,7 +145,7 @@ export const HistoryStore = signalStore(
       /** Without an outcome the row goes: the run that it waited for has a row of its own. */
       settleAttempt: (id: string, outcome?: AttemptOutcome) => apply(outcome ? settle(id, outcome) : removeRun(id)),
 
-      /** By id. One write for all of them, since each is one of the whole history. */
+      /** Outcomes by row id, in one write: each write is one of the whole history. */
       settleAttempts: (outcomes: ReadonlyMap<string, AttemptOutcome>) =>
         apply((runs) => [...outcomes].reduce((settled, [id, outcome]) => settle(id, outcome)(settled), runs)),
 

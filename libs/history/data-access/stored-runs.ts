@@ -22,7 +22,7 @@ const readBy = <Value>(read: (stored: unknown) => Value | null | undefined) =>
 const attempt = z.looseObject({
   status: oneOf<RunAttempt['status']>(),
   reason: oneOf<RunAttempt['reason']>(),
-  // One that is damaged must not cost the others.
+  // A damaged entry must not cost the other files.
   waitingFiles: z
     .unknown()
     .optional()
@@ -64,7 +64,7 @@ const run = z.looseObject({
   trigger: oneOf<NonNullable<RunHistoryEntry['trigger']>>().exactOptional(),
   executionMode: oneOf<NonNullable<RunHistoryEntry['executionMode']>>().exactOptional(),
   localSteps: z.number().exactOptional(),
-  // By far the most there is to read: a schema of its own takes longer than the page may stand still.
+  // Checked by hand: there are so many of these that a schema would hold up the page.
   fileResults: z
     .custom<readonly RunFileResult[]>((value) => Array.isArray(value) && value.every(isFileResult))
     .exactOptional(),

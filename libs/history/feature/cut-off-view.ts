@@ -8,7 +8,7 @@ export interface CutOffView {
   readonly body: string;
 }
 
-/** Nothing for a run that the application has outlived. */
+/** Undefined for a run that wasn't cut off by the end of the application. */
 export function cutOffViewOf(run: RunHistoryEntry): CutOffView | undefined {
   const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
   if (!unfinishedFiles?.cutOffBy) return undefined;
@@ -26,7 +26,7 @@ export function cutOffViewOf(run: RunHistoryEntry): CutOffView | undefined {
     singleFile: false,
     firstManualRun: false,
     ...(fileResults && { fileResults }),
-    // Whoever quits the application has stopped the run.
+    // A person who quits the application has stopped the run.
     ...(unfinishedFiles.cutOffBy === 'crash' && { stop: 'crashed' }),
   });
 }

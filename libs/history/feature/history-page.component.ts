@@ -96,7 +96,7 @@ export class HistoryPageComponent {
   protected readonly icons = { noRuns: faClockOutline, search: faMagnifyingGlassOutline, clear: faTrashCan };
 
   constructor() {
-    // The rows in sight don't wait for the others.
+    // Draws the rows in parts, so that those in sight don't wait for the others.
     effect((onCleanup) => {
       if (this.drawnCount() >= this.visibleRows().length) return;
       const timer = setTimeout(() => this.drawnCount.update((count) => count + ROWS_AT_ONCE), PAUSE);

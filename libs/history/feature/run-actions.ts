@@ -40,7 +40,7 @@ export function retryActionOf({
   const unfinished = readUnfinishedFiles(unfinishedFiles);
   if (!unfinished || unfinished.fileNames.length === 0) return undefined;
   const { fileNames, count, dataRows } = unfinished;
-  // What was kept is all that can run, however much there was.
+  // Only files whose names were kept can run again, even if there were more.
   const label = runAgainLabel(dataRows?.length ?? fileNames.length, count === failed);
   return { label, fileNames, sourceFolder, ...(dataRows && { dataRows }) };
 }

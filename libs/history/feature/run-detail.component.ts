@@ -90,7 +90,7 @@ export class RunDetailComponent {
     effect(() => {
       if (this.historyReady() && !this.entry()) untracked(() => this.onMissing());
     });
-    // Beside another run, or none, nobody would know what they mean.
+    // What the assistant was told about this run means nothing beside another page.
     effect((onCleanup) => {
       this.params();
       onCleanup(() => {
@@ -167,7 +167,7 @@ export class RunDetailComponent {
       return;
     }
     this.workflows.loadFromIndex(workflow);
-    // Opening a workflow drops what was left for the one before.
+    // Set after the workflow is loaded, which drops the fix for the workflow before.
     if (fix) this.workflows.pendingFixAction.set(fix);
     void this.router.navigate(['/build']);
   }
