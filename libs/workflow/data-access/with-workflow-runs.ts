@@ -51,14 +51,14 @@ export function withWorkflowRuns() {
       return {
         reserveStart: (workflowId: string) => set(workflowId, { ...INITIAL_RUN_STATE, status: 'starting' }),
 
-        /** For a run that never began, stopped or not. Shows the one before it, if any; one that has ended stays. */
+        /** Ends the reservation of a run that never began, and shows the run before it again, if there is one. */
         releaseReservation(workflowId: string, before?: RunnerState): void {
           if (!isLive(workflowId)) return;
           if (before) set(workflowId, before);
           else remove(workflowId);
         },
 
-        /** As a release, with a message as the last line of the log. */
+        /** Like `releaseReservation`, with a message as the last line of the log. */
         failReservation: (workflowId: string, message: string, before = INITIAL_RUN_STATE) =>
           set(workflowId, { ...withLogLine(before, message), status: 'failed' }),
 

@@ -16,7 +16,7 @@ export function withWorkflowStructureAnalytics() {
         /** The open workflow, once it was seen in the list of saved ones. */
         let listedId: string | undefined;
 
-        // Runs after all that happens at once, and then sees only its result.
+        // An effect runs once after several changes at the same time, and so reports only their result.
         effect(() => {
           const workflowId = workflows.id();
           const isAuthored = builder.stepsOrigin() === 'edit';

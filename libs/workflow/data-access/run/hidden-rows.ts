@@ -5,7 +5,7 @@ import { HistoryStore } from '@orvend/history-data-access';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
 import { rowOf } from './run-row';
 
-/** Each time is one write of the whole history, however many results were saved since the last one. */
+/** The time between two notes of what runs have saved; each note writes the whole history. */
 const NOTE_SAVED_MS = 3_000;
 
 /**
@@ -15,7 +15,7 @@ const NOTE_SAVED_MS = 3_000;
 @Injectable({ providedIn: 'root' })
 export class HiddenRows {
   private readonly history = inject(HistoryStore);
-  /** Runs that have saved something since the last time. */
+  /** Runs that have saved something since the last note. */
   private readonly progressed = new Set<LiveRun>();
   private timer: ReturnType<typeof setInterval> | undefined;
 
@@ -24,7 +24,7 @@ export class HiddenRows {
   }
 
   begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
-    // The files of an automatic run stood in one before it began.
+    // An automatic run has a hidden row already, which held its files before it began.
     if (!snapshot.rowId) this.history.beginRun(hiddenRowOf(run, snapshot), snapshot.sourceFiles);
   }
 

@@ -1,6 +1,6 @@
-/** Actions that come together and are done at once. */
+/** The most actions that are done at once before the others have to wait. */
 const AT_ONCE = 200;
-/** How long the page may have to wait while the others are done. */
+/** How long the actions that wait may hold up the page at a time. */
 const TURN_MS = 16;
 
 /** Does one action after another, and when thousands come together, lets the page have its turn between them. */

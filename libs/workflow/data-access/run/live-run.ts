@@ -25,9 +25,9 @@ export interface WorkflowRunSnapshot {
   /** The most files at the same time; 1 when absent. */
   readonly concurrency?: number | undefined;
   readonly trigger: RunTrigger;
-  /** Of the data file, from 0: only their documents are made. Absent: all. */
+  /** Indices of the data rows to make documents from, counted from 0. Absent: all. */
   readonly dataRows?: readonly number[] | undefined;
-  /** Of the hidden row in History that holds the files already; a run by hand gets one of its own. */
+  /** The id of the hidden row in History that already holds the files; a run by hand gets a row of its own. */
   readonly rowId?: string | undefined;
 }
 
@@ -51,14 +51,14 @@ export class LiveRun {
   settleReview?: ((decision: ReviewDecision) => void) | undefined;
   /** What its row in History is made from. */
   readonly digest = new RunDigest();
-  /** That row tells how the run ended. */
+  /** Whether History has the row that tells how the run ended. */
   recorded = false;
-  /** The run's last word, which one that dies never says. */
+  /** The run's last event; absent for a run that fails instead of ending. */
   outcome?: RunCompletedEvent;
   completedFiles = 0;
   /** A step counts once for each file. */
   completedSteps = 0;
-  /** Those of them that ran on this computer. */
+  /** Completed steps that ran on this computer. */
   localSteps = 0;
 
   constructor(

@@ -5,7 +5,7 @@ import { isFileError } from '@orvend/core-utils';
 import type { ApiCallFn, AsyncApiCallFn, LocalExecCapability, PathOps, RunnerTransport } from '@orvend/workflow-utils';
 import { base64ToBytes, bytesToBase64 } from './base64';
 
-/** One run's road to the main process; it remembers what is going on there, so that stopping the run reaches it. */
+/** One run's calls to the main process. It remembers which ones are under way, so that stopping the run ends them. */
 export class MainProcessTransport implements RunnerTransport {
   private readonly localInFlight = new Set<string>();
   private readonly asyncInFlight = new Set<string>();
@@ -14,7 +14,7 @@ export class MainProcessTransport implements RunnerTransport {
     private readonly bridge: BridgeService,
     private readonly connectivity: ConnectivityStore,
     private readonly cancelToken: { readonly cancelled: boolean },
-    /** Its row in History. */
+    /** The id of the run's row in History. */
     private readonly runId: () => string,
   ) {}
 
@@ -40,7 +40,7 @@ export class MainProcessTransport implements RunnerTransport {
 
   readonly fileRead = async (path: string): Promise<Uint8Array> => {
     const content = await this.bridge.invoke('file:read-bytes', path);
-    // Taken for an empty file, it would be saved as an empty result.
+    // An unreadable file must not pass for an empty one: its result would be empty, too.
     if (content === null) {
       throw Object.assign(new Error("ENOENT: The file is gone or can't be read"), { code: 'ENOENT' });
     }
@@ -98,7 +98,7 @@ export class MainProcessTransport implements RunnerTransport {
     }
   }
 
-  /** What the person stopped has no answer either. */
+  /** Calls of a stopped run end without an answer as well, which says nothing about the connection. */
   private reportUnreachable(): void {
     if (!this.cancelToken.cancelled) this.connectivity.reportUnreachable();
   }

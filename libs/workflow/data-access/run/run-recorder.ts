@@ -37,7 +37,7 @@ export class RunRecorder {
     const unfinished = unfinishedFileNamesOf(run.digest, run.snapshot.sourceFiles);
     // The whole list for the page, a bounded one for the row: both name the same files.
     this.store.setUnfinishedFiles(run.workflowId, unfinished, unfinishedRowsOf(run, run.snapshot));
-    // It may have been renamed while it ran.
+    // The workflow may have been renamed while it ran.
     const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;
     const entry = rowOf(run, { ...run.snapshot, workflowName }, unfinished);
     this.history.recordRun(entry);

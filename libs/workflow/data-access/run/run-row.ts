@@ -41,6 +41,6 @@ export function rowOf(
   };
 }
 
-/** By their places in the data file, of which the run may have taken a part. */
+/** Indices of the unfinished rows in the whole data file, of which the run may have taken a part. */
 export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot): number[] =>
   unfinishedDataRowsOf(digest, sourceFiles.length).map((row) => dataRows?.[row] ?? row);

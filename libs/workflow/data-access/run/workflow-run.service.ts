@@ -83,12 +83,12 @@ export class WorkflowRunService {
     return true;
   }
 
-  /** Gives a reservation up without a word. What the run before it came to is there again, as after a failure. */
+  /** Gives a reservation up without a message; the workflow shows its run before this one again. */
   releaseReservation(workflowId: string): void {
     const run = this.runs.get(workflowId);
     if (!run || run.snapshot) return;
     this.store.releaseReservation(workflowId, run.before);
-    // Only a Stop has changed the badge; that of an earlier run may have been seen and gone.
+    // A reservation has a badge only after a Stop. Otherwise, a badge that the person has already seen would come back.
     if (this.badges.isRunning(workflowId)) this.mirrorBadge(workflowId);
     this.finish(workflowId);
   }
@@ -259,7 +259,7 @@ export class WorkflowRunService {
     const phase = BADGE_PHASES[run.status];
     const { stepIndex, stepCount } = run.progress;
     const shown = this.badges.badgeFor(workflowId);
-    // Most events change nothing that a badge shows, and every list of workflows follows it.
+    // Every list of workflows follows the badge, and most events change nothing that it shows.
     if (shown?.phase === phase && shown.stepIndex === stepIndex && shown.stepCount === stepCount) return;
     this.badges.set(workflowId, { phase, stepIndex, stepCount });
   }
