@@ -40,7 +40,7 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
 
   const document: unknown = JSON.parse(answer.body);
   const result = RESULT.safeParse(document).data?.result;
-  // Would be saved as the data that was asked for.
+  // A failure with a success status would be saved as the data that was asked for.
   if (!result && (PROBLEM.safeParse(document).success || isRateLimited(answer))) {
     throw await failureOf(run, step, call, answer);
   }
@@ -74,7 +74,7 @@ function formOf(step: RunStep, { inputs, takesSeveral, params, variables }: Step
   ];
 }
 
-/** The main process would refuse them as well, but only with a sentence. */
+/** Checked here for the sake of the reason: the main process would refuse large files with a sentence only. */
 function refuseLargeFiles(inputs: readonly InputFile[]): void {
   const large = inputs.find(({ size }) => size > MAX_UPLOAD_BYTES);
   if (!large) return;

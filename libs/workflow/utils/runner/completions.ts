@@ -11,7 +11,7 @@ export const NO_FILES: Readonly<RunTallies> = { succeeded: 0, failed: 0, exclude
 export function outcomeOf(file: FileTracker): FileOutcome {
   if (file.state === 'failed' || file.state === 'excluded') return file.state;
   if (file.outputPaths.length === 0) return 'skipped';
-  // Reported as information later on, but recorded as what it is.
+  // Recorded as failed, and shown as information later on, by its reason.
   return file.leftUnredacted ? 'failed' : 'succeeded';
 }
 
@@ -30,7 +30,7 @@ export function completeFile(run: Run, file: FileTracker): FileOutcome {
   return outcome;
 }
 
-/** Of a stopped run, those that it had ended: the others have neither a result nor a reason. */
+/** Has the last word on the documents; in a stopped run, those that hadn't ended have no result or reason to tell. */
 export function completeFiles(run: Run, files: readonly FileTracker[], wasStopped: boolean): RunTallies {
   const tallies = { ...NO_FILES };
   for (const file of files) if (!wasStopped || file.state !== 'live') tallies[completeFile(run, file)]++;

@@ -22,7 +22,7 @@ export interface RunRequest {
   readonly accessToken: string;
   /** Names the documents that are made from data rows; an Import data step's own template wins. */
   readonly namingTemplate?: string | undefined;
-  /** Of the data file, from 0: only their documents are made. Absent: all. */
+  /** Indices of the data rows to make documents from, counted from 0. Absent: all. */
   readonly dataRows?: readonly number[] | undefined;
   /** The most files that one step works on at the same time; 1 when absent. */
   readonly concurrency?: number | undefined;

@@ -25,7 +25,7 @@ export class FileAccess {
   /** NaN when it can't be learned. */
   async sizeOf(path: string): Promise<number> {
     const { fileSize } = this.host;
-    // One step's result is the next one's document, and nobody else changes it.
+    // Each size is read once: a step's result is the next step's document, and nobody else changes it.
     const known = this.sizes.get(path);
     if (known !== undefined || !fileSize) return known ?? NaN;
     try {

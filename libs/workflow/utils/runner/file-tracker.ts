@@ -9,9 +9,9 @@ export class FileTracker {
   state: 'live' | 'ended' | 'failed' | 'excluded' = 'live';
   /** What the next step reads. */
   currentPath: string;
-  /** Holds the current file once that is the run's own, and nothing else. */
+  /** The folder that holds only the current file; absent while that is the source itself. */
   workFolder: string | undefined;
-  /** The source documents that are through with its results. A data row's document is only a part of them. */
+  /** The source documents that are done with its results; none for a data row's document, which is only a part. */
   sources: readonly string[] = [];
   /** Files in the results folder. */
   outputPaths: readonly string[] = [];
@@ -32,15 +32,15 @@ export class FileTracker {
     path: string,
     /** In the run's events. */
     readonly fileName = getFileName(path),
-    /** Its results are called so; may lead through folders. */
+    /** What its results are called, without an extension; may begin with folders. */
     readonly originalName = getFileNameWithoutExtension(path),
-    /** Its data row. */
+    /** The values of its data row. */
     readonly variables: WorkflowVariables = {},
   ) {
     this.currentPath = path;
   }
 
-  /** Every file that a step makes from here on is another one than the Find step saw. */
+  /** Forgets what Find steps found: from here on, the file isn't the one that they searched. */
   outdateSearch(): void {
     if (this.search === 'none') return;
     this.search = 'outdated';

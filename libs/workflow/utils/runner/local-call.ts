@@ -28,7 +28,7 @@ export interface WorkFiles {
   readonly paths: readonly string[];
 }
 
-/** The step's work, or that it is the cloud's turn; then with the reason for which the engine failed, if it named one. */
+/** The files that the engine made; when the cloud is to take over, why the engine failed, if it named a reason. */
 export type LocalAnswer = WorkFiles | { readonly reason?: RunReasonId | undefined };
 
 /** Tries a step on this computer, as far as the run's mode and the step allow it. */
@@ -55,13 +55,13 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
   } catch (error) {
     const [document] = call.inputs;
     if (folder !== undefined && document && isNotProtected(error)) return copyInto(run, folder, document);
-    // Of a stopped run the operation may still write here; the run's end takes care of it.
+    // After a stop, the operation may still write into this folder, which the run's end then removes.
     if (!run.stop.isStopped()) run.work.remove(folder);
     return handleLocalStepFailure(run, step, call.values, error);
   }
 }
 
-/** Among protected documents lie others. They are as open as the step makes those, and go on with them. */
+/** Documents without a password may be among those to unprotect; they go on as they are. */
 async function copyInto(run: Run, folder: string, { path }: InputFile): Promise<WorkFiles> {
   const copy = joinPath(folder, getFileName(path));
   await run.files.copy(path, copy);
@@ -95,7 +95,7 @@ function logFallback(run: Run, step: RunStep, code: string, cause: string): void
   run.emit({ type: RunEventType.RUN_LOG, message });
 }
 
-/** What a cloud failure may mean that has a better explanation. */
+/** Reasons of a cloud failure that say less than the one that the engine named. */
 const UNTOLD: readonly RunReasonId[] = [FALLBACK_REASON, 'file-too-large'];
 
 /** The cloud refuses a protected and a damaged document alike; the engine, which failed before it, told them apart. */

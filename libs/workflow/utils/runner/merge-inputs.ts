@@ -9,7 +9,7 @@ export interface MergeInput extends InputFile {
   readonly file: FileTracker;
 }
 
-/** Called as its source was, with the ending that the steps before the merge gave it. */
+/** The document under its source's name, with the extension that the steps before the merge gave it. */
 export async function asMergeInput(run: Run, file: FileTracker): Promise<MergeInput> {
   const extension = extensionOf(getFileName(file.currentPath)) || extensionOf(file.fileName);
   return { ...(await run.files.asInput(file.currentPath, `${file.originalName}${extension}`)), file };
@@ -20,7 +20,7 @@ export function sortMergeInputs<Input extends { readonly name: string }>(
   inputs: readonly Input[],
   order: string | undefined,
 ): Input[] {
-  // Not ahead of time: the first one would hold up the start of the page.
+  // Created when it is needed: the first collator takes long enough to hold up the start of the page.
   const alphabet = new Intl.Collator('en');
   const compareNames = (a: string, b: string) => alphabet.compare(a.toLowerCase(), b.toLowerCase());
   if (order === 'desc') return inputs.toSorted((a, b) => compareNames(b.name, a.name));

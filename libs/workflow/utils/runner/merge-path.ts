@@ -83,7 +83,7 @@ export class MergePath implements RunPath {
     return tallies;
   }
 
-  /** In the order of the merge. When nothing is left that could be merged, the step has failed for that. */
+  /** The documents to merge, in their order. When none is left that can be merged, the step has failed. */
   private async chooseInputs(): Promise<readonly MergeInput[]> {
     const { run, step } = this;
     const live = this.sources.filter(({ state }) => state === 'live');
@@ -112,7 +112,7 @@ export class MergePath implements RunPath {
     return attempt(this.run, this.step, this.merged, () => Promise.reject(failure));
   }
 
-  /** What it doesn't accept has ended here. */
+  /** Whether the merge takes this file; one that it declines ends here. */
   private accepts(file: FileTracker): boolean {
     const { block, parameterValues } = this.step;
     const rejection = formatRejection(block, parameterValues, extensionOf(file.currentPath));

@@ -8,7 +8,7 @@ const members = z.record(z.string(), z.unknown()).catch({});
 /** One entry for each search term, in their order. */
 const results = z.array(z.object({ matches: z.array(z.unknown()) })).catch([]);
 
-/** Tells which of a search's terms a document doesn't hold. Nobody would miss them where others were found. */
+/** Reports search terms that a document doesn't contain. Nobody would miss them where others were found. */
 export function reportMissingTerms(
   run: Run,
   step: RunStep,
@@ -20,7 +20,7 @@ export function reportMissingTerms(
   const key = step.block.boundingBoxConfig.responseKey.split('|').find((name) => name in answer) ?? '';
   const found = results.parse(answer[key]);
   const terms = (values['texts'] ?? '').split(',').flatMap((term) => term.trim() || []);
-  // Another service may answer only for what it has found.
+  // Without an answer for each term, nobody can tell which ones are missing.
   if (found.length !== terms.length) return;
   const missing = terms.filter((_, index) => found[index]?.matches.length === 0);
   if (missing.length === 0) return;

@@ -25,14 +25,14 @@ export class ResultsFolder {
     private readonly stop: StopSignal,
   ) {}
 
-  /** Spares the run many a refused name; without the list it finds them out one by one. */
+  /** Learns which names are taken. Without the list, the run finds that out by trying one name after another. */
   async learnNames(): Promise<void> {
     const { listDir } = this.host;
     try {
       const paths = listDir ? await this.stop.during(() => listDir(this.folder)) : [];
       for (const path of paths) this.taken.add(path.toLowerCase());
     } catch {
-      // No name is taken on the strength of this list alone.
+      // The list only saves time: a move never replaces a file.
     }
   }
 
@@ -51,7 +51,7 @@ export class ResultsFolder {
     }
   }
 
-  /** All of them, or none. These source documents are through then. */
+  /** Moves in all files or none. The source documents in `completes` are done with that. */
   async placeAll(files: readonly FinishedFile[], completes: readonly string[]): Promise<string[]> {
     const placed: string[] = [];
     const result = { resultsFolder: this.folder, set: this.sets++ };
@@ -59,7 +59,7 @@ export class ResultsFolder {
       for (const file of files) {
         placed.push(await this.place(file, file === files.at(-1) ? { ...result, completes } : result));
       }
-      // One that arrives after the run's last word would belong to no document.
+      // Files that arrive after the run's last event would belong to no document.
       if (this.stop.isOver) throw new Error(CANCELLED_MESSAGE);
       return placed;
     } catch (error) {

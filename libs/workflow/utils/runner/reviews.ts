@@ -40,7 +40,7 @@ export async function reviewStep(run: Run, step: RunStep, files: readonly FileTr
 async function takeOut(run: Run, file: FileTracker, excludedPaths: readonly string[]): Promise<void> {
   const removed = file.lastProduced.map(({ path }) => path).filter((path) => excludedPaths.includes(path));
   if (removed.length === 0) return;
-  // One that resists stays on the disk, and is no result all the same.
+  // A file that can't be deleted stays on the disk, but is not among the results.
   await Promise.allSettled(removed.map(async (path) => run.host.fileDelete?.(path)));
   file.outputPaths = file.outputPaths.filter((path) => !removed.includes(path));
   file.lastProduced = file.lastProduced.filter(({ path }) => !removed.includes(path));

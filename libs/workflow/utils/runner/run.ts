@@ -66,7 +66,7 @@ export async function openRun(
   };
 }
 
-/** Every event of a step says so much. */
+/** What every event of a step contains. */
 export function eventFields(step: RunStep, fileIndex: number) {
   return { fileIndex, stepIndex: step.index, stepName: step.block.name, blockId: step.block.id };
 }
@@ -85,7 +85,7 @@ export function progressOf(run: Run, step: RunStep, fileIndex: number): (progres
   };
 }
 
-/** The run then waits for a person before the step's files go anywhere. */
+/** Whether the run waits for a person after this step, before its files go anywhere. */
 export function pausesAfter({ request }: Run, step: RunStep): boolean {
   return request.reviewCallback !== undefined && pausesForReview(step) && isReviewEligible(step);
 }

@@ -51,7 +51,7 @@ export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, 
 async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<StepReport> {
   const values = resolveStepValues(step, file.variables);
   run.hidePasswords(values);
-  // Built for the engine's steps as well: what can't be read fails alike, wherever the step runs.
+  // Built even when the engine does the step, so that unreadable settings fail alike everywhere.
   const params = buildParamsJson(step, file.boxes, file.variables);
   const inputs = await readInputs(run, step, file, values);
   const onProgress = progressOf(run, step, file.index);

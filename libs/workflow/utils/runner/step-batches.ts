@@ -5,7 +5,7 @@ import type { Run, RunStep } from './run';
 import { runSingleStep } from './single-step';
 import type { StopSignal } from './stop-signal';
 
-/** Sizes cost little, but not so little that ten thousand should be asked for at once. */
+/** How many files are asked for their size at a time; ten thousand at once would be too many. */
 const SIZES_AT_ONCE = 16;
 
 /** Every document takes a step before any takes the next one. Fails only when the run was stopped. */

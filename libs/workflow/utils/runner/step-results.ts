@@ -50,7 +50,7 @@ export async function saveResults(
   folder?: string,
 ): Promise<void> {
   const paths = await run.results.placeAll(results, file.sources).catch((error: unknown) => {
-    // A thousand results that a full disk has no room for would fill the next one.
+    // Results that a full disk has no room for would pile up in the temporary folder.
     run.work.remove(folder);
     throw error;
   });
@@ -76,7 +76,7 @@ async function handOn(run: Run, file: FileTracker, { path, name }: FinishedFile,
   run.work.remove(former);
 }
 
-/** The document as it is counts as what the step made. It may be somebody's own, or serve other documents too. */
+/** A copy of the unchanged document is the result: the file may be somebody's own, or serve other documents too. */
 export async function keepUnchanged(run: Run, step: RunStep, file: FileTracker): Promise<void> {
   if (!step.isFinal) return;
   const folder = run.work.for(file.index, step.index);

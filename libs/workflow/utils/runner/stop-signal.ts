@@ -1,6 +1,6 @@
 import { CANCELLED_MESSAGE } from './failures';
 
-/** A stopped run ends well within a second, whatever it waits for. */
+/** The time between two looks whether the run was stopped, short enough for it to end within a second. */
 const LOOK_AGAIN_MS = 100;
 
 /** How long a stopped run waits for what it began and can't leave half-way, such as a move. */
@@ -8,7 +8,7 @@ const PATIENCE_MS = 2_000;
 
 /** How a run learns that it was stopped, and how it unwinds then. */
 export class StopSignal {
-  /** The run has had its last word; whatever still comes of it is nobody's. */
+  /** The run has reported its end; results that still arrive belong to nobody. */
   isOver = false;
   private readonly calls = new Set<Promise<unknown>>();
 
@@ -52,7 +52,7 @@ export class StopSignal {
     }
   }
 
-  /** Whether an error only says that the run was stopped. Whatever fails in a stopped run does. */
+  /** Whether an error only says that the run was stopped. In a stopped run, every error does. */
   explains(error: unknown): boolean {
     return this.isStopped() || (error instanceof Error && error.message === CANCELLED_MESSAGE);
   }

@@ -6,10 +6,10 @@ type Engine = NonNullable<FolderCapabilities['localExec']>;
 
 /** The run's temporary folders. Everything that a step makes for a document begins in a folder of its own. */
 export class WorkFolders {
-  /** Those that the local engine was given and that are still there. */
+  /** The folders that the local engine was given and that are still there. */
   private readonly staging = new Set<string>();
   private readonly removals = new Set<Promise<void>>();
-  /** Made ahead: a folder takes as long as a step on a small document. */
+  /** The engine's next folder. Making one takes as long as a step on a small document, so it is made ahead. */
   private nextStaging: Promise<string> | undefined;
 
   private constructor(
@@ -30,12 +30,12 @@ export class WorkFolders {
   forEngine(engine: Engine): Promise<string> {
     const folder = this.nextStaging ?? this.makeStaging(engine);
     this.nextStaging = this.makeStaging(engine);
-    // Whoever takes it learns why it failed.
+    // The step that gets this folder learns why making it failed.
     this.nextStaging.catch(() => undefined);
     return folder;
   }
 
-  /** Only the run's end waits for it. What resists stays until the system clears its temporary files. */
+  /** Only the run's end waits for this. What can't be removed stays until the system clears its temporary files. */
   remove(folder: string | undefined): void {
     if (folder === undefined) return;
     const remove = this.staging.delete(folder) ? this.host.localExec?.cleanupStagingDir : this.host.cleanupDir;

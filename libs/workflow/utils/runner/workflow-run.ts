@@ -12,7 +12,7 @@ import type { Run, RunStep } from './run';
 import type { RunPath } from './run-path';
 import { SeparatePath } from './run-path';
 
-/** Fails for a run that could only stop half-way: every step has to run on this computer. */
+/** Fails before the run begins if a step needs the cloud, since the run could only stop half-way. */
 export function assertRunsLocally(steps: readonly WorkflowStep[], engine: RunnerTransport['localExec']): void {
   if (!engine) {
     throw new StepFailureError(
@@ -67,7 +67,7 @@ async function choosePath(run: Run): Promise<RunPath> {
   return merge ? new MergePath(run, plan, merge, data) : new SeparatePath(run, plan, data);
 }
 
-/** The steps that work on documents; each keeps the place that people know it by. */
+/** The steps that work on documents, each with its index in the whole workflow. */
 function planSteps(steps: readonly WorkflowStep[], dataIndex: number | undefined): RunStep[] {
   const indices = steps.map((_, index) => index).filter((index) => index !== dataIndex);
   return steps.flatMap((step, index) =>

@@ -64,7 +64,7 @@ async function execute(
 }
 
 async function cleanUp({ stop, work }: Run): Promise<void> {
-  // A call that was left behind would bring its folder back.
+  // A call that is still under way could write into its folder after that was removed.
   await stop.callsEnded();
   await work.removeAll();
 }

@@ -30,7 +30,7 @@ export function parseDataSource(bytes: Uint8Array, filePath: string): ParsedData
   return extensionOf(filePath) === '.json' ? parseJson(text) : parseCsv(text);
 }
 
-/** Spreadsheets often save CSV the old way; read as UTF-8 alone, a password in it would lose its umlauts. */
+/** Spreadsheets often save CSV as Windows-1252; read as UTF-8, a password in it would lose its umlauts. */
 function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);

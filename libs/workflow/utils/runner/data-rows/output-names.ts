@@ -29,7 +29,7 @@ function cutAtSlashes(template: string): string[] {
   return [...segments, template.slice(start)];
 }
 
-/** One less than Linux takes: a device's name grows by a character. */
+/** One byte less than Linux allows, since a name that Windows reserves for a device gets one more character. */
 const MAX_SEGMENT_BYTES = 254;
 
 /** A name that every system takes. */

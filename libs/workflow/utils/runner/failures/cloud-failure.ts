@@ -13,7 +13,7 @@ export interface FailedAnswer {
 
 export const isSuccessStatus = (status: number): boolean => status >= 200 && status < 300;
 
-/** A failed job comes behind a successful fetch of its result. */
+/** A success status belongs to a job that failed: fetching its result worked. */
 export function cloudFailureKind(status: number): StepFailureKind {
   return isSuccessStatus(status) ? StepFailureKind.CLOUD_RESPONSE : StepFailureKind.CLOUD_API;
 }

@@ -31,7 +31,7 @@ export async function refusalOf(run: Run, work: RefusedWork, answer: FailedAnswe
     : new StepFailureError(kind, message, FALLBACK_REASON, problemSentence(answer.body));
 }
 
-/** A failed job comes with a success. */
+/** A job that failed has a success status as well, since fetching its result worked. */
 const isAboutDocument = ({ status }: FailedAnswer) =>
   isSuccessStatus(status) || (status >= 400 && status < 500 && !ABOUT_THE_PERSON.includes(status));
 

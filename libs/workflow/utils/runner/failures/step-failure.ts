@@ -34,7 +34,7 @@ const KINDS_OF_LOCAL_CODES: Readonly<Record<LocalErrorCode, StepFailureKind>> = 
   LOCAL_CANCELLED: StepFailureKind.CANCELLED,
 };
 
-/** Doesn't build when the engine declares a reason that the catalogue lacks. */
+/** The type breaks the build when the engine declares a reason that the catalogue lacks. */
 const LOCAL_REASONS: { readonly [Reason in Exclude<LocalFailureReason, 'not-protected'>]: Reason & RunReasonId } = {
   'wrong-password': 'wrong-password',
   'password-protected': 'password-protected',
@@ -79,7 +79,7 @@ export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
     : undefined;
 }
 
-/** Unprotect had nothing to do. */
+/** Whether Unprotect failed because the document has no password. */
 export function isNotProtected(caught: unknown): boolean {
   return isLocalFailure(caught) && 'reason' in caught && caught.reason === 'not-protected';
 }
