@@ -7,7 +7,7 @@ export const MAX_NAME_LENGTH = 200;
 export const MAX_IMPORTED_STEPS = 100;
 /** More for each step than any has, and few enough to be read between two frames. */
 const MAX_VALUES = 30 * MAX_IMPORTED_STEPS;
-/** Of page lists, search terms, templates and paths together. The builder reads them again on every change. */
+/** The most entries in page lists, search terms, templates and paths; the builder reads them on every change. */
 const MAX_LIST_ENTRIES = 20_000;
 
 const text = z.string().catch('');
@@ -104,7 +104,7 @@ function problemOf(member: PropertyKey | undefined): string {
   return member === 'blockMethod' ? 'has an unreadable tool name' : 'has settings in an unexpected format';
 }
 
-/** Names with a meaning of their own to whoever copies the settings. */
+/** Names that would change the object itself when settings are copied into it. */
 const RESERVED_NAMES: ReadonlySet<string> = new Set(['__proto__', 'constructor', 'prototype']);
 
 function readSettings(values: Readonly<Record<string, unknown>>, stepNumber: number): ParameterValues {

@@ -39,7 +39,7 @@ export function toExportableStep(step: PersistedStep): PersistedStep {
 }
 
 function privateSettingsOf({ blockMethod, blockName }: PersistedStep): ReadonlySet<string> {
-  // By its method alone, a step with an unknown name still loses what a step of that method has to hide.
+  // A step with an unknown name is found by its method, so that its passwords and files stay out as well.
   const block = getBlockByMethod(blockMethod, blockName) ?? getBlockByMethod(blockMethod);
   const hidden = block?.parameters.filter(
     ({ type }) => type === ParameterType.PASSWORD || type === ParameterType.FILE_PICKER,

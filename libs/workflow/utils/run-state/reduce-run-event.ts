@@ -45,7 +45,7 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     case RunEventType.STEP_FAILED: {
       const failed = withCard(state, event.stepIndex, card.failed(event.error));
       if (event.isSaved) return withSavedFile(failed, event.fileIndex);
-      // A file that is unharmed goes on.
+      // After a failure that is only information, the file goes on unharmed.
       const status = isInformationalReason(event.reasonId) ? 'processing' : 'failed';
       return withFile(failed, event.fileIndex, { status, error: event.error });
     }
@@ -97,11 +97,11 @@ function withFile(state: RunnerState, fileIndex: number, changes: Partial<FileRu
   return file ? { ...state, fileStates: state.fileStates.with(fileIndex, { ...file, ...changes }) } : state;
 }
 
-/** One past the sources is made from a data row. */
+/** A file index past the sources belongs to a document that is made from a data row. */
 const withStartedFile = (summary: RunSummary, fileIndex: number): RunSummary =>
   fileIndex < summary.totalFiles ? summary : { ...summary, dataRows: (summary.dataRows ?? 0) + 1 };
 
-/** The run's last word on the file comes only when all others have ended. */
+/** Counts a saved file right away: its own last event comes only when all other files have ended. */
 function withSavedFile(state: RunnerState, fileIndex: number): RunnerState {
   const saved = withFile(state, fileIndex, { status: 'succeeded' });
   const { summary } = state;

@@ -57,9 +57,9 @@ export interface RunnerState {
   readonly fileStates: PagedList<FileRunState>;
   /** Names of the source files that the run didn't come through with, known once it is recorded. */
   readonly unfinishedFiles: readonly string[];
-  /** Of the data file, from 0, if the run made its documents from one. */
+  /** Indices of the data rows without a result, counted from 0, if the run made its documents from a data file. */
   readonly unfinishedDataRows: readonly number[];
-  /** Where they lie, "" without a run; the workflow may have another documents folder by now. */
+  /** The folder of the source files, "" without a run; the workflow may have another documents folder by now. */
   readonly sourceFolder: string;
 }
 

@@ -55,6 +55,6 @@ export const progressed =
   (progress: number): CardRule =>
   (card) => ({ ...card, progress });
 
-/** Nothing looks alive without a live run. */
+/** A card that still runs or waits when its run is over goes back to rest. */
 export const rested: CardRule = (card) =>
   card.status === 'running' || card.status === 'paused' ? { ...tallies(card), status: 'idle' } : card;

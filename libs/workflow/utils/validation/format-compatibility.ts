@@ -119,8 +119,8 @@ export function formatRejection(
 const isRedundant = (target: string, type: string) => (target || 'pdf') === type.toLowerCase();
 
 /**
- * Every step that can't take what the steps before it write; it leaves that as it is. The first step's own input is
- * whatever the documents folder holds, so it is never judged.
+ * Every step that can't take what the steps before it write; such a step passes files on as they are. The first step is
+ * never judged, since its input is whatever the documents folder holds.
  */
 export function chainIncompatibilities(steps: readonly OpenedStep[]): ChainIncompatibility[] {
   const broken: ChainIncompatibility[] = [];

@@ -6,8 +6,8 @@ import { isKnownStep } from './opened-step';
 import { isBlank } from './step-values';
 
 /**
- * Whether things stand on other pages after this step, or elsewhere on them. What a Find step saw before it is void
- * then: a run redacts nothing by it.
+ * Whether this step moves content to other pages or places. A run then redacts nothing by what a Find step found before
+ * it.
  */
 export function voidsFoundBoxes(step: WorkflowStep, variables?: WorkflowVariables): boolean {
   const method = buildMethodName(step, variables);

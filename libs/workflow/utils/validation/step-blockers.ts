@@ -14,7 +14,7 @@ export const RUN_BLOCKER_MESSAGES = {
   needsPasswordAutomatic: "Needs a password. Automatic runs can't ask for one.",
 } as const;
 
-/** For every step, where the Protect step stands whose files it would get and can't change. */
+/** For every step, the index of the Protect step before it that keeps it from changing its files, if there is one. */
 export function lockingProtectSteps(steps: readonly OpenedStep[]): (number | undefined)[] {
   let protect: number | undefined;
   return steps.map(({ block }, index) => {
@@ -39,7 +39,7 @@ export function stepBlockers(steps: readonly OpenedStep[], automatic: boolean): 
     const [fieldError] = stepFieldErrors(step.block, step.parameterValues).values();
     return [
       locks[stepIndex] === undefined ? undefined : RUN_BLOCKER_MESSAGES.protectedFiles,
-      // A new Protect step has a permission ticked, and its password is what people have to hear of.
+      // The missing password comes first: a new Protect step has a permission ticked, which is an error without it.
       passwordBlocker(step, automatic) ?? fieldError,
     ].flatMap((message) => (message === undefined ? [] : { level: IssueLevel.ERROR, message, stepIndex }));
   });

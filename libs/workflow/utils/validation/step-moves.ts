@@ -31,7 +31,7 @@ export function moveForFix(
   const count = roles.get(from) === 'find' ? 2 : 1;
   const last = steps.length - count;
   let to = beforeStepNumber === undefined ? last : beforeStepNumber - 1;
-  // Nothing is set down between the halves of another pair.
+  // A step never goes between the two steps of another pair.
   if (to < from && roles.get(to) === 'redact') to--;
   return to === from || to < 0 || to > last ? undefined : { from, to, count };
 }
@@ -52,7 +52,7 @@ export function excludeEachOther(one: OpenedStep, other: OpenedStep): boolean {
 function countProblems(steps: readonly OpenedStep[]): number {
   const errors = validateWorkflow(steps).filter(({ level }) => level === IssueLevel.ERROR);
   const locked = lockingProtectSteps(steps).filter((protect) => protect !== undefined);
-  // The validator tells only of the first.
+  // The validator reports only the first break in the chain.
   const furtherBreaks = chainIncompatibilities(steps).slice(1);
   return errors.length + locked.length + furtherBreaks.length;
 }

@@ -9,7 +9,7 @@ export type FolderCardKind =
   | 'ready'
   /** Nothing in it that a run can read. */
   | 'no-files'
-  /** Gone, or there and closed to us. */
+  /** Not there, or there and not readable. */
   | 'missing';
 
 export interface FolderCardView {

@@ -24,9 +24,9 @@ export interface RunBannerInput {
   readonly summary: RunSummary;
   /** The run makes one merged file, and its path is known. */
   readonly singleFile: boolean;
-  /** The first one by hand on this documents folder, of a workflow that isn't automatic. */
+  /** The first run by hand on this documents folder, of a workflow that isn't automatic. */
   readonly firstManualRun: boolean;
-  /** Better all of them than the hundred that a history keeps. */
+  /** The results of all documents if possible; a row in History has only a hundred. */
   readonly fileResults?: readonly RunFileResult[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
@@ -90,7 +90,7 @@ interface DocumentCounts {
   readonly left: number;
 }
 
-/** The run's own counts, without the failures that their reasons know to be none. */
+/** The run's own counts, without the failures that are none by their reason. */
 function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
   const {
     phase,

@@ -83,7 +83,7 @@ export function folderInUseRow({ destFolder, destInUseBy }: RunCheckWorkflow, au
     : asChoice(row(`${facts}, so results from both workflows would end up mixed together.`), 'Run anyway');
 }
 
-/** The person may leave it as it is. */
+/** Makes a row a choice, which lets the person leave things as they are. */
 const asChoice = (row: RunCheckItem, label: string): RunCheckItem => ({
   ...row,
   severity: 'choice',

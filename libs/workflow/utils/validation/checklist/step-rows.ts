@@ -35,7 +35,7 @@ export function stepRows(steps: readonly OpenedStep[], auto: boolean): RunCheckI
   });
 }
 
-/** There is nothing to press: the step's own card removes it. */
+/** The row has no button, since the step's own card removes it. */
 const UNKNOWN_STEP: Row = {
   id: 'unknown-step',
   severity: 'blocker',
@@ -66,7 +66,7 @@ function afterProtect(
   };
 }
 
-/** No order helps. There is nothing to press: the person decides which of the two steps goes. */
+/** For two steps that no order makes compatible. There is no button: the person decides which of them goes. */
 function apart(step: OpenedStep, other: OpenedStep, line: string): Pick<RunCheckItem, 'explanation' | 'card'> {
   const [name, otherName] = [stepName(step), stepName(other)];
   const both = name === otherName ? `Two “${name}” steps` : `“${name}” and “${otherName}”`;
