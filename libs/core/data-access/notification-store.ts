@@ -5,7 +5,7 @@ import type { NotificationAction, NotificationKind, NotifyOptions } from '@orven
 
 /** How long a toast that isn't sticky stays. */
 export const NOTIFICATION_AUTO_DISMISS_MS = 6000;
-/** The most toasts at a time, not counting further sticky ones. */
+/** The most toasts at a time; only sticky ones may exceed it. */
 export const NOTIFICATION_MAX_VISIBLE = 5;
 
 export interface AppNotification {
