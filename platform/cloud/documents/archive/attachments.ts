@@ -3,7 +3,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
-/** Only the third part of the standard lets a document carry any files, and wants to know what they are to it. */
+/** Only PDF/A-3 allows attachments of any type, and each needs a stated relationship to the document. */
 export function settleAttachments(document: PDFDocument, conformance: string): void {
   const { catalog, context } = document;
   const names = catalog.lookup(name('Names'));

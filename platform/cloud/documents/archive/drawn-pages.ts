@@ -2,7 +2,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { layBeneath } from '../layers';
 import { PdfDocument } from '../pdfium';
 
-/** Pages that became one picture, since they held something that the archive file may not hold. */
+/** Finds pages that the conversion has turned into one picture, since they held what an archive file may not. */
 export function drawnPages(before: Uint8Array, after: Uint8Array): number[] {
   const [source, result] = [before, after].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
   try {
@@ -17,7 +17,7 @@ export function drawnPages(before: Uint8Array, after: Uint8Array): number[] {
   }
 }
 
-/** Such pages can be searched again: their text, which `texts` holds alone, lies beneath the picture. */
+/** Makes such pages searchable again: their text, which `texts` holds without drawings, goes beneath the picture. */
 export async function restoreText(document: PDFDocument, pages: number[], texts: Uint8Array): Promise<void> {
   const layers = await document.embedPdf(texts, pages);
   layers.forEach((layer, at) => {

@@ -12,15 +12,15 @@ interface Font {
   /** How many bytes a letter's number has. */
   bytes: 1 | 2;
   meanings: Meanings;
-  /** By label. */
+  /** The letters' numbers in the font; the place of a number in this list is its label. */
   codes: number[];
 }
 
 const name = (text: string): PDFName => PDFName.of(text);
-/** The letters that no text has; a font rarely needs more. */
+/** Labels are letters of Unicode's private area, which no text uses; a font rarely needs more. */
 const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
 const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
-/** A letter may have moved by a hair into the next square. */
+/** Places are compared in a grid of squares, and a tiny shift can move a letter into the next one. */
 const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as const));
 
 /**
@@ -30,7 +30,7 @@ const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as
 export async function restoreLetters(document: PDFDocument, source: Uint8Array): Promise<void> {
   const fonts = rewrittenFonts(document);
   if (fonts.size === 0) return;
-  // PDFium knows where a letter stands, but not its number in the font. As a meaning, it tells that too.
+  // PDFium tells a letter's meaning, but not its number in the font: so each number gets a label as its meaning.
   for (const { dict, bytes, codes } of fonts.values()) {
     const labels = codes.map((code, at) => [code, String.fromCharCode(FIRST_LABEL + at)] as const);
     setMeanings(document, dict, writeMeanings(new Map(labels), bytes));
@@ -42,7 +42,7 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
   }
 }
 
-/** By their names, which are unique. */
+/** The fonts that Ghostscript has written anew, by their names, which are unique. */
 function rewrittenFonts(document: PDFDocument): Map<string, Font> {
   const fonts = new Map<string, Font>();
   for (const [, dict] of document.context.enumerateIndirectObjects()) {
@@ -52,7 +52,7 @@ function rewrittenFonts(document: PDFDocument): Map<string, Font> {
     const hasOneByte =
       encoding instanceof PDFStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH');
     if (encoding instanceof PDFStream && !hasOneByte) {
-      // A table for a language, which says by itself what its numbers mean.
+      // The encoding is a standard one for a language, which defines what its numbers mean.
       dict.delete(name('ToUnicode'));
       continue;
     }
@@ -68,7 +68,7 @@ function rewrittenFonts(document: PDFDocument): Map<string, Font> {
 function setMeanings({ context }: PDFDocument, font: PDFDict, content: string): void {
   const stream = context.flateStream(content);
   const known = font.get(name('ToUnicode'));
-  // Each font has its own.
+  // The old table can go, since no other font uses it.
   font.set(name('ToUnicode'), context.register(stream));
   if (known instanceof PDFRef) context.delete(known);
 }

@@ -6,7 +6,7 @@ import { replaceByPicture } from '../redaction/page-as-picture';
 
 /** Every machine has a font for the others. */
 const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}])\p{L}/u;
-/** As recognised text is. */
+/** How a letter is drawn that only programs find, such as recognised text. */
 const INVISIBLE = 3;
 
 /**

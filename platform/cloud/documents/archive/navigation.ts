@@ -13,11 +13,11 @@ const ACTIONS = names('GoTo', 'GoToR', 'URI');
 const TURNS = names('NextPage', 'PrevPage', 'FirstPage', 'LastPage');
 /** How the document opens, and what it calls its pages. */
 const VIEW = names('PageMode', 'PageLayout', 'PageLabels', 'Lang');
-/** An archive file holds nothing that isn't printed as well. */
+/** Flag of an annotation that is printed, as an archive file asks of all of them. */
 const PRINTED = 4;
 const MAX_DEPTH = 16;
 
-/** Flattening would take the links, and Ghostscript many of them and of the bookmarks. */
+/** Takes out links and bookmarks, of which the conversion would lose many; `copyNavigation` brings them back. */
 export function removeNavigation(document: PDFDocument): void {
   const { catalog, context } = document;
   for (const key of ['Outlines', 'Dests']) catalog.delete(name(key));

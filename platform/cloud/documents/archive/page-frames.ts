@@ -17,7 +17,7 @@ export async function withPlainPages(bytes: Buffer): Promise<Buffer> {
     const whole = node.getInheritableAttribute(MEDIA_BOX);
     for (const key of [UNIT, ...AREAS]) node.delete(key);
     node.set(ROTATE, document.context.obj(0));
-    // Or one that all pages share would count.
+    // Without a crop box of its own, a page would take the one that all pages share.
     if (whole) node.set(name('CropBox'), whole);
   }
   return saveEdited(document);
@@ -40,7 +40,7 @@ export function restoreFrames(document: PDFDocument, source: PDFDocument): void 
   });
 }
 
-/** As a form, since patterns and gradients only move along with a form. */
+/** Moves the page's content as a form, since patterns and gradients wouldn't move otherwise. */
 function move(page: PDFPage, x: number, y: number): void {
   const { node } = page;
   const { context } = page.doc;

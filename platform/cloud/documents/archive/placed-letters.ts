@@ -2,7 +2,7 @@ import { lib, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { runsLeft } from '../reading/right-to-left';
 
-/** What one sign of a font stands for, such as “ti”, is one letter. */
+/** A letter of a page with its place; a ligature such as “ti” counts as one letter. */
 export interface PlacedLetter {
   text: string;
   /** In quarters of a point on the page as it is shown. */
@@ -12,7 +12,7 @@ export interface PlacedLetter {
 }
 
 const PER_POINT = 4;
-/** How the library gives a hyphen at the end of a line. */
+/** PDFium's codes for a hyphen at the end of a line. */
 const HYPHENS = [0x02, 0xfffe];
 
 export function placedLetters(page: PdfPage): PlacedLetter[] {

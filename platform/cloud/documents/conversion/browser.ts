@@ -28,7 +28,7 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
   const { html, title = '', isLandscape = false, size } = printed;
   const browser = await chromium.launch({
     executablePath: findChromium(),
-    // Chromium's own walls don't stand for the system's administrator.
+    // Chromium's sandbox doesn't work for root.
     chromiumSandbox: process.getuid?.() !== 0,
     args: ['--host-resolver-rules=MAP * ~NOTFOUND', '--disable-dev-shm-usage', '--disable-gpu'],
   });
@@ -64,7 +64,7 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
 function refuse(route: Route): Promise<void> {
   const request = route.request();
   if (request.url().startsWith('data:')) return route.continue();
-  // A page that wants to go elsewhere stays, where a failure would take its place while it is printed.
+  // Status 204 keeps the browser on the page that it prints; an aborted navigation would show an error page instead.
   return request.isNavigationRequest() ? route.fulfill({ status: 204 }) : route.abort();
 }
 

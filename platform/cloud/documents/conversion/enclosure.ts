@@ -46,7 +46,7 @@ export async function runEnclosed(program: Program, args: string[]): Promise<str
     return stdout + stderr;
   } catch (error) {
     const { code, stdout, stderr } = FAILURE.parse(error);
-    // It lives elsewhere, or nowhere.
+    // The program isn't in the enclosure's folders: it is installed elsewhere, or not at all.
     if (code === NOT_FOUND) return runProgram(program, args);
     throw new ProgramError(program, code ?? 'a signal', stdout + stderr);
   }

@@ -16,7 +16,7 @@ const SIGNATURES: readonly (readonly [FileKind, string])[] = [
   ['eps', '%!PS'],
   ['eps', '\xC5\xD0\xD3\xC6'],
 ];
-/** Text shows by nothing but its name what it is. */
+/** Text files show only by the end of their names what they are. */
 const TEXTS: Readonly<Record<string, FileKind>> = {
   '.svg': 'svg',
   '.html': 'html',
@@ -36,7 +36,7 @@ export function kindOf(name: string, bytes: Uint8Array): FileKind {
   throw new DocumentError('UnsupportedFile', `“${name}” is damaged, or not of the kind that its name says.`);
 }
 
-/** Other files have zeros early on; so has text of two bytes for each letter, but only after its mark. */
+/** Binary files have zeros near their beginning; so has UTF-16 text, which is known by its byte order mark. */
 const isText = (bytes: Uint8Array): boolean =>
   (bytes[0] === 0xff && bytes[1] === 0xfe) ||
   (bytes[0] === 0xfe && bytes[1] === 0xff) ||

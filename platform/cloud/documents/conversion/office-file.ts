@@ -1,10 +1,10 @@
 import { unzipSync } from 'fflate';
 import { DocumentError } from '../methods/method';
 
-/** What Office writes: other packages that LibreOffice could read aren't offered. */
+/** The folders in files from Word, Excel and PowerPoint; other packages that LibreOffice can read aren't supported. */
 const PARTS = /^(?:word|xl|ppt)\//;
 const OLD_STREAMS = ['WordDocument', 'Workbook', 'Book', 'PowerPoint Document'].map(streamName);
-/** A large table of figures packs to a twentieth; what unfolds further would never be done. */
+/** A large workbook packs to a twentieth of its size; one that unpacks to more than this would take too long. */
 const MAX_UNPACKED = 1024 ** 3;
 
 /** Raises what is wrong with the file before LibreOffice gets it, which would only say that it can't. */
@@ -42,7 +42,7 @@ function isProtected(file: Buffer): boolean {
   return isProtectedWord(file) || isProtectedExcel(file) || file.includes(PROTECTED_SLIDES);
 }
 
-/** The beginning of a text, of all versions since 97; their numbers follow. */
+/** How the text of a Word file begins in all versions since 97. */
 const TEXT = Buffer.from([0xec, 0xa5]);
 const TEXT_FLAGS = 10;
 const IS_ENCRYPTED = 0x0100;

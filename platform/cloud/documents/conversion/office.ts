@@ -8,7 +8,7 @@ import { runEnclosed } from './enclosure';
 
 interface OfficeTask {
   path: string;
-  /** Of the file as it came; it helps the program to find out what it is. */
+  /** Extension of the uploaded file, which helps LibreOffice to recognise its format. */
   extension: string;
   to: 'pdf' | 'pptx';
   /** Names the program's way of reading the file, where it has several. */
@@ -22,7 +22,7 @@ const SETTINGS = [
   ['Office.Common/Security/Scripting', 'MacroSecurityLevel', '3'],
   ['Office.Writer/Content/Update', 'Link', '0'],
   ['Office.Calc/Content/Update', 'Link', '1'],
-  // After each update it tests its own drawing for some seconds; a new profile looks like one.
+  // LibreOffice tests its graphics for some seconds after an update, and treats a new profile as one.
   ['Setup/Product', 'ooSetupLastVersion', '99.0'],
 ].map(
   ([path, name, value]) =>
@@ -36,7 +36,7 @@ ${SETTINGS.join('\n')}
 
 /** Converts with LibreOffice and answers where the result lies. */
 export async function convertOffice({ path, extension, to, importFilter }: OfficeTask): Promise<string> {
-  // With a profile in use the program does nothing and reports success.
+  // Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
   const folder = join(tmpdir(), randomUUID());
   const results = join(folder, 'results');
   const profile = await newProfile(join(folder, 'profile'));
@@ -49,14 +49,14 @@ export async function convertOffice({ path, extension, to, importFilter }: Offic
     ...(importFilter ? [`--infilter=${importFilter}`] : []),
     ...['--convert-to', to, '--outdir', results, document],
   ]);
-  // A document that it can't read is no failure to the program.
+  // LibreOffice reports success for a document that it can't read: only the missing result tells.
   const [result] = await readdir(results).catch((): string[] => []);
   if (result) return join(results, result);
   console.error('cloud: LibreOffice made no result:', output.trim());
   throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
 }
 
-/** Answers the option that names it. */
+/** Makes a profile for LibreOffice and answers the option that selects it. */
 export async function newProfile(folder: string): Promise<string> {
   await mkdir(join(folder, 'user'), { recursive: true });
   await writeFile(join(folder, 'user', 'registrymodifications.xcu'), PROFILE);

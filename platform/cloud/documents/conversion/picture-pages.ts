@@ -14,7 +14,7 @@ import type { PackedPicture } from '../pictures/file-pictures';
 
 /** In points. */
 const A4 = [595.28, 841.89] as const;
-/** A scanner says how large the paper was; cameras and screens say something. */
+/** From this resolution on, a picture counts as a scan, whose resolution tells the size of the paper. */
 const SCANNER_DPI = 150;
 const SCREEN_DPI = 96;
 const MAX_PIXELS = 200e6;

@@ -4,7 +4,7 @@ const DECLARED = /<meta[^>]+charset\s*=\s*["']?([\w-]+)|<\?xml[^>]+encoding\s*=\
 /** Japanese e-mail: its letters are written with those of ASCII, so that all of it is valid UTF-8 as well. */
 const SEVEN_BITS = /^iso-2022-jp$/i;
 
-/** By its mark, by what it says, as UTF-8 if it is valid, else as Windows wrote it in Western Europe. */
+/** Decodes by the byte order mark, else as UTF-8 if that is valid, else as the file declares, else as Windows-1252. */
 export function decodeText(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
@@ -14,7 +14,7 @@ export function decodeText(bytes: Uint8Array): string {
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes);
     } catch {
-      // Another encoding, or none that is known.
+      // The text has another encoding, or names an unknown one.
     }
   }
   return new TextDecoder('windows-1252').decode(bytes);
