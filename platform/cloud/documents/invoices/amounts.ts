@@ -19,7 +19,7 @@ const CENT = 0.015;
 const PERCENTAGE = /\(?\d+(?:[.,]\d+)?\s?%\)?/g;
 const MAX_CANDIDATES = 12;
 
-/** Above all, the sum has to be right: it tells the amounts from rates, dates and numbers beside the same words. */
+/** Picks amounts that add up: that tells them from rates, dates and numbers beside the same words. */
 export function readAmounts(places: readonly Place[], decimalSign: DecimalSign): Amounts {
   const candidates = (labels: readonly RegExp[]): Candidate[] =>
     labelled(places, labels).flatMap(({ text, rank }) => {
@@ -49,9 +49,9 @@ function consistent(subtotals: Candidate[], taxes: Candidate[], totals: Candidat
 }
 
 function likely([subtotal]: Candidate[], taxes: Candidate[], totals: Candidate[]): Amounts {
-  // Under the head of a column stands its first value; the whole is larger.
+  // Where the label heads a column, the column's first value is found as well; the total is the largest one.
   const total = totals.filter(({ rank }) => rank === totals[0]?.rank).sort((a, b) => b.value - a.value)[0]?.value;
-  // There may be several rates.
+  // An invoice with several tax rates has several tax amounts.
   const rest = total !== undefined && subtotal ? Math.round((total - subtotal.value) * 100) / 100 : 0;
   const sum = [...new Set(taxes.map(({ value }) => value))].reduce((all, value) => all + value, 0);
   if (rest > 0 && Math.abs(rest - sum) < CENT) return { subtotal: subtotal?.value ?? 0, tax: rest, total: total ?? 0 };
@@ -63,7 +63,7 @@ function likely([subtotal]: Candidate[], taxes: Candidate[], totals: Candidate[]
   };
 }
 
-/** The last amount of the text; a rate in front of it is none. */
+/** The last amount of the text; percentages don't count. */
 export function amountIn(text: string, decimalSign: DecimalSign): number | undefined {
   const words = text.replace(PERCENTAGE, ' ').replace(/[:*]/g, ' ').trim().split(/\s+/);
   for (let from = 0; from < words.length; from += 1) {

@@ -1,6 +1,6 @@
 import { plainWords } from './labels';
 
-/** By the first letters that no other month has, in the languages of the labels. */
+/** How the months' names begin, in the languages of the labels. */
 const MONTHS = [
   /^(?:jan|gen|ene|tammi)/,
   /^(?:feb|fev|helmi)/,
@@ -28,7 +28,7 @@ export function readDate(text: string, isMonthFirst: boolean): string | undefine
   const numeric = NUMERIC.exec(text);
   if (numeric) {
     const [, first, second, year] = numeric;
-    // One of them may be no month.
+    // A number above 12 can only be the day.
     const isSwapped = Number(second) > 12 || (isMonthFirst && Number(first) <= 12);
     return isSwapped ? dateOf(year, first, second) : dateOf(year, second, first);
   }

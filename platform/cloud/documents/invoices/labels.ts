@@ -4,7 +4,7 @@ const number = '(?: ?(?:number|num|no|nr|n|nummer|numero|id|#))?[.:]?';
 const labels = (...texts: string[]): RegExp[] =>
   texts.map((text) => new RegExp(`(?<![\\p{L}\\d])(?:${text})(?!\\p{L})`, 'u'));
 
-/** For texts in small letters without accents. */
+/** Patterns for texts in the form that `plainWords` gives them. */
 export const CODES = {
   invoiceNumber: labels(
     'invoice (?:number|num|no|nr|id|#|n)[.:]?|rechnungs(?:nummer|-?nr)[.:]?|rechnung nr[.:]?|facture (?:n°|no|numero)[.:]?|numero de (?:la )?facture',

@@ -7,7 +7,7 @@ import { plainWords } from './labels';
 /** A piece of a line, with what stands around it. */
 export interface Place extends Area {
   text: string;
-  /** For labels; as long as the text. */
+  /** The text as `plainWords` gives it, in which labels are searched. */
   plain: string;
   line: Line;
   page: number;

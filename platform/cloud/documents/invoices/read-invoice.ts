@@ -41,7 +41,7 @@ export function readInvoice(pages: readonly PageContent[]): Invoice {
   const codeOf = (labels: readonly RegExp[]): string | undefined =>
     firstOf(labelled(places, labels), ({ text: found }) => {
       const code = CODE.exec(found)?.[1];
-      // The day of a date is none.
+      // A number that belongs to a date is no code.
       const isDate =
         readDate(found, isMonthFirst) !== undefined && !readDate(found.replace(code ?? '', ''), isMonthFirst);
       return isDate ? undefined : code;
@@ -72,7 +72,7 @@ function firstOf<T, R>(items: readonly T[], read: (item: T) => R | undefined): R
   return undefined;
 }
 
-/** The one that is named most. */
+/** The currency that is named most often. */
 function currencyOf(text: string): string | undefined {
   const counts = new Map<string, number>();
   for (const [sign] of text.matchAll(CURRENCY)) {

@@ -48,7 +48,7 @@ export function verhoeff(text: string): boolean {
 const VIN_WEIGHTS = [8, 7, 6, 5, 4, 3, 2, 10, 0, 9, 8, 7, 6, 5, 4, 3, 2];
 const VIN_VALUES = '0123456789.ABCDEFGH..JKLMN.P.R..STUVWXYZ';
 
-/** Vehicles for North America; elsewhere the ninth place means nothing. */
+/** Checks the number of a vehicle for North America; elsewhere the ninth character is no check digit. */
 export function vehicleNumber(text: string): boolean {
   const rest =
     Array.from(text).reduce(

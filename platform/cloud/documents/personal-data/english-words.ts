@@ -47,7 +47,7 @@ export class EnglishWords {
     return this.#words?.has(name) ?? true;
   }
 
-  /** Of another language it would know hardly a word. */
+  /** Whether the dictionary knows most words of the text. */
   isEnglish(text: string): boolean {
     const words = text.match(/(?<!\p{L})\p{Ll}{3,}(?!\p{L})/gu) ?? [];
     return words.filter((word) => this.has(word)).length >= words.length * 0.8;

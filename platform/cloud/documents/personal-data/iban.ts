@@ -1,6 +1,6 @@
 import { countrySpecs, isValidIBAN } from 'ibantools';
 
-/** Something as long as an account's number may be; what follows it often looks like a part of it. */
+/** Anything that may begin with an IBAN; the words after one often look like a part of it. */
 export const IBAN_FORM = /\b[A-Z]{2}\d{2}(?:\s?[\dA-Z]){11,30}/g;
 
 /** The account's number at the beginning of the text, as it is written there; "" when there is none. */

@@ -8,7 +8,7 @@ export interface Kind {
   form: RegExp;
   /** What has to stand right in front of it, for values whose form says little. */
   label?: RegExp;
-  /** The part that counts, of something with the right form. */
+  /** Looks closer at a text with the right form: false rejects it, and a string is the part of it that counts. */
   check?: (text: string) => boolean | string;
 }
 

@@ -11,7 +11,7 @@ const LABELS = [
   ...['name', 'signed', 'signature', 'employee', 'patient', 'customer', 'client', 'attention', 'attn', 'contact'],
   ...['applicant', 'tenant', 'insured', 'beneficiary', 'dear', 'regards', 'sincerely'],
 ]
-  // Not by the flag: the name itself has to be written as one.
+  // Every case is listed, since the flag “i” would also accept names in small letters.
   .flatMap((word) => [word, word.charAt(0).toUpperCase() + word.slice(1), word.toUpperCase()])
   .join('|');
 
@@ -24,7 +24,7 @@ const FORMS = [
     'gu',
   ),
 ];
-/** What is called after somebody is nobody. */
+/** Words that make a name that of a company, a school or another thing. */
 const THINGS =
   /(?<!\p{L})(?:GmbH|AG|KG|Ltd|Limited|LLC|LLP|Inc|Corp|Company|Group|B\.?V|N\.?V|S\.?A|S\.?r\.?l|AB|University|College|School|Hospital|Bank|Hotel|Street|Road|Avenue|Airport|Foundation|Institute|Park|Beach|Island|Center|Centre)(?!\p{L})/u;
 
@@ -83,7 +83,7 @@ function unknownNames(text: string, words: EnglishWords): Span[] {
       to: run.from + to,
       word: text.slice(run.from + from, run.from + to),
     }));
-    // “Yesterday” before a name begins the sentence.
+    // A usual word before the name, such as “Yesterday” at the beginning of a sentence, isn't part of it.
     const isName = ({ word }: { word: string }): boolean => !words.has(word) || FIRST_NAMES.has(word.toLowerCase());
     const name = parts.slice(parts.findIndex(isName), parts.findLastIndex(isName) + 1);
     const [first, last] = [name[0], name.at(-1)];

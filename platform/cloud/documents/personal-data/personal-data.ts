@@ -12,7 +12,7 @@ interface Found extends Span {
 
 /** How far away the words may end that say what a value is. */
 const REACH = 60;
-/** Numbers without a country's code, as people write them there; otherwise years and page numbers would do. */
+/** How phone numbers without a country's code are written; looser forms would also match years and page numbers. */
 const PHONE_COUNTRIES = [
   { country: 'US', form: /^(?:1[ .-]?)?(?:\(\d{3}\)[ .-]?|\d{3}[ .-])\d{3}[ .-]\d{4}/ },
   { country: 'GB', form: /^\(?0/ },
@@ -23,7 +23,7 @@ const PHONE = /\+?\(?\d(?:[ ()/.-]{0,2}\d){5,14}(?!\d)/g;
 
 const NAME_LABEL =
   /(?<!\p{L})(?:(?:last|first|middle|full|given|family) ?name|surname|names?|employee|patient|applicant|tenant|signatory)[^\p{L}\d]*$/iu;
-/** All that stands in a field or a cell. */
+/** A field or a cell that holds nothing but what may be a name. */
 const FILLED_IN = /(?<=^|\n)\p{Lu}[\p{L}'-]*(?:,? \p{Lu}[\p{L}'-]*\.?){0,3}(?=\n|$)/gu;
 const CAPITALIZED = /(?<!\p{L})\p{Lu}\p{Ll}{3,}(?!\p{L})/gu;
 
@@ -75,7 +75,7 @@ export class PersonalDataFinder {
   }
 }
 
-/** Right below its label, or with a whole name in a column of them. */
+/** Whether a value stands right below a label for names, or is a full name further down in such a column. */
 function isNameField(value: string, [nearest = '', ...others]: readonly string[]): boolean {
   if (FIELD.test(value)) return false;
   return NAME_LABEL.test(nearest) || (value.includes(' ') && others.some((head) => NAME_LABEL.test(head)));
@@ -89,7 +89,7 @@ function matchesOf({ type, form, label, check }: Kind, text: string, isLabelled:
     if (label && !isLabelled(label, index)) continue;
     const counts = check?.(hit) ?? true;
     const value = (typeof counts === 'string' ? counts : hit).trimEnd();
-    // The next one may begin in the part that doesn't count.
+    // The next value may begin in the part that was cut off.
     if (typeof counts === 'string') pattern.lastIndex = index + Math.max(value.length, 1);
     if (counts) found.push({ type, from: index, to: index + value.length });
   }
