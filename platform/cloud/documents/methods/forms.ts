@@ -43,7 +43,7 @@ export const method = defineMethod({
 
 /** Also what everybody may read, but nobody change. */
 async function open(bytes: Buffer): Promise<PDFDocument> {
-  // It tells damaged documents from protected ones.
+  // PDFium tells damaged documents from those that need a password.
   PdfDocument.open(bytes).close();
   return PDFDocument.load(bytes, { updateMetadata: false, password: '' });
 }
@@ -78,7 +78,7 @@ function read(field: PDFField): Reading {
   return { type: 'button', value: null };
 }
 
-/** The library refuses rich text, and values that stand at a parent. */
+/** Looks an entry up in a field and its parents, since the library fails on rich text and on inherited values. */
 function inherited(dict: PDFDict, key: string): PDFObject | undefined {
   const parent = dict.lookup(PDFName.of('Parent'));
   return dict.lookup(PDFName.of(key)) ?? (parent && 'lookup' in parent ? inherited(parent as PDFDict, key) : undefined);

@@ -7,7 +7,7 @@ import { DocumentError, defineMethod } from './method';
 export const method = defineMethod({
   params: z.strictObject({
     language: z.string().default('english'),
-    // There is one way of reading here, and one of writing.
+    // Accepted without effect: there is only one way of recognising text, and one of writing the result.
     quality: z.string().optional(),
     compressionLevel: z.string().optional(),
     PDFVersion: z.string().optional(),

@@ -54,6 +54,6 @@ function placesIn(bytes: Uint8Array) {
 async function pack(input: string, output: string, forWeb: boolean): Promise<void> {
   const packing = ['--object-streams=generate', '--recompress-flate', '--compression-level=9'];
   const order = forWeb ? ['--linearize'] : [];
-  // 3: it has repaired something.
+  // Code 3 means success after repairs.
   await runProgram('qpdf', [...packing, ...order, input, output], { successCodes: [0, 3] });
 }

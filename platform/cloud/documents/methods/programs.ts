@@ -11,7 +11,7 @@ export interface ProgramOptions {
   successCodes?: readonly number[];
 }
 
-/** More of it is of no use to anybody. */
+/** Only the end of a longer output is kept, which tells the error. */
 const MAX_OUTPUT = 64 * 1024;
 
 /**
@@ -46,7 +46,7 @@ export class ProgramError extends DocumentError {
 
 export function missingProgram(program: Program): DocumentError {
   const packages = documentPackages.filter(({ command }) => command === program).map(({ name }) => name);
-  // The browser comes with the application; its package is called as it is.
+  // No package is listed for Chromium; Debian's has the program's name.
   const names = packages.length > 0 ? packages.join(' ') : program;
   return missingPackage(`The program “${program}” is not installed on this machine.`, names);
 }

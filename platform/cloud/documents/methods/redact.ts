@@ -25,7 +25,7 @@ import { markUnreadableFiles } from '../redaction/text-streams';
 import { removeUndrawn } from '../redaction/undrawn-objects';
 import { defineMethod, needsPassword } from './method';
 
-/** For photographs that were packed before and had to be written anew. */
+/** For photographs that redaction has changed, so that they must be packed again. */
 const JPEG_QUALITY = 90;
 /** How much of the time goes into scans, where their text has to be known. */
 const RECOGNITION_SHARE = 0.7;
@@ -78,7 +78,7 @@ export const method = defineMethod({
   },
 });
 
-/** Answers as well the pages of which nothing can be taken out safely. */
+/** Prepares a document for redaction; `painted` are the pages from which nothing can be taken out safely. */
 async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepared: Buffer; painted: number[] }> {
   const document = await openForEditing(source.save());
   removeHiddenCopies(document);
@@ -92,7 +92,7 @@ async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepare
   return { prepared: await saveEdited(document), painted };
 }
 
-/** Answers as well the pages that lost more than their boxes, or less. */
+/** Redacts the pages; `spoilt` are those that lost more than what lies in their boxes, or less. */
 function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, progress: (part: number) => void) {
   const document = PdfDocument.open(prepared);
   try {
@@ -116,7 +116,7 @@ function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, pr
   }
 }
 
-/** Pictures with black parts come back unpacked. */
+/** PDFium leaves pictures that it has blackened in part unpacked. */
 async function packNewPictures(document: PDFDocument, redacted: Buffer, known: ReadonlyMap<string, ShownPicture>) {
   const source = PdfDocument.open(redacted);
   try {

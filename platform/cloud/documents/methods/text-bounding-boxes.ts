@@ -11,7 +11,7 @@ import { placeBesidePages, textsBesidePages } from '../redaction/beside-pages';
 import { defineMethod } from './method';
 
 const MAX_LENGTH = 500;
-/** Of an account or a person, which each form and letter parts in its own way. */
+/** A number of an account or a person, which every document groups in its own way. */
 const NUMBER = /^[\d\s./()+–-]+$/;
 const LONG_NUMBER = 6;
 

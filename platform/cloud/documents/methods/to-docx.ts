@@ -8,7 +8,7 @@ import { figurePictures } from '../word/figure-pictures';
 import { wordDocument } from '../word/word-document';
 import { defineMethod } from './method';
 
-/** A document to go on writing in, with text that flows; LibreOffice would nail every line to its place. */
+/** Makes a Word document with text that flows; LibreOffice would fix every line at its place. */
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {

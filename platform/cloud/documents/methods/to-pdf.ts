@@ -65,7 +65,7 @@ async function distill(path: string): Promise<Buffer> {
   return readFile(`${name}.pdf`);
 }
 
-/** Other programs report success for a document without content. */
+/** Refuses a result without pages, for which the converting programs report success. */
 function withPages(pdf: Buffer): Buffer {
   const document = PdfDocument.open(pdf);
   const { pageCount } = document;

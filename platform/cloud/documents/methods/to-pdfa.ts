@@ -20,7 +20,7 @@ import { runProgram } from './programs';
 
 const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
 
-/** Of pages that have to become a picture. */
+/** Resolution of pages that have to become a picture. */
 const DPI = 300;
 const TEXT_ALONE = ['-dFILTERIMAGE', '-dFILTERVECTOR', '-dNOTRANSPARENCY'];
 
@@ -66,7 +66,7 @@ export const method = defineMethod({
     settleAttachments(result, conformance);
     writeProperties(result, properties, conformance);
     const path = join(folder, 'archived');
-    // The first part of the standard is older than packed objects.
+    // PDF/A-1 doesn't allow object streams.
     await writeFile(path, await result.save({ updateFieldAppearances: false, useObjectStreams: conformance !== '1b' }));
     return { files: [{ path, name: file.name }], several: false };
   },

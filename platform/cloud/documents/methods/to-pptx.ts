@@ -10,7 +10,7 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run({ files: [file], folder }) {
     if (!file) throw new Error('There is no document.');
-    // It says what is wrong with a document that LibreOffice would only fail on.
+    // PDFium says what is wrong with a document; LibreOffice would only fail.
     PdfDocument.open(await readFile(file.path)).close();
     const importFilter = 'impress_pdf_import';
     const slides = await convertOffice({ path: file.path, extension: '.pdf', to: 'pptx', importFilter });

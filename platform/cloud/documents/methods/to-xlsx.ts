@@ -85,7 +85,7 @@ function cellOf(words: Word[], decimalSign: DecimalSign): Row[number] {
   return { value, type: Number, ...formatOf(number), ...style };
 }
 
-/** As the document shows it. */
+/** The cell format that shows a number as the document does. */
 function formatOf({ decimals, isGrouped, before, after }: ReadNumber): { format?: string } {
   if (decimals === 0 && !isGrouped && !before && !after) return {};
   const digits = `${isGrouped ? '#,##0' : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;

@@ -36,7 +36,7 @@ async function runningProcesses(request: string): Promise<RunningProcess[]> {
   const found = await Promise.all(
     pids.map(async (pid) => {
       const [stat, environment] = await Promise.all(
-        // Another user's, or gone by now.
+        // Unreadable if the process belongs to another user or has ended.
         ['stat', 'environ'].map((file) => readFile(`/proc/${pid}/${file}`, 'latin1').catch(() => '')),
       );
       // The name before the bracket may hold anything; then come state, parent, group, session.

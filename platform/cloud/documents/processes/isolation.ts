@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
 const WITHOUT_NETWORK = ['unshare', '--user', '--map-current-user', '--net'];
-/** In a world of processes of its own, which ends with the first of them. */
+/** Starts a command in a process namespace of its own, in which everything ends with the first process. */
 const ALONE = [...WITHOUT_NETWORK, '--pid', '--fork', '--kill-child', '--mount-proc'];
 
 let known: Promise<string[]> | undefined;

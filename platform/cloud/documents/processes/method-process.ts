@@ -9,7 +9,7 @@ import { isMethod, loadMethod } from '../methods/registry';
 
 /** The process of one request: it gets its task, tells its progress and result, and is ended by the service. */
 process.once('message', (message) => void run(message).then(answer));
-// Without the service nobody else cleans up.
+// If the service ends first, this process has to clean up by itself.
 process.once('disconnect', () => void leave());
 
 async function run(message: unknown): Promise<MethodAnswer> {

@@ -10,7 +10,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { isolation } from './isolation';
 import { MethodRunner } from './method-runner';
 
-/** Some systems don't let a process have a world of its own. */
+/** Whether this system allows process namespaces. */
 const isAlone = (await isolation()).includes('--pid');
 
 describe('the process of a request', () => {

@@ -69,7 +69,7 @@ export class MethodRunner {
   }
 }
 
-/** Held by the system, even for a process that no longer listens to anybody. */
+/** Limits that the operating system enforces, even on a process that hangs. */
 function limits(limitMs: number): string[] {
   const seconds = Math.ceil(limitMs / 1000) * CORES;
   return [`--data=${MAX_MEMORY}`, `--fsize=${MAX_FILE_BYTES}`, `--cpu=${seconds}`, '--core=0'];
