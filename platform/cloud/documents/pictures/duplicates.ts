@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { PDFArray, PDFDict, PDFRawStream, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 
-/** Fonts name their parts, which have to become one first. */
+/** Equal fonts only become one after their equal parts have, so it takes several rounds. */
 const ROUNDS = 3;
 
 /** Merged documents bring the same logo and the same fonts many times; afterwards one of each is used. */

@@ -38,9 +38,9 @@ export function readPixels({ stream, width, height }: FilePicture): { image: Sha
   if (!channels || !isPlain || numberIn(dict, 'BitsPerComponent') !== 8) return undefined;
 
   const filter = onlyFilter(dict);
-  // Gray would become colored on the way, and the file still call it gray.
+  // Otherwise gray pixels would become colored, while the document still declares them gray.
   const colors = channels === 1 ? 'b-w' : 'srgb';
-  // The file's own colors count, not those that a picture names inside of itself.
+  // The colors that the document declares count, not a profile inside the JPEG file.
   if (filter === name('DCTDecode')) {
     return { image: sharp(stream.contents, { ignoreIcc: true }).toColourspace(colors), isLossless: false };
   }

@@ -59,14 +59,14 @@ export async function replaceByLayers(document: PDFDocument, picture: FilePictur
       L: add(colors, { ...colored, Width: across, Height: down, Mask: mask }),
     },
   };
-  // Pages go on drawing it as what it was: a picture of one unit by one.
+  // Pages draw a picture one unit wide and high, so the form that replaces it has that size too.
   const [x, y] = [stencil.width / width, stencil.height / height];
   const form = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 1, 1], Resources: resources };
   context.assign(picture.ref, context.stream(`q /P Do ${x} 0 0 ${y} 0 ${1 - y} cm /L Do Q`, form));
   return true;
 }
 
-/** True for a picture that nothing else depends on. */
+/** Whether layers can replace the picture: not if it has a transparency of its own. */
 export const canBeLayered = ({ stream }: FilePicture): boolean => !stream.dict.has(PDFName.of('SMask'));
 
 async function separate(image: Sharp, width: number, height: number): Promise<Layers | undefined> {
@@ -112,7 +112,7 @@ function tintOf(sums: Float64Array): Buffer {
   return tint;
 }
 
-/** As a fax packs them. The one tile of a TIFF file holds just that; its sides are multiples of 16. */
+/** Packs the letters as a fax does: the one tile of a TIFF file holds just that data. Its sides are multiples of 16. */
 async function packLetters(letters: Buffer, width: number, height: number) {
   const [tileWidth, tileHeight] = [width, height].map((side) => Math.ceil(side / 16) * 16) as [number, number];
   const tiff = await sharp(letters, { raw: { width, height, channels: 1 } })

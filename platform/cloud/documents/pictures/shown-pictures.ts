@@ -6,7 +6,7 @@ import type { PdfDocument, PdfPage } from '../pdfium';
 export interface ShownPicture {
   /** In points, where it is shown largest. */
   longestSide: number;
-  /** It is all that a page shows. */
+  /** Whether a page shows nothing but this picture. */
   isScan: boolean;
 }
 

@@ -14,7 +14,7 @@ export interface PictureQuality {
 }
 
 const AT_ONCE = 3;
-/** Less than a tenth isn't worth another loss. */
+/** A picture is only replaced if that saves a tenth: less isn't worth another loss of quality. */
 const MIN_GAIN = 0.9;
 
 /** Writes each picture anew where that saves something; without `quality` nothing of it is lost. */
@@ -62,7 +62,7 @@ async function pack(image: Sharp, isLossless: boolean, quality: PictureQuality |
   if (!quality) return packLossless(image);
   const jpeg = await packAsJpeg(image, quality.jpeg);
   if (!isLossless) return jpeg;
-  // Diagrams and pictures of screens pack well without a loss, and show it; photographs do neither.
+  // Diagrams and screenshots pack well without a loss, and suffer visibly from one; photographs are the opposite.
   const lossless = await packLossless(image);
   return lossless.data.length < jpeg.data.length * 3 ? lossless : jpeg;
 }

@@ -19,7 +19,7 @@ const MAX_AT_ONCE = 3;
 const TRIAL_PAGES = 8;
 
 export interface RecognitionOptions {
-  /** The wire's name of it. */
+  /** The language as the request names it, such as “english”. */
   language?: string;
   /** Indices from 0; every page when left out. */
   pages?: readonly number[] | undefined;
@@ -47,7 +47,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     const document = await openForEditing(bytes);
     const started = performance.now();
     let done = 0;
-    // A letterhead looks the same on every page.
+    // The same picture on several pages, such as a letterhead, is only read once.
     const known = new Map<string, Promise<Buffer>>();
     const readOnce = ({ file, dpi }: PageImage): Promise<Buffer> => {
       const key = createHash('sha256').update(file).digest('base64');

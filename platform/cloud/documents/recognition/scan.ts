@@ -27,7 +27,7 @@ export function unreadPlaces(page: PdfPage, everything = false): Box[] {
   const pictures = [...images, ...stampsOf(page)]
     .map((bounds) => cut(bounds, page.box))
     .filter(([left, bottom, right, top]) => right - left > MIN_WIDTH && top - bottom > MIN_HEIGHT);
-  // What another recognition has laid over a picture is its text.
+  // Invisible letters over a picture come from an earlier recognition, which needn't be repeated.
   const hidden = pictures.length > 0 ? invisibleLetters(page, letters) : [];
   return [
     ...pictures.filter((picture) => countIn(picture, hidden) < FEW_LETTERS),
@@ -35,7 +35,7 @@ export function unreadPlaces(page: PdfPage, everything = false): Box[] {
   ];
 }
 
-/** Most pages are, and to look at each of their letters would take as long as to read them. */
+/** A quick check for the usual page: looking at each of its letters would take as long as reading them. */
 function isPlainText(page: PdfPage): boolean {
   const count = lib.FPDFPage_CountObjects(page.handle);
   return (
@@ -57,7 +57,7 @@ function isScan(page: Box, letters: readonly Character[], objects: ReturnType<ty
 export const lettersOf = (page: PdfPage): Character[] =>
   page.characters().filter(({ text, invented }) => !invented && text.trim());
 
-/** Those that can stay hidden while the rest of the page is read. */
+/** The letters that needn't be recognised, since their meaning is known. */
 export function readableLetters(page: PdfPage): Character[] {
   const letters = lettersOf(page);
   const unreadable = new Set(unreadableWords(page, letters).flat());

@@ -12,7 +12,7 @@ const MEANINGLESS = /^[\p{Cc}\p{Co}\p{Cn}\uFFFD\u2460-\u27BF]$/u;
 const STEP = 4;
 const LETTER = /\p{sc=Latin}/u;
 const VOWEL = /[aeiouy]/iu;
-/** Of the letters; in every language that is written with them there are more. */
+/** The share of vowels in a text; every language with Latin letters has more. */
 const FEWEST_VOWELS = 0.2;
 
 /** A quick look at some of a page's letters; the words themselves tell more. */
