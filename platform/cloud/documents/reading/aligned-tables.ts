@@ -114,7 +114,7 @@ function isTable(rows: readonly Word[][][]): boolean {
   const cells = rows.flat();
   const filled = cells.filter((cell) => cell.length > 0);
   if (filled.flat().length / filled.length > MAX_WORDS || filled.length < cells.length * 0.4) return false;
-  // Beside a column of text stands a word here and there.
+  // Rows with mostly one filled cell are a column of text with a stray word beside it.
   if (rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length < rows.length / 2) return false;
   // The signs in front of a list's entries are no column.
   const first = rows.flatMap(([cell]) => (cell?.length ? [cell.map((word) => word.text).join('')] : []));

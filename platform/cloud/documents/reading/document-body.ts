@@ -18,7 +18,7 @@ export interface BodyPage {
 export function documentBody(pages: readonly PageContent[]): { running: RunningLines[]; body: BodyPage[] } {
   const running = runningLines(pages);
   const body: BodyPage[] = [];
-  /** Ends the page before. */
+  /** The table at the end of the page before, which may go on here. */
   let open: Table | undefined;
   pages.forEach((page, index) => {
     const content = without(page, [...(running[index]?.head ?? []), ...(running[index]?.foot ?? [])]);

@@ -31,7 +31,7 @@ export function figuresOf(
     ...across.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at })),
     ...down.map(({ from, to, at }) => ({ x0: at, x1: at, y0: from, y1: to })),
   ];
-  // Those of axes stand beside the figure.
+  // The labels of a chart's axes stand beside it.
   const labels = linesOf(words).flatMap((line) => line.parts.filter((part) => part.words.length <= LABEL_WORDS));
   return clustersOf(parts)
     .filter((figure) => widthOf(figure) > MIN_SIZE && heightOf(figure) > MIN_SIZE && figure.weight >= MIN_PARTS)

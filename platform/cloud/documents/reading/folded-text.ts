@@ -8,7 +8,7 @@ const ARABIC_DIGIT = /^[\u0660-\u0669\u06F0-\u06F9]$/;
 /** Letters that are written in more than one way, as their most usual one. */
 const ALIKE: Readonly<Record<string, string>> = {
   ...{ ß: 'ss', ẞ: 'ss', æ: 'ae', œ: 'oe', ø: 'o', đ: 'd', ł: 'l', ı: 'i', ё: 'е' },
-  // Readers of mathematics take it for the Greek letter.
+  // The mathematical sign looks like the Greek letter, and people search for that.
   '∆': 'δ',
   ...{ ى: 'ي', ی: 'ي', ې: 'ي', ک: 'ك', ڪ: 'ك', ٱ: 'ا', ة: 'ه', ە: 'ه', ہ: 'ه', ھ: 'ه', ۀ: 'ه' },
   ...{ '׳': "'", '״': '"' },
@@ -42,7 +42,7 @@ export interface Folded {
   places: number[];
 }
 
-/** The same with the way back. */
+/** Folds a text and tells where each of its letters stood. */
 export function foldWithPlaces(text: string): Folded {
   let folded = '';
   const places: number[] = [];

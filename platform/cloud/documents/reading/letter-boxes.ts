@@ -8,7 +8,7 @@ import type { Upright } from './upright';
 /** How the library gives a hyphen that parts a word at the end of a line. */
 export const isLineEndHyphen = (text: string): boolean => text === '\u0002' || text === '\uFFFE';
 
-/** Whether something else than a blank lies between them. */
+/** Whether two letters are further apart than by a blank, or on different lines. */
 export const isApart = (a: Area, b: Area): boolean =>
   Math.max(b.x0 - a.x1, a.x0 - b.x1) > 1.1 * heightOf(a) || Math.abs(b.y1 - a.y1) > 0.7 * heightOf(a);
 

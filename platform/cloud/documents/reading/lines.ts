@@ -41,7 +41,7 @@ export function linesOf(words: readonly Word[]): Line[] {
     const row = findRecent(
       rows,
       ({ y0, y1 }) => middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4,
-      // Words come by their feet, so a row far above is complete.
+      // Words are sorted by their lower edge, so a row far above gets no more of them.
       ({ y1 }) => word.y0 > y1 + 100,
     );
     if (row) Object.assign(row, around([row, word])).words.push(word);

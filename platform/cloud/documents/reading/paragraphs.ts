@@ -10,13 +10,13 @@ interface TextLine extends Area {
 export interface Paragraph extends Area {
   lines: TextLine[];
   align: 'left' | 'center' | 'right' | 'justified';
-  /** Its sign is drawn, not written. */
+  /** Whether the paragraph belongs to a list whose bullets are drawn, not written. */
   hasBullet: boolean;
 }
 
-/** Between words of a line; columns and entries of a form stand further apart. */
+/** The widest gap between two words of a line; columns and entries of a form stand further apart. */
 const MAX_GAP = 2.5;
-/** In points, of a dot in front of an entry. */
+/** The largest size of a drawn bullet, in points. */
 const MAX_SIGN = 7;
 /** How wide running text is at least, in heights of its lines. */
 const MIN_RUNNING = 15;
@@ -26,7 +26,7 @@ const NUMBER = /^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5})[.)])+$/u;
 export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.test(word.text);
 
 interface ParagraphOptions {
-  /** Small ones in front of a line are signs of a list. */
+  /** Shapes on the page, of which small ones in front of a line are bullets. */
   drawings?: readonly Area[];
   /** Where lines break, if that is known. */
   right?: number;
@@ -81,7 +81,7 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, m
     const [word] = next.words;
     return !word || line.x1 + widthOf(word) + word.size * 0.2 > right - 1;
   };
-  // The lines of an address are as long as what they say.
+  // Short lines that leave room at their end, as in an address, are paragraphs of their own.
   const fullLines = block.slice(1).filter((next, index) => isFull(block[index] ?? next, next)).length;
   const isNarrow = margin === undefined && widthOf(frame) < MIN_RUNNING * heightOf(block[0] ?? frame);
   if (isNarrow && fullLines < Math.max(4, block.length * 0.75)) return block.map((line) => [line]);
@@ -111,7 +111,7 @@ function joinColumns(paragraphs: readonly TextLine[][]): TextLine[][] {
   return result;
 }
 
-/** One of a list. */
+/** Whether a line begins an entry of a list. */
 const isEntry = ({ words: [first, second] }: TextLine): boolean =>
   !!first && !!second && (BULLET.test(first.text) || NUMBER.test(first.text));
 

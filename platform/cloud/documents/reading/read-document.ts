@@ -100,7 +100,7 @@ function turnUpright(page: PdfPage): void {
   if (turns !== page.rotation) lib.FPDFPage_SetRotation(page.handle, turns);
 }
 
-/** By some of the letters, from all over the page. */
+/** Which way most text of the page runs, judged by a sample of its letters. */
 const turnsOf = (page: PdfPage): number =>
   page.withText((text) => {
     const count = lib.FPDFText_CountChars(text);

@@ -6,7 +6,7 @@ import type { Upright } from './upright';
 
 /** Hebrew, Arabic and their neighbours; figures in them run to the right. */
 const RIGHT_TO_LEFT = /[\u0590-\u065F\u066D-\u06EF\u06FA-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
-/** Between words and between letters, in sizes of them. */
+/** In letter sizes: words further apart than the first form no phrase, and a gap wider than the second is a blank. */
 const [MAX_BLANK, MIN_BLANK] = [0.9, 0.15];
 const OPENING = new Map([
   [')', '('],

@@ -88,7 +88,7 @@ function readGrid({ across, down }: Grid, words: readonly Word[]): Table | undef
     rows: cells.length > MAX_FRAMES ? cells : cells.flatMap(splitRow),
     columns: xs.slice(0, -1),
   });
-  // Lines behind a chart hold its labels at most.
+  // The grid behind a chart has text in few of its cells.
   const filled = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length;
   if (rows.length < 2 || (rows[0]?.length ?? 0) < 2 || filled < Math.max(2, rows.length * 0.3)) return undefined;
   return { ...area, isRuled: true, rows, columns };

@@ -7,7 +7,7 @@ import type { PageContent } from './page-content';
 /** How much of a page's height its head and its foot take at most. */
 const EDGE = 0.12;
 const FEW_PAGES = 2;
-/** Left and right pages may have their own. */
+/** The share of pages that must have a line; left and right pages may have different ones. */
 const SHARE = 0.35;
 
 export interface RunningLines {

@@ -1,13 +1,13 @@
 import { heightOf, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 
-/** Fewer may as well be the numbers of rows. */
+/** Fewer single characters may also be the numbers of rows. */
 const FEWEST = 4;
 /** Between two letters, in heights of them. */
 const [MIN_GAP, MAX_GAP] = [0.1, 3];
 /** By how much equal distances may differ. */
 const TOLERANCE = 0.15;
-/** Where a box was left empty. */
+/** Up to this many usual distances, a gap is a box that was left empty. */
 const MAX_BOXES = 3.5;
 
 /** What stands between a letter and the one before it. */

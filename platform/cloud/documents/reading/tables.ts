@@ -24,7 +24,7 @@ export function layoutOf(content: PageContent): Layout {
   return { tables: tables.sort((a, b) => a.y0 - b.y0), figures };
 }
 
-/** Whether their lines are drawn or not. */
+/** All tables of a page, with and without drawn lines. */
 export const tablesOf = (content: PageContent): Table[] => layoutOf(content).tables;
 
 /** A frame around a whole list says nothing about its columns: such a cell is a table of its own. */

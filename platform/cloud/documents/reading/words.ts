@@ -7,7 +7,7 @@ import type { Font, Word } from './lines';
 import { joinPhrases, runsLeft } from './right-to-left';
 import type { Upright } from './upright';
 
-/** Lighter text stood on a dark ground, which is lost. */
+/** Lighter text becomes black, since the dark background behind it is lost. */
 const MAX_LIGHTNESS = 200;
 
 interface Style {
@@ -45,7 +45,7 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       const area = upright.toArea(character.box);
       const { font, scale, ...style } = styleOf(character);
       isRecognised ||= style.isRecognised;
-      // So a scan's drawn lines are read.
+      // Text recognition reads the drawn lines of a scan as this sign.
       if (style.isRecognised && character.text === '|') continue;
       const size = character.size * scale || area.y1 - area.y0;
       const letter = isLineEndHyphen(character.text) ? '-' : character.text;

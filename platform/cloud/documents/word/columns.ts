@@ -41,7 +41,7 @@ export function columnsOf(items: readonly Item[]): ColumnGroup[] {
   return groups;
 }
 
-/** A title or a date at the right side is none. */
+/** Whether the items are high enough for a column; a title or a date at the right side isn't. */
 const isColumn = (items: readonly Item[]): boolean => heightOf(around(items)) > MIN_HEIGHT;
 
 const isBeside = (item: Item | undefined, next: Item | undefined): boolean =>

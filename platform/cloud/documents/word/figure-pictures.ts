@@ -11,7 +11,7 @@ export interface FigurePicture extends Area {
 
 const DPI = 200;
 const MAX_PIXELS = 30e6;
-/** A photograph grows with a packing that loses nothing. */
+/** In bytes: a larger picture is a photograph, which packs better as JPEG. */
 const MAX_LOSSLESS = 200_000;
 
 /** Cuts the figures out of the page as it is shown, so that everything that lies on them is there. */

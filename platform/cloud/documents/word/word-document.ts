@@ -56,7 +56,7 @@ export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
 interface Section {
   properties: ISectionPropertiesOptions;
   children: (Paragraph | Table)[];
-  /** The page ends with it because there was no more room. */
+  /** Whether the section fills its page, so that its text may go on in the next one. */
   isFull: boolean;
 }
 

@@ -72,7 +72,7 @@ function spanOf(row: readonly Word[][], column: number, columns: readonly number
 
 const isHead = (row: readonly Word[][]): boolean => row.flat().every((word) => word.font.bold);
 
-/** Figures are: their right sides stand under each other, and the left ones don't. */
+/** Whether a column is aligned to the right, as figures are: only the right sides of its texts line up. */
 function isFlushRight(cells: readonly Word[][]): boolean {
   const areas = cells.filter((cell) => cell.length > 0).map(around);
   const isFlush = (side: 'x0' | 'x1'): boolean => areas.every((area) => near(area[side], areas[0]?.[side] ?? 0, 2));
