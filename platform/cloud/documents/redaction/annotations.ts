@@ -5,7 +5,7 @@ import type { Box, PdfDocument } from '../pdfium';
 import { touches } from './regions';
 
 const name = (text: string): PDFName => PDFName.of(text);
-/** Stands in what has to leave the file once its look has become part of the page. */
+/** Marks what has to leave the file once its look has become part of the page. */
 const DOOMED = name('OstrelDoomed');
 const [LINK, POPUP, WIDGET] = [2, 16, 20];
 

@@ -3,7 +3,7 @@ import type { PdfDocument } from '../pdfium';
 import { plainLetters } from '../reading/page-text';
 import type { BoundingBox } from '../reading/upright';
 
-/** In points; a letter is one wide. */
+/** Height of a line in points; each letter is one point wide. */
 const LINE = 10;
 const PROPERTIES = ['Title', 'Author', 'Subject', 'Keywords'];
 const MAX_BOOKMARKS = 10_000;

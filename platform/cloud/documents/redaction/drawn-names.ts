@@ -47,7 +47,7 @@ function endOfText(content: string, start: number): number {
     else if (sign === '(') depth += 1;
     else if (sign === ')' && (depth -= 1) === 0) return at + 1;
   }
-  // A damaged one hides nothing of what follows.
+  // A text without an end is damaged, and what follows is read as usual.
   return start + 1;
 }
 

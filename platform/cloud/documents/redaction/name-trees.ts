@@ -4,7 +4,7 @@ import { isDoomed } from './annotations';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
-/** Readers look names up by their order, which new names have changed; what was taken out has left only its name. */
+/** Sorts the trees of names anew: readers search them by order, which changed names have broken. */
 export function orderNames({ catalog, context }: PDFDocument): void {
   const trees = catalog.lookup(name('Names'));
   const structure = catalog.lookup(name('StructTreeRoot'));

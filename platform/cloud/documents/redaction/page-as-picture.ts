@@ -19,7 +19,7 @@ export async function replaceByPicture(
   boxes: readonly Box[],
 ): Promise<void> {
   const { picture, box, scale } = source.page(index, (page) => {
-    // The new page is turned as the old one was.
+    // The page is drawn unturned, since the new one keeps its rotation.
     lib.FPDFPage_SetRotation(page.handle, 0);
     const dpi = possibleDpi(page, DPI);
     return { picture: page.render(dpi), box: page.box, scale: dpi / 72 };

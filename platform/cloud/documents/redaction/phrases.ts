@@ -4,7 +4,7 @@ const MIN_LETTERS = 4;
 const SHORT_NAME = /^[\p{Lu}\p{Lo}][\p{L}\p{M}]+$/u;
 const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
 const BLACK = '█';
-/** Of the file, in either of its records: no text of the document. */
+/** A date in the document's properties, which isn't part of its text. */
 const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
 /** Signs that are written in more than one way. */
 const ALIKE = [`'‘’‛´\``, '"“”„«»', '-–—‐‑−'].map((signs) => [signs, `[${signs.replace('-', '\\-')}]`] as const);
@@ -29,10 +29,10 @@ export function cleanerOf(removed: readonly string[]): Cleaner | undefined {
 
   return (text, isName = false) => {
     if (DATE.test(text)) return text;
-    // A bookmark may be a part of a longer line.
+    // A bookmark may repeat only a part of a removed line.
     if (!isName && text.length <= lines.length && isLong(text) && lines.includes(` ${wordsOf(text)} `)) return BLACK;
     const rest = black(text);
-    // Only what hides a phrase in another way of writing it has to change that.
+    // The text keeps its own way of writing, unless a phrase is only found in the usual one.
     const usual = plain(rest);
     const last = black(usual);
     return last === usual ? rest : last;

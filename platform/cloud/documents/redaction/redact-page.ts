@@ -11,7 +11,7 @@ const CELL = 8;
 const MAX_DIFFERENCE = 24;
 /** A rectangle with rounded corners has nine. */
 const MAX_PLAIN_SEGMENTS = 12;
-/** Beyond the largest page; farther away places lose their fractions. */
+/** Objects wait at this distance, beyond the largest page; further away their places lose precision. */
 const ELSEWHERE = 20_000;
 const NOWHERE: Box = [0, 0, 0, 0];
 /** Four corners of two numbers. */

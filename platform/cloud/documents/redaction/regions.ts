@@ -86,7 +86,7 @@ function splitAt<T>(items: readonly T[], isEnd: (item: T) => boolean): T[][] {
 
 /** Whether a letter lies in the box, and doesn't just reach into it from the next line. */
 export function hides(box: Box, character: Character): boolean {
-  // Some fonts call what they draw a blank.
+  // Some fonts declare a letter that they draw to be a blank.
   const isLetter = character.text.trim() !== '' || isDrawn(character);
   return isLetter && !character.invented && touches(coreOf(character), box);
 }

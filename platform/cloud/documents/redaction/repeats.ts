@@ -15,7 +15,7 @@ const SHOWN_NOTE = [...SHOWN, ...['Contents', 'RC'].map(name)];
 /** Says in which font a field is drawn. */
 const FONT = name('DA');
 const PLACES = ['D', 'Dest'].map(name);
-/** Fields, places and parts are known by these, so that two must never become one. */
+/** Fields, places and parts of the document are identified by these entries, so different ones must stay different. */
 const NAMES = [...PLACES, ...['T', 'ID'].map(name)];
 
 /** Blacks out the removed text wherever the document says it again beside its pages. */
@@ -33,11 +33,11 @@ function cleanTexts(document: PDFDocument, cleaned: Cleaner): void {
   const shown = shownTexts(document);
   const renamed = renamer(cleaned);
 
-  /** Answers what has to stand in its place, if anything. */
+  /** Answers the text that has to replace an entry, or undefined if it can stay. */
   const clean = (entry: PDFObject, isName: boolean): PDFObject | undefined => {
     const value = context.lookup(entry);
     if (!(value instanceof PDFString) && !(value instanceof PDFHexString)) {
-      // What has a number of its own gets its turn anyway.
+      // Only what stands right here is visited: objects with a number of their own get their turn anyway.
       if (value && value === entry) visit(value);
       return undefined;
     }
@@ -62,7 +62,7 @@ function cleanTexts(document: PDFDocument, cleaned: Cleaner): void {
         const rest = isPlace ? name(renamed(entry.decodeText())) : clean(entry, NAMES.includes(key));
         if (!rest) continue;
         object.set(key, rest);
-        // The look of what nobody sees now; readers draw it anew when a script shows it.
+        // A hidden annotation may show the text in its look; readers draw it anew when a script reveals it.
         if (!shown.has(object)) object.delete(name('AP'));
       }
     }

@@ -3,7 +3,7 @@ import { recogniseText } from '../recognition/recognise';
 import { planRedactions } from './regions';
 import type { Redactions } from './regions';
 
-/** A text of nothing but its end. */
+/** Size of an empty text in bytes: its end mark. */
 const EMPTY = 2;
 
 /** What stands in the boxes on scans, where the document has titles or files that may repeat it. */

@@ -10,7 +10,7 @@ export function removeSpoken(document: PDFDocument, marks: ReadonlyMap<number, R
   const pages = new Map([...marks].map(([index, numbers]) => [document.getPage(index).ref, numbers]));
   for (const element of dictsOf(document.context)) {
     if (!element.has(name('S')) || !holds(element, pages)) continue;
-    // What stands around it may say the whole.
+    // The elements around this one may say the same text as part of theirs.
     const seen = new Set<PDFDict>();
     for (
       let around: unknown = element;
@@ -30,7 +30,7 @@ function holds(element: PDFDict, pages: ReadonlyMap<PDFRef, ReadonlySet<number>>
     children instanceof PDFArray ? Array.from({ length: children.size() }, (_, at) => children.lookup(at)) : [children];
   return list.some((child) => {
     const isReference = child instanceof PDFDict;
-    // Of an annotation that was taken out.
+    // The element belongs to an annotation that was taken out.
     if (isReference && child.has(name('Obj')) && !child.lookup(name('Obj'))) return true;
     const number = isReference ? child.lookup(name('MCID')) : child;
     const place = (isReference && child.get(name('Pg'))) || page;

@@ -7,7 +7,7 @@ import { doom, isDoomed } from './annotations';
 import type { Cleaner } from './phrases';
 
 const name = (text: string): PDFName => PDFName.of(text);
-/** Of files whose words no search finds, though they may be written in letters. */
+/** How files begin that look like text, but whose words can't be searched. */
 const PACKED = /^\s*(%PDF|%!PS|\{\\rtf|MIME-Version:)/;
 /** The beginning of an element or attribute, which is no text of the document; else text. */
 const MARKUP = /(<[/?]?[\w:.-]+|\s[\w:.-]+=["'])|[^<>"]+/g;
@@ -40,7 +40,7 @@ function readText(stream: PDFObject | undefined): Text | undefined {
     const isBinary = /[^\P{Cc}\s]/u.test(content) || PACKED.test(content);
     return isBinary ? undefined : { content, isUtf8: isUtf8(bytes) };
   } catch {
-    // Packed as only pictures are.
+    // The stream is packed in a way that only pictures use.
     return undefined;
   }
 }
@@ -81,7 +81,7 @@ function drawnStreams(document: PDFDocument): Set<PDFObject> {
   const waiting: (PDFObject | undefined)[] = document.getPages().flatMap(({ node }) => [
     node.get(name('Contents')),
     node.Resources(),
-    // Their looks; what they say is reached from nowhere else.
+    // Only the looks of annotations are drawn, not their other texts.
     ...(node.Annots()?.asArray() ?? []).map((entry) => {
       const annotation = document.context.lookup(entry);
       return annotation instanceof PDFDict ? annotation.get(name('AP')) : undefined;

@@ -67,7 +67,7 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
       for (const key of chosen ?? []) show(known?.get(key), resources);
     }
   };
-  /** Whatever shows something in there; it may use what is around it. */
+  /** Marks all that is drawn in an entry, which may use the resources `around` it. */
   const show = (entry: PDFObject | undefined, around: PDFDict | undefined): void => {
     const object = context.lookup(entry);
     if (!object || seen.get(object)?.has(around)) return;
@@ -76,7 +76,7 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
     if (object instanceof PDFRawStream) {
       if (object.dict.get(name('Subtype')) !== name('Image'))
         read([object], dictIn(object.dict, 'Resources') ?? around);
-      // Of a picture, but not the other versions that it may bring.
+      // The masks of a picture are drawn with it, its alternate versions aren't.
       for (const key of ['SMask', 'Mask']) show(object.dict.get(name(key)), around);
     } else if (object instanceof PDFArray) {
       for (const part of object.asArray()) show(part, around);
@@ -95,7 +95,7 @@ function drawnObjects(document: PDFDocument): Set<PDFObject> {
       if (annotation instanceof PDFDict) for (const key of LOOKS) show(annotation.get(key), undefined);
     }
   }
-  // Fields may need any of theirs when somebody fills them in.
+  // Fields may need any font of the form when somebody fills them in.
   const form = catalog.lookup(name('AcroForm'));
   const fonts = form instanceof PDFDict ? dictIn(dictIn(form, 'DR'), 'Font') : undefined;
   for (const key of fonts?.keys() ?? []) {
