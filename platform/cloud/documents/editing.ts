@@ -6,7 +6,7 @@ import { PdfDocument } from './pdfium';
 export async function openForEditing(bytes: Uint8Array): Promise<PDFDocument> {
   const source = PdfDocument.open(bytes);
   try {
-    // Written anew it would lose its protection.
+    // Saving the changed document would remove its protection.
     if (source.isProtected) throw needsPassword();
     const document = await load(bytes).catch(() => undefined);
     return document?.getPageCount() === source.pageCount ? document : await load(source.save());

@@ -6,7 +6,7 @@ type FontCall = (...args: number[]) => number;
 
 /** How the library asks for text in Japanese and the two kinds of Chinese; the font has no Korean. */
 const EAST_ASIAN = [128, 134, 136];
-/** The library has these three itself, but only their Western letters. */
+/** PDFium brings these three families itself, but only with Western letters. */
 const FAMILIES = [
   ['Helvetica', 'Sans'],
   ['Times', 'Serif'],
@@ -56,7 +56,7 @@ export function useFallbackFonts({ pdfium, FPDF_SetSystemFontInfo }: WrappedPdfi
     [nothing(), 'iii'], // GetFontCharset
     [nothing(), 'vii'], // DeleteFont
   ];
-  // The library keeps it.
+  // Never freed, since the library goes on using it.
   const info = pdfium.wasmExports.malloc(4 * (calls.length + 1));
   [VERSION, ...calls.map((call) => pdfium.addFunction(...call))].forEach((value, index) => {
     pdfium.setValue(info + 4 * index, value, 'i32');

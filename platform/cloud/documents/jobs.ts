@@ -5,7 +5,7 @@ import { Problem } from '../http';
 import { canceled, notFound } from './errors';
 
 const LIFETIME_MS = 30 * 60 * 1000;
-/** The application asks at least every three seconds; when it has stopped a job, it just asks no more. */
+/** A job is stopped when nobody has asked about it for so long: the application asks every three seconds. */
 const UNWATCHED_MS = 20_000;
 
 /** What the work of a request is told, and tells. */

@@ -48,13 +48,13 @@ type Parameters = typeof PARAMETERS;
 /** One operation for the library's threads: the method with its own parameters. */
 export type Operation = { [M in keyof Parameters]: { method: M; params: z.output<Parameters[M]> } }[keyof Parameters];
 
-/** For a process of its own, which knows what parameters the method takes. */
+/** A method that runs in a process of its own, which checks the parameters. */
 export interface MethodCall {
   method: string;
   params: unknown;
 }
 
-/** What a request asks for, by who does it. */
+/** What a request asks for: an operation of the library's threads, or a call for a process of its own. */
 export type Work = { operation: Operation } | { call: MethodCall };
 
 /** Every method of each address. */

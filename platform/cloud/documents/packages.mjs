@@ -12,7 +12,7 @@ export const eastAsianFont = '/usr/share/fonts/truetype/droid/DroidSansFallbackF
 export const documentPackages = [
   { name: 'ghostscript', command: 'gs' },
   { name: 'qpdf', command: 'qpdf' },
-  // Any LibreOffice will do: these would drive out the one that a person has on the desktop.
+  // Any installed LibreOffice will do: these packages would remove the one that somebody uses on the desktop.
   { name: 'libreoffice-writer-nogui', command: 'soffice' },
   { name: 'libreoffice-calc-nogui', command: 'soffice' },
   { name: 'libreoffice-impress-nogui', command: 'soffice' },

@@ -10,7 +10,7 @@ export function pagesIn(range: z.output<typeof PAGE_RANGE>, pageCount: number): 
   const all = Array.from({ length: pageCount }, (_, index) => index);
   if (!text) return all;
 
-  // A comma too many separates nothing.
+  // Superfluous commas are ignored.
   const filled = text.split(',').filter((part) => part.trim() !== '');
   const parts = filled.map((part) => {
     const [, first, last = first] = /^\s*(\d+)\s*(?:[-–]\s*(\d+)\s*)?$/.exec(part) ?? [];

@@ -150,7 +150,7 @@ export async function unprotect(bytes, password) {
   const document = new module.Document(bytes, password);
   try {
     const rights = document.authenticate(PasswordType.Owner, password).value;
-    // Open documents lie among protected ones.
+    // Folders may mix protected and open documents: an open one stays as it is.
     if (rights === AuthenticationResult.NoPasswordRequired.value) return bytes;
     const isOwner = [AuthenticationResult.AuthenticatedAsOwner, AuthenticationResult.AuthenticatedAsBoth];
     if (!isOwner.some(({ value }) => value === rights)) throw new Error('This is not the owner’s password.');

@@ -13,7 +13,7 @@ export interface Character {
   text: string;
   /** As high as its line. */
   box: Box;
-  /** What is drawn of it. */
+  /** The box around what is drawn of the character. */
   ink: Box;
   size: number;
   weight: number;
@@ -187,7 +187,7 @@ export class PdfPage {
   /** What is shown of the page, in its own space. */
   get box(): Box {
     return scratch(16, (p) => {
-      // Across the page's turn; the library has already cut its boxes to each other and given a missing one a size.
+      // The library is asked, since it knows the page's rotation, cuts its boxes to each other and adds a missing one.
       const corners = [0, 1].map((end) => {
         lib.FPDF_DeviceToPage(this.handle, 0, 0, 1, 1, 0, end, end, p, p + 8);
         return [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')] as const;

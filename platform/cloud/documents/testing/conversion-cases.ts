@@ -217,7 +217,7 @@ export const CONVERSION_CASES: MethodCase[] = [
         const pdf = only(result);
         assert.match(text(pdf), /Visible/);
         assert(!text(pdf).includes(SECRET));
-        // The signs of missing pictures are smaller.
+        // A picture that was loaded would be 90 wide; the sign for a missing one is smaller.
         assert.doesNotMatch(unpacked(pdf), /\/Width 90\b/);
         assert.equal(visits, 0);
       },

@@ -33,7 +33,7 @@ export interface MethodCase {
   /** Raises what is wrong with the result. */
   judge?: (result: ResultFile[], source: Buffer) => unknown;
   judgeData?: (data: Record<string, unknown>) => unknown;
-  /** Belongs to a clear failure instead of a result. */
+  /** What the error says, for a document that has to fail. */
   refusal?: RegExp;
   /** One of those that every test run tries. */
   isQuick?: boolean;
@@ -242,7 +242,7 @@ export const METHOD_CASES: MethodCase[] = [
     judge: (result, source) => {
       const pdf = only(result);
       assertSound(pdf);
-      // What the second page shows of it stays.
+      // The secret stays where the second page shows it.
       const [first = '', second = ''] = text(pdf).split('\f');
       assert.doesNotMatch(first, /SEC/);
       assert.match(first, /Left[^]*other value/);

@@ -192,7 +192,7 @@ export async function boxedForm(): Promise<Buffer> {
 const boxedNumber = ([x, y, width, height] = [0, 0, 0, 0]): boolean =>
   x > 50 && x < 60 && y > 85 && y + height < 110 && width > 115 && width < 130;
 
-/** Of the author, and of a word in the title and a bookmark, in `report`. */
+/** Where the author, and a word of the title and a bookmark, are found in `report`: above its first page. */
 const BESIDE_PAGES = {
   author: [[0, -20, 10, 9]],
   size: [

@@ -19,7 +19,7 @@ const picture = (context: PDFContext, entries = {}): PDFRef => {
   return context.register(context.flateStream(pixels, { ...size, ColorSpace: 'DeviceGray', ...entries }));
 };
 
-/** Color goes through its holes. */
+/** A mask through whose holes color is painted. */
 const stencil = (context: PDFContext): PDFRef => {
   const holes = Buffer.alloc(SIDE ** 2 / 8, 255).fill(SECRET, SIDE * 8, SIDE * 11);
   const size = { Type: 'XObject', Subtype: 'Image', Width: SIDE - (SIDE % 8), Height: SIDE, BitsPerComponent: 1 };
@@ -57,7 +57,7 @@ interface Scene {
   second: PDFPage;
 }
 
-/** What the first page draws with what. */
+/** The content of the first page, and the resources that it draws with. */
 type Drawing = (scene: Scene) => { content: string; resources: Record<string, Record<string, PDFRef>> };
 
 const PLACED = 'q 200 0 0 100 50 250 cm /X Do Q';
@@ -119,7 +119,7 @@ const DRAWINGS = {
   },
 } satisfies Record<string, Drawing>;
 
-/** Who else knows these things without showing them. */
+/** Ways in which other parts of a document refer to the drawn things without showing them. */
 const WITNESSES: Record<string, (scene: Scene, resources: PDFObject) => void> = {
   'another page names': ({ second }, resources) => second.node.set(name('Resources'), resources),
   'another page’s form names': ({ context, second }, resources) => {

@@ -11,7 +11,7 @@ const POLL_MS = 100;
 
 interface Answer {
   result?: Record<string, unknown>;
-  /** Of a job. */
+  /** Set in the result of a job that failed. */
   error?: { detail: string };
   detail?: string;
 }

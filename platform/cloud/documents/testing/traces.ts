@@ -10,7 +10,7 @@ import { PdfDocument } from '../pdfium';
 const run = promisify(execFile);
 const OUTPUT = { maxBuffer: 2 ** 28 };
 const READING_DPI = 200;
-/** Those that Tesseract reads here; it would take other letters for these. */
+/** Text that Tesseract can read here; in other scripts it sees wrong letters. */
 const READABLE = /^[\p{sc=Latin}\p{sc=Common}]+$/u;
 const READ_FROM_RIGHT = /[\p{sc=Hebrew}\p{sc=Arabic}]/u;
 /** Shorter ones stand in other words that end a line. */
