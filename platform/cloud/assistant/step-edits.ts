@@ -3,7 +3,7 @@ import { isTakenOut, stepsCalledIn } from './called-steps';
 import type { Clause } from './reading/clauses';
 import { NUMBERS, ORDINALS } from './reading/pages';
 
-/** Every step wish of a clause, where another value names one step. */
+/** Stands for all wishes of a clause; any other value names a single step. */
 export const ALL = 'all';
 
 /**
@@ -26,7 +26,7 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
       continue;
     }
     if (isWrongOrder(clause) && draft.length > 1 && draft.indexOf('rotate-pdf') === -1) {
-      // What follows may tell the right one.
+      // Another clause may tell the right order.
       if (draft.length === 2 && !clauses.some((other) => other !== clause && PLACED.test(other.text))) draft.swap(0, 1);
       settled.set(clause, ALL);
       continue;

@@ -3,7 +3,7 @@ import { pagesIn } from './reading/pages';
 import type { Values } from './steps';
 import type { StepIntent } from './wish';
 
-/** These take pages out, so what a text excepts is what they are about. */
+/** Steps that take pages out: the pages named after "except" are the ones to take. */
 const ABOUT_EXCEPTIONS = ['delete-pages', 'split-pdf'];
 
 /** The settings that a wish gives; none where it only names pages to leave alone, which no setting can say. */

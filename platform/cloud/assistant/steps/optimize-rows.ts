@@ -45,7 +45,7 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       big * mail|send|upload; too much * space|storage|room|mail|server|portal; size limit`,
     read: (text, standing = {}) => {
       if (MILDER.test(text)) {
-        // One that isn't there yet shall at least not be the strongest.
+        // A new step that shall compress mildly gets the second strongest profile.
         const place = standing['profile'] === undefined ? 0 : PROFILES.indexOf(standing['profile']);
         return { profile: PROFILES[Math.min(place + 1, PROFILES.length - 1)] ?? '' };
       }

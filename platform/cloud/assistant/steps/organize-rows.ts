@@ -4,7 +4,7 @@ import { choose, only } from './step-row';
 import type { StepRow, Values } from './step-row';
 
 const ANGLES: readonly (readonly [string, RegExp])[] = [
-  // Pages that lie to one side go back to the other.
+  // Pages that lie to the left are turned to the right, and the other way round.
   ['90', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the left\b|\bleft side\b/i],
   ['270', /\b(?:are|is|were|came|got|too far) (?:\w+ ){0,3}(?:to|on) the right\b|\bright side\b/i],
   [
@@ -33,7 +33,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
     key: 'page_index',
     read: (text, standing = {}) => {
       const pages = pagesIn(text.replace(/\b(?:90|180|270)\b/g, ''));
-      // Than the one that stands.
+      // "The other way" is the opposite of the angle that the step has.
       const other = /\bother (?:way|direction|side)\b/i.test(text) && OPPOSITE[standing['amount'] ?? ''];
       const angle = other ? { amount: other } : choose('amount', text, ANGLES);
       return { ...angle, ...only('page_index', pages.join(',')) };
@@ -110,7 +110,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
           'desc',
           /\bz ?(?:to|-|→|–) ?a\b|\breverse|\bbackward|\bdescending|\blast to first|\b(?:newest|latest|recent)\b.*\b(?:first|top|front|start|beginning)\b|\bto (?:the )?oldest/i,
         ],
-        // "Chapter 1, chapter 2" and "file 10 after file 9" count.
+        // "Chapter 1, chapter 2" and "file 10 after file 9" ask for the order of the numbers.
         [
           'natural',
           /\bnumber|\bnumeric|\bnatural|\b(?:comes?|be|go) (?:after|before) \d|\bafter \d[^.]*\bcome|\b(?!(?:page|step)s?\b)(\p{L}+) ?\d+\b.*\b\1 ?\d+/iu,

@@ -47,7 +47,7 @@ export const PROTECT_ROWS: readonly StepRow[] = [
       allow only|just copy|print|change; allow * fill; make|replace|turn off * copy|print|change;
       copy|print|change off; nobody|people|they|forbid|not * copy text; may|can|should only read|look; read only;
       uneditable|unprintable`,
-    // The password to open with is all that a plain "lock them" asks for.
+    // A plain "lock them" asks for a password to open the file, and forbids nothing.
     initial: { permissions: '' },
     read: readProtection,
   },
@@ -106,7 +106,7 @@ function readProtection(said: string, standing: Values = {}): Values {
 
 const ALL = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'];
 
-/** What people may still do, which was `before`; nothing where a text speaks of no rights. */
+/** What people may do after this text, and `before` it; undefined where it speaks of no rights. */
 function permissionsIn(text: string, before: readonly string[]): string[] | undefined {
   if (LOOK_ONLY.test(text)) return [];
   const { barring, allowing } = partsOf(text);

@@ -11,20 +11,20 @@ export interface StepRow {
   readonly does: string;
   /** What people call the step itself: "the compression". */
   readonly called: string;
-  /** What several steps are about, and how it is mentioned without a wish: that belongs to the one that was asked for. */
+  /** A subject of several steps, and how people mention it without a wish: the step they asked for is meant. */
   readonly topic?: string;
   readonly mentions?: string;
-  /** What they say when they want what it does. */
+  /** Phrases that ask for what the step does. */
   readonly says?: string;
-  /** What they complain of when it would help; a "not" in front of these changes nothing. */
+  /** Complaints that the step would mend; a "not" in front of these changes nothing. */
   readonly complaints?: string;
   /** The settings that a text gives, and no others. Some build on those that the step has already. */
   readonly read?: (text: string, standing?: Values) => Values;
-  /** What a wish means that names no setting; the bare name of the step leaves the block's own. */
+  /** Settings for a wish that names none; the bare name of the step leaves the block's own. */
   readonly usual?: Values;
-  /** What a new step has unless somebody names it, where the block's own would surprise. */
+  /** Settings of a new step, where the block's own would surprise; what a wish names counts more. */
   readonly initial?: Values;
-  /** A list that grows when somebody names more, unless they want only that. */
+  /** The setting that is a list: it grows when somebody names more, unless they want only that. */
   readonly list?: string;
   /** Steps that differ in this setting stand side by side, and several values of it make several steps. */
   readonly key?: string;
