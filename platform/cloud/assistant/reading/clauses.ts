@@ -14,9 +14,9 @@ export interface Clause {
   readonly carried: number;
   /** The same in small letters. */
   readonly text: string;
-  /** What it names is not wanted. */
+  /** Whether the clause says that what it names isn't wanted. */
   readonly isUnneeded: boolean;
-  /** Where its own text stands. */
+  /** Place of the clause's own text, without the words that it takes over from the one before. */
   readonly start: number;
   readonly end: number;
 }

@@ -4,7 +4,7 @@ import type { Format, FormatKind } from './formats';
 import { isStatement } from './telling';
 
 export interface Conversion {
-  /** Of the step that converts; none when files of an unknown kind are to become PDFs. */
+  /** The converting step; undefined when files of an unknown kind are to become PDFs. */
   readonly id: string | undefined;
   readonly clause: Clause;
   readonly position: number;

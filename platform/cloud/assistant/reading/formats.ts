@@ -6,12 +6,12 @@ export type FormatKind = 'pdf' | 'office' | 'picture' | 'misc';
 
 export interface Format {
   readonly kind: FormatKind;
-  /** The word for it that the steps' settings have, where it names one. */
+  /** The format's value in the steps' settings, where the word names a single format. */
   readonly value?: string;
   /** Whether documents are to become this, rather than being it. */
   readonly wanted: boolean;
   readonly position: number;
-  /** "PDF, not Word." */
+  /** Whether the format is named as unwanted, as Word in "PDF, not Word". */
   readonly rejected: boolean;
 }
 

@@ -2,9 +2,9 @@ import { meaningOf } from './words';
 import type { Word } from './words';
 
 /**
- * A phrase as the tables write it, between semicolons: words in their order, "a|b" for either, "*" for up to four words between, "^" and "$"
- * where a clause begins and ends, and brackets around what another phrase may claim as well. Each word stands for all
- * that mean the same, and light words may come in anywhere.
+ * A phrase as the tables write it, between semicolons: words in their order, "a|b" for either, "*" for up to four words
+ * between, "^" and "$" where a clause begins and ends, and brackets around what another phrase may claim as well. Each
+ * word stands for all that mean the same, and light words may come in anywhere.
  */
 interface Phrase {
   readonly elements: readonly Element[];
@@ -14,7 +14,7 @@ interface Phrase {
 
 interface Element {
   readonly meanings: ReadonlySet<string>;
-  /** How many words that say something may stand before it. */
+  /** How many meaningful words may be skipped in front of this one. */
   readonly reach: number;
   readonly isShared: boolean;
 }
@@ -27,7 +27,7 @@ export interface Match<T> {
 }
 
 const REACH = 4;
-/** Also light words come to an end, or a long text would be read again from each of its words. */
+/** Limits the light words that are skipped as well, or a long text would be read again from each of its words. */
 const MAX_STEPS = 16;
 
 /** The phrases of one table, found by their first word. */

@@ -42,7 +42,7 @@ const TOKENS = new RegExp(
 );
 
 export function wordsOf(text: string): Word[] {
-  // Both are as long as before, so every place stays.
+  // The replacements are as long as what they replace, so that places in the text stay the same.
   const plain = text.replace(/[-=]>/g, 'to').replace(/\bas well as\b/gi, 'and       ');
   return [...plain.matchAll(TOKENS)].map((match): Word => {
     const { double, single, word, stop } = match.groups ?? {};
@@ -89,7 +89,7 @@ export function meaningOf(word: string): string {
   return sense.meaning;
 }
 
-/** Shorter words have too many neighbours that are words as well, but for these. */
+/** In shorter words a slip often makes another real word, so only these verbs are corrected. */
 const SHORTEST_SLIP = 6;
 const SHORT_VERBS = 'merge split shrink compress rotate remove delete'.split(' ');
 
