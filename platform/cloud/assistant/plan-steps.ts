@@ -10,7 +10,7 @@ import { LANGUAGES } from './steps/optimize-rows';
 import { withoutRejected } from './steps/step-row';
 import type { StepRow, Values } from './steps';
 
-/** Somebody who has one of these wants a second. */
+/** Words that ask for a second step of a kind that the workflow has. */
 const ANOTHER = /\b(?:another(?! pass| code| pin)|a second|once more|one more|additional)\b/i;
 
 /** What "it" means after a step, so that no other one is wanted: "the logo is too strong, make it lighter". */
@@ -34,7 +34,7 @@ export function planStep({ intent, beside }: Placed, draft: Draft): string[] {
   if (isAboutOther) return [];
   if (!draft.offers(row.id)) return [`This version has no step that ${row.does}.`];
   const anchor = beside ? draft.indexOf(beside.id) + (beside.side === 'after' ? 1 : 0) : undefined;
-  // After the merging there is one document, and one first page.
+  // "Page 1 of each file" only exists before the files are merged, so the step goes in front of that.
   const merging = /\b(?:of|from|in) (?:each|every|all)\b/i.test(text) ? draft.indexOf('merge-pdfs') : -1;
   const place = anchor ?? placeIn(text, draft.length, draft.length + 1) ?? (merging === -1 ? undefined : merging);
   if (row.id === 'redact-pdf') return planRedaction(row, text, place, draft);
@@ -114,7 +114,7 @@ function withMore(row: StepRow | undefined, old: Values, values: Values, text: s
 const WORDING =
   /(?<=\b(?:saying|says?|text|words?) )(?!in\b|on\b|is\b|behind\b)[\p{L}\d ]{2,40}|\b(?:[Dd]raft|[Cc]onfidential|[Ss]ample|[Pp]aid|[Cc]opy)\b|\b(?!PDF|OCR|PNG|JPE?G|SVG)\p{Lu}{3,}(?: \p{Lu}{2,})*\b/u;
 
-/** "Keep page 3" takes it from the list that a step has; answers whether one has it. */
+/** "Keep page 3" takes the page out of a step's list; answers whether any list had it. */
 export function takeLess(text: string, draft: Draft): boolean {
   for (let index = draft.length - 1; index >= 0; index -= 1) {
     const { list = '', read } = rowOf(draft.idAt(index) ?? '') ?? {};
@@ -129,7 +129,7 @@ export function takeLess(text: string, draft: Draft): boolean {
   return false;
 }
 
-/** Where a setting is named that the step can't have. */
+/** Explains what a text asks of a step that its settings can't do. */
 function notesOn(row: StepRow | undefined, text: string, values: Values, name: string): string[] {
   const id = row?.id;
   const wording = id === 'watermark-pdf' ? (quotesIn(text)[0] ?? WORDING.exec(text)?.[0]) : undefined;

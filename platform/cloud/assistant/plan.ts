@@ -37,12 +37,12 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
   const text = repaired(written, lastWishIn);
   const plan = planMeant(text, request, mayAsk);
   if (plan.open || plan.calls.length + plan.notes.length === 0) return plan;
-  // What makes no difference wasn't read.
+  // A part that could be left out without changing the plan wasn't understood.
   const unread = unreadIn(text).filter(({ start, end }) =>
     isDeepStrictEqual(planMeant(`${text.slice(0, start)} ${text.slice(end)}`, request, mayAsk), plan),
   );
   if (unread.length === 0) return plan;
-  // What follows "password", or looks like one, may be one.
+  // Such a part may be a password, which an answer must not repeat.
   const mayBeSecret = unread.some(
     ({ start, end }) =>
       ABOUT_LOCKS.test(text.slice(0, end)) || (/[^a-z\s'’]/.test(text.slice(start, end)) && ABOUT_LOCKS.test(text)),
@@ -50,7 +50,7 @@ export function planFor(written: string, request: AssistantRequest, mayAsk = tru
   const parts = mayBeSecret
     ? 'all of that'
     : unread.map(({ start, end }) => `“${text.slice(start, end)}”`).join(' and ');
-  // It may have said when, or on what.
+  // Nothing runs, since the part may have said when to run, or on which files.
   const calls = plan.calls.filter(({ name }) => name !== 'run_workflow');
   const outcome = calls.length < plan.calls.length ? 'nothing runs yet' : 'that part is left out';
   return { calls, notes: [...plan.notes, `I didn’t understand ${parts}, so ${outcome}.`] };
@@ -95,7 +95,7 @@ function planMeant(text: string, request: AssistantRequest, mayAsk: boolean): Pl
   return { calls: withMemory([...start, ...draft.calls], draft.lengthBefore > 0), notes: [...new Set(notes)] };
 }
 
-/** What goes or changes before anything is added. */
+/** Removes and changes steps before new ones are added. */
 function makeRoom(text: string, intents: readonly Intent[], request: AssistantRequest, draft: Draft): string[] {
   if (commandIn(intents, 'clear')) draft.removeWithHelpers([...Array(draft.length).keys()]);
   // "Run it again, but in French."
@@ -160,13 +160,13 @@ function planCommands(intents: readonly Intent[], draft: Draft): string[] {
   });
 }
 
-/** What a request asks for beside changes to the steps that stand; those leave nothing open. */
+/** The wishes that aren't settled yet by changes to existing steps. */
 function unsettled({ clauses, intents }: Wish, request: AssistantRequest): Intent[] {
   const settled = editSteps(clauses, new Draft(request));
   return intents.filter(({ clause }) => settled.get(clause) !== ALL);
 }
 
-/** Which of the steps that stand is meant. */
+/** The question that a request leaves open about the steps that the workflow has. */
 function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: AssistantRequest): Open {
   const alike = alikeIn(clauses, draft);
   if (alike) return { question: whichStep(alike.id, alike.places), start: alike.start, end: alike.end };
@@ -187,10 +187,10 @@ function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: Assi
 function hasRights(request: AssistantRequest): boolean {
   const { steps, validationIssues } = request.currentWorkflow;
   const step = steps.findIndex(({ blockId }) => blockId === 'protect-pdf');
-  // Where that password is missing, the rights are a fault and not meant.
+  // Rights without the password that they need are an incomplete setting, and count as not set.
   const areSet =
     Boolean(steps[step]?.parameters['permissions']) && !validationIssues.some((issue) => issue.stepIndex === step);
-  // When all is forbidden, the step looks as if nothing was.
+  // With everything forbidden, the setting is as empty as without any rights: only the last wish tells them apart.
   return areSet || (step !== -1 && rowOf('protect-pdf')?.read?.(wishBefore(request) ?? '')['permissions'] === '');
 }
 

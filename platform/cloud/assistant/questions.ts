@@ -136,7 +136,7 @@ export const PASSWORD_FOR_WHAT: QuestionRow = {
   ],
 };
 
-/** Where several steps have the name that somebody calls one by. An answer speaks for itself. */
+/** Asks which step is meant, where several have the name that somebody uses. */
 export const whichStep = (id: string, places: readonly number[]): QuestionRow => ({
   question: 'Which of these steps do you mean?',
   multiple: true,
@@ -176,7 +176,7 @@ export const RESULTS_WHERE: QuestionRow = {
   ],
 };
 
-/** Those that a request can leave open. */
+/** Questions that a vague request leaves open. */
 export const QUESTIONS: readonly QuestionRow[] = [CUT_HOW, HIDE_HOW, PASSWORD_HOW, TO_SHARE, TO_TIDY, TO_WHAT, TO_EDIT];
 
 const ON_DETAILS = [FROM_WHAT, REDACT_WHAT, PASSWORD_OF_WHICH, PASSWORD_FOR_WHAT];

@@ -30,11 +30,11 @@ type Meaning =
 
 interface Place {
   readonly clause: Clause;
-  /** Of its first word in the clause. */
+  /** Position of the first word that names it in the clause. */
   readonly position: number;
   /** Where all the words stand that named it. */
   readonly at: readonly number[];
-  /** It is named as something that shall not be. */
+  /** Whether it is named as unwanted. */
   readonly denied: boolean;
   /** Only the step's name stands there, without a wish. */
   readonly isName?: boolean | undefined;
@@ -84,7 +84,7 @@ export function readWish(text: string): Wish {
   const all = clausesOf(text);
   const clauses = all.filter((clause) => !isLeftAlone(clause));
   const spared = all.filter((clause) => SPARING.test(clause.text));
-  // The "delete" of "delete page 2 and smaller" denies nothing.
+  // A word that has named a wish can't deny another one, as "delete" in "delete page 2 and smaller".
   const claimed = new Set<number>();
   const mentionsOf = clauses.map((clause) => {
     const mentions = mentionsIn(clause, claimed);
@@ -140,7 +140,7 @@ export function unreadIn(text: string): Clause[] {
   const clauses = clausesOf(text);
   const isOpen = (clause: Clause, index: number): boolean =>
     ['next', 'and'].includes(clause.joint) &&
-    // "Right before it makes the pictures."
+    // "Right before it makes the pictures": the "right" asks for nothing.
     !['before', 'after'].includes(clauses[index + 1]?.joint ?? '') &&
     clause.words.some(
       ({ light, start, meaning }) => !light && start >= clause.start && !SAYS_LITTLE.includes(meaning),
@@ -170,7 +170,7 @@ const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
 export const ONLY_ASKS =
   /^(?:and |but |so )?(?:(?:is|are|was|were|did|does|has|will)\b(?! (?:there (?:a|any) way|it possible|you able))|(?:do|have) (?:i|you|we|they|my|the)\b(?! \w+ing\b)|what(?:['’]?s| is| are| does| do)\b)/;
 const ASKS = /^(?:and |but |so )?(?:why|where|who|how|which|what|whats|can (?:it|this|they|i|we))\b/;
-/** What may be called for because somebody asks. */
+/** Commands that a question alone may call for. */
 const INFORMING = 'explain explain-failure list-files privacy originals where-results help automatic'.split(' ');
 
 /** "Only One.pdf", "but not the invoices"; "only the files" are all. */
@@ -216,7 +216,7 @@ function isMeant(owner: Entry[0], clause: Clause, position: number): boolean {
   return isAsked(clause, position) && (owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
 }
 
-/** What somebody wants to know who names something in a question. */
+/** What a question wants to know about something that it names. */
 function inquiryOf(mention: Mention): Mention[] {
   if (mention.kind === 'step' && !mention.isComplaint) return [{ ...mention, kind: 'definition' }];
   if (mention.kind !== 'command') return [mention];
@@ -330,7 +330,7 @@ function shareOut(mentions: readonly Mention[], text: string): Intent[] {
   return mentions.map((mention, index) => {
     const [start, end] = [starts[index] ?? 0, starts[index + 1] ?? text.length];
     const own = text.slice(start, end);
-    // The last word may join the next wish.
+    // A "before" or "after" at the end belongs to the next wish.
     return { ...mention, text: mentions[index + 1] ? own.replace(/\b(?:before|after)\s*$/i, '') : own, start, end };
   });
 }
