@@ -12,7 +12,7 @@ const UNWANTED = ['remove', 'skip', 'not', 'without', 'undo'];
 
 interface CalledStep {
   readonly index: number;
-  /** Of its name in the clause. */
+  /** Position of the step's name in the clause. */
   readonly position: number;
 }
 

@@ -108,7 +108,7 @@ const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   name: 'What should the workflow be called?',
 };
 
-/** Said beside a wish, these need no answer. */
+/** Whether a command needs no answer when it stands beside a wish. */
 export const isCourtesy = (command: Command): boolean =>
   ['greet', 'thank', 'help', 'documents-folder'].includes(command);
 

@@ -17,7 +17,7 @@ export const wishBefore = (request: AssistantRequest): string | undefined => wis
 
 interface PastTurn {
   readonly wish: string;
-  /** What followed it. */
+  /** All messages that followed the wish. */
   readonly messages: readonly AssistantMessage[];
 }
 

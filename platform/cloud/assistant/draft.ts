@@ -25,7 +25,7 @@ export class Draft {
   readonly #isNamed: boolean;
   /** How many steps stood when the person wrote. */
   readonly lengthBefore: number;
-  /** Where a step was taken out for another one. */
+  /** Place of a step that was taken out to be replaced. */
   #gap: number | undefined;
 
   constructor({ currentWorkflow, blocks }: AssistantRequest) {
@@ -47,7 +47,7 @@ export class Draft {
     return this.#steps[index]?.id;
   }
 
-  /** Of the latest step of a kind, or of the one with a certain setting; -1 when there is none. */
+  /** Place of the latest step of a kind, or of the one with a certain setting; -1 when there is none. */
   indexOf(id: string, name?: string, value?: string): number {
     const isMeant = ({ values }: DraftStep): boolean =>
       name === undefined || value === undefined || values[name] === value;
@@ -136,7 +136,7 @@ export class Draft {
     this.call('remove_step', { stepIndex: index });
   }
 
-  /** What finds the places to black out goes with the blacking out. */
+  /** Removes steps; with Redact, also those that find what it blacks out. */
   removeWithHelpers(places: readonly number[]): void {
     const isRedacted = places.some((index) => this.idAt(index) === 'redact-pdf');
     const helpers = isRedacted ? FINDERS.flatMap((id) => this.placesOf(id)) : [];
@@ -176,7 +176,7 @@ export class Draft {
     const placement = this.#blocks.find((block) => block.id === id)?.placement;
     if (placement) return placement === 'first' ? 0 : 4;
     if (id === 'unprotect-pdf') return 1;
-    // Any later change would undo it.
+    // After the conversion to PDF/A, any other change would make an ordinary PDF of it again.
     if (id === 'pdf-to-pdfa') return 2.5;
     return id === 'protect-pdf' ? 3 : 2;
   }

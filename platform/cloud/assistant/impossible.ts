@@ -1,7 +1,7 @@
 /** Where somebody asks for this, nothing runs: a run would take the other documents as well. */
 export const ONE_BY_NAME = 'works on single documents: a workflow takes all that are in its folder';
 
-/** What no step does, as "There is no step that …" goes on, and how people ask for it. Better said than half done. */
+/** What no step does, as it follows on "There is no step that …", and how people ask for it. */
 export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'translates documents': 'translate; translation; convert|make to|into english|german|french|spanish|italian',
   'sends documents': `

@@ -29,7 +29,7 @@ export function unwantedChange(
   if (!change) return undefined;
   if (isNoAlone(intents)) return REJECTION.test(text) && !CONTENT.test(text) ? change : undefined;
   const wished = intents.flatMap((intent) => (intent.kind === 'step' && !intent.denied ? intent.row.id : []));
-  // A step that is only meant otherwise stays.
+  // A step that the person wants with other settings stays.
   const isOther = wished.length > 0 && !addedBy(change).some((id) => wished.includes(id));
   return isOther && MEANT_OTHERWISE.test(text) ? change : undefined;
 }

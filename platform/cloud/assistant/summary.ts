@@ -80,7 +80,7 @@ function describeWorkflow(
   ];
 }
 
-/** What only the person can give. The application words what is missing for somebody who knows its settings. */
+/** What only the person can fill in; the application's own messages are for people who know the settings. */
 const LEFT_TO_DO: readonly (readonly [RegExp, string])[] = [
   [/^Protect has no|^Unprotect has no/, 'type the password in its settings.'],
   [/^Allowed Permissions require/, 'type a “Password for permissions” in its settings.'],

@@ -31,7 +31,7 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
   return undefined;
 }
 
-/** What the last turn that changed anything did, even if that was an undo; of so many turns. */
+/** What the last change did, even if that was an undo; `turns` limits how far back to look. */
 export function lastChange(request: AssistantRequest, turns?: number): Change | undefined {
   const [change] = pastTurns(request)
     .slice(0, turns)
@@ -56,7 +56,7 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
     if (!steps) continue;
     const index = typeof input.index === 'number' ? input.index : steps.length - 1;
     if (name === 'start_new_workflow') before ??= steps;
-    // The first look, or the first new step, tells what there was.
+    // The first look at the workflow, or the first added step, tells which steps there were.
     if (!after && name === 'get_workflow_state') before = steps;
     if (!after && name === 'add_step') before ??= steps.toSpliced(index, 1);
     if (EDITING.includes(name)) after = steps;
@@ -64,7 +64,7 @@ function changeIn(turn: readonly AssistantMessage[]): Change | undefined {
   return before && after ? { before, after } : undefined;
 }
 
-/** Has the application tell what stands there before that is changed, for somebody who wants it back. */
+/** Reads the workflow before it is changed, so that the change can be undone later. */
 export function withMemory(calls: readonly Call[], stood: boolean): readonly Call[] {
   const first = calls.find(({ name }) => EDITING.includes(name))?.name;
   const tellsItself = first === undefined || first === 'add_step' || !stood;
@@ -96,7 +96,7 @@ export function takeBack(change: Change, draft: Draft): string[] {
       continue;
     }
     draft.move(draft.placeNow(was), index);
-    // What the person has set since stays.
+    // Only what the assistant has changed goes back: what the person has set since stays.
     const changed = Object.entries(parameters).filter(([name, value]) => after[was]?.parameters[name] !== value);
     const added = Object.keys(after[was]?.parameters ?? {}).filter((name) => parameters[name] === undefined);
     draft.update(index, { ...Object.fromEntries(changed), ...Object.fromEntries(added.map((name) => [name, ''])) });
