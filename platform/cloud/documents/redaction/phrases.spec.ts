@@ -11,6 +11,7 @@ describe('removed phrases', () => {
     ['Mary Ellison', 'Ellison', '█'],
     ['Lee', 'Lee, sleeping leeward', '█, sleeping leeward'],
     ['田中', '契約 田中様', '契約 █様'],
+    ['العرب ي ة', 'اللغة العربية', 'اللغة █'],
     ['the context of it', 'text', 'text'],
     ['12', 'Page 12', 'Page 12'],
     ['2024', 'D:20240131', 'D:20240131'],

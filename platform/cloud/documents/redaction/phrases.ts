@@ -1,3 +1,5 @@
+import { runsLeft } from '../reading/right-to-left';
+
 /** Shorter ones stand in every other word. */
 const MIN_LETTERS = 4;
 /** A name of two letters is told apart by its capital, or by a script that needs no more for a word. */
@@ -60,8 +62,14 @@ function isLong(phrase: string): boolean {
 function anyOf(phrases: readonly string[], flags: string, around: (phrases: string) => string): RegExp[] {
   if (phrases.length === 0) return [];
   // The longest first, so that none hides a part of another.
-  const patterns = phrases.toSorted((a, b) => b.length - a.length).map((phrase) => phrase.split(/\s+/).map(escaped));
-  return [new RegExp(around(patterns.map((words) => words.join('\\s+')).join('|')), flags)];
+  const patterns = phrases
+    .toSorted((a, b) => b.length - a.length)
+    .map((phrase) => {
+      // Some programs place joined letters so that there seem to be blanks between them.
+      const gap = runsLeft(phrase) ? '\\s*' : '\\s+';
+      return phrase.split(/\s+/).map(escaped).join(gap);
+    });
+  return [new RegExp(around(patterns.join('|')), flags)];
 }
 
 const escaped = (word: string): string =>
