@@ -176,7 +176,10 @@ describe('a window', () => {
       const call = new RTCPeerConnection();
       call.createDataChannel('out');
       await call.setLocalDescription(await call.createOffer());
-      while (call.iceGatheringState !== 'complete') await new Promise((resolve) => setTimeout(resolve, 10));
+      // A computer without a network never ends this search.
+      while (navigator.onLine && call.iceGatheringState !== 'complete') {
+        await new Promise((resolve) => setTimeout(resolve, 10));
+      }
       return call.localDescription?.sdp.match(/^a=candidate.*/gm);
     });
     expect(waysToAnotherBrowser).toBeNull();
