@@ -8,9 +8,7 @@ export default mergeConfig(
     test: {
       include: ['e2e/app/**/*.spec.ts'],
       fileParallelism: false,
-      testTimeout: 120_000,
-      hookTimeout: 120_000,
-      expect: { poll: { timeout: 20_000 } },
+      setupFiles: ['scripts/patient-tests.ts'],
     },
   }),
 );

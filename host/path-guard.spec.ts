@@ -180,7 +180,7 @@ describe('hostile paths', () => {
     'file.pdf',
   ];
 
-  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', { timeout: 120_000 }, async () => {
+  it('never lead out of a granted folder: 10,000 of them, tried on a real disk', async () => {
     // So deep that no path below can climb out of the test's own folder, whatever the guard says.
     const home = folder(...Array.from({ length: 12 }, (_, level) => `level-${level}`));
     for (const name of ['granted/sub', 'outside/sub', 'Granted', 'granted-2', 'granted.', 'granted ']) {

@@ -72,9 +72,9 @@ describe('scrubSecrets', () => {
 
   it('takes a whole log in its stride', () => {
     const line = `${JSON.stringify({ level: 'info', data: { token: 'a b', url: 'https://host.example/a?b=c', path: '/home/user/x' } })}\n`;
-    const started = performance.now();
+    const start = process.cpuUsage();
     redact(line.repeat((5 * 1024 * 1024) / line.length));
-    expect(performance.now() - started).toBeLessThan(3000);
+    expect(process.cpuUsage(start).user).toBeLessThan(3_000_000);
   });
 });
 

@@ -14,7 +14,7 @@ import { root } from '../../scripts/setup.mjs';
 const { linkScheme } = readDeployment('local') as { linkScheme: string };
 
 /** How long tests wait for anything, since a busy machine can be slow. */
-const PATIENCE_MS = 60_000;
+const PATIENCE_MS = 120_000;
 
 /** Repeats `question` until it returns something. `what` describes it in the error message. */
 export async function eventually<T>(question: () => T | null | undefined | false, what: string): Promise<T> {

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { LLM_STREAM_IDLE_TIMEOUT_MS } from '../../host/cloud/llm-records';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { connectControl } from '../../platform/cloud';
@@ -15,9 +15,6 @@ import type { Hands } from './hands';
 import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
-
-// A conversation takes half a minute, and several times that on a busy machine.
-vi.setConfig({ testTimeout: 400_000 });
 
 const { issuer } = readDeployment('local') as { issuer: string };
 
@@ -58,7 +55,7 @@ async function open({ press, type }: Hands, env: NodeJS.ProcessEnv = {}) {
       await page.keyboard.press('Enter');
     },
     expectSteps: (...names: string[]) =>
-      expect.poll(() => stepsOf(page), { timeout: 30_000 }).toEqual(names.map((name, i) => `${i + 1}. ${name}`)),
+      expect.poll(() => stepsOf(page)).toEqual(names.map((name, i) => `${i + 1}. ${name}`)),
   };
 }
 

@@ -1,12 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import type { Hands } from './hands';
 import { keyboard, mouse, reachCard } from './hands';
 import { afterSetup } from './ready-application';
-
-// Each test takes a quarter of a minute, and several times that on a busy machine.
-vi.setConfig({ testTimeout: 300_000 });
 
 const inHome = useTempFolder();
 
@@ -102,8 +99,7 @@ it.each([
     let page = await application.open();
     const steps = () =>
       page.locator('orvend-workflow-step-card .name').evaluateAll((names) => names.map((name) => name.textContent));
-    const expectSteps = (...names: string[]) =>
-      expect.poll(steps, { timeout: 20_000 }).toEqual(names.map((name, i) => `${i + 1}. ${name}`));
+    const expectSteps = (...names: string[]) => expect.poll(steps).toEqual(names.map((name, i) => `${i + 1}. ${name}`));
     const [FLATTEN, ARCHIVE, OPTIMIZE] = ['Flatten PDF', 'PDF to PDF/A', 'Optimize PDF'];
     const PAIR = ['Find words to redact', 'Redact PDF'];
 

@@ -2,15 +2,12 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PersistedStep } from '@orvend/core-utils';
 import type { Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
 import { Application, startServices } from './application';
 import { counting, keyboard, mouse } from './hands';
-
-// A quarter of a minute each way, and several times that on a busy machine.
-vi.setConfig({ testTimeout: 300_000 });
 
 const inHome = useTempFolder();
 let services: Awaited<ReturnType<typeof startServices>>;

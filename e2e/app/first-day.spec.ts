@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
@@ -9,9 +9,6 @@ import { barriers } from './barriers';
 import { counting, keyboard, mouse } from './hands';
 import { Notices } from './notices';
 import { Screen } from './screen';
-
-// Each test takes a minute, and several times that on a busy machine.
-vi.setConfig({ testTimeout: 400_000 });
 
 const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 
@@ -110,7 +107,7 @@ it.each([
     await notices.press('Archive invoices · 1 document processed');
     await page.getByText(/· Automatic run$/).waitFor();
     await press(link('History'));
-    await expect.poll(() => button('Open run of Archive invoices').count(), { timeout: 20_000 }).toBe(3);
+    await expect.poll(() => button('Open run of Archive invoices').count()).toBe(3);
     await expectNoBarriers();
 
     // The application is started again on the next day.

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from '
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { drawnDocument } from '../../platform/cloud/documents/testing/drawn-document';
 import { paragraph, wordFile } from '../../platform/cloud/documents/testing/office-files';
@@ -13,9 +13,6 @@ import type { Hands } from './hands';
 import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
-
-// The three tests take half a minute, and several times that on a busy machine.
-vi.setConfig({ testTimeout: 300_000 });
 
 const [WORD, IMAGE] = ['Word, Excel or PowerPoint to PDF', 'Image to PDF'];
 const letter = (text: string) => wordFile(paragraph(`<w:t>${text}</w:t>`));

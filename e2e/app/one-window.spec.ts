@@ -6,7 +6,6 @@ import { Panel } from './panel';
 import { isRunning, listeningPorts, processTree } from './processes';
 
 const inHome = useTempFolder();
-const busy = { timeout: 30_000 };
 
 it('stays one application: closed it works on, started again or from the tray it comes back, quit it is gone', async () => {
   const panel = await Panel.open();
@@ -21,7 +20,7 @@ it('stays one application: closed it works on, started again or from the tray it
     const ticks = () => page.evaluate(() => (globalThis as unknown as { ticks: number }).ticks);
     const browser = await page.context().newCDPSession(page);
     const becomes = (state: string) =>
-      expect.poll(async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState, busy).toBe(state);
+      expect.poll(async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState).toBe(state);
 
     await page.close({ runBeforeUnload: true });
     await becomes('minimized');

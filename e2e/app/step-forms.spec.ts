@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { PersistedStep } from '@orvend/core-utils';
 import { TOOL_CATALOG, isStepOffered } from '@orvend/core-utils';
 import { version } from '../../package.json';
@@ -13,11 +13,6 @@ import { writeStamps } from '../steps/forms/watermark-cases';
 import { Application, startServices } from './application';
 import { Screen } from './screen';
 
-// Usually takes a few seconds, but much longer on a busy machine.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-
-/** How long to wait for the page. */
-const PATIENCE_MS = 15_000;
 /** Whether to try all cases, as `e2e/steps/forms` does. That takes some minutes. */
 const all = process.env['ORVEND_ALL_CASES'] !== undefined;
 const cases = FORM_CASES.filter(({ isQuick }) => all || isQuick);
@@ -60,7 +55,6 @@ afterAll(async () => {
 
 async function openApplication(): Promise<void> {
   page = await application.open();
-  page.setDefaultTimeout(PATIENCE_MS);
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -142,7 +136,7 @@ describe('the next day it shows how it was set, and does that', () => {
 
     await button('Run workflow').click();
     const outcome = page.getByText(/^(?:Nothing was saved|\d+ (?:of \d+ )?documents? )/).first();
-    expect(await outcome.innerText({ timeout: 100_000 })).toMatch(/ · Saved to Results$/);
+    expect(await outcome.innerText()).toMatch(/ · Saved to Results$/);
     const names = readdirSync(destFolder).sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
     const results = names.map((name) => {
       const path = join(destFolder, name);

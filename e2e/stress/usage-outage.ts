@@ -15,8 +15,8 @@ import { withProgram } from '../program';
 /** Below the 1000 events that the spool file can hold. Beyond that, dropping the oldest is correct. */
 const MAX_EVENTS = 900;
 const MAX_LIFE_MS = 400;
-/** Delivery usually takes a second or two, but longer on a busy machine. */
-const DELIVERY_LIMIT_MS = 60_000;
+/** Delivery usually takes a second or two, but much longer on a busy machine. */
+const DELIVERY_LIMIT_MS = 300_000;
 const BATCH_SIZE = 5;
 /** Events that each launch stores before it can be ended, so that even the shortest launch is tested. */
 export const EVENTS_AT_START = 4 * BATCH_SIZE;

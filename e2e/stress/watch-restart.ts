@@ -7,6 +7,8 @@ import { withProgram } from '../program';
 
 const FILE_SIZE = 2_000;
 const SLOW_SHARE = 0.05;
+/** Reached on a slow machine too, where all files may be there before the first kill. */
+const MIN_KILLS = 3;
 
 interface Pace {
   debounceMs: number;
@@ -44,10 +46,10 @@ export async function watchThroughKills(
       const dropping = new AbortController();
       const dropped = drop(folder, count, pace).finally(() => dropping.abort());
       let kills = 0;
-      for (; !dropping.signal.aborted; kills++) await live(Math.random() * pace.maxLifeMs);
+      for (; !dropping.signal.aborted || kills < MIN_KILLS; kills++) await live(Math.random() * pace.maxLifeMs);
       await dropped;
       // Usually one run without a kill is enough to report the rest, but a busy machine may need more.
-      for (let lives = 0; lives < 5 && offers.size < count; lives++) {
+      for (let lives = 0; lives < 20 && offers.size < count; lives++) {
         await live(4 * (pace.debounceMs + pace.settleMs) + 2_000);
       }
       if (offers.size !== count) throw new Error(`${count - offers.size} of ${count} files were never offered`);

@@ -30,7 +30,7 @@ beforeAll(async () => {
     await browser.close();
     server.close();
   };
-}, 60_000);
+});
 
 async function visit(query: string): Promise<string> {
   opened = [];
@@ -47,7 +47,7 @@ describe('the page that forwards a sign-in to the application', () => {
     const text = await visit(query);
     const received = await page.evaluate('location.search');
     const link = `${DEEP_LINK_SCHEME}:/callback${String(received)}`;
-    await expect.poll(() => opened, { timeout: 10_000 }).toEqual([link]);
+    await expect.poll(() => opened).toEqual([link]);
     expect(new URL(link).searchParams.get('code')).toBe(new URLSearchParams(query).get('code'));
     expect(await page.locator('a').getAttribute('href')).toBe(link);
     expect(text).toBe(

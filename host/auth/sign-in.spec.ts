@@ -281,6 +281,6 @@ describe('signing in at a real identity provider', () => {
     const third = manager.login();
     manager.cancelLogin();
     expect(await third).toEqual(SIGNED_OUT);
-    await vi.waitFor(async () => expect(await secrets.has(TOKEN_KEY)).toBe(false), 10_000);
+    await vi.waitFor(async () => expect(await secrets.has(TOKEN_KEY)).toBe(false));
   });
 });

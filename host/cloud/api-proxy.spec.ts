@@ -277,7 +277,7 @@ describe('an upload', () => {
       arrived = await text(request).catch(() => '(cut off)');
     });
     await expect(upload({ key: 'file', value: '', isFile: true, filePath: path })).rejects.toThrow();
-    await vi.waitFor(() => expect(arrived).toBe('(cut off)'), 10_000);
+    await vi.waitFor(() => expect(arrived).toBe('(cut off)'));
   });
 });
 
@@ -398,7 +398,7 @@ describe('a download', () => {
     const left = vi.fn<() => void>();
     await services.answer((response) => halfAnAnswer(response.on('close', left)));
     await expect(fetch('/a')).rejects.toThrow('EEXIST');
-    await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
+    await vi.waitFor(() => expect(left).toHaveBeenCalled());
   });
 
   it('asks the guard about its target before anything is sent', async () => {

@@ -188,7 +188,7 @@ describe('an asynchronous job', () => {
     await services.answer(...answers);
     const job = run();
     proxy.cancelAsync('unknown');
-    await vi.waitFor(async () => expect(await exchanges()).toHaveLength(count), 10_000);
+    await vi.waitFor(async () => expect(await exchanges()).toHaveLength(count));
     proxy.cancelAsync('async-1');
     expect(await job).toEqual(CANCELLED);
     expect(await exchanges()).toHaveLength(count);

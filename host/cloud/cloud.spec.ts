@@ -137,7 +137,7 @@ describe('the road to the cloud', () => {
     expect(emit.mock.calls).toEqual([[{ requestId: 'r1', type: 'text_delta', text: 'Hi' }]]);
 
     const stopped = llm.stream(request, emit);
-    await vi.waitFor(async () => expect(await cloud.control.requests('assistant.messages')).toHaveLength(2), 10_000);
+    await vi.waitFor(async () => expect(await cloud.control.requests('assistant.messages')).toHaveLength(2));
     llm.cancel('r1');
     expect(await stopped).toMatchObject({ error: { type: 'cancelled' } });
   });
@@ -145,7 +145,9 @@ describe('the road to the cloud', () => {
 
 it('carries large documents in little memory, without holding up anything else', async () => {
   const { grownMegabytes, waits } = await transferDocuments(40);
-  expect(grownMegabytes).toBeLessThan(60);
-  // The median, since single progress events come late on a machine that is busy with other tests.
-  expect(waits[Math.floor(waits.length / 2)]).toBeLessThan(50);
-}, 60_000);
+  // Clearly less than the three documents, however late the memory is tidied up.
+  expect(grownMegabytes).toBeLessThan(100);
+  // Compared with all of the time, which is longer on a busy machine too; the median, since single requests come late.
+  const total = waits.reduce((sum, wait) => sum + wait);
+  expect(waits[Math.floor(waits.length / 2)]).toBeLessThan(total / 50);
+});

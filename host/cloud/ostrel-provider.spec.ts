@@ -103,7 +103,7 @@ describe('a message of the assistant', () => {
     const left = vi.fn<() => void>();
     await services.answer((response) => response.on('close', left).write(`${ndjson(...LINES)}\n`));
     expect(await stream()).toEqual(DONE);
-    await vi.waitFor(() => expect(left).toHaveBeenCalled(), 10_000);
+    await vi.waitFor(() => expect(left).toHaveBeenCalled());
   });
 
   type Ending = [what: string, answers: Answer[], result: object, log?: [string, object?]];
@@ -175,7 +175,7 @@ describe('a message of the assistant', () => {
     await services.answer(async (response) => {
       for (const text of ['a', 'b', 'c']) {
         response.write(`${JSON.stringify({ type: 'text-delta', delta: text })}\n`);
-        await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ text }), 10_000);
+        await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ text }));
         vi.advanceTimersByTime(60_000);
       }
       response.end(ndjson(...LINES));
@@ -199,7 +199,7 @@ describe('a message of the assistant', () => {
     const handle = new AbortController();
     await services.answer((response) => response.write('{"type":"block-start"}\n'));
     const running = stream({}, handle.signal);
-    await vi.waitFor(() => expect(events).toHaveLength(1), 10_000);
+    await vi.waitFor(() => expect(events).toHaveLength(1));
     handle.abort();
     expect(await running).toEqual(cancelled);
     expect(await stream({}, handle.signal)).toEqual(cancelled);

@@ -155,7 +155,7 @@ describe('the worker', () => {
     ['trap', 1, '^unreachable$'],
     ['exit', 7, '^Local engine worker exited unexpectedly$'],
     ['hoard', -1, 'out of memory$'],
-  ])('that dies of "%s" fails its own request only', { timeout: 60_000 }, async (script, code, message) => {
+  ])('that dies of "%s" fails its own request only', async (script, code, message) => {
     const healthy = engine.run(request());
     const deadly = engine.run(request(script));
     const next = engine.run(request());

@@ -48,5 +48,5 @@ describe('opening a PDF', () => {
     }
     await expect(opener.problemOf(at('gone.pdf'), '')).rejects.toThrow('ENOENT');
     expect(await problemOf(fixture('enc256.pdf'))).toBe('password-protected');
-  }, 120_000);
+  });
 });

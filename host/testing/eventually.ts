@@ -1,4 +1,4 @@
 import { vi } from 'vitest';
 
 /** Waits until a check passes; far longer than it should take, since the machine may be busy with other tests. */
-export const eventually = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 15_000, interval: 20 });
+export const eventually = (check: () => void): Promise<void> => vi.waitFor(check, { interval: 20 });

@@ -11,6 +11,6 @@ export function useTempFolder(): (...names: string[]) => string {
     folder = mkdtempSync(join(tmpdir(), 'orvend-test-'));
   });
   // An unfinished write may add a file meanwhile. `rm` then tries again; `rmSync` would block that write as well.
-  afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }), 60_000);
+  afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }));
   return (...names) => join(folder, ...names);
 }

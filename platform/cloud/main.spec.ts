@@ -9,7 +9,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { bundleForTest } from '../../scripts/bundle.mjs';
 
 // Every start loads all services, which takes a busy machine its time.
-describe('the services as a process', { timeout: 60_000 }, () => {
+describe('the services as a process', () => {
   let program: Awaited<ReturnType<typeof bundleForTest>>;
   let arguments_: string[];
   let issuer: string;
@@ -27,7 +27,7 @@ describe('the services as a process', { timeout: 60_000 }, () => {
       ...['--client-id', 'client', '--link-scheme', 'test.scheme'],
       ...['--data', join(folder, 'data'), '--static', 'static'],
     ];
-  }, 60_000);
+  });
 
   afterEach(() => started.splice(0).forEach((child) => child.kill('SIGKILL')));
   afterAll(() => program.remove());

@@ -72,10 +72,9 @@ describe('HistoryPageComponent', () => {
     expect([names(), texts('h3')]).toEqual([[], ['No runs match.']]);
   });
 
-  // A busy machine takes its time.
-  it('draws a long list to its end', { timeout: 60_000 }, async () => {
+  it('draws a long list to its end', async () => {
     await open(...Array.from({ length: 200 }, (_, index) => run(`${index}`)));
-    await expect.poll(() => names().length, { timeout: 50_000 }).toBe(200);
+    await expect.poll(() => names().length).toBe(200);
   });
 
   it('says when nothing needs attention', async () => {

@@ -48,7 +48,8 @@ export class AssistantService {
       response.write(`${typeof line === 'string' ? line : JSON.stringify(line)}\n`);
       if (scripted?.pauseMs) await wait(scripted.pauseMs);
     }
-    if (scripted?.ending === 'cut') response.socket?.destroySoon();
+    // A moment later, since Node.js sends what was written only at the end of this turn.
+    if (scripted?.ending === 'cut') setImmediate(() => response.socket?.destroySoon());
     else if (scripted?.ending !== 'silence') response.end();
   }
 }

@@ -34,13 +34,13 @@ export function useCloud(options: Partial<CloudOptions> = {}): TestCloud {
     dataFolder = await mkdtemp(join(tmpdir(), 'cloud-'));
     cloud = await startCloud({ dataFolder, staticFolder: 'static', ...options });
     dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
-  }, 60_000);
+  });
   afterEach(() => cloud.control.behave());
   afterAll(async () => {
     await dispatcher.destroy();
     await cloud.close();
     await rm(dataFolder, { recursive: true });
-  }, 60_000);
+  });
 
   return {
     get cloud() {

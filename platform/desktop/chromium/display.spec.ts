@@ -10,8 +10,7 @@ import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
 
 const root = mkdtempSync(join(tmpdir(), 'display-'));
-/** Starting a browser takes long on a busy machine. */
-const until = { timeout: 30_000, interval: 20 };
+const until = { interval: 20 };
 const run = (command: string, ...args: string[]) => execFileSync(command, args, { encoding: 'utf8', stdio: 'pipe' });
 /** Id, place and size of every window, as the window manager lists them. */
 const windows = () =>
@@ -62,7 +61,7 @@ describe('on a display', () => {
     await vi.waitFor(() => expect(rules.firstPaint).toHaveBeenCalled(), until);
     await vi.waitFor(() => expect(windows()).toHaveLength(1), until);
     id = windows()[0]?.[0] ?? '';
-  }, 60_000);
+  });
   beforeEach(() => vi.clearAllMocks());
   afterAll(async () => {
     rules.mayClose.mockReturnValue(true);

@@ -6,7 +6,7 @@ import { DEFAULT_APP_SETTINGS } from '@orvend/core-utils';
 import type { AuthStatus } from '@orvend/core-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { EXPIRED, MainProcess, SIGNED_IN, SIGNED_OUT } from '../../../../libs/bridge/data-access/testing/main-process';
 import { AppComponent } from './app.component';
 import { appConfig } from './app.config';
@@ -114,6 +114,8 @@ describe('AppComponent', () => {
     it('leads to one sign-in, however often its button is pressed', async () => {
       main.answer('auth:status', EXPIRED);
       main.answer('auth:login', () => new Promise(() => undefined));
+      vi.useFakeTimers({ toFake: ['Date'] });
+      onTestFinished(() => void vi.useRealTimers());
       await open();
       expect(main.sent('auth:login')).toEqual([]);
       const button = frame.querySelector<HTMLElement>('orvend-app-banner button');

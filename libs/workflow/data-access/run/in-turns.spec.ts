@@ -11,7 +11,7 @@ it('does thousands in their order, and gives the page its turn between them', as
       done.push(index);
     });
   }
-  await vi.waitFor(() => expect(done).toHaveLength(5_000), { timeout: 4_000 });
+  await vi.waitFor(() => expect(done).toHaveLength(5_000));
   clearInterval(page);
   expect(done).toEqual(done.toSorted((a, b) => a - b));
   expect(doneAtTurns.size).toBeGreaterThan(2);

@@ -120,5 +120,5 @@ describe('whatever happens in whatever order', () => {
       }),
       { numRuns: 100 },
     );
-  }, 60_000);
+  });
 });

@@ -263,5 +263,5 @@ describe('whatever happens in whatever order', () => {
       }),
       { numRuns: 150 },
     );
-  }, 30_000);
+  });
 });

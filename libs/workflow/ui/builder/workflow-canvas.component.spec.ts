@@ -211,7 +211,7 @@ describe('WorkflowCanvasComponent', () => {
     const steps = Array.from({ length: 20 }, (_, i) => ({ ...step('ocr-pdf'), id: `${i}` }));
     const { all } = await canvas({ steps });
     expect(all('orvend-workflow-step-card').length).toBeLessThan(20);
-    await vi.waitFor(() => expect(all('orvend-workflow-step-card')).toHaveLength(20), 5_000);
+    await vi.waitFor(() => expect(all('orvend-workflow-step-card')).toHaveLength(20));
   });
 });
 

@@ -12,7 +12,7 @@ import { ServiceCaller } from '../testing/service-caller';
 let service: ServiceCaller;
 beforeAll(async () => {
   service = await ServiceCaller.start();
-}, 60_000);
+});
 afterAll(() => service.close());
 
 const letter = (line: string) => (): Promise<Buffer> =>
@@ -30,13 +30,9 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['a page that says it everywhere', secretDocument, [SECRET]],
   ['a document that said something else before', () => changedDocument('OLDPRICE', 'NEWPRICE'), ['NEWPRICE']],
   ['a drawing that two pages share', sharedForm, [SECRET]],
-])(
-  'nothing is left in %s',
-  async (_, document, texts, between) => {
-    const wanted = texts.map((text) => ({ text, page: 1 }));
-    const proofs = await proveRedaction(service, await document(), wanted, between);
-    expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
-    expect(proofs.every(({ places }) => places > 0)).toBe(true);
-  },
-  120_000,
-);
+])('nothing is left in %s', async (_, document, texts, between) => {
+  const wanted = texts.map((text) => ({ text, page: 1 }));
+  const proofs = await proveRedaction(service, await document(), wanted, between);
+  expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
+  expect(proofs.every(({ places }) => places > 0)).toBe(true);
+});

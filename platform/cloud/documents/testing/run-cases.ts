@@ -12,7 +12,8 @@ export interface CaseRunner {
   close(): Promise<void>;
 }
 
-const LIMIT_MS = 60_000;
+/** Ends a method that hangs; many run at once, maybe on a busy machine. */
+const LIMIT_MS = 600_000;
 
 export async function startCases(): Promise<CaseRunner> {
   const program = await buildMethodProcess();

@@ -6,8 +6,10 @@ function open() {
   const commands = new PassThrough();
   const answers = new PassThrough();
   const pipe = new ProtocolPipe(commands, answers);
+  let written = '';
+  commands.on('data', (chunk) => (written += String(chunk)));
   const sent = () =>
-    String(commands.read() ?? '')
+    written
       .split('\0')
       .slice(0, -1)
       .map((text) => JSON.parse(text));

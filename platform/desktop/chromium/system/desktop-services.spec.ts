@@ -10,7 +10,6 @@ import { createTray } from './tray';
 
 const NOTIFICATIONS = 'org.freedesktop.Notifications';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
-const until = { timeout: 20_000 };
 
 /** Replaces the desktop's panel and notification service, with the members that the application calls. */
 class Panel extends dbus.interface.Interface {
@@ -89,7 +88,7 @@ describe('on a desktop', () => {
   it('shows an icon with a menu that follows its changes', async () => {
     desktop.export('/StatusNotifierWatcher', panel);
     await desktop.requestName(WATCHER, 0);
-    await vi.waitFor(() => expect(bus.isRunning(WATCHER)).toBe(true), until);
+    await vi.waitFor(() => expect(bus.isRunning(WATCHER)).toBe(true));
 
     const [onClick, open, pause] = [vi.fn(), vi.fn(), vi.fn()];
     const tray = createTray(
@@ -98,7 +97,7 @@ describe('on a desktop', () => {
       { icon: '/a/icon.png', tooltip: 'Test', onClick, menu: [{ label: 'Open my_app', choose: open }, 'separator'] },
       warn,
     );
-    await vi.waitFor(() => expect(panel.items).toHaveLength(1), until);
+    await vi.waitFor(() => expect(panel.items).toHaveLength(1));
     const item = panel.items[0] ?? '';
     const [properties] = await ask(
       item,
@@ -114,7 +113,7 @@ describe('on a desktop', () => {
       ToolTip: { value: ['', [], 'Test', ''] },
     });
     await ask(item, '/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0);
-    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1), until);
+    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
 
     const layout = async () =>
       JSON.stringify(await ask(item, '/MenuBar', 'com.canonical.dbusmenu.GetLayout', 'iias', 0, -1, []));
@@ -123,15 +122,15 @@ describe('on a desktop', () => {
     expect(await layout()).toMatch(/Open my__app.*separator/);
     await click(1);
     await click(2);
-    await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(1), until);
+    await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(1));
 
     tray.setMenu([{ label: 'Pause', choose: pause }]);
     expect(await layout()).toContain('Pause');
     await click(1);
-    await vi.waitFor(() => expect(pause).toHaveBeenCalledTimes(1), until);
+    await vi.waitFor(() => expect(pause).toHaveBeenCalledTimes(1));
 
     tray.destroy();
-    await vi.waitFor(() => expect(ask(item, '/MenuBar', 'org.freedesktop.DBus.Peer.Ping')).rejects.toThrow(), until);
+    await vi.waitFor(() => expect(ask(item, '/MenuBar', 'org.freedesktop.DBus.Peer.Ping')).rejects.toThrow());
     expect(warn).not.toHaveBeenCalled();
   });
 
@@ -139,14 +138,14 @@ describe('on a desktop', () => {
     desktop.export('/org/freedesktop/Notifications', notifier);
     await desktop.requestName(NOTIFICATIONS, 0);
     const notifications = new Notifications(bus);
-    await vi.waitFor(() => expect(notifications.supported).toBe(true), until);
+    await vi.waitFor(() => expect(notifications.supported).toBe(true));
     const [first, second] = [vi.fn(), vi.fn()];
     const notice = { title: 'Done', body: 'Saved to <b> & Co.', icon: '', application: 'Test', entry: 'test' };
     await notifications.show(notice, first);
     await notifications.show({ ...notice, title: 'Also done' }, second);
     expect(notifier.shown[0]?.slice(0, 5)).toEqual(['Test', 0, '', 'Done', 'Saved to &lt;b&gt; &amp; Co.']);
     notifier.ActionInvoked(2, 'default');
-    await vi.waitFor(() => expect(second).toHaveBeenCalledTimes(1), until);
+    await vi.waitFor(() => expect(second).toHaveBeenCalledTimes(1));
     expect(first).not.toHaveBeenCalled();
   });
 });

@@ -8,7 +8,6 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { bundleForTest } from '../../../../scripts/bundle.mjs';
 
 const root = mkdtempSync(join(tmpdir(), 'single-instance-'));
-const busy = { timeout: 30_000 };
 let program: Awaited<ReturnType<typeof bundleForTest>>;
 // Longer than a socket's address may be.
 const claims = join(root, 'a folder with a long name '.repeat(5).trim(), 'claims');
@@ -45,7 +44,7 @@ describe('SingleInstance', () => {
       const results = await Promise.all(launches.map(({ decided }) => decided));
       expect(results.filter(Boolean), `round ${round}`).toHaveLength(1);
       const winner = launches[results.indexOf(true)]!;
-      await expect.poll(() => winner.output().match(/got launch/g), busy).toHaveLength(launches.length - 1);
+      await expect.poll(() => winner.output().match(/got launch/g)).toHaveLength(launches.length - 1);
       winner.child.kill('SIGKILL');
       await once(winner.child, 'exit');
     }

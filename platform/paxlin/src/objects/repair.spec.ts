@@ -34,7 +34,7 @@ describe('damaged files', () => {
     }
     expect(refused.filter((kind) => !/^(half|the last (tenth|third)) is (missing|empty)$/.test(kind))).toEqual([]);
     expect(opened.here).toBeGreaterThan(opened.qpdf);
-  }, 120_000);
+  });
 
   it('are refused wherever the end of something that a page shows was cut off', () => {
     for (const sample of SAMPLES) {
@@ -150,23 +150,19 @@ describe('hostile files', () => {
     expect(() => file.decode(content)).toThrow('more packed data');
   });
 
-  it.each(Object.keys(HOSTILE))(
-    '%s neither hangs nor crashes the library',
-    async (name) => {
-      await startEngine();
-      const bytes = HOSTILE[name]?.() ?? Buffer.alloc(0);
-      const start = process.cpuUsage();
-      try {
-        const document = new Document(bytes);
-        document.rotateRight(1);
-        document.flattenPageAnnotations([1]);
-        if (document.getPageCount() > 1) document.deletePage(2);
-        expect(faults(document.save())).toBe('');
-      } catch (error) {
-        expect(error).toMatchObject({ name: 'PdfError' });
-      }
-      expect(process.cpuUsage(start).user).toBeLessThan(15_000_000);
-    },
-    120_000,
-  );
+  it.each(Object.keys(HOSTILE))('%s neither hangs nor crashes the library', async (name) => {
+    await startEngine();
+    const bytes = HOSTILE[name]?.() ?? Buffer.alloc(0);
+    const start = process.cpuUsage();
+    try {
+      const document = new Document(bytes);
+      document.rotateRight(1);
+      document.flattenPageAnnotations([1]);
+      if (document.getPageCount() > 1) document.deletePage(2);
+      expect(faults(document.save())).toBe('');
+    } catch (error) {
+      expect(error).toMatchObject({ name: 'PdfError' });
+    }
+    expect(process.cpuUsage(start).user).toBeLessThan(15_000_000);
+  });
 });

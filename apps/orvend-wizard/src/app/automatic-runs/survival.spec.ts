@@ -197,7 +197,7 @@ const EVENTS = {
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
 afterEach(() => vi.useRealTimers());
 
-it('ends every file as a result or in a row, twice only just before a cut', { timeout: 60_000 }, async () => {
+it('ends every file as a result or in a row, twice only just before a cut', async () => {
   const events = fc.array(fc.constantFrom(...(Object.keys(EVENTS) as (keyof typeof EVENTS)[])), { maxLength: 40 });
   const live = async (names: readonly (keyof typeof EVENTS)[]) => {
     const days = new Days();

@@ -3,9 +3,6 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { render } from '../../builder/testing/render';
 import { StepSettingsDialogComponent } from '../step-settings-dialog.component';
 
-// The first window in a test file loads all of its modules, which takes seconds on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 export type SettingsWindow = Awaited<ReturnType<typeof openSettings>>;
 
 /** Opens a settings window and offers the actions of a person in it. */
