@@ -9,7 +9,6 @@ import { runThroughCuts } from '../stress/each-once';
 import { startServices } from './application';
 
 const inHome = useTempFolder();
-const slow = { timeout: 300_000 };
 let program: string;
 let services: Awaited<ReturnType<typeof startServices>>;
 beforeAll(async () => {
@@ -18,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => services.stop());
 
-it('ends each document of three runs at once as a result or with its reason, and replaces nothing', slow, async () => {
+it('ends each document of three runs at once as a result or with its reason, and replaces nothing', async () => {
   const window = new RunWindow(inHome(), program);
   try {
     await window.open();
@@ -30,30 +29,24 @@ it('ends each document of three runs at once as a result or with its reason, and
   }
 });
 
-it.each(['kill', 'quit', 'crash'] as const)(
-  'does each document once through a %s, and counts them',
-  slow,
-  async (end) => {
-    const window = new RunWindow(inHome(), program);
-    try {
-      await window.open({ signedIn: false });
-      const split = { block: 'split-pdf', values: { pageIndices: '0|1' } };
-      const run = { documents: 60, steps: [split], results: ['*_part1.pdf', '*_part2.pdf'], cutAt: 41 };
-      await cutOffRun(window, inHome('cut off'), end, run);
-    } finally {
-      await window.close();
-    }
-  },
-);
+it.each(['kill', 'quit', 'crash'] as const)('does each document once through a %s, and counts them', async (end) => {
+  const window = new RunWindow(inHome(), program);
+  try {
+    await window.open({ signedIn: false });
+    const split = { block: 'split-pdf', values: { pageIndices: '0|1' } };
+    const run = { documents: 60, steps: [split], results: ['*_part1.pdf', '*_part2.pdf'], cutAt: 41 };
+    await cutOffRun(window, inHome('cut off'), end, run);
+  } finally {
+    await window.close();
+  }
+});
 
-it('has one result for each document and counts it once, wherever runs are cut off', slow, async () => {
+it('has one result for each document and counts it once, wherever runs are cut off', async () => {
   await runThroughCuts(32, 3, 1_500);
 });
 
 // The disturbances are random. A real fault appears again when the test is repeated, a delay of the machine doesn't.
-const random = { ...slow, retry: 2 };
-
-it('forgets no file that arrives through kills, restarts, sign-outs, outages and pauses', random, async () => {
+it('forgets no file that arrives through kills, restarts, sign-outs, outages and pauses', { retry: 2 }, async () => {
   const pace = { debounceMs: 300, dropPauseMs: 1_000, disturbanceMs: 1_000 };
   await runThroughDisturbances(40, pace);
 });
