@@ -174,7 +174,7 @@ it('shows each failure of the service in its card, and then goes on where it was
     const retry = chat.getByRole('button', { name: 'Try again' });
     if (await retry.isVisible()) await press(retry);
     else await say('Flatten them');
-    await chat.getByText('The workflow now does this').waitFor();
+    await chat.getByText('now does this').waitFor();
     await button('Stop').waitFor({ state: 'detached' });
     await expectSteps('Flatten PDF');
   }

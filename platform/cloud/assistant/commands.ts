@@ -39,12 +39,12 @@ export const COMMANDS = {
     who * read document; who * read; offline; which|what step * cloud|internet|computer;
     where * document go|run|process; without internet|cloud`,
   originals: `
-    happen * original; overwrite * original|document; original * safe|stay|keep|change|gone|lost|disappear;
+    happen * original; change * original; overwrite * original|document; original * safe|stay|keep|change|gone|lost|disappear;
     keep|leave * original; make copy|backup; backup`,
   'choose-results-folder': 'change * result * folder; result * desktop|downloads',
   'where-results': 'where * document|result; where document|result|they|them; cannot search result',
   'documents-folder': `
-    use|take|open|read|change * folder; source|input|other|different folder; document are|is|lie in folder; ^folder;
+    use|take|open|read|change * folder; make|take * from|of * folder; source|input|other|different folder; document are|is|lie in folder; ^folder;
     ^desktop|downloads`,
   undo: 'undo; revert; take back; go back; ^remove$; ^take out|off|away$; back to before; change mind$',
   'put-back': 'add|bring|want|make|take back$; add|bring|want|make|take back in; restore; redo',
@@ -109,8 +109,7 @@ const REPLIES: Readonly<Partial<Record<Command, string>>> = {
 };
 
 /** Whether a command needs no answer when it stands beside a wish. */
-export const isCourtesy = (command: Command): boolean =>
-  ['greet', 'thank', 'help', 'documents-folder'].includes(command);
+export const isCourtesy = (command: Command): boolean => ['greet', 'thank', 'help'].includes(command);
 
 /** The answer to what no tool does. */
 export const replyTo = (command: Command): string[] => [REPLIES[command] ?? []].flat();

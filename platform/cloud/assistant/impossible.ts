@@ -34,6 +34,10 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'takes comments out': 'remove * comments|annotations|notes',
   'deletes or moves files: I never touch your documents, results are saved as new ones': `
     ^remove document$; remove * original; replace|overwrite * original; empty|remove * folder; remove .pdf`,
-  [ONE_BY_NAME]: 'only|just|except|not .pdf; only|just|except|not document; run|start .pdf',
-  'sorts files into folders': 'sort * folders; different folders',
+  [ONE_BY_NAME]: `
+    only|just|except|not .pdf; only|just|except|not document|picture; run|start .pdf; all|everything but document;
+    on|for only|just document; on|for|in first|last document;
+    on|for #|one document; on|for first|last # document`,
+  'treats some documents otherwise than others': 'unless',
+  'sorts files into folders': 'sort * folders; different folders; each * own|separate folder; each * folder',
 };

@@ -114,7 +114,11 @@ const planCorrection = (text: string, draft: Draft): boolean =>
 /** What should happen to the documents, and to the steps that stand. */
 function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draft): string[] {
   const lessened = spared.filter((clause) => takeLess(clause.text.replace(SPARING, ''), draft));
-  const settled = editSteps(clauses, draft);
+  // "Don't hide the dates" leaves the blacking out as it is.
+  const settled = editSteps(
+    clauses.filter((clause) => !lessened.includes(clause)),
+    draft,
+  );
   const left = intents.filter(({ clause }) => settled.get(clause) !== ALL && !lessened.includes(clause));
   const notes = left.flatMap((intent) => {
     if (intent.kind === 'definition') return [`“${draft.nameOf(intent.row.id)}” ${intent.row.does}.`];
@@ -222,7 +226,7 @@ function joined(steps: readonly StepIntent[]): StepIntent[] {
   for (const step of steps) {
     const last = all.at(-1);
     const isSame = last?.row === step.row && last.denied === step.denied && !areApart(last, step);
-    if (last && isSame) all.splice(-1, 1, { ...last, end: step.end, text: `${last.text} ${step.text}` });
+    if (last && isSame) all.splice(-1, 1, { ...last, end: step.end, text: `${last.text.trimEnd()} ${step.text}` });
     else all.push(step);
   }
   return all;

@@ -74,7 +74,7 @@ function describeWorkflow(
     return step === undefined ? `- ${message}` : `- ${step}: ${todo ?? message}`;
   });
   return [
-    `The workflow now ${inWords ? 'does this' : 'has these steps'}:`,
+    `“${name}” now ${inWords ? 'does this' : 'has these steps'}:`,
     list.join('\n'),
     ...(left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : []),
   ];

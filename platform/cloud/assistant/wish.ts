@@ -8,7 +8,7 @@ import { clausesOf, isDenied } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { conversionsIn } from './reading/conversions';
 import { formatsIn } from './reading/formats';
-import { personalDataIn } from './reading/personal-data';
+import { sparesPersonalData } from './reading/personal-data';
 import { PhraseBook } from './reading/phrases';
 import { meaningOf } from './reading/words';
 import { isDone, isLeftAlone, isStatement, isTold } from './reading/telling';
@@ -138,6 +138,17 @@ export function lastWishIn(text: string): number | undefined {
 /** Parts of a text that ask for something, in words that no table has. */
 export function unreadIn(text: string): Clause[] {
   const clauses = clausesOf(text);
+  const { intents } = readWish(text);
+  const isRead = (clause: Clause): boolean =>
+    intents.some((intent) => intent.clause.start === clause.start) ||
+    // "Password is the same for all", "and no password" belong to another wish.
+    BOOK.find(clause.words).some(({ owner }) => owner.isName) ||
+    (isTakenOut(clause) && rowsCalledIn(clause).length > 0);
+  // "They are blurry and too big" complains twice.
+  const isComplaint = (clause: Clause, next?: Clause): boolean =>
+    next?.joint === 'and' &&
+    !isStatement(next) &&
+    intents.some((intent) => intent.isComplaint && intent.clause.start === next.start);
   const isOpen = (clause: Clause, index: number): boolean =>
     ['next', 'and'].includes(clause.joint) &&
     // "Right before it makes the pictures": the "right" asks for nothing.
@@ -145,15 +156,15 @@ export function unreadIn(text: string): Clause[] {
     clause.words.some(
       ({ light, start, meaning }) => !light && start >= clause.start && !SAYS_LITTLE.includes(meaning),
     ) &&
-    !/\b(?:care|matter|mind|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
-    ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause)) &&
-    formatsIn(clause, false).length === 0 &&
-    !(SPARING.test(clause.text) && personalDataIn(clause.text.replace(SPARING, ''))) &&
-    BOOK.find(clause.words).length === 0;
+    !/\b(?:care|matter|mind|nice|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
+    (isComplaint(clause, clauses[index + 1]) ||
+      ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause))) &&
+    !sparesPersonalData(clause.text) &&
+    !isRead(clause);
   return clauses.filter(isOpen).slice(0, 3);
 }
 
-const SAYS_LITTLE = '# 1 not make want type read print copy change allow people nobody run yet first word open'
+const SAYS_LITTLE = '# 1 not make want type print copy change allow people nobody run yet first word open'
   .split(' ')
   .map(meaningOf);
 
@@ -164,7 +175,7 @@ const namesFormat = (clause: Clause, at: number): boolean =>
 const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
   at >= carried &&
   !/ing$/i.test(words[at]?.text ?? '') &&
-  !/^(?:they|people|everyone|anyone|clients|customers)\b/.test(text);
+  !/^(?:they(?! (?:are|have|look)\b)|people|everyone|anyone|clients|customers)\b/.test(text);
 
 /** "Is it running?" asks for nothing to be done, "can you run it?" and "is there a way to run it?" do. */
 export const ONLY_ASKS =
@@ -175,7 +186,7 @@ const INFORMING = 'explain explain-failure list-files privacy originals where-re
 
 /** "Only One.pdf", "but not the invoices"; "only the files" are all. */
 const SOME_OF_THEM =
-  /\.\w{3,4}\b|\b(?:only|just|except|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)|\b(?:first|last|second|third|\d+) (?:files?|documents?|docs?|pdfs?)\b/;
+  /\.\w{3,4}\b|\b(?:only|just|except|but|not) (?:(?:for|on|in|with|from) )?(?:the|my|our) (?!(?:\w+ )?(?:files?|documents?|docs?|pdfs?|papers?|stuff|things?|scans?|rest)\b)|\b(?:first|last|second|third|\d+|(?<=(?:on|for) (?:only |just )?)one) (?:files?|documents?|docs?|pdfs?)\b|\b(?:only|just) (?:the )?(?:files?|documents?|docs?|pdfs?) (?:that|which|with|over|under|\w+er)\b/;
 
 const claimedIn = ({ words }: Clause, claimed: ReadonlySet<number>): number[] =>
   words.flatMap(({ start }, position) => (claimed.has(start) ? position : []));
@@ -184,7 +195,11 @@ function mentionsIn(clause: Clause, claimed: ReadonlySet<number>): Mention[] {
   const { words, text } = clause;
   const onlyAsks = ONLY_ASKS.test(text);
   const asks = onlyAsks || ASKS.test(text);
-  const found = BOOK.find(words, (owner) => asks || owner.kind !== 'command' || owner.command !== 'privacy').filter(
+  const mayMean = (owner: Entry[0]): boolean =>
+    owner.kind === 'impossible'
+      ? owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(text)
+      : asks || owner.kind !== 'command' || owner.command !== 'privacy';
+  const found = BOOK.find(words, mayMean).filter(
     ({ owner, at }) =>
       at.some((position) => position >= clause.carried) &&
       !at.some((position) => isOfFormat(clause, position)) &&
@@ -213,7 +228,7 @@ const isOfFormat = (clause: Clause, at: number): boolean =>
 function isMeant(owner: Entry[0], clause: Clause, position: number): boolean {
   if (owner.kind === 'question') return true;
   if (owner.kind !== 'impossible') return owner.isComplaint ? !isDone(clause) : !isTold(clause);
-  return isAsked(clause, position) && (owner.deed !== ONE_BY_NAME || SOME_OF_THEM.test(clause.text));
+  return isAsked(clause, position);
 }
 
 /** What a question wants to know about something that it names. */
@@ -279,8 +294,32 @@ function withoutAdjectives(mentions: readonly Mention[]): readonly Mention[] {
     /ed$/i.test(words[position]?.text ?? '') &&
     /^(?:the|this|that|my|our|these)$/i.test(words[position - 1]?.text ?? '') &&
     words[position + 1]?.meaning === 'document';
-  const others = mentions.filter((mention) => mention.kind !== 'step' || !isAdjective(mention));
+  const others = mentions.filter(
+    (mention, index) =>
+      mention.kind !== 'step' || !(isAdjective(mention) || isLook(mention, mentions[index - 1], mentions)),
+  );
   return others.some(({ kind }) => kind === 'step') ? others : mentions;
+}
+
+const isMark = (mention: Mention | undefined): boolean =>
+  mention?.kind === 'step' && mention.row.id === 'watermark-pdf';
+
+/** "A tiny red stamp", "our logo, big and red": that is how the mark looks, and not what the documents should be. */
+function isLook({ clause, at }: Mention, before: Mention | undefined, all: readonly Mention[]): boolean {
+  const { words, carried, joint } = clause;
+  const place = at.at(-1) ?? 0;
+  if (!['small', 'big'].includes(words[place]?.meaning ?? '')) return false;
+  // "The text is tiny", "the logo is too big".
+  const isOther = words.slice(0, place).some(({ meaning }) => ['text', 'font', 'watermark'].includes(meaning));
+  if (isOther && !/er$/i.test(words[place]?.text ?? '')) return true;
+  const isAdjoining = (from: number, to = words.length): boolean => words.slice(from, to).every(({ light }) => !light);
+  const isBeforeMark = all.some(
+    (mark) => isMark(mark) && mark.clause === clause && mark.at.some((end) => end > place && isAdjoining(place, end)),
+  );
+  return (
+    isBeforeMark ||
+    (isMark(before) && joint === 'and' && isAdjoining(carried) && !/er$/i.test(words[place]?.text ?? ''))
+  );
 }
 
 /** Words that could mean much mean nothing more beside a clear wish, and the "no" of "no, page 3" says nothing at all. */

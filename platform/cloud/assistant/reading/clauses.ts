@@ -202,7 +202,12 @@ function carriedInto(words: readonly Word[], joint: Joint, before: Clause | unde
   const goesOn = ['and', 'or'].includes(joint) && ['next', 'and', 'or'].includes(before?.joint ?? '');
   if (!before || !goesOn || ANSWERS.test(before.text) || BEGINNINGS.test(words[0]?.text ?? '')) return [];
   if (/\b(?:is|are|will|would) (?:enough|fine|ok|okay|do|suffice|better)$|\binstead$/.test(textOf(words))) return [];
-  if (/^the (?:rest|others?|remaining)$/i.test(`${words[0]?.text} ${words[1]?.text}`)) return [];
+  if (
+    /^(?:the (?:rest|others?|remaining)|(?:some|most|others) (?:are|were|have))$/i.test(
+      `${words[0]?.text} ${words[1]?.text}`,
+    )
+  )
+    return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
   const isVerb = VERBS.includes(opening?.meaning ?? '') || /^(?:also )?password (?:protect|lock)/.test(textOf(words));

@@ -61,11 +61,13 @@ export function conversionsIn(clauses: readonly Clause[]): Conversion[] {
   for (const { format, clause } of given) {
     if (format.kind === 'pdf' || !['next', 'and'].includes(clause.joint)) continue;
     // "But the photos should still look good."
-    if (/\b(?:should|must|still)\b/.test(clause.text)) continue;
+    if (/\b(?:should|must|still|quality)\b/.test(clause.text)) continue;
     // "I need PDFs, they are in Word" tells it afterwards.
     const open = conversions.findIndex(({ id }) => id === undefined);
     const place = { id: INTO_PDF[format.kind], clause, position: format.position };
-    if (open === -1) conversions.push({ ...place, implied: true });
+    // "Everything to PDF, some are Word, some are photos" wants both.
+    const isWished = conversions.some(({ id }) => Object.values(INTO_PDF).includes(id ?? ''));
+    if (open === -1) conversions.push({ ...place, ...(!isWished && { implied: true }) });
     else conversions.splice(open, 1, place);
   }
   return conversions;

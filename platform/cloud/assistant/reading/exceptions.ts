@@ -1,10 +1,10 @@
-/** "Except the dates", "but leave the phone numbers alone", "the ages can stay", up to the next comma or stop. */
+/** "Except the dates", "but leave the phone numbers alone", "the ages can stay", "the dates not", up to the next comma or stop. */
 const EXCEPTIONS = new RegExp(
   [
-    /(?<!["“'‘])\b(?:except|(?<=\b(?:pages?|everything|all) )but|apart from|aside from|other than|excluding|but not|not (?:the|their|on|in|from|for))\b[^.,;]*/,
+    /(?<!["“'‘])\b(?:except|besides|(?<=\b(?:pages?|everything|all) )but|apart from|aside from|other than|excluding|but not|(?<!\b(?:do|does|did|is|are|can|may|must|should|will) )not(?! (?:be|to|only|just|visible|readable|legible|shown|seen|there)\b)|(?<=\w,? )(?:never|without|minus|ignore|ignoring))\b[^.,;]*/,
     /\b(?:do not|don['’]?t) (?:hide|touch|black|redact|censor|remove)\b[^.,;]*/,
     /(?<!["“'‘])\b(?:leave|keep)\b(?! (?:out|only|just)\b)(?![^.,;]*\b(?:out|off|away|secret|private|hidden|confidential|anonymous)\b)[^.,;]*/,
-    /(?<=^|[.,;]|\bbut|\bthough)(?:(?!\b(?:but|though)\b)[^.,;])*\b(?:can|may|should|must|have to|has to|are allowed to) (?:stay|remain)\b/,
+    /(?<=^|[.,;]|\bbut|\bthough)(?:(?!\b(?:but|though)\b)[^.,;])*(?:\b(?:stays?|remains?)\b(?! (?:hidden|secret|private)\b)|\bnot(?=\s*(?:$|[.,;])))/,
     /\b(?:still need|need to (?:see|read|keep))\b[^.,;]*/,
     /(?<=^|[.,;]|\bbut|\bthough)(?:(?!\b(?:but|though)\b)[^.,;])*\b(?:is|are) (?:fine|ok(?:ay)?|alright)\b/,
   ]

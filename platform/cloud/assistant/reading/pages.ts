@@ -7,8 +7,11 @@ const OF_PAGES = new RegExp(
   'g',
 );
 
-/** "All pages except the first." */
-const BUT_ONE = new RegExp(`\\b(except|but) the (${ORDINALS.join('|')})\\b(?! (?:\\w+ )?(?:pages?|sheets?)\\b)`, 'g');
+/** "All pages except the first", "but the first two". */
+const BUT_SOME = new RegExp(
+  `\\b(?:except|but) the (?:${ORDINALS.join('|')})( (?:${NUMBERS.join('|')}|\\d+))?\\b(?! (?:\\w+ )?(?:pages?|sheets?)\\b)`,
+  'g',
+);
 
 /** "Page two", "pages two to four" and "three pages". */
 const BY_PAGES = new RegExp(
@@ -49,7 +52,7 @@ function inDigits(text: string): string {
       // "Page 5, not page 2."
       .replace(/\bnot (?:the (?:\w+ )?)?pages?\b[^,.;]*/g, '')
       .replace(/\b(?:cover|title|front)(?: (?:page|sheet)s?)?\b/g, 'page 1')
-      .replace(BUT_ONE, (_, but: string, word: string) => `${but} page ${ORDINALS.indexOf(word) + 1}`)
+      .replace(BUT_SOME, (words, count?: string) => `${words} page${count ? 's' : ''}`)
       .replace(OF_PAGES, (word) => String(ORDINALS.indexOf(word) + 1))
       .replace(BY_PAGES, (word) => String(NUMBERS.indexOf(word) + 1))
       // "The first 3 pages" and "3 pages at the start" are 1 to 3; other "3 pages" may be any.

@@ -48,4 +48,7 @@ export function personalDataIn(text: string): string | undefined {
   return [...new Set(codes)].filter((code) => !spared.includes(code)).join(',') || undefined;
 }
 
+/** "Ignore the dates", "addresses can stay", said beside a wish for others. */
+export const sparesPersonalData = (text: string): boolean => codesIn(splitExceptions(`all, ${text}`).kept).length > 0;
+
 const codesIn = (text: string): string[] => KINDS.flatMap(([names, says]) => (says.test(text) ? names.split(',') : []));

@@ -13,7 +13,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   create: 'create build generate produce design',
   disappear: 'disappear vanish',
   explain: 'explain describe summarise summarize explanation summary',
-  fail: 'fail failure error problem crash',
+  fail: 'fail failure error problem crash broken',
   first: 'first beginning top initially 1st',
   folder: 'folder directory subfolder',
   forbid: 'forbid forbidden prevent disable block stop disallow ban prohibit restrict restriction avoid',
@@ -34,7 +34,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   rename: 'rename',
   names: 'names',
   nobody: 'nobody noone no-one none',
-  not: 'not nto ont ot nt nott noot nnot nothing dont dnt dotn doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',
+  not: 'not neither nto ont ot nt nott noot nnot nothing dont dnt dotn doesnt never nor shouldnt mustnt no nah nope didnt neednt hate dislike',
   // After "not", whose stem it shares.
   note: 'note notes',
   optimize: 'optimize optimise optimization optimisation',

@@ -74,7 +74,7 @@ export const OPTIMIZE_ROWS: readonly StepRow[] = [
       text out|from|off; cannot mark * text; selectable|copyable; recognise|recognize; copy text;
       machine|computer|screen read; screen reader; blind; accessible; digitise|digitize; text layer; ctrl f;
       real|actual|selectable text`,
-    complaints: 'i|we|you cannot search|select|copy; cannot search|select; not search|searchable; just|only picture',
+    complaints: 'i|we|you cannot search|select|copy; cannot search|select; not search|searchable; ^just|only picture',
     read: (text) => {
       const named = [...withoutRejected(text).matchAll(LANGUAGES)].at(-1)?.[0].toLowerCase();
       return only('language', /\bbrazil/i.test(text) ? 'brazilian' : named);

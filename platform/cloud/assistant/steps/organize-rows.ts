@@ -1,3 +1,4 @@
+import { splitExceptions } from '../reading/exceptions';
 import { listAfter, nameAfter, nameBefore } from '../reading/names';
 import { pageGroupsIn, pagesIn } from '../reading/pages';
 import { choose, only } from './step-row';
@@ -58,7 +59,10 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
         /\b(?:after|before|beyond|past) (?:the )?(?:page|first|second|third)\b|\bpages? \d+ (?:on|to the (?:end|last)|and (?:up|after|following)\b)/i.test(
           text,
         );
-      return only('pageIndices', isOpen ? undefined : pagesIn(text).join(','));
+      const { wanted, kept } = splitExceptions(text);
+      // "Pages 2 to 5, except 3."
+      const own = pagesIn(wanted).filter((page) => !pageGroupsIn(kept).flat().includes(page));
+      return only('pageIndices', isOpen ? undefined : (own.length > 0 ? own : pagesIn(text)).join(','));
     },
   },
   {
@@ -101,7 +105,7 @@ export const ORGANIZE_ROWS: readonly StepRow[] = [
       one|single|1 (big|long|combined|searchable|small|complete|proper) document;
       want|make|create|be|become|just|only one|single|1 document; ^one|single|1 document$;
       ^one|single|1 document would; want|make|create one single document; ^one|single|1 document * last;
-      ^as|into|in one$; add|want|make|create|convert|keep in|into one$; add behind other; be|become one$;
+      ^as|into|in one|1$; add|want|make|create|convert|keep in|into one|1$; add behind other; be|become one$;
       picture book|album`,
     read: (text, standing = {}) =>
       choose('mergeOrder', text, [

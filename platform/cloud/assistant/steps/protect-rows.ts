@@ -77,7 +77,7 @@ export const PROTECT_ROWS: readonly StepRow[] = [
     called: 'watermark',
     topic: 'pages',
     says: `
-      watermark; mark * draft|confidential|copy|paid|final|sample|""; company|companys * page; small|big watermark;
+      watermark; mark * draft|confidential|copy|paid|final|sample|""; company|companys * page;
       add|write|print * draft|confidential|paid|sample|urgent|void|approved|"" * page|document|across|diagonally;
       add|write|print "" on; add * picture * page|document; confidential watermark`,
     read: readWatermark,
@@ -125,10 +125,13 @@ function partsOf(text: string): { barring: string[]; allowing: string[] } {
   const barring: string[] = [];
   const allowing: string[] = [];
   for (const sentence of text.split(/[.;]\s|(?<!\b(?:any|every)thing )\bbut\b/)) {
+    // "Forbid copying, but not printing" forbids one thing.
+    const wasBarring = barring.length > 0 && allowing.length === 0;
     let isBarring = false;
     for (const part of sentence.split(/,\s/)) {
-      const saysNo = BARRED.test(part) || wordsOf(part).some(({ meaning }) => NO.includes(meaning));
-      isBarring = saysNo || (isBarring && !GRANTED.test(part));
+      const isSpared = wasBarring && /^\s*not\b/i.test(part);
+      const saysNo = !isSpared && (BARRED.test(part) || wordsOf(part).some(({ meaning }) => NO.includes(meaning)));
+      isBarring = saysNo || (isBarring && !isSpared && !GRANTED.test(part));
       (isBarring ? barring : allowing).push(part);
     }
   }

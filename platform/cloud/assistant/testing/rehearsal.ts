@@ -206,5 +206,5 @@ function eventsOf(lastRun: Readonly<Record<string, string>>): RunEvent[] {
 function show(name: string, values: Readonly<Record<string, unknown>>): string {
   const all = Object.entries(values).map(([key, value]) => `${key}=${String(value)}`);
   // Whoever names no kind means what tells who somebody is.
-  return [name, ...all].join(' ').replace(/piiTypes=NAME,DATE_OF_BIRTH,EMAIL\S*/, 'piiTypes=PERSONAL');
+  return [name, ...all].join(' ').replace(/piiTypes=NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS\S*/, 'piiTypes=PERSONAL');
 }
