@@ -115,10 +115,8 @@ const planCorrection = (text: string, draft: Draft): boolean =>
 function planSteps(text: string, { clauses, spared, intents }: Wish, draft: Draft): string[] {
   const lessened = spared.filter((clause) => takeLess(clause.text.replace(SPARING, ''), draft));
   // "Don't hide the dates" leaves the blacking out as it is.
-  const settled = editSteps(
-    clauses.filter((clause) => !lessened.includes(clause)),
-    draft,
-  );
+  const others = clauses.filter((clause) => !lessened.includes(clause));
+  const settled = editSteps(others, draft);
   const left = intents.filter(({ clause }) => settled.get(clause) !== ALL && !lessened.includes(clause));
   const notes = left.flatMap((intent) => {
     if (intent.kind === 'definition') return [`“${draft.nameOf(intent.row.id)}” ${intent.row.does}.`];

@@ -16,15 +16,11 @@ export function editSteps(clauses: readonly Clause[], draft: Draft): ReadonlyMap
     if (draft.length === 0 || settled.has(clause)) continue;
     // "Swap the merging and the compression" are two clauses.
     const both = clauses.slice(index, index + 2).filter((each) => each === clause || each.joint === 'and');
-    if (SWAP.test(clause.text) && swapSteps(both, draft)) {
-      for (const each of both) settled.set(each, ALL);
-      continue;
-    }
-    const kept = isSparing(clause, clauses[index + 1]) ? keepOnly(clauses.slice(index), draft) : [];
-    if (kept.length > 0) {
-      for (const each of kept) settled.set(each, ALL);
-      continue;
-    }
+    const swapped = SWAP.test(clause.text) && swapSteps(both, draft) ? both : [];
+    const kept =
+      swapped.length === 0 && isSparing(clause, clauses[index + 1]) ? keepOnly(clauses.slice(index), draft) : [];
+    for (const each of [...swapped, ...kept]) settled.set(each, ALL);
+    if (settled.has(clause)) continue;
     if (isWrongOrder(clause) && draft.length > 1 && draft.indexOf('rotate-pdf') === -1) {
       // Another clause may tell the right order.
       if (draft.length === 2 && !clauses.some((other) => other !== clause && PLACED.test(other.text))) draft.swap(0, 1);

@@ -11,6 +11,7 @@ import { formatsIn } from './reading/formats';
 import { sparesPersonalData } from './reading/personal-data';
 import { PhraseBook } from './reading/phrases';
 import { meaningOf } from './reading/words';
+import type { Word } from './reading/words';
 import { isDone, isLeftAlone, isStatement, isTold } from './reading/telling';
 import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
@@ -92,7 +93,7 @@ export function readWish(text: string): Wish {
       if (!denied) for (const position of at) claimed.add(clause.words[position]?.start ?? -1);
     return mentions;
   });
-  const found = withoutReasons(withQuestions(mentionsOf, text)).flat();
+  const found = withQuestions(mentionsOf, text).flat();
   // "No" beside anything else says little; "nah, don't" says nothing else.
   const isWhole = clauses.length === 1 || clauses.every(({ words }) => words.every(({ meaning }) => meaning === 'not'));
   const said = withoutDoubts(withoutAdjectives(found), isWhole);
@@ -111,16 +112,15 @@ export const commandIn = (intents: readonly Intent[], command: Command): Intent 
 const INTO_A_FILE = /\b(?:take|pull|cut)\b.*\b(?:new|separate|own) (?:file|document|pdf)\b/i;
 
 /** "Add a password … hmm, forget the password": the later word counts. */
-function withoutRetracted(mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] {
-  return clauses
-    .filter((clause) => isTakenOut(clause))
-    .reduce((left, clause) => {
-      const called = rowsCalledIn(clause);
-      const isCalled = (mention: Mention): boolean => mention.kind === 'step' && called.includes(mention.row.id);
-      const isRetracted = left.some((other) => isCalled(other) && !other.denied && other.clause.start < clause.start);
-      return isRetracted ? left.filter((mention) => !isCalled(mention) && mention.clause !== clause) : left;
-    }, mentions);
-}
+const withoutRetracted = (mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] =>
+  mentions.filter(
+    ({ clause, denied, ...mention }) =>
+      denied ||
+      mention.kind !== 'step' ||
+      !clauses.some(
+        (later) => later.start > clause.start && isTakenOut(later) && rowsCalledIn(later).includes(mention.row.id),
+      ),
+  );
 
 /** What names something that shall stay as it is. */
 export const SPARING =
@@ -141,9 +141,8 @@ export function unreadIn(text: string): Clause[] {
   const { intents } = readWish(text);
   const isRead = (clause: Clause): boolean =>
     intents.some((intent) => intent.clause.start === clause.start) ||
-    // "Password is the same for all", "and no password" belong to another wish.
-    BOOK.find(clause.words).some(({ owner }) => owner.isName) ||
-    (isTakenOut(clause) && rowsCalledIn(clause).length > 0);
+    // "Password is the same for all" belongs to another wish.
+    rowsCalledIn(clause).includes('protect-pdf');
   // "They are blurry and too big" complains twice.
   const isComplaint = (clause: Clause, next?: Clause): boolean =>
     next?.joint === 'and' &&
@@ -250,14 +249,6 @@ function withQuestions(mentions: readonly Mention[][], text: string): Mention[][
   });
 }
 
-/** "Compress them so I can mail them": the reason repeats the wish, in words that could mean another one. */
-function withoutReasons(mentions: readonly Mention[][]): Mention[][] {
-  return mentions.map((own, index) => {
-    const isReason = own[0]?.clause.joint === 'so';
-    return isReason && mentions[index - 1]?.some(({ kind }) => kind === 'step') ? [] : own;
-  });
-}
-
 const inOrder = (mentions: readonly Mention[]): Mention[] =>
   mentions.toSorted((a, b) => a.clause.start - b.clause.start || a.position - b.position);
 
@@ -295,31 +286,25 @@ function withoutAdjectives(mentions: readonly Mention[]): readonly Mention[] {
     /^(?:the|this|that|my|our|these)$/i.test(words[position - 1]?.text ?? '') &&
     words[position + 1]?.meaning === 'document';
   const others = mentions.filter(
-    (mention, index) =>
-      mention.kind !== 'step' || !(isAdjective(mention) || isLook(mention, mentions[index - 1], mentions)),
+    (mention, index) => mention.kind !== 'step' || !(isAdjective(mention) || isOtherSize(mention, mentions[index - 1])),
   );
   return others.some(({ kind }) => kind === 'step') ? others : mentions;
 }
 
-const isMark = (mention: Mention | undefined): boolean =>
-  mention?.kind === 'step' && mention.row.id === 'watermark-pdf';
+/** What has a size of its own. */
+const SIZED = 'watermark text font draft paid confidential'.split(' ').map(meaningOf);
 
-/** "A tiny red stamp", "our logo, big and red": that is how the mark looks, and not what the documents should be. */
-function isLook({ clause, at }: Mention, before: Mention | undefined, all: readonly Mention[]): boolean {
+/** "A tiny red stamp", "our logo, big and red", "the text is tiny": that is no size of documents. */
+function isOtherSize({ clause, at }: Mention, before: Mention | undefined): boolean {
   const { words, carried, joint } = clause;
   const place = at.at(-1) ?? 0;
-  if (!['small', 'big'].includes(words[place]?.meaning ?? '')) return false;
-  // "The text is tiny", "the logo is too big".
-  const isOther = words.slice(0, place).some(({ meaning }) => ['text', 'font', 'watermark'].includes(meaning));
-  if (isOther && !/er$/i.test(words[place]?.text ?? '')) return true;
-  const isAdjoining = (from: number, to = words.length): boolean => words.slice(from, to).every(({ light }) => !light);
-  const isBeforeMark = all.some(
-    (mark) => isMark(mark) && mark.clause === clause && mark.at.some((end) => end > place && isAdjoining(place, end)),
-  );
-  return (
-    isBeforeMark ||
-    (isMark(before) && joint === 'and' && isAdjoining(carried) && !/er$/i.test(words[place]?.text ?? ''))
-  );
+  const { meaning = '', text = '' } = words[place] ?? {};
+  if (!['small', 'big'].includes(meaning)) return false;
+  const isSized = (word: Word | undefined): boolean => SIZED.includes(word?.meaning ?? '');
+  if (isSized(words.slice(place).find((word) => word.light || isSized(word)))) return true;
+  const isOfMark = before?.kind === 'step' && before.row.id === 'watermark-pdf' && joint === 'and';
+  const isBare = words.slice(carried).every(({ light }) => !light);
+  return !text.endsWith('er') && (words.slice(0, place).some(isSized) || (isOfMark && isBare));
 }
 
 /** Words that could mean much mean nothing more beside a clear wish, and the "no" of "no, page 3" says nothing at all. */
@@ -328,6 +313,9 @@ function withoutDoubts(mentions: readonly Mention[], isWhole: boolean): readonly
   return mentions.filter((mention) => {
     const { kind, clause } = mention;
     if (kind === 'command' && mention.command === 'never-mind') return isWhole || clause.words.length > 1;
+    // "Compress them so I can mail them": the reason repeats the wish, in words that could mean another one.
+    if (clause.joint === 'so' && mentions.some((other) => other.kind === 'step' && other.clause.end < clause.start))
+      return false;
     // "Before sending them" asks for no sending.
     if (kind === 'impossible') return clause.joint === 'next' || clause.joint === 'and';
     return kind !== 'question' || !isClear || mention.question.isPressing === true;

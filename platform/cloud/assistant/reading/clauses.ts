@@ -197,17 +197,15 @@ const BEGINNINGS =
 const DOING =
   /^(?!the|all|both|each|every|of|in|on|to|for|from|with|at|by|as)[a-z]+ (?:the|them|it|these|those|all|everything|my|our|each|every)\b/i;
 
+/** "A logo is enough", "the rest stays", "some are photos". */
+const NEW_SUBJECT =
+  /^the (?:rest|others?|remaining)\b|^(?:some|most|others) (?:are|have)\b|\b(?:is|are|will|would) (?:enough|fine|ok|okay|do|suffice|better)$|\binstead$/;
+
 /** "Make them small and searchable": a clause without a verb of its own begins as the one before it. */
 function carriedInto(words: readonly Word[], joint: Joint, before: Clause | undefined): readonly Word[] {
   const goesOn = ['and', 'or'].includes(joint) && ['next', 'and', 'or'].includes(before?.joint ?? '');
   if (!before || !goesOn || ANSWERS.test(before.text) || BEGINNINGS.test(words[0]?.text ?? '')) return [];
-  if (/\b(?:is|are|will|would) (?:enough|fine|ok|okay|do|suffice|better)$|\binstead$/.test(textOf(words))) return [];
-  if (
-    /^(?:the (?:rest|others?|remaining)|(?:some|most|others) (?:are|were|have))$/i.test(
-      `${words[0]?.text} ${words[1]?.text}`,
-    )
-  )
-    return [];
+  if (NEW_SUBJECT.test(textOf(words))) return [];
   const opening = words.find(({ light }) => !light);
   // "Merging" and "the merging" are things.
   const isVerb = VERBS.includes(opening?.meaning ?? '') || /^(?:also )?password (?:protect|lock)/.test(textOf(words));

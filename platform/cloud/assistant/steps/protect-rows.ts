@@ -88,6 +88,8 @@ function readProtection(said: string, standing: Values = {}): Values {
   const text = said
     // "Change the password" speaks of no rights.
     .replace(/\b(?:chang\w*|edit\w*) (?=(?:the |my |its |that )?(?:pass|pin\b|code\b))/gi, '')
+    // "Forbid copying, but not printing."
+    .replace(/(?<=\b(?:forbid|prevent|block|ban|disallow|prohibit|stop|no|nobody)\b[^.;]*)\bbut not\b/gi, 'but allow')
     // "Print and nothing else" and "nothing but print" only allow printing.
     .replace(/\b(?:and|but) nothing (?:else|more)\b/gi, 'only')
     .replace(/\bnothing\b[^.,;]*\b(?:except|but|other than)\b/gi, 'may only');
@@ -125,13 +127,10 @@ function partsOf(text: string): { barring: string[]; allowing: string[] } {
   const barring: string[] = [];
   const allowing: string[] = [];
   for (const sentence of text.split(/[.;]\s|(?<!\b(?:any|every)thing )\bbut\b/)) {
-    // "Forbid copying, but not printing" forbids one thing.
-    const wasBarring = barring.length > 0 && allowing.length === 0;
     let isBarring = false;
     for (const part of sentence.split(/,\s/)) {
-      const isSpared = wasBarring && /^\s*not\b/i.test(part);
-      const saysNo = !isSpared && (BARRED.test(part) || wordsOf(part).some(({ meaning }) => NO.includes(meaning)));
-      isBarring = saysNo || (isBarring && !isSpared && !GRANTED.test(part));
+      const saysNo = BARRED.test(part) || wordsOf(part).some(({ meaning }) => NO.includes(meaning));
+      isBarring = saysNo || (isBarring && !GRANTED.test(part));
       (isBarring ? barring : allowing).push(part);
     }
   }
