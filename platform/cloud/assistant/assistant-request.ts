@@ -35,14 +35,12 @@ const Message = z.strictObject({
   content: z.union([text, z.array(z.discriminatedUnion('type', [TextBlock, ToolUseBlock, ToolResultBlock])).min(1)]),
 });
 
+const Choice = z.strictObject({ value: text, label: text });
 const Parameter = z.strictObject({
   name: text,
   label: text,
   type: text,
-  allowed: z
-    .array(z.strictObject({ value: text, label: text }))
-    .min(1)
-    .optional(),
+  allowed: z.array(Choice).min(1).optional(),
   default: text.optional(),
 });
 

@@ -1,4 +1,6 @@
 import type { Draft } from './draft';
+import { whichStep } from './questions';
+import type { Open } from './questions';
 import type { Clause } from './reading/clauses';
 import { PhraseBook } from './reading/phrases';
 import { STEP_ROWS, rowOf } from './steps';
@@ -33,21 +35,14 @@ export function isTakenOut(clause: Clause, position = clause.words.length): bool
   return isThrown || isUnwanted || clause.isUnneeded;
 }
 
-/** Steps of one kind, and where "remove the logo" names them without telling which. */
-export interface Alike {
-  readonly id: string;
-  readonly places: readonly number[];
-  readonly start: number;
-  readonly end: number;
-}
-
-export function alikeIn(clauses: readonly Clause[], draft: Draft): Alike | undefined {
+/** Asks which step is meant where "remove the logo" fits several. */
+export function alikeIn(clauses: readonly Clause[], draft: Draft): Open {
   for (const clause of clauses) {
     const tellsWhich = /\b(?:both|all|every|steps|last|first|second|third|\d+)\b/.test(clause.text);
     if (tellsWhich || !isTakenOut(clause)) continue;
     for (const { owner, at } of CALLED.find(clause.words)) {
       const [word, places] = [clause.words[at[0] ?? 0], draft.placesOf(owner)];
-      if (word && places.length > 1) return { id: owner, places, start: word.start, end: word.end };
+      if (word && places.length > 1) return { question: whichStep(owner, places), start: word.start, end: word.end };
     }
   }
   return undefined;

@@ -8,8 +8,8 @@ import { Draft } from './draft';
 import type { Call } from './draft';
 import { ONE_BY_NAME } from './impossible';
 import { ABOUT_LOCKS, planSettings, planStep, takeLess } from './plan-steps';
-import { EMPTY_IT, PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT, whichStep } from './questions';
-import type { QuestionRow } from './questions';
+import { EMPTY_IT, PASSWORD_FOR_WHAT, PASSWORD_OF_WHICH, REDACT_WHAT } from './questions';
+import type { Open, QuestionRow } from './questions';
 import { termsIn } from './reading/terms';
 import { repaired } from './reading/repairs';
 import { personalDataIn } from './reading/personal-data';
@@ -29,8 +29,6 @@ export interface Plan {
   /** Two readings are possible; the answer takes the place of this part of the request. */
   readonly open?: { readonly question: QuestionRow; readonly before: string; readonly after: string };
 }
-
-type Open = { readonly question: QuestionRow; readonly start: number; readonly end: number } | undefined;
 
 /** Turns what a person wrote into tool calls, and names what it could make nothing of. */
 export function planFor(written: string, request: AssistantRequest, mayAsk = true): Plan {
@@ -171,7 +169,7 @@ function unsettled({ clauses, intents }: Wish, request: AssistantRequest): Inten
 /** The question that a request leaves open about the steps that the workflow has. */
 function questionOnSteps({ clauses, intents }: Wish, draft: Draft, request: AssistantRequest): Open {
   const alike = alikeIn(clauses, draft);
-  if (alike) return { question: whichStep(alike.id, alike.places), start: alike.start, end: alike.end };
+  if (alike) return alike;
   const password = intents.find((intent) => intent.kind === 'step' && intent.row.topic === 'password');
   if (!password || password.denied) return undefined;
   const place = { start: password.start, end: password.start };

@@ -21,6 +21,9 @@ interface QuestionOption {
   readonly means: string;
 }
 
+/** A question, and which part of the request left it open. */
+export type Open = { readonly question: QuestionRow; readonly start: number; readonly end: number } | undefined;
+
 const SEARCHABLE = { label: 'Make text searchable', steps: ['ocr-pdf'], means: 'make them searchable' };
 const SMALLER = { label: 'Make files smaller', steps: ['optimize-pdf'], means: 'make them smaller' };
 const ONE_FILE = { label: 'Put everything into one file', steps: ['merge-pdfs'], means: 'merge them' };

@@ -102,7 +102,10 @@ export function readWish(text: string): Wish {
     const isKept = mention.kind === 'step' && mention.row.id === 'delete-pages' && INTO_A_FILE.test(text);
     return isKept ? { ...mention, row: rowOf('split-pdf') ?? mention.row } : mention;
   });
-  return { clauses, spared, intents: joinEchoes(shareOut(inOrder(withoutRetracted(mentions, clauses)), text)) };
+  const meant = mentions
+    .filter((mention) => !isRetracted(mention, clauses))
+    .sort((a, b) => a.clause.start - b.clause.start || a.position - b.position);
+  return { clauses, spared, intents: joinEchoes(shareOut(meant, text)) };
 }
 
 /** Where a command is given and not refused. */
@@ -112,14 +115,11 @@ export const commandIn = (intents: readonly Intent[], command: Command): Intent 
 const INTO_A_FILE = /\b(?:take|pull|cut)\b.*\b(?:new|separate|own) (?:file|document|pdf)\b/i;
 
 /** "Add a password … hmm, forget the password": the later word counts. */
-const withoutRetracted = (mentions: readonly Mention[], clauses: readonly Clause[]): readonly Mention[] =>
-  mentions.filter(
-    ({ clause, denied, ...mention }) =>
-      denied ||
-      mention.kind !== 'step' ||
-      !clauses.some(
-        (later) => later.start > clause.start && isTakenOut(later) && rowsCalledIn(later).includes(mention.row.id),
-      ),
+const isRetracted = (mention: Mention, clauses: readonly Clause[]): boolean =>
+  mention.kind === 'step' &&
+  !mention.denied &&
+  clauses.some(
+    (later) => later.start > mention.clause.start && isTakenOut(later) && rowsCalledIn(later).includes(mention.row.id),
   );
 
 /** What names something that shall stay as it is. */
@@ -141,8 +141,9 @@ export function unreadIn(text: string): Clause[] {
   const { intents } = readWish(text);
   const isRead = (clause: Clause): boolean =>
     intents.some((intent) => intent.clause.start === clause.start) ||
-    // "Password is the same for all" belongs to another wish.
-    rowsCalledIn(clause).includes('protect-pdf');
+    // "Password is the same for all", "and no password" belong to another wish.
+    BOOK.find(clause.words).some(({ owner }) => owner.isName) ||
+    (isTakenOut(clause) && rowsCalledIn(clause).length > 0);
   // "They are blurry and too big" complains twice.
   const isComplaint = (clause: Clause, next?: Clause): boolean =>
     next?.joint === 'and' &&
@@ -166,9 +167,6 @@ export function unreadIn(text: string): Clause[] {
 const SAYS_LITTLE = '# 1 not make want type print copy change allow people nobody run yet first word open'
   .split(' ')
   .map(meaningOf);
-
-const namesFormat = (clause: Clause, at: number): boolean =>
-  formatsIn(clause, false).some(({ position }) => position === at);
 
 /** "I'm sending them to a customer" and "they may fill in the form" tell something, and ask for nothing. */
 const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
@@ -221,7 +219,7 @@ function mentionsIn(clause: Clause, claimed: ReadonlySet<number>): Mention[] {
 
 /** "Word files from these" wants no text from them, and "Excel sheets" no pages. */
 const isOfFormat = (clause: Clause, at: number): boolean =>
-  (clause.words[at]?.meaning === 'text' && namesFormat(clause, at)) ||
+  (clause.words[at]?.meaning === 'text' && formatsIn(clause, false).some(({ position }) => position === at)) ||
   (clause.words[at]?.meaning === 'page' && /^excel$/i.test(clause.words[at - 1]?.text ?? ''));
 
 function isMeant(owner: Entry[0], clause: Clause, position: number): boolean {
@@ -248,9 +246,6 @@ function withQuestions(mentions: readonly Mention[][], text: string): Mention[][
     return isQuestion ? own.flatMap(inquiryOf) : own;
   });
 }
-
-const inOrder = (mentions: readonly Mention[]): Mention[] =>
-  mentions.toSorted((a, b) => a.clause.start - b.clause.start || a.position - b.position);
 
 const ON_PAGES = /\b(?:only|just) (?:on|for|in) (?:the )?(?:\w+ )?pages?\b/;
 
@@ -329,13 +324,8 @@ function conversionMentions(
 ): Mention[] {
   const wishes = said.filter(({ kind }) => kind === 'step');
   return conversionsIn(clauses).flatMap(({ id, clause, position, to, implied }): Mention[] => {
-    const place = {
-      clause,
-      position,
-      at: [position],
-      denied: isDenied(clause, position, claimedIn(clause, claimed)),
-      ...(to && { values: { to } }),
-    };
+    const denied = isDenied(clause, position, claimedIn(clause, claimed));
+    const place = { clause, position, at: [position], denied, ...(to && { values: { to } }) };
     const isConverted = clause.words.some(({ meaning }) => meaning === 'convert');
     const row = id === undefined ? undefined : rowOf(id);
     // "Put my signature picture on the last page" and "they are only pictures" speak of something else.

@@ -21,24 +21,19 @@ export interface Clause {
   readonly end: number;
 }
 
-const JOINTS: Readonly<Record<string, Joint>> = {
-  and: 'and',
-  plus: 'and',
-  then: 'next',
-  but: 'next',
-  afterwards: 'next',
-  or: 'or',
-  nor: 'or',
-  because: 'so',
-  since: 'so',
-  if: 'when',
-  when: 'when',
-  whenever: 'when',
-  while: 'when',
-  before: 'before',
-  after: 'after',
-  once: 'after',
-};
+const JOINTS = new Map(
+  (
+    [
+      ['and', 'and plus'],
+      ['next', 'then but afterwards'],
+      ['or', 'or nor'],
+      ['so', 'because since'],
+      ['when', 'if when whenever while'],
+      ['before', 'before'],
+      ['after', 'after once'],
+    ] as const
+  ).flatMap(([joint, words]) => words.split(' ').map((word) => [word, joint] as const)),
+);
 
 /** "So that …", "so I can …" gives a reason; "so big" doesn't. */
 const REASON_STARTS = 'that i we nobody noone no people they it you everyone customers clients'.split(' ');
@@ -81,18 +76,10 @@ export function clausesOf(text: string): Clause[] {
               .filter(({ light }) => !light)
               .slice(-1)
           : [];
-      const place = { start: first.start, end: last.end };
       const all = [...carried, ...words, ...meant];
       const text = textOf(all);
-      clauses.push({
-        joint,
-        opensSentence,
-        words: all,
-        carried: carried.length,
-        text,
-        isUnneeded: UNNEEDED.test(text),
-        ...place,
-      });
+      const [start, end, isUnneeded] = [first.start, last.end, UNNEEDED.test(text)];
+      clauses.push({ joint, opensSentence, words: all, carried: carried.length, text, isUnneeded, start, end });
       opensSentence = false;
     }
     // "And then, after that": the last joint says most, and a comma nothing.
@@ -105,6 +92,7 @@ export function clausesOf(text: string): Clause[] {
   all.forEach((word, index) => {
     const next = all[index + 1]?.meaning ?? '';
     const plain = word.text.toLowerCase();
+    const joining = JOINTS.get(plain);
     const isList = isNumber(all[index - 1]) && isNumber(all[index + 1]);
     if (isList && word.meaning !== STOP) words.push({ ...word, light: true });
     else if (word.meaning === STOP) close('next', true);
@@ -117,8 +105,8 @@ export function clausesOf(text: string): Clause[] {
       close('next');
       words.push(word);
     } else if (plain === 'but' && (next === 'page' || sparesSome(words, next))) words.push(word);
-    else if (Object.hasOwn(JOINTS, plain)) {
-      close(JOINTS[plain] ?? 'next');
+    else if (joining) {
+      close(joining);
       if (plain === 'whenever') words.push(word);
     } else words.push(word);
   });

@@ -58,19 +58,10 @@ export function formatsIn({ words }: Clause, isWhole: boolean): Format[] {
     if (!format || !isFormat(words, plain, position)) return [];
     const { kind, value } = format;
     const rejected = /\bnot(?: as| in| to)?$/.test(plain.slice(Math.max(0, position - 2), position).join(' '));
-    return [
-      {
-        kind,
-        ...(value && { value }),
-        wanted:
-          !rejected &&
-          words[position]?.meaning !== FILE_NAME &&
-          (isWanted(words, plain, position) ||
-            (isWhole && isAlone(words, position) && !isTold(words, plain, position))),
-        rejected,
-        position,
-      },
-    ];
+    const isOpen = isWhole && isAlone(words, position) && !isTold(words, plain, position);
+    const isNamed = words[position]?.meaning === FILE_NAME;
+    const wanted = !rejected && !isNamed && (isOpen || isWanted(words, plain, position));
+    return [{ kind, ...(value && { value }), wanted, rejected, position }];
   });
 }
 
