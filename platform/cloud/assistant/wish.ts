@@ -135,7 +135,7 @@ export function lastWishIn(text: string): number | undefined {
   return intents.find(({ clause }) => clause === last?.clause)?.start;
 }
 
-/** Parts of a text that ask for something, in words that no table has. */
+/** Parts of a text that ask for something and that no wish was read from. */
 export function unreadIn(text: string): Clause[] {
   const clauses = clausesOf(text);
   const { intents } = readWish(text);
@@ -153,9 +153,9 @@ export function unreadIn(text: string): Clause[] {
     ['next', 'and'].includes(clause.joint) &&
     // "Right before it makes the pictures": the "right" asks for nothing.
     !['before', 'after'].includes(clauses[index + 1]?.joint ?? '') &&
-    clause.words.some(
-      ({ light, start, meaning }) => !light && start >= clause.start && !SAYS_LITTLE.includes(meaning),
-    ) &&
+    clause.words
+      .slice(clause.carried)
+      .some(({ light, meaning }) => !light && !['not', 'want', '#'].includes(meaning)) &&
     !/\b(?:care|matter|mind|nice|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
     (isComplaint(clause, clauses[index + 1]) ||
       ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause))) &&
@@ -163,10 +163,6 @@ export function unreadIn(text: string): Clause[] {
     !isRead(clause);
   return clauses.filter(isOpen).slice(0, 3);
 }
-
-const SAYS_LITTLE = '# 1 not make want type print copy change allow people nobody run yet first word open'
-  .split(' ')
-  .map(meaningOf);
 
 /** "I'm sending them to a customer" and "they may fill in the form" tell something, and ask for nothing. */
 const isAsked = ({ words, carried, text }: Clause, at: number): boolean =>
@@ -222,11 +218,8 @@ const isOfFormat = (clause: Clause, at: number): boolean =>
   (clause.words[at]?.meaning === 'text' && formatsIn(clause, false).some(({ position }) => position === at)) ||
   (clause.words[at]?.meaning === 'page' && /^excel$/i.test(clause.words[at - 1]?.text ?? ''));
 
-function isMeant(owner: Entry[0], clause: Clause, position: number): boolean {
-  if (owner.kind === 'question') return true;
-  if (owner.kind !== 'impossible') return owner.isComplaint ? !isDone(clause) : !isTold(clause);
-  return isAsked(clause, position);
-}
+const isMeant = ({ kind, isComplaint }: Entry[0], clause: Clause, position: number): boolean =>
+  kind === 'question' || (kind === 'impossible' ? isAsked(clause, position) : !(isComplaint ? isDone : isTold)(clause));
 
 /** What a question wants to know about something that it names. */
 function inquiryOf(mention: Mention): Mention[] {

@@ -241,4 +241,46 @@ export const PLAIN_REQUESTS: readonly PlainRequest[] = [
     says: [/word/i, /image|photo|jpg|picture/i],
   },
   { said: 'how much does this cost', says: [/./] },
+  // Whatever isn't done is named, also where the rest is clear.
+  { said: 'chuck the pdfs in a blender and shrink them', steps: 'optimize-pdf', says: /blender/ },
+  { said: 'turn the pdfs into a podcast and shrink them', steps: 'optimize-pdf', says: /podcast/ },
+  { said: 'merge the pdfs and read them to me', steps: 'merge-pdfs', says: /read them/ },
+  { said: 'they are blurry and too big', steps: 'optimize-pdf', says: /blurry/ },
+  { said: 'they have blank pages and are too big', steps: 'optimize-pdf', says: /blank pages/ },
+  { said: 'take the comments out and merge', steps: 'merge-pdfs', says: /comments/ },
+  { said: 'merge all but the contracts', steps: 'merge-pdfs', says: /single documents/ },
+  { said: 'compress only files larger than 5 mb', steps: 'optimize-pdf', says: /single documents/ },
+  { said: 'merge them unless there is only one', steps: 'merge-pdfs', says: /otherwise/ },
+  // What is excepted stays.
+  { said: 'hide names, not addresses', steps: 'extract-pii piiTypes=NAME, redact-pdf' },
+  { said: 'redact emails, phone numbers stay', steps: 'extract-pii piiTypes=EMAIL, redact-pdf' },
+  { said: 'hide names, ignore the addresses', steps: 'extract-pii piiTypes=NAME, redact-pdf', never: /understand/ },
+  {
+    said: 'redact everything personal but not birthdays or addresses',
+    steps: 'extract-pii, redact-pdf',
+    never: /ADDR/,
+  },
+  {
+    before: 'extract-pii piiTypes=NAME,ADDRESS, redact-pdf',
+    said: "don't hide addresses",
+    steps: 'extract-pii piiTypes=NAME, redact-pdf',
+  },
+  { said: 'delete pages 2-5 except 3', steps: 'delete-pages pageIndices=1,3,4' },
+  { said: 'delete every page except the first two', steps: 'split-pdf pageIndices=0,1' },
+  { said: 'neither merge nor split, compress', steps: 'optimize-pdf' },
+  {
+    said: 'forbid copying but not printing',
+    steps: 'protect-pdf permissions=print,modify,annotate,form,assemble,print-hq',
+  },
+  // An adjective wishes for nothing of its own.
+  { said: 'put a tiny red stamp on each page', steps: 'watermark-pdf' },
+  { said: 'the text is tiny, merge them', steps: 'merge-pdfs' },
+  { before: 'watermark-pdf', said: 'the logo is too big' },
+  { said: 'logo small in the corner, files small too', steps: 'watermark-pdf, optimize-pdf' },
+  {
+    said: 'merge the receipts and compress only the photos',
+    steps: 'merge-pdfs, optimize-pdf',
+    says: /single documents/,
+  },
+  { said: 'get the pdfs out of the folder and merge', steps: 'merge-pdfs', says: /folder/ },
 ];
