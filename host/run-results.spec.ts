@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type { RunResult } from '@orvend/bridge-contract';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { useRunFixture } from '../libs/workflow/utils/runner/testing/run-fixture';
 import { errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
 import type { Looks } from './folder-looks';
@@ -102,6 +103,35 @@ describe('a run that was cut off', () => {
     startAgain();
     await results.documentsDone([]);
     expect(readdirSync(at('data/run-results'))).toEqual([]);
+  });
+});
+
+describe('a run that saves here', () => {
+  const fixture = useRunFixture();
+  /** Saves the runs' results here until so many are there. */
+  const saveUntil = (count: number, atEnd: () => void): void => {
+    const { move } = fixture.host.files;
+    fixture.host.files.move = async (source, target, result) => {
+      if (!result) return move(source, target);
+      if (Object.keys(fixture.contentOf('out')).length === count) atEnd();
+      return results.save({ ...result, runId: 'run' }, source, statSync(source).size, target);
+    };
+  };
+
+  it('over the rows of a data file has done those with a result when it is cut off', async () => {
+    writeFileSync(fixture.at('rows.csv'), 'name\na\nb\nc\nd\ne\n');
+    const values = { dataSourcePath: fixture.at('rows.csv'), namingTemplate: '{{name}}' };
+    const run = (dataRows?: number[]) =>
+      fixture.run([['import-data', values], 'flatten-pdf'], ['form.pdf'], { executionMode: 'local', dataRows });
+    saveUntil(2, () => {
+      throw new Error('The application has ended');
+    });
+    await run([0, 2, 3, 4]);
+    startAgain();
+    expect(await done()).toEqual([
+      { row: 0, rowCount: 5 },
+      { row: 2, rowCount: 5 },
+    ]);
   });
 });
 

@@ -1,7 +1,7 @@
 import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { readFile, readdir, rm, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { RunResult } from '@orvend/bridge-contract';
+import type { ResultSource, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError, errorCode } from './error-message';
 import { inTime } from './folder-looks';
@@ -16,13 +16,18 @@ import { moveNew } from './safe-file-moves';
 /** The time limit for moves that a crashed page has started, and for checking results on their drive. */
 const PATIENCE_MS = 3_000;
 
+export const resultSource = z.union([
+  z.string(),
+  z.object({ row: z.number(), rowCount: z.number() }),
+]) satisfies z.ZodType<ResultSource>;
+
 const line = z.object({
   set: z.number(),
   path: z.string(),
   /** "saving" is written before the move, and one of the other states after it. */
   state: z.enum(['saving', 'saved', 'taken', 'failed']),
   size: z.number().catch(0),
-  completes: z.array(z.string()).readonly().exactOptional(),
+  completes: z.array(resultSource).readonly().exactOptional(),
 });
 type Line = z.output<typeof line>;
 
@@ -31,7 +36,7 @@ type ResultSet = Map<string, Line>;
 
 /**
  * Moves results into their folder, and before each move writes a note into the data folder. After a crash, the next
- * launch learns from the notes which documents of a run are done.
+ * launch learns from the notes which documents and data rows of a run are done.
  */
 export class RunResults {
   readonly #notes: string;
@@ -73,8 +78,8 @@ export class RunResults {
     }
   }
 
-  /** The source documents that the given runs finished before their page was lost. Deletes old notes of other runs. */
-  async documentsDone(runIds: readonly string[]): Promise<Record<string, string[]>> {
+  /** What the given runs finished before their page was lost. Deletes old notes of other runs. */
+  async documentsDone(runIds: readonly string[]): Promise<Record<string, ResultSource[]>> {
     const done = await Promise.all(runIds.map(async (id) => [id, await this.#documentsOf(id)] as const));
     for (const name of await this.#leftBehind) if (!runIds.includes(name)) await this.forget(name);
     return Object.fromEntries(done);
@@ -137,7 +142,7 @@ export class RunResults {
     return above === null || diskOf(above.identity) !== disk;
   }
 
-  async #documentsOf(runId: string): Promise<string[]> {
+  async #documentsOf(runId: string): Promise<ResultSource[]> {
     this.#cutOff.add(runId);
     await inTime(Promise.allSettled([...(this.#moving.get(runId) ?? [])]), PATIENCE_MS).catch(() => undefined);
     const text = await readFile(join(this.#notes, runId), 'utf8').catch(() => '');
@@ -145,8 +150,8 @@ export class RunResults {
     return done.flat();
   }
 
-  /** Answers the documents that a set of results completes. If results are missing, those already saved are removed. */
-  async #settle(set: ResultSet): Promise<readonly string[]> {
+  /** Answers what a set of results completes. If results are missing, those already saved are removed. */
+  async #settle(set: ResultSet): Promise<readonly ResultSource[]> {
     const results = [...set.values()];
     const there = await Promise.all(results.map(async (one) => one.state === 'saved' || this.#isSaved(one)));
     const last = results.find(({ completes }) => completes);

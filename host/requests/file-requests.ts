@@ -13,7 +13,7 @@ import { PageSizeReader } from '../pdf-page-sizes';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import { RunFolders } from '../run-folders';
-import { RunResults } from '../run-results';
+import { resultSource, RunResults } from '../run-results';
 import { copyNew, destinationExists, moveNew, writeWhole } from '../safe-file-moves';
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
@@ -34,7 +34,7 @@ const runResult = z.object({
   runId,
   resultsFolder: z.string().min(1),
   set: z.number(),
-  completes: z.array(z.string()).exactOptional(),
+  completes: z.array(resultSource).exactOptional(),
 }) satisfies SchemaOf<RunResult>;
 const resultMove = z.object({ result: runResult.optional() });
 const runIds = z.array(z.unknown()).transform((ids) => ids.filter((id) => runId.safeParse(id).success).map(String));

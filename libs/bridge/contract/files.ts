@@ -22,6 +22,17 @@ export interface FileTransfer {
   readonly destPath: string;
 }
 
+/** A row of a run's data file. */
+export interface DataRowSource {
+  /** Counts from 0. */
+  readonly row: number;
+  /** How many rows the file has. */
+  readonly rowCount: number;
+}
+
+/** What a result is made from: a source document, by its full path, or a row of the run's data file. */
+export type ResultSource = string | DataRowSource;
+
 /** A file that a run saves. It is noted before it moves, so that the next start knows what a run has done. */
 export interface RunResult {
   /** The run's row in History. */
@@ -30,8 +41,8 @@ export interface RunResult {
   readonly resultsFolder: string;
   /** Results with the same number are saved all together or not at all. */
   readonly set: number;
-  /** Set for the last result of a set: full paths of the source documents that are done once it is saved. */
-  readonly completes?: readonly string[];
+  /** Set for the last result of a set: what is done once it is saved. */
+  readonly completes?: readonly ResultSource[];
 }
 
 /** In points, 1/72 inch. */

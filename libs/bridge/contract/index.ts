@@ -9,6 +9,7 @@ import type {
   FolderScan,
   PageSize,
   PdfProblem,
+  ResultSource,
   RunResult,
   RunFolderCheck,
   SaveDialogOptions,
@@ -101,8 +102,8 @@ export interface BridgeRequests {
   'folder:create-results': (folder: { readonly parent: string; readonly name: string }) => CreatedFolder;
   'temp:create': () => string;
   'temp:remove': (folder: string) => void;
-  /** For runs whose page was closed or has crashed, by their ids: the source documents whose results are all saved. */
-  'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly string[]>>;
+  /** For runs whose page was closed or has crashed, by their ids: what has all of its results saved. */
+  'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly ResultSource[]>>;
   /** Deletes the record of a run's results, since its end is now stored in History. */
   'run:forget': (runId: string) => void;
   'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;

@@ -1,23 +1,48 @@
-import type { RunHistoryEntry } from '@orvend/core-utils';
+import type { ResultSource } from '@orvend/bridge-contract';
+import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
 import { boundUnfinishedFiles, getFileName } from '@orvend/core-utils';
 
 /**
- * The row of a run that was cut off, with documents that it had saved since its row was written last. `done` may name
- * others as well.
+ * The row of a run that was cut off, with what it had saved since its row was written last. `done` may name others as
+ * well.
  */
-export function withDocumentsDone(run: RunHistoryEntry, done: readonly string[]): RunHistoryEntry {
-  const { attempt } = run;
+export function withDocumentsDone(run: RunHistoryEntry, done: readonly ResultSource[]): RunHistoryEntry {
+  const { attempt, unfinishedFiles, ...rest } = run;
   if (!attempt) return run;
-  const saved = new Set(done);
-  const waitingFiles = attempt.waitingFiles.filter((file) => !saved.has(file));
-  const newlyDone = attempt.waitingFiles.length - waitingFiles.length;
+  const { newlyDone, waitingFiles, dataRows } = leftOf(attempt, done);
   if (newlyDone === 0) return run;
   return {
-    ...run,
+    ...rest,
     succeeded: run.succeeded + newlyDone,
     fileResultsOmitted: (run.fileResultsOmitted ?? 0) + newlyDone,
     // An automatic run's files are all in the list of those that wait.
-    ...(run.unfinishedFiles && { unfinishedFiles: boundUnfinishedFiles(waitingFiles.map(getFileName)) }),
-    attempt: { ...attempt, waitingFiles, waitingCount: attempt.waitingCount - newlyDone },
+    ...(unfinishedFiles &&
+      waitingFiles.length > 0 && { unfinishedFiles: boundUnfinishedFiles(waitingFiles.map(getFileName), dataRows) }),
+    attempt: {
+      ...attempt,
+      waitingFiles,
+      waitingCount: attempt.waitingCount - attempt.waitingFiles.length + waitingFiles.length,
+      dataRows,
+    },
   };
+}
+
+type Left = Pick<RunAttempt, 'waitingFiles' | 'dataRows'> & { readonly newlyDone: number };
+
+function leftOf(attempt: RunAttempt, done: readonly ResultSource[]): Left {
+  const saved = new Set(done);
+  const waitingFiles = attempt.waitingFiles.filter((file) => !saved.has(file));
+  const newlyDone = attempt.waitingFiles.length - waitingFiles.length;
+  const rows = done.filter((source) => typeof source !== 'string');
+  const [first] = rows;
+  if (!first || waitingFiles.length === 0) return { newlyDone, waitingFiles, dataRows: attempt.dataRows };
+
+  // The run may have ended before its row in History named any.
+  const wanted = attempt.dataRows ?? Array.from({ length: first.rowCount }, (_, row) => row);
+  const savedRows = new Set(rows.map(({ row }) => row));
+  const dataRows = wanted.filter((row) => !savedRows.has(row));
+  const allDone = newlyDone + wanted.length - dataRows.length;
+  // The files are needed until each row has its result.
+  if (dataRows.length === 0) return { newlyDone: allDone, waitingFiles: [], dataRows: undefined };
+  return { newlyDone: allDone, waitingFiles, dataRows };
 }

@@ -32,11 +32,17 @@ const changeAttempt = (id: string, changed: (attempt: RunAttempt) => RunAttempt)
     return { ...run, filesProcessed: attempt.waitingCount, attempt };
   });
 
-/** The row that already waits for the same workflow and cause. */
+/**
+ * The row that already waits for the same workflow and cause. Files that run with some rows of a data file wait alone,
+ * since others need them all.
+ */
 export function findWaiting(runs: Runs, { workflowId, attempt }: RunHistoryEntry): RunHistoryEntry | undefined {
   return runs.find(
     (run) =>
-      run.attempt?.status === 'waiting' && run.workflowId === workflowId && run.attempt.reason === attempt?.reason,
+      run.attempt?.status === 'waiting' &&
+      run.workflowId === workflowId &&
+      run.attempt.reason === attempt?.reason &&
+      !run.attempt.dataRows,
   );
 }
 

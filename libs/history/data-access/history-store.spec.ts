@@ -242,6 +242,11 @@ describe('HistoryStore', () => {
       expect(rows()).toEqual([['a', 201, 300]]);
     });
 
+    it('is another one for files that need all rows of a data file, not only some', () => {
+      store.upsertAttempt(waiting('a', files(1), { dataRows: [4, 5] }));
+      expect(store.upsertAttempt(waiting('b', ['/in/new.pdf']))).toBe('b');
+    });
+
     it('is another one for another cause or workflow, or once it gave up', () => {
       store.upsertAttempt(waiting('a', files(1), { status: 'didnt-run' }));
       store.upsertAttempt(waiting('b', files(1)));

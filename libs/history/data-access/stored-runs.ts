@@ -28,6 +28,7 @@ const attempt = z.looseObject({
     .optional()
     .transform((files) => (Array.isArray(files) ? files.filter((file: unknown) => typeof file === 'string') : [])),
   waitingCount: number,
+  dataRows: z.array(z.number()).optional(),
   waitingSince: text,
   sourceFolder: text,
   destFolder: text,

@@ -46,9 +46,15 @@ export function retryActionOf({
 }
 
 /** Nothing else would ever run these files: the folder watcher offers no file twice. */
-function retryAttemptOf({ status, waitingFiles, sourceFolder }: RunAttempt): RetryAction | undefined {
+function retryAttemptOf({ status, waitingFiles, sourceFolder, dataRows }: RunAttempt): RetryAction | undefined {
   if (status === 'waiting' || waitingFiles.length === 0) return undefined;
-  return { label: retryLabel(waitingFiles.length), fileNames: waitingFiles.map(getFileName), sourceFolder };
+  const fileNames = waitingFiles.map(getFileName);
+  return {
+    label: retryLabel(dataRows?.length ?? fileNames.length),
+    fileNames,
+    sourceFolder,
+    ...(dataRows && { dataRows }),
+  };
 }
 
 /**

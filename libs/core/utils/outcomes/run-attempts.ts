@@ -26,6 +26,8 @@ export interface RunAttempt {
   /** Absolute paths of all of them; only rows of earlier versions may lack some. None of a run by hand. */
   readonly waitingFiles: readonly string[];
   readonly waitingCount: number;
+  /** Rows of the data file that the files are to run with, from 0. Absent: all. */
+  readonly dataRows?: readonly number[] | undefined;
   /** ISO 8601 UTC; the wait ends `ATTEMPT_MAX_WAIT_MS` after it. */
   readonly waitingSince: string;
   readonly sourceFolder: string;

@@ -31,15 +31,23 @@ export function unfinishedFileNamesOf(digest: RunDigest, sourceFiles: readonly s
   );
 }
 
-/** Rows of a data file whose documents the run didn't come through with, counted from the first that it took. */
-export function unfinishedDataRowsOf(digest: RunDigest, sourceCount: number): number[] {
+/**
+ * Rows of a data file whose documents the run didn't come through with, from 0. `asked` are the rows that it was to take,
+ * if not all.
+ */
+export function unfinishedDataRowsOf(
+  digest: RunDigest,
+  sourceCount: number,
+  asked?: readonly number[],
+): readonly number[] {
   const { names, completions } = digest.documents.read(sourceCount);
   const rows = [...names.keys()].filter((index) => index >= sourceCount);
+  if (rows.length === 0) return asked ?? [];
   // After all rows had their turn, the failed ones need better data, not another run.
   if (rows.every((index) => completions.has(index))) return [];
   return rows.flatMap((index, row) => {
     const { success, excluded, skipped } = completions.get(index) ?? {};
-    return success || excluded || skipped ? [] : row;
+    return success || excluded || skipped ? [] : (asked?.[row] ?? row);
   });
 }
 

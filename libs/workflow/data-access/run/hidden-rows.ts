@@ -3,7 +3,7 @@ import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
 import { unfinishedFilesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { LiveRun, WorkflowRunSnapshot } from './live-run';
-import { rowOf } from './run-row';
+import { rowOf, unfinishedRowsOf } from './run-row';
 
 /** The time between two notes of what runs have saved; each note writes the whole history. */
 const NOTE_SAVED_MS = 3_000;
@@ -52,13 +52,16 @@ function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEnt
   const { startedAt, sourceFolder, destFolder } = snapshot;
   const isAutomatic = snapshot.trigger === 'watch';
   const waitingFiles = unfinishedFilesOf(run.digest, snapshot.sourceFiles);
+  const dataRows = unfinishedRowsOf(run, snapshot);
   return {
-    ...rowOf(run, snapshot, isAutomatic ? [] : undefined),
+    ...rowOf(run, snapshot, isAutomatic && dataRows.length === 0 ? [] : undefined),
     attempt: {
       status: 'running',
       reason: 'run-in-progress',
       waitingFiles,
       waitingCount: waitingFiles.length,
+      // Also when there are none: the row may hold those of a moment ago.
+      dataRows: dataRows.length > 0 ? dataRows : undefined,
       waitingSince: startedAt,
       sourceFolder,
       destFolder,

@@ -42,5 +42,5 @@ export function rowOf(
 }
 
 /** Indices of the unfinished rows in the whole data file, of which the run may have taken a part. */
-export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot): number[] =>
-  unfinishedDataRowsOf(digest, sourceFiles.length).map((row) => dataRows?.[row] ?? row);
+export const unfinishedRowsOf = ({ digest }: LiveRun, { sourceFiles, dataRows }: WorkflowRunSnapshot) =>
+  unfinishedDataRowsOf(digest, sourceFiles.length, dataRows);

@@ -1,3 +1,4 @@
+import type { DataRowSource } from '@orvend/bridge-contract';
 import { RunEventType } from '@orvend/core-utils';
 import type { DataRow } from './data-rows';
 import { parseDataSource, resolveOutputBaseName, resolveWithCollisionSuffix } from './data-rows';
@@ -5,9 +6,13 @@ import { FileTracker } from './file-tracker';
 import type { Run, RunStep } from './run';
 import { eventFields } from './run';
 
+interface PlacedRow extends DataRow {
+  readonly place: DataRowSource;
+}
+
 /** What a workflow makes a document of, for each row of a data file. */
 export interface DataSource {
-  readonly rows: readonly DataRow[];
+  readonly rows: readonly PlacedRow[];
   readonly namingTemplate: string;
 }
 
@@ -19,26 +24,27 @@ export async function importData(run: Run, step: RunStep): Promise<DataSource | 
   const rows = dataSourcePath ? await readRows(run, dataSourcePath) : undefined;
   run.emit({ type: RunEventType.STEP_COMPLETED, ...fields, outputBytes: null });
   const wanted = run.request.dataRows && new Set(run.request.dataRows);
-  const taken = wanted ? rows?.filter((_, row) => wanted.has(row)) : rows;
+  const taken = wanted ? rows?.filter(({ place }) => wanted.has(place.row)) : rows;
   return taken && { rows: taken, namingTemplate: namingTemplate || (run.request.namingTemplate ?? '') };
 }
 
-async function readRows(run: Run, path: string): Promise<readonly DataRow[]> {
+async function readRows(run: Run, path: string): Promise<readonly PlacedRow[]> {
   const { rows, columns } = parseDataSource(await run.stop.during(() => run.host.fileRead(path)), path);
   const message = `Loaded ${rows.length} rows from data source (${columns.join(', ')})`;
   run.emit({ type: RunEventType.RUN_LOG, message });
-  return rows;
+  return rows.map((data, row) => ({ ...data, place: { row, rowCount: rows.length } }));
 }
 
 /** One document for each row. They all read the template's file, which no step changes. */
 export function fanOut(run: Run, template: FileTracker, { rows, namingTemplate }: DataSource): FileTracker[] {
   const taken = new Set<string>();
-  return rows.map(({ variables }, row) => {
+  return rows.map(({ variables, place }, row) => {
     const index = template.index + 1 + row;
     const name = resolveOutputBaseName(namingTemplate, variables, template.originalName);
     const uniqueName = resolveWithCollisionSuffix(name, taken);
     run.emit({ type: RunEventType.FILE_STARTED, fileIndex: index, fileName: uniqueName });
     const file = new FileTracker(index, template.currentPath, name, uniqueName, variables);
+    file.sources = [place];
     file.search = template.search;
     return file;
   });

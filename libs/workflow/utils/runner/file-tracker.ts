@@ -1,3 +1,4 @@
+import type { ResultSource } from '@orvend/bridge-contract';
 import type { WorkflowVariables } from '@orvend/core-utils';
 import type { CapturedBox } from './pages';
 import { getFileName, getFileNameWithoutExtension } from './paths';
@@ -11,8 +12,8 @@ export class FileTracker {
   currentPath: string;
   /** The folder that holds only the current file; absent while that is the source itself. */
   workFolder: string | undefined;
-  /** The source documents that are done with its results; none for a data row's document, which is only a part. */
-  sources: readonly string[] = [];
+  /** The source documents, or rows of a data file, that are done with its results. */
+  sources: readonly ResultSource[] = [];
   /** Files in the results folder. */
   outputPaths: readonly string[] = [];
   /** What the latest step made of it, for a review. */

@@ -1,3 +1,4 @@
+import type { ResultSource } from '@orvend/bridge-contract';
 import { failedBecauseOf } from '@orvend/core-utils';
 import type { RunnerTransport, SavedResult } from './contract';
 import { reserveUniqueFileName } from './data-rows';
@@ -51,8 +52,8 @@ export class ResultsFolder {
     }
   }
 
-  /** Moves in all files or none. The source documents in `completes` are done with that. */
-  async placeAll(files: readonly FinishedFile[], completes: readonly string[]): Promise<string[]> {
+  /** Moves in all files or none. The sources in `completes` are done with that. */
+  async placeAll(files: readonly FinishedFile[], completes: readonly ResultSource[]): Promise<string[]> {
     const placed: string[] = [];
     const result = { resultsFolder: this.folder, set: this.sets++ };
     try {

@@ -49,7 +49,7 @@ export class AutomaticRunStarter {
   /** `quiet` leaves out the toast that says that a run has begun. */
   async start(row: AttemptEntry, workflow: StoredWorkflow, { quiet = false } = {}): Promise<AttemptStartResult> {
     const { id: workflowId, name: workflowName } = workflow;
-    const { sourceFolder, destFolder, waitingFiles: sourceFiles } = row.attempt;
+    const { sourceFolder, destFolder, waitingFiles: sourceFiles, dataRows } = row.attempt;
     // By the default settings, documents that the person keeps on this computer could go to the cloud.
     if (!(await this.settings.ensureLoaded())) return { started: false, reason: 'run-in-progress' };
     const baseUrl = this.settings.apiBaseUrl();
@@ -85,6 +85,7 @@ export class AutomaticRunStarter {
       creditsEstimate: 0,
       startedAt: new Date().toISOString(),
       trigger: 'watch',
+      dataRows,
       rowId: row.id,
     });
     return { started: true };

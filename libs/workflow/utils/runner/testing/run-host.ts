@@ -9,6 +9,7 @@ import type {
   PageSize,
   PdfProblem,
 } from '@orvend/bridge-contract';
+import type { MoveFile } from '../contract';
 
 /** What the cloud or the engine gets to see; a document's content is text that tells what was done to it. */
 export interface ReceivedStep {
@@ -93,14 +94,14 @@ export class RunHost {
       (await readdir(folder, { recursive: true, withFileTypes: true }))
         .filter((entry) => entry.isFile())
         .map((entry) => relative(folder, join(entry.parentPath, entry.name))),
-    move: async (source: string, target: string): Promise<void> => {
+    move: (async (source, target) => {
       await mkdir(dirname(target), { recursive: true });
       await link(source, target).catch((error: unknown) => {
         const isTaken = error instanceof Error && 'code' in error && error.code === 'EEXIST';
         throw isTaken ? Object.assign(new Error('Reworded'), { code: 'destination-exists' }) : error;
       });
       await unlink(source);
-    },
+    }) as MoveFile,
     copy: async (source: string, target: string): Promise<void> => {
       await mkdir(dirname(target), { recursive: true });
       await copyFile(source, target, constants.COPYFILE_EXCL);
@@ -150,7 +151,7 @@ export class RunHost {
       readPageSizes: () => Promise.resolve(this.pageSizes),
       pdfProblem: (path: string, password: string) => this.pdfProblem(path, password),
       copyFile: this.files.copy,
-      moveFile: (source: string, target: string) => this.files.move(source, target),
+      moveFile: (...move: Parameters<MoveFile>) => this.files.move(...move),
     },
   ] as const;
 
