@@ -133,6 +133,12 @@ describe('a run that saves here', () => {
       { row: 2, rowCount: 5 },
     ]);
   });
+
+  it('fails its other documents with the reason that the results folder is gone', async () => {
+    saveUntil(1, () => rmSync(fixture.at('out'), { recursive: true }));
+    const { failures } = await fixture.run(['flatten-pdf'], ['a.pdf', 'b.pdf'], { executionMode: 'local' });
+    expect(failures).toEqual(['unknown results-folder-missing']);
+  });
 });
 
 describe('the results folder', () => {

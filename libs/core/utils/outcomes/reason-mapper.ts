@@ -19,7 +19,7 @@ const ERRNO_REASONS = {
 
 const CODE_REASONS = {
   ...ERRNO_REASONS,
-  'results-folder-missing': 'folder-not-writable',
+  'results-folder-missing': 'results-folder-missing',
 } as const satisfies { readonly [Code in RequestFailureCode]?: RunReasonId };
 
 /** Other statuses say too little: a protected, a damaged and a wrongly unlocked document all answer alike. */

@@ -14,6 +14,7 @@ export const RUN_REASON_IDS = [
   'ostrel-failed',
   'disk-full',
   'folder-not-writable',
+  'results-folder-missing',
   'file-in-use',
   'file-missing',
 ] as const;
@@ -151,6 +152,11 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
     title: `Not allowed to save in ${outputFolder(facts)}`,
     explanation: "Ostrel Orvend doesn't have permission to write there.",
     fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
+  }),
+  'results-folder-missing': (facts) => ({
+    title: `Can't find ${outputFolder(facts)}`,
+    explanation: 'It may have been moved or renamed, or its drive is disconnected.',
+    fix: { kind: 'choose-folder', label: 'Choose again', target: 'output' },
   }),
   'file-in-use': (facts) => ({
     title: 'Open in another app',

@@ -27,7 +27,7 @@ it.each<[string, unknown, string, string]>([
   ['a code that is no text', local(42), 'unknown', 'ostrel-failed'],
   ['a missed cancellation', new Error('Cancelled'), 'cancelled', 'ostrel-failed'],
   ['the main process', new Error("Error invoking 'x': Error: ENOSPC: no space left"), 'unknown', 'disk-full'],
-  ['a code, whatever it says', coded('results-folder-missing', 'ENOENT'), 'unknown', 'folder-not-writable'],
+  ['a code, whatever it says', coded('results-folder-missing', 'ENOENT'), 'unknown', 'results-folder-missing'],
   ['a code that tells no reason', coded('destination-exists', 'ENOSPC'), 'unknown', 'ostrel-failed'],
   ['the engine’s file error', local('LOCAL_OP_FAILED', { fileError: 'ENOSPC' }), 'local_engine', 'disk-full'],
   ['a text', 'Cancelled', 'unknown', 'ostrel-failed'],
