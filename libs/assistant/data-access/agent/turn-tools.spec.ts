@@ -63,7 +63,11 @@ describe('in the conversation about a workflow', () => {
   it('that one is changed and shown, also from another page', async () => {
     desk.open('b');
     askInHistory('a');
-    desk.service.will(calls(ADD_OCR), calls(ADD_PROTECT));
+    // The page has its turn between two answers, as it always has with the real service.
+    desk.service.will(
+      calls(ADD_OCR),
+      meanwhile(() => undefined, ADD_PROTECT),
+    );
     await desk.say('Make it searchable');
     expect([desk.isOnPage, desk.manager.id(), desk.stepsOnCanvas]).toEqual([
       true,
