@@ -14,7 +14,7 @@ export function valuesOf(
   const usual = isName ? {} : row.usual;
   if (row.topic !== 'pages') return { ...usual, ...row.read?.(text, standing), ...values };
   const { wanted, kept } = splitExceptions(text);
-  const sparesPages = kept !== '' && !ABOUT_EXCEPTIONS.includes(row.id) && pagesIn(kept).length > 0;
+  const sparesPages = !ABOUT_EXCEPTIONS.includes(row.id) && (pagesIn(kept).length > 0 || /\blast\b/.test(kept));
   if (sparesPages) {
     return pagesIn(wanted).length === 0 ? undefined : { ...usual, ...row.read?.(wanted), ...values };
   }

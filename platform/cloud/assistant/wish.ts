@@ -144,6 +144,7 @@ export function unreadIn(text: string): Clause[] {
     // "Password is the same for all", "and no password" belong to another wish.
     BOOK.find(clause.words).some(({ owner }) => owner.isName) ||
     (isTakenOut(clause) && rowsCalledIn(clause).length > 0);
+  const saysLittle = ({ light, meaning }: Word): boolean => light || ['not', 'want', 'tidy', '#'].includes(meaning);
   // "They are blurry and too big" complains twice.
   const isComplaint = (clause: Clause, next?: Clause): boolean =>
     next?.joint === 'and' &&
@@ -153,10 +154,8 @@ export function unreadIn(text: string): Clause[] {
     ['next', 'and'].includes(clause.joint) &&
     // "Right before it makes the pictures": the "right" asks for nothing.
     !['before', 'after'].includes(clauses[index + 1]?.joint ?? '') &&
-    clause.words
-      .slice(clause.carried)
-      .some(({ light, meaning }) => !light && !['not', 'want', '#'].includes(meaning)) &&
-    !/\b(?:care|matter|mind|nice|wrong|hurry|urgent|asap|hope|luck|advance|please)\b/.test(clause.text) &&
+    !clause.words.slice(clause.carried).every(saysLittle) &&
+    !/\b(?:care|matter|mind|wrong|hurry|urgent|asap|hope|luck|advance)\b/.test(clause.text) &&
     (isComplaint(clause, clauses[index + 1]) ||
       ![isTold, isLeftAlone, isStatement].some((asksNothing) => asksNothing(clause))) &&
     !sparesPersonalData(clause.text) &&

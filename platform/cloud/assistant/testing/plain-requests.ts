@@ -244,6 +244,8 @@ export const PLAIN_REQUESTS: readonly PlainRequest[] = [
   // Whatever isn't done is named, also where the rest is clear.
   { said: 'chuck the pdfs in a blender and shrink them', steps: 'optimize-pdf', says: /blender/ },
   { said: 'turn the pdfs into a podcast and shrink them', steps: 'optimize-pdf', says: /podcast/ },
+  { said: 'please wash the pdfs and merge them', steps: 'merge-pdfs', says: /wash/ },
+  { said: 'a nice big title page and merge', steps: 'merge-pdfs', says: /title page/ },
   { said: 'merge the pdfs and read them to me', steps: 'merge-pdfs', says: /read them/ },
   { said: 'they are blurry and too big', steps: 'optimize-pdf', says: /blurry/ },
   { said: 'they have blank pages and are too big', steps: 'optimize-pdf', says: /blank pages/ },
@@ -265,6 +267,7 @@ export const PLAIN_REQUESTS: readonly PlainRequest[] = [
     said: "don't hide addresses",
     steps: 'extract-pii piiTypes=NAME, redact-pdf',
   },
+  { said: 'watermark every page except the last', steps: '', says: /single pages/ },
   { said: 'delete pages 2-5 except 3', steps: 'delete-pages pageIndices=1,3,4' },
   { said: 'delete every page except the first two', steps: 'split-pdf pageIndices=0,1' },
   { said: 'neither merge nor split, compress', steps: 'optimize-pdf' },
