@@ -39,13 +39,13 @@ export const COMMANDS = {
     who * read document; who * read; offline; which|what step * cloud|internet|computer;
     where * document go|run|process; without internet|cloud`,
   originals: `
-    happen * original; change * original; overwrite * original|document; original * safe|stay|keep|change|gone|lost|disappear;
+    happen|change * original; overwrite * original|document; original * safe|stay|keep|change|gone|lost|disappear;
     keep|leave * original; make copy|backup; backup`,
   'choose-results-folder': 'change * result * folder; result * desktop|downloads',
   'where-results': 'where * document|result; where document|result|they|them; cannot search result',
   'documents-folder': `
-    use|take|open|read|change * folder; make|take * from|of * folder; source|input|other|different folder; document are|is|lie in folder; ^folder;
-    ^desktop|downloads`,
+    use|take|open|read|change * folder; make|take * from|of * folder; source|input|other|different folder;
+    document are|is|lie in folder; ^folder; ^desktop|downloads`,
   undo: 'undo; revert; take back; go back; ^remove$; ^take out|off|away$; back to before; change mind$',
   'put-back': 'add|bring|want|make|take back$; add|bring|want|make|take back in; restore; redo',
   help: `

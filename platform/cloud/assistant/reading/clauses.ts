@@ -21,19 +21,16 @@ export interface Clause {
   readonly end: number;
 }
 
-const JOINTS = new Map(
-  (
-    [
-      ['and', 'and plus'],
-      ['next', 'then but afterwards'],
-      ['or', 'or nor'],
-      ['so', 'because since'],
-      ['when', 'if when whenever while'],
-      ['before', 'before'],
-      ['after', 'after once'],
-    ] as const
-  ).flatMap(([joint, words]) => words.split(' ').map((word) => [word, joint] as const)),
-);
+const JOINING = [
+  ['and', 'and plus'],
+  ['next', 'then but afterwards'],
+  ['or', 'or nor'],
+  ['so', 'because since'],
+  ['when', 'if when whenever while'],
+  ['before', 'before'],
+  ['after', 'after once'],
+] as const;
+const JOINTS = new Map(JOINING.flatMap(([joint, words]) => words.split(' ').map((word) => [word, joint] as const)));
 
 /** "So that …", "so I can …" gives a reason; "so big" doesn't. */
 const REASON_STARTS = 'that i we nobody noone no people they it you everyone customers clients'.split(' ');

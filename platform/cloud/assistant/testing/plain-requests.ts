@@ -255,6 +255,9 @@ export const PLAIN_REQUESTS: readonly PlainRequest[] = [
   { said: 'merge them unless there is only one', steps: 'merge-pdfs', says: /otherwise/ },
   // What is excepted stays.
   { said: 'hide names, not addresses', steps: 'extract-pii piiTypes=NAME, redact-pdf' },
+  { said: 'give me the files without names and addresses', steps: 'extract-pii piiTypes=NAME,ADDRESS, redact-pdf' },
+  { said: 'black out names and never show addresses', steps: 'extract-pii piiTypes=NAME,ADDRESS, redact-pdf' },
+  { said: 'hide names, make sure no address remains', steps: 'extract-pii piiTypes=NAME,ADDRESS, redact-pdf' },
   { said: 'redact emails, phone numbers stay', steps: 'extract-pii piiTypes=EMAIL, redact-pdf' },
   { said: 'hide names, ignore the addresses', steps: 'extract-pii piiTypes=NAME, redact-pdf', never: /understand/ },
   {
