@@ -25,12 +25,13 @@ interface FailedRun {
   readonly run: RunBannerInput;
   /** Names of the documents that the run couldn't finish. */
   readonly fileNames: readonly string[];
+  /** Rows of the data file that the run couldn't finish, if it made its documents from one. */
+  readonly dataRows: readonly number[];
 }
 
-interface FailedRunSource {
+interface FailedRunSource extends Omit<FailedRun, 'run'> {
   readonly opening: string;
   readonly run: RunBannerInput | undefined;
-  readonly fileNames: readonly string[];
 }
 
 /** The banner at the top of the page: why automatic runs stopped, why a run didn't start, or how the last run went. */
@@ -73,9 +74,10 @@ export class RunBanner {
       opening: this.workflow.opening(),
       run: this.finished(),
       fileNames: this.workflow.run().unfinishedFiles,
+      dataRows: this.workflow.run().unfinishedDataRows,
     }),
-    computation: ({ opening, run, fileNames }, before) => {
-      if (run) return run.summary.failedFiles > 0 && fileNames.length > 0 ? { run, fileNames } : undefined;
+    computation: ({ opening, run, fileNames, dataRows }, before) => {
+      if (run) return run.summary.failedFiles > 0 && fileNames.length > 0 ? { run, fileNames, dataRows } : undefined;
       return before?.source.opening === opening ? before.value : undefined;
     },
   });
@@ -151,9 +153,13 @@ export class RunBanner {
   private mendedView(): RunBannerView | undefined {
     const failed = this.failed();
     if (!failed || this.workflow.isRunning()) return undefined;
-    const { run, fileNames } = failed;
+    const { run, fileNames, dataRows } = failed;
+    const { sourceFolder = '' } = run;
     const view = describeRunBanner({ ...run, stepsChanged: true });
-    return view?.fix?.kind === 'run-the-rest' ? { ...view, fix: { ...view.fix, fileNames } } : view;
+    // The state of the run, which knows all this as well, is gone since the steps have changed.
+    return view?.fix?.kind === 'run-the-rest'
+      ? { ...view, fix: { ...view.fix, fileNames, sourceFolder, dataRows } }
+      : view;
   }
 
   private finishedRun(): RunBannerInput | undefined {

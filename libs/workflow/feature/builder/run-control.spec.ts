@@ -194,6 +194,24 @@ describe('a run by hand', () => {
     expect(ran()[3]).toEqual(['/new/a.pdf', '/new/b.pdf']);
   });
 
+  it('of what failed takes the same documents and rows, though the workflow has changed since', async () => {
+    desk.main.answer('folder:list-supported', (folder) => [`${folder}/a.pdf`]);
+    await run();
+    const [first] = desk.runs;
+    for (const [fileIndex, success] of [undefined, true, false, undefined].entries()) {
+      const row = { timestampUtc: '', fileIndex, fileName: fileIndex === 0 ? 'a.pdf' : `Row ${fileIndex}.pdf` };
+      first!.events.next({ ...row, type: 'fileStarted' });
+      if (success !== undefined) first!.events.next({ ...row, type: 'fileCompleted', success, outputPaths: [] });
+    }
+    await desk.finish(first!, { succeededFiles: 1, failedFiles: 1, cancelled: true });
+    desk.main.answer('dialog:open-folder', '/new');
+    await desk.get(WorkflowFolders).pick('documents');
+    desk.get(StepAdding).add(newStep('', 'flatten-pdf'), 0);
+    await settle();
+    await perform(desk.get(RunBanner).view()!.fix!);
+    expect(desk.runs[1]?.request).toMatchObject({ sourceFiles: ['/in-a/a.pdf'], dataRows: [1, 2] });
+  });
+
   it('begins by itself after the sign-in that it waited for, unless its banner was closed', async () => {
     await setSession(SIGNED_OUT);
     await perform(THE_REST);
