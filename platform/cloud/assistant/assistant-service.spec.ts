@@ -2,6 +2,7 @@ import { ASSISTANT_TOOLS, buildAssistantBlocks } from '@orvend/assistant-utils';
 import { TOOL_CATALOG } from '@orvend/core-utils';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { useCloud } from '../testing/use-cloud';
+import { STEP_ROWS } from './steps';
 import { talk } from './testing/talk';
 import type { Reply } from './testing/talk';
 
@@ -33,6 +34,10 @@ const bodyOf = (messages: object[], ...ids: string[]) => ({
   executionMode: 'hybrid',
 });
 const ask = (content: unknown, ...ids: string[]) => bodyOf([{ role: 'user', content }], ...ids);
+
+it('knows every step that the application offers, and no other', () => {
+  expect(STEP_ROWS.map(({ id }) => id).sort()).toEqual(BLOCKS.map(({ id }) => id).sort());
+});
 
 describe('assistant', () => {
   const services = useCloud();

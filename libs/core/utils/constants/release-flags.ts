@@ -1,3 +1,4 @@
+import type { BlockId } from '../models/block';
 import type { ThemePreference } from '../models/settings';
 import type { WorkflowStep } from '../models/workflow';
 
@@ -15,7 +16,7 @@ export const DATA_STEP_IDS: readonly string[] = [
   'extract-tables',
   'extract-form-fields',
   'extract-pdf-properties',
-];
+] satisfies readonly BlockId[];
 
 /** Whether people and the assistant may add this block; saved steps of it run either way. */
 export function isStepOffered(blockId: string, dataStepsEnabled = DATA_STEPS_ENABLED): boolean {

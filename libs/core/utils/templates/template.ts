@@ -1,3 +1,4 @@
+import type { BlockId } from '../models/block';
 import type { ParameterValues, PersistedStep, WorkflowDocument } from '../models/workflow';
 import { CURRENT_SCHEMA_VERSION } from '../models/workflow';
 import { getBlockById } from '../tool-catalog/block-lookup';
@@ -26,10 +27,9 @@ export function defineTemplates(
  * A step as it would be stored, with only the values that the template sets; the block's defaults fill in the rest.
  * Passwords and the watermark's image are the person's to supply.
  */
-export function step(blockId: string, parameterValues: ParameterValues = {}): PersistedStep {
-  const block = getBlockById(blockId);
-  if (!block) throw new Error(`No such block: ${blockId}`);
-  return { blockMethod: block.method, blockName: block.name, parameterValues };
+export function step(blockId: BlockId, parameterValues: ParameterValues = {}): PersistedStep {
+  const { method, name } = getBlockById(blockId);
+  return { blockMethod: method, blockName: name, parameterValues };
 }
 
 /** What names a person or opens an account; templates add the numbers of the countries they are for. */

@@ -1,7 +1,7 @@
-import type { ApiBlock } from '@orvend/core-utils';
+import type { ApiBlock, BlockId } from '@orvend/core-utils';
 
 /** Descriptions for the library by block id, where the catalogue's are too long for a row. */
-export const BLURBS: ReadonlyMap<string, string> = new Map([
+export const BLURBS: ReadonlyMap<BlockId, string> = new Map([
   ['pdf-to-pdfa', 'Archive-safe copies for long-term storage'],
   ['office-to-pdf', 'DOC, XLS, PPT and newer formats'],
   ['pdf-to-office', 'Make PDFs editable again'],

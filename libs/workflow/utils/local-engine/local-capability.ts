@@ -1,5 +1,6 @@
-import type { ParameterValues } from '@orvend/core-utils';
+import type { BlockMethod, ParameterValues } from '@orvend/core-utils';
 import { PARAMS_BUILDERS } from './operation-params';
+import type { LocalOpName } from './protocol';
 import type { RoutedStep } from './step-method';
 import { isLocalOp, methodOf, watermarkImagePath } from './step-method';
 
@@ -14,21 +15,26 @@ export const LOCAL_MAX_OP_BYTES = 250 * MIB;
 
 const WATERMARK_IMAGES: readonly string[] = ['png', 'jpg', 'jpeg', 'gif', 'tif', 'tiff', 'bmp', 'svg'];
 
-const CLOUD_ONLY_REASONS: ReadonlyMap<string, string> = new Map([
-  ['set-properties', 'Setting PDF metadata is not supported by the local engine'],
-  ['optimize', 'Optimization profiles require the cloud optimizer'],
-  ['ocr', 'OCR requires the cloud text-recognition engine'],
-  ['redact', 'Redaction requires the cloud redaction engine'],
-  ['internal-pii-and-layout', 'Quorel redaction requires the cloud AI redaction engine'],
-  ['convert', 'Format conversions require the cloud conversion engine'],
-  ['pii-bounding-boxes', 'PII detection requires the cloud AI models'],
-  ['invoices', 'Invoice extraction requires the cloud AI models'],
-  ['text-bounding-boxes', 'Text bounding-box extraction requires the cloud extraction engine'],
-  ['tables', 'Table extraction requires the cloud extraction engine'],
-  ['forms', 'Form-field extraction requires the cloud extraction engine'],
-  ['properties', 'Property extraction requires the cloud extraction engine'],
-  ['import-data', 'Import data is not a PDF operation'],
-]);
+/** No block of the catalogue has the last method. */
+type CloudOnlyMethod = Exclude<BlockMethod, LocalOpName> | 'internal-pii-and-layout';
+
+const REASONS: Readonly<Record<CloudOnlyMethod, string>> = {
+  'set-properties': 'Setting PDF metadata is not supported by the local engine',
+  optimize: 'Optimization profiles require the cloud optimizer',
+  ocr: 'OCR requires the cloud text-recognition engine',
+  redact: 'Redaction requires the cloud redaction engine',
+  'internal-pii-and-layout': 'Quorel redaction requires the cloud AI redaction engine',
+  convert: 'Format conversions require the cloud conversion engine',
+  'pii-bounding-boxes': 'PII detection requires the cloud AI models',
+  invoices: 'Invoice extraction requires the cloud AI models',
+  'text-bounding-boxes': 'Text bounding-box extraction requires the cloud extraction engine',
+  tables: 'Table extraction requires the cloud extraction engine',
+  forms: 'Form-field extraction requires the cloud extraction engine',
+  properties: 'Property extraction requires the cloud extraction engine',
+  'import-data': 'Import data is not a PDF operation',
+};
+/** Read with any method, which may be unknown. */
+const CLOUD_ONLY_REASONS: ReadonlyMap<string, string> = new Map(Object.entries(REASONS));
 
 /** Why a method never runs locally; undefined for those that can. */
 export function getCloudOnlyReasonForMethod(method?: string | null): string | undefined {

@@ -1,17 +1,37 @@
-import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import type { BlockMethod, WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
 import { findsBoxes } from '@orvend/core-utils';
 import { buildMethodName } from '../runner/request/target';
 import type { OpenedStep } from './opened-step';
 import { isKnownStep } from './opened-step';
 import { isBlank } from './step-values';
 
-/**
- * Whether this step moves content to other pages or places. A run then redacts nothing by what a Find step found before
- * it.
- */
+/** Whether a method moves content to other pages or places. */
+const MOVES_CONTENT: Readonly<Record<BlockMethod, boolean>> = {
+  'import-data': false,
+  flatten: false,
+  optimize: false,
+  ocr: false,
+  rotate: false,
+  delete: true,
+  split: false,
+  merge: true,
+  'set-properties': false,
+  protect: false,
+  unprotect: false,
+  watermark: false,
+  redact: false,
+  convert: true,
+  'pii-bounding-boxes': false,
+  invoices: false,
+  'text-bounding-boxes': false,
+  tables: false,
+  forms: false,
+  properties: false,
+};
+
+/** Whether a run redacts nothing any more by what a Find step found before this step. PDF/A keeps every place. */
 export function voidsFoundBoxes(step: WorkflowStep, variables?: WorkflowVariables): boolean {
-  const method = buildMethodName(step, variables);
-  return method === 'merge' || method === 'delete-pages' || (method.startsWith('to-') && method !== 'to-pdfa');
+  return MOVES_CONTENT[step.block.method] && buildMethodName(step, variables) !== 'to-pdfa';
 }
 
 /** What the Find steps before a step leave for it; "taken" when a Redact step has used it up. */

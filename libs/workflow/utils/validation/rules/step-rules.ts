@@ -1,3 +1,4 @@
+import type { BlockMethod } from '@orvend/core-utils';
 import { MAX_MERGE_FILES } from '../merge-limit';
 import { lacksRedactSource } from '../redact-source';
 import { isBlank, PDF_PROPERTIES, unreadablePage } from '../step-values';
@@ -9,7 +10,7 @@ import { validateWatermark } from './watermark';
 export const PROTECT_NO_PASSWORD_WARNING = 'Protect has no owner or user password — it will have no effect.';
 
 /** By the method of a step's block. */
-export const RULES_BY_METHOD: ReadonlyMap<string, StepRules> = new Map<string, StepRules>([
+export const RULES_BY_METHOD: ReadonlyMap<BlockMethod, StepRules> = new Map<BlockMethod, StepRules>([
   [
     'import-data',
     (judged) =>
