@@ -184,6 +184,13 @@ describe('assistant', () => {
       [/^get_run_log/],
       /Flux capacitor empty/,
     ],
+    [
+      'leads to earlier runs, which only the history knows',
+      'why did it fail?',
+      [{ events: [], message: 'No run history for this workflow.' }],
+      [/^get_run_log/],
+      /open it in History/,
+    ],
   ])('%s', async (_, wish, results, called, said) => {
     const result = await turn(wish, results, 'ocr-pdf');
     expect(result.called).toEqual(called.map((call) => expect.stringMatching(call)));

@@ -81,7 +81,9 @@ interface Complaint {
   readonly whose: string;
 }
 
-const NOT_RUN = 'This workflow hasn’t run yet. Say “run it”, or press “Run workflow”.';
+/** The application forgets a run's events when its page is left, so this doesn't mean that there was none. */
+const NO_EVENTS =
+  'I can’t see a run here. Say “run it” to start one. To ask about an earlier run, open it in History and press “Ask Ostrel Assistant to help fix this”.';
 
 /** "Which ones worked?" */
 const ASKS_FOR_SUCCESS = /\b(?:work|succe|went (?:ok|fine|well|through)|go through|done|finish|ready|complete)/i;
@@ -104,7 +106,7 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
     if (file && !asked.includes('\n')) return { text: `The log of the last run doesn’t mention ${file}.` };
   }
   const hasRun = typeof log.message !== 'string' || log.events === undefined;
-  if (complaints.length === 0) return { text: hasRun ? 'The log of the last run shows no problem.' : NOT_RUN };
+  if (complaints.length === 0) return { text: hasRun ? 'The log of the last run shows no problem.' : NO_EVENTS };
   const found = new Map<ProblemRow | undefined, Complaint[]>();
   for (const complaint of complaints) {
     const problem = PROBLEMS.find(({ says }) => says.test(complaint.message));

@@ -110,7 +110,7 @@ export const PLAIN_REQUESTS: readonly PlainRequest[] = [
   // What earlier trials got wrong.
   { before: 'ocr-pdf, merge-pdfs', said: 'delete all my files', says: /never|files/ },
   { before: 'optimize-pdf', said: 'less compression please', steps: 'optimize-pdf profile=print' },
-  { before: 'merge-pdfs', said: 'is it running?', says: /hasn’t run/ },
+  { before: 'merge-pdfs', said: 'is it running?', says: /can’t see a run/ },
   { before: 'merge-pdfs', said: 'run it when new files arrive', says: /Automatic/ },
   { before: 'merge-pdfs', said: 'run it but not on the contracts', says: /single documents/ },
   { said: 'before merging remove page 1', steps: 'delete-pages pageIndices=0, merge-pdfs' },
