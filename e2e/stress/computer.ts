@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { errors } from 'playwright-core';
 import type { Page } from 'playwright-core';
 import { connectControl } from '../../platform/cloud';
 import type { RunHistoryEntry } from '../../libs/core/utils';
@@ -80,9 +81,14 @@ export class Computer {
     const runs = await this.page.getByRole('button', { name: /^Open run of/ }).all();
     const run = runs[Math.floor(Math.random() * runs.length)];
     if (!run) return;
-    await run.click();
     const retry = this.page.getByRole('button', { name: /^(Run again for|Run the other|Retry th)/ });
-    await retry.first().click();
+    try {
+      await run.click({ timeout: 5_000 });
+      await retry.first().click({ timeout: 5_000 });
+    } catch (error) {
+      // The run's documents may have started again by themselves meanwhile, which takes the row or the button away.
+      if (!(error instanceof errors.TimeoutError)) throw error;
+    }
   }
 
   /** Disturbances by name. The two that interrupt a run for no good reason don't directly follow each other. */
