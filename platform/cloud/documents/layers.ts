@@ -1,8 +1,20 @@
 import { PDFArray, concatTransformationMatrix, drawObject, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFEmbeddedPage } from '@cantoo/pdf-lib';
+import type { Box } from './pdfium';
 
 /** `a b c d e f` as in PDF: x' = a·x + c·y + e, y' = b·x + d·y + f. */
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+/** Leads from an area as it is shown, turned clockwise by so many quarters, to its own space. */
+export function quarterTurn([left, bottom, right, top]: Box, turns: number): Matrix {
+  const matrices: Matrix[] = [
+    [1, 0, 0, 1, left, bottom],
+    [0, 1, -1, 0, right, bottom],
+    [-1, 0, 0, -1, right, top],
+    [0, -1, 1, 0, left, top],
+  ];
+  return matrices[turns] ?? [1, 0, 0, 1, left, bottom];
+}
 
 /**
  * Draws another page beneath all that this one shows; the last matrix is applied first. At the bottom nothing has moved

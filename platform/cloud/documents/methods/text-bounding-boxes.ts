@@ -79,7 +79,12 @@ function patternOf(query: string): RegExp {
   const words = foldText(plainLetters(query)).split(/\s+/).filter(Boolean);
   // An accent by itself, or a sign that nobody sees, stands nowhere instead of everywhere.
   if (words.length === 0) return /(?!)/g;
-  const patterns = words.map((word) => Array.from(word, letterPattern).join(`${HYPHEN}?`));
+  const patterns = words.map((word) => {
+    const signs = Array.from(word, letterPattern);
+    // On a scan nobody can tell the letter O of a number plate from a zero.
+    const isCode = /\d/.test(word) && /\p{L}/u.test(word);
+    return signs.map((sign) => (isCode && /^[o0]$/.test(sign) ? '[o0]' : sign)).join(`${HYPHEN}?`);
+  });
   const written = patterns.join('\\s?');
   const figures = query.match(/\d/g) ?? [];
   if (!NUMBER.test(query) || figures.length < LONG_NUMBER) return new RegExp(written, 'gu');

@@ -1,27 +1,30 @@
+import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
 import { imageOf, possibleDpi } from '../pictures/drawing';
-import type { Box, PdfPage, Picture } from '../pdfium';
-import { readableLetters } from './scan';
+import { lib } from '../pdfium';
+import type { Box, Character, PdfPage, Picture } from '../pdfium';
+import { lettersOf, lettersOnScans, readableLetters } from './scan';
 import { slantOf } from './slant';
 
 const DPI = 300;
 
 export interface PageImage {
-  /** A gray picture in the "pgm" format, with straight lines. */
-  file: Buffer;
+  /** Gray, with straight lines. */
+  picture: Picture;
   dpi: number;
   /** Lead from the picture, in points with y upwards, to the page's own space; the last is to be applied first. */
   toPage: Matrix[];
 }
 
-/** These places of the page as Tesseract reads them best. Letters that are text already are painted over. */
+/** These places of the page as Tesseract reads them best. Letters that are text already aren't shown. */
 export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T, places: readonly Box[]): Promise<PageImage> {
   const { picture, dpi, toPage } = draw((page) => {
     const dpi = Math.floor(possibleDpi(page, DPI));
-    const picture = page.render(dpi, { gray: true });
-    const shownToPage = pageMatrix(page);
+    const letters = readableLetters(page);
+    const { picture, covered } = withoutText(page, letters, () => page.render(dpi, { gray: true }));
+    const shownToPage = quarterTurn(page.box, page.rotation);
     const toPixels = pixelsOf(picture, shownToPage, 72 / dpi);
-    for (const { ink } of readableLetters(page)) paintOver(picture, toPixels(ink));
+    for (const { ink } of covered) paintOver(picture, toPixels(ink));
     const part = onlyPlaces(picture, places.map(toPixels));
     const [left, top] = part.corner;
     const below = picture.height - top - part.height;
@@ -31,30 +34,19 @@ export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T, place
   const angle = slantOf(picture, dpi);
   const image = imageOf(picture);
   // The rotation has to see the picture that was cut, not the rows behind it.
-  const turned = angle === 0 ? image : imageOf(await flat(image)).rotate(angle, { background: '#fff' });
-  const straight = await flat(turned);
+  const turned = angle === 0 ? image : imageOf(await flatPicture(image)).rotate(angle, { background: '#fff' });
+  const straight = await flatPicture(turned);
   return {
-    file: Buffer.concat([Buffer.from(`P5 ${straight.width} ${straight.height} 255\n`), straight.data]),
+    picture: straight,
     dpi,
     toPage: [...toPage, straightMatrix(angle, straight, picture, 72 / dpi)],
   };
 }
 
-async function flat(image: ReturnType<typeof imageOf>): Promise<Picture> {
+/** The gray picture that an image shows, without gaps between its rows. */
+export async function flatPicture(image: ReturnType<typeof imageOf>): Promise<Picture> {
   const { data, info } = await image.toColourspace('b-w').raw().toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height, stride: info.width, channels: 1 };
-}
-
-/** From the page as it is shown to its own space. */
-function pageMatrix(page: PdfPage): Matrix {
-  const [left, bottom, right, top] = page.box;
-  const matrices: Matrix[] = [
-    [1, 0, 0, 1, left, bottom],
-    [0, 1, -1, 0, right, bottom],
-    [-1, 0, 0, -1, right, top],
-    [0, -1, 1, 0, left, top],
-  ];
-  return matrices[page.rotation] ?? [1, 0, 0, 1, left, bottom];
 }
 
 /** Turns back about the middle of the picture. */
@@ -63,6 +55,28 @@ function straightMatrix(angle: number, straight: Picture, shown: Picture, points
   const [x, y] = [(straight.width * points) / 2, (straight.height * points) / 2];
   const [middleX, middleY] = [(shown.width * points) / 2, (shown.height * points) / 2];
   return [cos, sin, -sin, cos, middleX - x * cos + y * sin, middleY - x * sin - y * cos];
+}
+
+/**
+ * Draws the page without these letters, so that a stamp can be read beneath them. What a scan shows beneath them is
+ * covered, and so are those that are drawn in one piece with others.
+ */
+function withoutText(
+  page: PdfPage,
+  letters: readonly Character[],
+  draw: () => Picture,
+): { picture: Picture; covered: readonly Character[] } {
+  return page.withText((text) => {
+    const objectOf = ({ index }: Character): number => lib.FPDFText_GetTextObject(text, index);
+    const hidden = new Set(letters.map(objectOf));
+    const known = new Set(letters.map(({ index }) => index));
+    for (const letter of lettersOf(page)) if (!known.has(letter.index)) hidden.delete(objectOf(letter));
+    for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, false);
+    const picture = draw();
+    for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, true);
+    const covered = [...lettersOnScans(page, letters), ...letters.filter((letter) => !hidden.has(objectOf(letter)))];
+    return { picture, covered };
+  });
 }
 
 /** Left, top, right and bottom of a place, a little enlarged. */

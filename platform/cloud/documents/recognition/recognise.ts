@@ -1,16 +1,15 @@
-import { createHash, randomUUID } from 'node:crypto';
-import { readFile, rm, writeFile } from 'node:fs/promises';
-import { availableParallelism, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { createHash } from 'node:crypto';
+import { availableParallelism } from 'node:os';
 import { mapAtOnce } from '../at-once';
 import { openForEditing, saveEdited } from '../editing';
 import { layBeneath } from '../layers';
 import { DocumentError } from '../methods/method';
-import { runProgram } from '../methods/programs';
 import { PdfDocument } from '../pdfium';
 import { installedLanguage } from './languages';
 import { pageImage } from './page-image';
 import type { PageImage } from './page-image';
+import { readWords } from './read-words';
+import type { WordLayer } from './read-words';
 import { unreadPlaces } from './scan';
 
 /** More readers than this need more memory than they save time. */
@@ -48,18 +47,21 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     const started = performance.now();
     let done = 0;
     // The same picture on several pages, such as a letterhead, is only read once.
-    const known = new Map<string, Promise<Buffer>>();
-    const readOnce = ({ file, dpi }: PageImage): Promise<Buffer> => {
-      const key = createHash('sha256').update(file).digest('base64');
-      const words = known.get(key) ?? readWords(file, dpi, code);
+    const known = new Map<string, Promise<WordLayer[]>>();
+    const readOnce = ({ picture, dpi }: PageImage): Promise<WordLayer[]> => {
+      const size = `${picture.width} ${picture.height}`;
+      const key = createHash('sha256').update(size).update(picture.data).digest('base64');
+      const words = known.get(key) ?? readWords(picture, dpi, code);
       known.set(key, words);
       return words;
     };
     await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
       const image = await pageImage((use) => source.page(index, use), places);
-      const words = await readOnce(image);
-      const [layer] = await document.embedPdf(words);
-      if (layer) layBeneath(document, index, layer, image.toPage);
+      // Each comes beneath those before, and so is read first: the last are the words of columns and lines.
+      for (const { document: words, toPicture } of (await readOnce(image)).toReversed()) {
+        const [layer] = await document.embedPdf(words);
+        if (layer) layBeneath(document, index, layer, [...image.toPage, ...toPicture]);
+      }
       done += 1;
       progress(done / scans.length);
       refuseHopeless(scans.length, done, performance.now() - started, limitMs);
@@ -76,16 +78,4 @@ function refuseHopeless(pages: number, done: number, elapsedMs: number, limitMs:
   const possible = Math.floor(limitMs / (elapsedMs / done) / 10) * 10;
   const detail = `The document has ${pages} pages with scans or pictures, and about ${possible} can be read at a time. Split it first.`;
   throw new DocumentError('TooManyPages', detail);
-}
-
-/** A document of one page with nothing but invisible words. */
-async function readWords(image: Buffer, dpi: number, language: string): Promise<Buffer> {
-  const name = join(tmpdir(), randomUUID());
-  await writeFile(`${name}.pgm`, image);
-  // This way of dividing a page also finds out which way up it is.
-  const args = ['-l', language, '--dpi', String(dpi), '--psm', '1', '-c', 'textonly_pdf=1', 'pdf'];
-  await runProgram('tesseract', [`${name}.pgm`, name, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
-  const words = await readFile(`${name}.pdf`);
-  await Promise.all(['pgm', 'pdf'].map((type) => rm(`${name}.${type}`)));
-  return words;
 }

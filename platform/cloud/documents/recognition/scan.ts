@@ -1,4 +1,5 @@
 import { OBJECT, holdPicture, objectsOf } from '../page-objects';
+import type { PageObject } from '../page-objects';
 import { lib, readFloats, scratch } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
 import { mayBeUnreadable, unreadableWords } from './unreadable-words';
@@ -46,12 +47,18 @@ function isPlainText(page: PdfPage): boolean {
 }
 
 /** The page has drawings and hardly any letters, or a picture that covers most of it and holds no more than a stamp. */
-function isScan(page: Box, letters: readonly Character[], objects: ReturnType<typeof objectsOf>): boolean {
+function isScan(page: Box, letters: readonly Character[], objects: readonly PageObject[]): boolean {
   if (letters.length < FEW_LETTERS) return objects.length > 0;
-  return objects.some(
-    ({ type, bounds }) =>
-      type === OBJECT.image && areaOf(bounds) > 0.5 * areaOf(page) && countIn(bounds, letters) < SOME_LETTERS,
-  );
+  return objects.some((object) => coversPage(object, page) && countIn(object.bounds, letters) < SOME_LETTERS);
+}
+
+const coversPage = ({ type, bounds }: PageObject, page: Box): boolean =>
+  type === OBJECT.image && areaOf(bounds) > 0.5 * areaOf(page);
+
+/** The letters on pictures of whole pages, which say what these show. */
+export function lettersOnScans(page: PdfPage, letters: readonly Character[]): Character[] {
+  const scans = objectsOf(page).filter((object) => coversPage(object, page.box));
+  return letters.filter((letter) => scans.some(({ bounds }) => countIn(bounds, [letter]) > 0));
 }
 
 export const lettersOf = (page: PdfPage): Character[] =>

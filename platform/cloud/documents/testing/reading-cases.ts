@@ -47,6 +47,16 @@ const LINES: DrawnPage = {
 };
 const TERMS = { queries: [{ text: 'NEW bank' }, { text: "it's" }, { text: 'nowhere' }, { text: '´' }] };
 
+/** Tesseract takes it for a part of the rows, and reads neither of the small lines. */
+const SMALL_IN_LARGE = [
+  ...[300, 390, 480, 570].map(
+    (y) => `<tspan x="150" y="${y}" font-size="80">4711</tspan><tspan x="900" y="${y}" font-size="80">250.00</tspan>`,
+  ),
+  ...['Rosalind Whitcombe', '23 Main Street', 'Central City'].map(
+    (line, index) => `<tspan x="500" y="${262 + index * 28}" font-size="26">${line}</tspan>`,
+  ),
+];
+
 const matchesIn = (data: Record<string, unknown>): Box[][] =>
   z
     .array(z.object({ matches: z.array(z.object({ boxes: z.array(BOX), groups: z.array(z.never()) })) }))
@@ -216,6 +226,18 @@ export const READING_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a number plate is found whose letter O was read as a zero',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'K784OO190' }, { text: 'OO' }] },
+    document: () => drawnDocument([{ texts: [[50, 80, 'K78400190']] }]),
+    judgeData: (data) =>
+      assert.deepEqual(
+        matchesIn(data).map((boxes) => boxes.length),
+        [1, 0],
+      ),
+    isQuick: true,
+  },
+  {
     name: 'a number is found whose line ends after a hyphen',
     method: 'text-bounding-boxes',
     params: { queries: [{ text: 'FAA–2020–0686' }] },
@@ -246,6 +268,14 @@ export const READING_CASES: MethodCase[] = [
         `${x} ${y} ${width} ${height}`,
       );
     },
+    isQuick: true,
+  },
+  {
+    name: 'small text between the large rows of a scanned table is found',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Rosalind Whitcombe' }] },
+    document: () => scannedDocument([{ lines: SMALL_IN_LARGE }]),
+    judgeData: (data) => assert.equal(matchesIn(data).flat().length, 1),
     isQuick: true,
   },
   {

@@ -75,6 +75,8 @@ export async function stampedContract(name: string, unreadable: string): Promise
     <text x="300" y="75" text-anchor="middle" fill="#238">${name}</text></svg>`;
   const picture = await document.embedPng(await sharp(Buffer.from(stamp)).png().toBuffer());
   page.drawImage(picture, { x: 300, y: 500, width: 200, height: 40 });
+  // Stamps are put where there is space, and often where there is none.
+  page.drawText('of both parties', { x: 330, y: 514, size: 9 });
   const meanings = `/CIDInit /ProcSet findresource begin begincmap 1 begincodespacerange <00> <FF> endcodespacerange
     1 beginbfrange <00> <FF> <E000> endbfrange endcmap end`;
   const ToUnicode = context.register(context.stream(meanings));

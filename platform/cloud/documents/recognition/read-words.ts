@@ -1,0 +1,178 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PDFDocument, PDFName, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { quarterTurn } from '../layers';
+import type { Matrix } from '../layers';
+import { runProgram } from '../methods/programs';
+import { imageOf } from '../pictures/drawing';
+import { touches } from '../redaction/regions';
+import type { Box, Picture } from '../pdfium';
+import { flatPicture } from './page-image';
+
+/** Tesseract's ways of dividing a page: in columns, once it knows which way up it is, or in words wherever they stand. */
+const [COLUMNS, SCATTERED] = ['1', '11'];
+/**
+ * How sure Tesseract has to be of a word, in percent. Single words are often drawings, and in a line a doubtful word is
+ * better than a gap.
+ */
+const [SURE_IN_LINE, SURE_ALONE] = [40, 60];
+/** What a letter's soft edge reaches out of its word, in dots. */
+const EDGE = 4;
+/** Fewer dark dots are dirt. */
+const [MIN_DARK, DARK] = [150, 128];
+/** The part of a word's place that another has to fill to stand for it. */
+const MOST = 0.7;
+const MEANINGFUL = /[\p{L}\p{N}]/u;
+/** How wide the letters of a word are drawn, and the word itself. */
+const WRITTEN = /(\S+) Tz \[ <([\da-f]*)> \] TJ/gi;
+const PLACED = /(\S+) (\S+) \S+ \S+ \S+ \S+ Tm/g;
+
+export interface WordLayer {
+  /** A page with nothing but invisible words. */
+  document: PDFDocument;
+  /** Lead from there to the picture, in points with y upwards. */
+  toPicture: Matrix[];
+}
+
+/**
+ * Reads a picture twice, since Tesseract misreads or leaves out what fits no column, such as an address beside a logo:
+ * the second time it looks for single words where the first is sure of none.
+ */
+export async function readWords(picture: Picture, dpi: number, language: string): Promise<WordLayer[]> {
+  const columns = await runTesseract(picture, dpi, language, COLUMNS);
+  const rest = withoutWords(picture, columns.words.filter(isSure(SURE_IN_LINE)));
+  if (!rest) return [{ document: columns.document, toPicture: [] }];
+
+  const turns = turnsOf(columns.content);
+  const upright = turns === 0 ? rest : await flatPicture(imageOf(rest).rotate(turns * 90));
+  const scattered = await runTesseract(upright, dpi, language, SCATTERED);
+  const found = scattered.words
+    .filter(isSure(SURE_ALONE))
+    .map((word) => ({ ...word, box: turnedBack(word.box, turns, picture), written: word }));
+  const doubtful = columns.words.filter((word) => !isSure(SURE_IN_LINE)(word));
+  const changed = new Map<Word, string>();
+  const alone = new Set(found.map(({ written }) => written));
+  for (const word of doubtful) {
+    const others = found.filter(({ box }) => touches(box, word.box));
+    const [other, ...more] = others;
+    if (!other) continue;
+    const place = around(others.map(({ box }) => box));
+    if (!covers(place, word.box)) continue;
+    // One word for another stays in its line, where it is also found as a part of a phrase.
+    const isSame = more.length === 0 && covers(word.box, place);
+    changed.set(word, isSame ? other.text : '');
+    if (isSame) alone.delete(other.written);
+  }
+  writeWords(columns, (word) => changed.get(word) ?? word.text);
+  writeWords(scattered, (word) => (alone.has(word) ? word.text : ''));
+  const size: Box = [0, 0, (picture.width * 72) / dpi, (picture.height * 72) / dpi];
+  return [
+    { document: columns.document, toPicture: [] },
+    ...(alone.size > 0 ? [{ document: scattered.document, toPicture: [quarterTurn(size, turns)] }] : []),
+  ];
+}
+
+interface Word {
+  text: string;
+  /** In dots, from the upper left corner. */
+  box: Box;
+  confidence: number;
+}
+
+interface Reading {
+  document: PDFDocument;
+  /** Writes the words one by one. */
+  content: string;
+  words: Word[];
+}
+
+const isSure =
+  (least: number) =>
+  ({ text, confidence }: Word): boolean =>
+    confidence >= least && MEANINGFUL.test(text);
+
+async function runTesseract(picture: Picture, dpi: number, language: string, division: string): Promise<Reading> {
+  const name = join(tmpdir(), randomUUID());
+  const head = Buffer.from(`P5 ${picture.width} ${picture.height} 255\n`);
+  await writeFile(`${name}.pgm`, Buffer.concat([head, picture.data]));
+  const args = ['-l', language, '--dpi', String(dpi), '--psm', division, '-c', 'textonly_pdf=1', 'pdf', 'tsv'];
+  await runProgram('tesseract', [`${name}.pgm`, name, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
+  const document = await PDFDocument.load(await readFile(`${name}.pdf`));
+  const words = wordsOf(await readFile(`${name}.tsv`, 'utf8'));
+  await Promise.all(['pgm', 'pdf', 'tsv'].map((type) => rm(`${name}.${type}`)));
+  const contents = document.getPage(0).node.Contents();
+  const content = contents instanceof PDFRawStream ? decodePDFRawStream(contents).decode() : [];
+  return { document, content: Buffer.from(content).toString('latin1'), words };
+}
+
+/** Pictures and lines stand in the table as words of blanks. */
+function wordsOf(table: string): Word[] {
+  return table
+    .split('\n')
+    .map((line) => line.split('\t'))
+    .filter(([level, ...cells]) => level === '5' && cells.at(-1)?.trim())
+    .map((cells) => {
+      const [left = 0, top = 0, width = 0, height = 0, confidence = 0] = cells.slice(6, 11).map(Number);
+      return { text: cells.at(-1) ?? '', box: [left, top, left + width, top + height], confidence };
+    });
+}
+
+/** Writes other words in the same places, or none; the document has them in the order of the table. */
+function writeWords({ document, content, words }: Reading, textOf: (word: Word) => string): void {
+  let index = 0;
+  const changed = content.replace(WRITTEN, (written, stretch: string, letters: string) => {
+    const word = words[index++];
+    const text = word && textOf(word);
+    if (text === word?.text) return written;
+    if (!text) return '';
+    const other = Buffer.from(`${text} `, 'utf16le').swap16().toString('hex');
+    return `${(Number(stretch) * letters.length) / other.length} Tz [ <${other}> ] TJ`;
+  });
+  const { context } = document;
+  document.getPage(0).node.set(PDFName.of('Contents'), context.register(context.flateStream(changed)));
+}
+
+const around = (boxes: readonly Box[]): Box => [
+  Math.min(...boxes.map(([left]) => left)),
+  Math.min(...boxes.map(([, top]) => top)),
+  Math.max(...boxes.map(([, , right]) => right)),
+  Math.max(...boxes.map(([, , , bottom]) => bottom)),
+];
+
+/** Whether one place holds most of another, across and down. */
+const covers = (outer: Box, [left, top, right, bottom]: Box): boolean =>
+  Math.min(outer[2], right) - Math.max(outer[0], left) > MOST * (right - left) &&
+  Math.min(outer[3], bottom) - Math.max(outer[1], top) > MOST * (bottom - top);
+
+/** What is left of a picture when these words are painted over, if that is more than dirt. */
+function withoutWords({ data, width, height, stride }: Picture, words: readonly Word[]): Picture | undefined {
+  const rest = Buffer.from(data);
+  for (const { box } of words) {
+    const [left, top] = [Math.max(0, box[0] - EDGE), Math.max(0, box[1] - EDGE)];
+    const [right, bottom] = [Math.min(width, box[2] + EDGE), Math.min(height, box[3] + EDGE)];
+    for (let row = top; row < bottom; row += 1) rest.fill(255, row * stride + left, row * stride + right);
+  }
+  let dark = 0;
+  for (const value of rest) if (value < DARK) dark += 1;
+  return dark < MIN_DARK ? undefined : { data: rest, width, height, stride, channels: 1 };
+}
+
+/** By how many quarters, clockwise, the picture has to be turned for most of its lines to stand upright. */
+function turnsOf(content: string): number {
+  const counts = [0, 0, 0, 0];
+  for (const [, cos, sin] of content.matchAll(PLACED)) {
+    const turns = (Math.round(Math.atan2(Number(sin), Number(cos)) / (Math.PI / 2)) + 4) % 4;
+    counts[turns] = (counts[turns] ?? 0) + 1;
+  }
+  return counts.indexOf(Math.max(...counts));
+}
+
+/** From the turned picture to the one before. */
+function turnedBack([left, top, right, bottom]: Box, turns: number, { width, height }: Picture): Box {
+  if (turns === 1) return [top, height - right, bottom, height - left];
+  if (turns === 2) return [width - right, height - bottom, width - left, height - top];
+  if (turns === 3) return [width - bottom, left, width - top, right];
+  return [left, top, right, bottom];
+}
