@@ -4,7 +4,6 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { useRunFixture } from '../libs/workflow/utils/runner/testing/run-fixture';
 import { errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
-import type { Looks } from './folder-looks';
 import { RunResults } from './run-results';
 import { eventually } from './testing/eventually';
 import { useTempFolder } from './testing/temp-folder';
@@ -155,11 +154,8 @@ describe('the results folder', () => {
 
   it('is gone with its drive, though the empty folder that held the drive is there', async () => {
     let isMounted = true;
-    const entry: Looks['entry'] = async (path) => {
-      const found = await looksFromHere.entry(path);
-      return found && { ...found, identity: isMounted && path === at('out') ? 'usb:1' : 'disk:2' };
-    };
-    results = new RunResults(at('data'), guard, { entry });
+    const diskOf = (folder: string) => Promise.resolve(isMounted && folder === at('out') ? 1 : 2);
+    results = new RunResults(at('data'), guard, looksFromHere, diskOf);
     await save('a.pdf');
     isMounted = false;
     await expect(save('b.pdf')).rejects.toThrow('no longer there');

@@ -1,5 +1,5 @@
 import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
-import { readFile, readdir, rm, unlink } from 'node:fs/promises';
+import { readFile, readdir, rm, stat, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ResultSource, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
@@ -48,12 +48,13 @@ export class RunResults {
   /** Runs whose page is gone. They may save nothing more, since `documentsDone` has already answered their results. */
   readonly #cutOff = new Set<string>();
   /** On which disk each run's results folder was at first. */
-  readonly #disks = new Map<string, string>();
+  readonly #disks = new Map<string, number>();
 
   constructor(
     dataFolder: string,
     private readonly guard: Pick<PathGuard, 'allowsEntry'>,
     private readonly looks: Pick<Looks, 'entry'>,
+    private readonly diskOf = diskOfFolder,
   ) {
     this.#notes = join(dataFolder, 'run-results');
     this.#leftBehind = readdir(this.#notes).catch(() => []);
@@ -132,14 +133,11 @@ export class RunResults {
 
   /** Whether the results folder is there. An unplugged drive may leave an empty folder of that name on another disk. */
   async #isThere(runId: string, folder: string): Promise<boolean> {
-    const found = await this.looks.entry(folder);
-    if (found?.kind !== 'folder') return false;
-    const disk = diskOf(found.identity);
+    const disk = await this.diskOf(folder);
+    if (disk === undefined) return false;
     const first = this.#disks.get(runId) ?? disk;
     this.#disks.set(runId, first);
-    if (disk === first) return true;
-    const above = await this.looks.entry(dirname(folder));
-    return above === null || diskOf(above.identity) !== disk;
+    return disk === first || (await this.diskOf(dirname(folder))) !== disk;
   }
 
   async #documentsOf(runId: string): Promise<ResultSource[]> {
@@ -176,7 +174,12 @@ export class RunResults {
 const folderMissing = (): RequestError =>
   new RequestError('results-folder-missing', 'The results folder is no longer there');
 
-const diskOf = (identity: string): string => identity.slice(0, identity.indexOf(':'));
+/** Undefined without such a folder. Asks the disk directly, since the path guard has just looked at the same drive. */
+const diskOfFolder = (folder: string): Promise<number | undefined> =>
+  stat(folder).then(
+    (found) => (found.isDirectory() ? found.dev : undefined),
+    () => undefined,
+  );
 
 /** The last note about each result, in sets. Lines that were cut off are ignored. */
 function setsIn(text: string): Iterable<ResultSet> {
