@@ -1,4 +1,5 @@
-import type { LocalErrorCode, LocalFailureReason } from './protocol';
+import { errorCode } from '../error-message';
+import type { LocalErrorCode, LocalFailureDetails } from './protocol';
 
 /** A failure with a code that the page understands; `LocalPdfEngine.run` fails with no other error. */
 export class LocalEngineError extends Error {
@@ -7,12 +8,16 @@ export class LocalEngineError extends Error {
   constructor(
     readonly code: LocalErrorCode,
     message: string,
-    readonly reason?: LocalFailureReason,
-    /** The operating system's code, such as "ENOENT", when a file couldn't be read or written. */
-    readonly fileError?: string,
+    readonly details: LocalFailureDetails = {},
   ) {
     super(message);
   }
+}
+
+/** The system's own code, where it refused access to a file. */
+export function fileErrorOf(error: unknown): LocalFailureDetails {
+  const fileError = errorCode(error);
+  return fileError ? { fileError } : {};
 }
 
 export const isLocalEngineError = (error: unknown): error is LocalEngineError => error instanceof LocalEngineError;

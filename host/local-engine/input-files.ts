@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
-import { errorCode, errorMessage } from '../error-message';
+import { errorMessage } from '../error-message';
 import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
-import { LocalEngineError } from './failures';
+import { fileErrorOf, LocalEngineError } from './failures';
 import type { LocalOpRequest } from './protocol';
 
 /** Limits the size of input files, since the library loads them into memory. */
@@ -28,7 +28,7 @@ export async function measureInputs(
   for (const path of inputPaths) {
     const { size } = await inTime(stat(path)).catch((error: unknown) => {
       const message = `Cannot read input file: ${errorMessage(error)}`;
-      throw new LocalEngineError('LOCAL_OP_FAILED', message, undefined, errorCode(error));
+      throw new LocalEngineError('LOCAL_OP_FAILED', message, fileErrorOf(error));
     });
     if (size > limits.maxInputBytesPerFile) {
       throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');

@@ -2,9 +2,8 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { isEndSigns, packSafely } from '@orvend/platform-tools';
 import type { EndSigns } from '@orvend/platform-tools';
 import * as z from 'zod';
-import { errorCode } from '../error-message';
 import { bootSdk } from './boot-sdk';
-import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
+import { extractErrorMessage, fileErrorOf, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
 import type { SdkContext } from './paxlin';
 import type { LocalOpError, LocalOpRequest } from './protocol';
@@ -56,11 +55,9 @@ function handleOp(context: SdkContext, request: LocalOpRequest): void {
 function toOpError(requestId: string, error: unknown): LocalOpError {
   const message = extractErrorMessage(error);
   if (isLocalEngineError(error)) {
-    const { code, reason } = error;
-    return { requestId, code, message, ...(reason && { reason }) };
+    return { requestId, code: error.code, message, ...error.details };
   }
-  const fileError = errorCode(error);
-  return { requestId, code: 'LOCAL_OP_FAILED', message, ...(fileError && { fileError }) };
+  return { requestId, code: 'LOCAL_OP_FAILED', message, ...fileErrorOf(error) };
 }
 
 await main(workerData);

@@ -261,11 +261,11 @@ export class LocalPdfEngine {
         this.#pump();
         return;
       case 'error': {
-        const { requestId, code, message: text, reason, fileError } = message.error;
+        const { requestId, code, message: text, ...details } = message.error;
         if (!this.#isExecuting(requestId)) return;
         const failed = this.#completeOp(worker);
         if (message.fatal) this.#onCrash(1, text);
-        failed?.reject(new LocalEngineError(code, text, reason, fileError));
+        failed?.reject(new LocalEngineError(code, text, details));
         this.#pump();
       }
     }

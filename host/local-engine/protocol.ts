@@ -2,6 +2,7 @@ import type { LocalOpName } from '@orvend/bridge-contract';
 
 export type {
   LocalErrorCode,
+  LocalFailureDetails,
   LocalFailureReason,
   LocalOpError,
   LocalOpName,

@@ -48,6 +48,6 @@ export function registerLocalEngineHandlers(
 
 function toLocalOpError(requestId: string, error: unknown): LocalOpError {
   if (!isLocalEngineError(error)) return { requestId, code: 'LOCAL_OP_FAILED', message: errorMessage(error) };
-  const { code, message, reason, fileError } = error;
-  return { requestId, code, message, ...(reason && { reason }), ...(fileError && { fileError }) };
+  const { code, message, details } = error;
+  return { requestId, code, message, ...details };
 }

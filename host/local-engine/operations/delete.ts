@@ -11,7 +11,9 @@ export const executeDelete: Executor<'delete'> = ({ sdk }, request, onProgress) 
     const pageCount = document.getPageCount();
     const pages = new Set(toSdkPages(request.params.pageIndices, pageCount, 'delete'));
     if (pages.size >= pageCount) {
-      throw unsupported('delete would remove every page; at least one page must remain');
+      throw unsupported('delete would remove every page; at least one page must remain', {
+        sentence: 'At least one page has to remain.',
+      });
     }
     const progress = new ProgressReporter(request.requestId, pages.size, onProgress);
     // Deletes the last page first, since a deletion changes the numbers of all pages behind it.

@@ -44,7 +44,11 @@ export function toSdkPages(indices: unknown, pageCount: number, label: string): 
     if (!Number.isInteger(index) || index < 0) {
       throw unsupported(`${label} page index is malformed: ${String(element)}`);
     }
-    if (index >= pageCount) throw failed(`${label} page index out of range: ${index} (0..${pageCount - 1})`);
+    if (index >= pageCount) {
+      throw failed(`${label} page index out of range: ${index} (0..${pageCount - 1})`, {
+        sentence: `There is no page ${index + 1}; the document has ${pageCount}.`,
+      });
+    }
     return index + 1;
   });
 }

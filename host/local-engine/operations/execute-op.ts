@@ -22,7 +22,7 @@ export function executeOp(context: SdkContext, request: LocalOpRequest, onProgre
     return { requestId: request.requestId, outputs, durationMs: Math.round(performance.now() - start) };
   } catch (error) {
     const reason = isLocalEngineError(error) ? undefined : declaredReason(error);
-    throw reason || isNativeException(error) ? failed(extractSdkMessage(context, error), reason) : error;
+    throw reason || isNativeException(error) ? failed(extractSdkMessage(context, error), reason && { reason }) : error;
   }
 }
 

@@ -1,7 +1,7 @@
 import { LocalEngineError } from '../failures';
 import type { SdkContext } from '../paxlin';
 import type {
-  LocalFailureReason,
+  LocalFailureDetails,
   LocalOpName,
   LocalOpOutputFile,
   LocalOpParamsByName,
@@ -22,11 +22,12 @@ export type Executor<Op extends LocalOpName> = (
 ) => LocalOpOutputFile[];
 
 /** An error for requests that the local engine can't handle for any document. */
-export const unsupported = (message: string): LocalEngineError => new LocalEngineError('LOCAL_UNSUPPORTED', message);
+export const unsupported = (message: string, details?: LocalFailureDetails): LocalEngineError =>
+  new LocalEngineError('LOCAL_UNSUPPORTED', message, details);
 
 /** An error for requests that fail because of the document or of the files on disk. */
-export const failed = (message: string, reason?: LocalFailureReason): LocalEngineError =>
-  new LocalEngineError('LOCAL_OP_FAILED', message, reason);
+export const failed = (message: string, details?: LocalFailureDetails): LocalEngineError =>
+  new LocalEngineError('LOCAL_OP_FAILED', message, details);
 
 export function requireSingleInput({ op, inputPaths }: Pick<LocalOpRequest, 'op' | 'inputPaths'>): string {
   const [input, ...others] = inputPaths;

@@ -257,8 +257,16 @@ describe('a request that cannot be carried out', () => {
       names.map((name) => file(name)),
       params,
     ).catch((thrown: unknown) => thrown);
-    expect(error).toMatchObject({ code, message, reason: undefined });
+    expect(error).toMatchObject({ code, message, details: expect.not.objectContaining({ reason: expect.anything() }) });
     expect(readdirSync(file('out'))).toEqual([]);
+  });
+
+  it.each<[LocalOpName, object, string]>([
+    ['split', { groups: [[0], [3]] }, 'There is no page 4; the document has 3.'],
+    ['delete', { pageIndices: [0, 1, 2] }, 'At least one page has to remain.'],
+  ])('tells the person why the document is too short to %s by %j', async (op, params, sentence) => {
+    numbered('a.pdf', 3);
+    await expect(run(op, [file('a.pdf')], params)).rejects.toMatchObject({ details: { sentence } });
   });
 
   it.each<[LocalOpName, object, string[]]>([
@@ -283,7 +291,7 @@ describe('a request that cannot be carried out', () => {
       const inputs = names.map((name) => file(name));
       const error: unknown = await run(op, inputs, params).catch((thrown: unknown) => thrown);
       expect(error).toMatchObject({ code: FAILED });
-      return (error as LocalEngineError).reason;
+      return (error as LocalEngineError).details.reason;
     };
     for (const name of ['cut.pdf', 'letter.pdf', 'empty.pdf']) expect(await reasonFor(name)).toBe('damaged-file');
     fixture('enc256.pdf');
@@ -295,7 +303,10 @@ describe('a request that cannot be carried out', () => {
   it('blames the document for nothing that is wrong with the image', async () => {
     writeFileSync(file('torn.png'), 'no picture');
     const running = run('watermark', [numbered('a.pdf', 1), file('torn.png')], { centerOnPage: true });
-    await expect(running).rejects.toMatchObject({ code: FAILED, reason: undefined });
+    await expect(running).rejects.toMatchObject({
+      code: FAILED,
+      details: expect.not.objectContaining({ reason: expect.anything() }),
+    });
   });
 
   it.each([
@@ -305,7 +316,7 @@ describe('a request that cannot be carried out', () => {
     await expect(run('unprotect', [fixture('enc256.pdf')], { password })).rejects.toMatchObject({
       code: FAILED,
       message,
-      reason: 'wrong-password',
+      details: { reason: 'wrong-password' },
     });
   });
 

@@ -38,13 +38,15 @@ function openWithPassword(context: SdkContext, bytes: Uint8Array, password: stri
 function requireOwner({ raw }: SdkContext, document: SdkDocument, password: string): void {
   const { NoPasswordRequired, AuthenticatedAsOwner, AuthenticatedAsBoth } = raw.AuthenticationResult;
   const { value } = document.authenticate(raw.PasswordType.Owner, password);
-  if (value === NoPasswordRequired.value) throw failed('Document is not password protected', 'not-protected');
+  if (value === NoPasswordRequired.value)
+    throw failed('Document is not password protected', { reason: 'not-protected' });
   if (value !== AuthenticatedAsOwner.value && value !== AuthenticatedAsBoth.value) {
     throw wrongPassword('the owner password is required to remove protection');
   }
 }
 
-const wrongPassword = (detail: string): LocalEngineError => failed(`Incorrect password: ${detail}`, 'wrong-password');
+const wrongPassword = (detail: string): LocalEngineError =>
+  failed(`Incorrect password: ${detail}`, { reason: 'wrong-password' });
 
 /** Removes a password; a document may have a user's password, an owner's password or both. */
 function removePasswordIfPresent(context: SdkContext, document: SdkDocument, type: SdkEnumValue): void {

@@ -86,14 +86,20 @@ export type LocalErrorCode =
 /** All values except "not-protected" are also ids in the catalogue of run reasons. */
 export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'not-protected';
 
-/** The code decides what happens next, the reason is what the person is told. */
-export interface LocalOpError {
-  readonly requestId: string;
-  readonly code: LocalErrorCode;
-  readonly message: string;
+/** What the engine knows about the cause of a failure. */
+export interface LocalFailureDetails {
   readonly reason?: LocalFailureReason;
   /** The operating system's error code, if it refused access to a file. */
   readonly fileError?: string;
+  /** What doesn't fit between step and document, for the person: no reason says as much. */
+  readonly sentence?: string;
+}
+
+/** The code decides what happens next, the details are what the person is told. */
+export interface LocalOpError extends LocalFailureDetails {
+  readonly requestId: string;
+  readonly code: LocalErrorCode;
+  readonly message: string;
 }
 
 /** Failures travel as data: of a failed request only the message would reach the page, which decides by the code. */

@@ -9,6 +9,7 @@ import {
   classifyStepReason,
   declaredReasonOf,
   isNotProtected,
+  localSentenceOf,
   StepFailureError,
 } from './failures';
 import type { InputFile } from './file-access';
@@ -78,7 +79,9 @@ export function handleLocalStepFailure(
   const { action, message } = classifyLocalFailure(error, run.mode, !hasNoCloudFallback(step, values));
   if (action === 'cancel' || run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE);
   const reason = declaredReasonOf(error);
-  if (action === 'fail') throw new StepFailureError(classifyStepFailure(error), message, reason);
+  if (action === 'fail') {
+    throw new StepFailureError(classifyStepFailure(error), message, reason, localSentenceOf(error));
+  }
 
   const localErrorCode = describeLocalError(error).code;
   run.request.onLocalFallback?.({ stepIndex: step.index, blockId: step.block.id, localErrorCode });

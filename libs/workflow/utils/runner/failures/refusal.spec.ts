@@ -30,6 +30,15 @@ it('gives each refused document the reason that is found in it, or else what the
   }
 });
 
+it('gives the person the engine’s sentence as well', async () => {
+  const sentence = 'There is no page 2; the document has 1.';
+  fixture.host.engine = () =>
+    // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- crosses the bridge as plain data
+    Promise.reject({ code: 'LOCAL_OP_FAILED', message: 'page index out of range', sentence });
+  const { events } = await fixture.run([['split-pdf', { pageIndices: '0|1' }]], ['a.pdf'], { executionMode: 'local' });
+  expect(only(events, 'stepFailed')).toMatchObject([{ reasonId: 'ostrel-failed', serviceSentence: sentence }]);
+});
+
 it('looks into no document for what is no refusal of it', async () => {
   const look = vi.fn(() => Promise.resolve<PdfProblem>('damaged-file'));
   fixture.host.pdfProblem = look;

@@ -14,7 +14,7 @@ export class StepFailureError extends Error {
     /** A sentence for the person and the run log. */
     message: string,
     readonly reason?: RunReasonId,
-    /** What the service said, for the person: set where no reason says as much. */
+    /** What the service or the local engine said, for the person: set where no reason says as much. */
     readonly serviceSentence?: string,
   ) {
     super(message);
@@ -78,6 +78,10 @@ export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
     ? LOCAL_REASONS[caught.reason]
     : undefined;
 }
+
+/** What the engine has to say to the person. */
+export const localSentenceOf = (caught: unknown): string | undefined =>
+  isLocalFailure(caught) && 'sentence' in caught && typeof caught.sentence === 'string' ? caught.sentence : undefined;
 
 /** Whether Unprotect failed because the document has no password. */
 export function isNotProtected(caught: unknown): boolean {
