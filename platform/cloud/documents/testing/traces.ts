@@ -117,6 +117,8 @@ async function withFile<T>(content: Buffer, use: (file: string) => Promise<T>): 
   }
 }
 
+/** The format's own keys, in which a short name would be found. */
+const KEYS = /\/OutputCondition(?:Identifier)?\b/g;
 const STREAM = /stream\r?\n/g;
 const WRITTEN = /\((?:\\[^]|[^\\()])*\)|<[\da-f\s]{2,}>/gi;
 const ESCAPED = /\\(?:([0-7]{1,3})|\r?\n|([^]))/g;
@@ -138,8 +140,8 @@ export function* fileTexts(pdf: Buffer): Generator<string> {
   }
   for (const part of parts) {
     const text = part.toString('latin1');
-    yield part.toString('utf8').normalize('NFKC');
-    yield text;
+    yield part.toString('utf8').replace(KEYS, '').normalize('NFKC');
+    yield text.replace(KEYS, '');
     for (const encoding of [part, part.subarray(1)]) yield encoding.toString('utf16le');
     yield Array.from(text.matchAll(WRITTEN), ([string]) => decoded(string))
       .join('')
