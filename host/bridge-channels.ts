@@ -28,6 +28,7 @@ export const REQUEST_KINDS = Object.keys({
   'file:move': true,
   'file:copy': true,
   'file:page-sizes': true,
+  'file:shown-page-sizes': true,
   'file:pdf-problem': true,
   'folder:exists': true,
   'folder:scan': true,

@@ -14,11 +14,21 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { bootSdk } from '../../host/local-engine/boot-sdk';
 import { executeOp } from '../../host/local-engine/operations/execute-op';
 import type { SdkContext } from '../../host/local-engine/paxlin';
+import { withStamps } from '../../libs/workflow/utils/local-engine/local-request';
+import { valuesForPages } from '../../libs/workflow/utils/runner/pages';
 import { buildParamsJson } from '../../libs/workflow/utils/runner/request';
 import { readWork } from '../../platform/cloud/documents/operations';
 import { watermark } from '../../platform/cloud/documents/pdf-operations.js';
 import { fixture, pictures } from '../../platform/paxlin/fixtures/judges';
 import type { Picture } from '../../platform/paxlin/fixtures/judges';
+import { readShownSizes } from '../../platform/paxlin/src/page-sizes';
+
+/** The pages of one document: what a folder of papers from everywhere holds. */
+const PAGES = [
+  ...['[0 0 595 842]', '[0 0 612 792]', '[0 0 842 595]', '[0 0 842 1191]', '[0 0 420 595]', '[0 0 200 100]'],
+  ...['[0 0 595 842]/Rotate 90', '[0 0 842 595]/Rotate 270', '[0 0 595 842]/Rotate 180'],
+  ...['[-300 100 542 695]', '[0 0 1200 900]/CropBox[300 200 900 600]'],
+];
 
 const block = getBlockById('watermark-pdf');
 const folder = mkdtempSync(join(tmpdir(), 'places-'));
@@ -29,11 +39,11 @@ beforeAll(async () => {
   await import('../../platform/paxlin/build.mjs');
   const built = (name: string) => fileURLToPath(new URL(`../../platform/paxlin/dist/${name}`, import.meta.url));
   library = await bootSdk({ wasmPath: built('paxlin_engine.wasm'), sdkModulePath: built('paxlin.es.js') });
-  const page = (width: number, height: number) => `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]>>`;
-  // Two pages, in A4 and Letter.
+  const kids = PAGES.map((_, i) => `${i + 3} 0 R`).join(' ');
+  const pages = PAGES.map((boxes, i) => `${i + 3} 0 obj<</Type/Page/Parent 2 0 R/MediaBox${boxes}>>endobj\n`).join('');
   writeFileSync(
     source,
-    `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>endobj\n3 0 obj${page(595, 842)}endobj\n4 0 obj${page(612, 792)}endobj\ntrailer<</Root 1 0 R>>`,
+    `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count ${PAGES.length}/Kids[${kids}]>>endobj\n${pages}trailer<</Root 1 0 R>>`,
   );
   writeFileSync(image, fixture('logo.png'));
 });
@@ -62,19 +72,21 @@ it.each(WATERMARK_POSITIONS.map(({ value }, i): [WatermarkPosition, number] => [
     const step = { id: 's', block, parameterValues };
     const results = mkdtempSync(join(folder, 'results-'));
 
-    const local = executeOp(
-      library,
-      buildLocalOpRequest(step, parameterValues, [source], results, 'r'),
-      () => undefined,
-    );
-    const params: unknown = JSON.parse(buildParamsJson(step, []).json);
-    const files = [source, image].map((path) => ({ path, name: path, size: 1 }));
-    const work = readWork('transformations', { method: 'watermark', params, several: true, files });
-    if (!('operation' in work) || work.operation.method !== 'watermark') throw new Error('Another operation');
-    const picture = { name: 'logo.png', bytes: readFileSync(image) };
-    const remote = await watermark(readFileSync(source), picture, work.operation.params);
+    const places = valuesForPages(parameterValues, readShownSizes(readFileSync(source)));
+    const request = buildLocalOpRequest(step, parameterValues, [source], results, 'r');
+    const local = executeOp(library, withStamps(request, places), () => undefined);
+    let remote: Uint8Array = readFileSync(source);
+    for (const values of places) {
+      const params: unknown = JSON.parse(buildParamsJson({ ...step, parameterValues: values }, []).json);
+      const files = [source, image].map((path) => ({ path, name: path, size: 1 }));
+      const work = readWork('transformations', { method: 'watermark', params, several: true, files });
+      if (!('operation' in work) || work.operation.method !== 'watermark') throw new Error('Another operation');
+      remote = await watermark(remote, { name: 'logo.png', bytes: readFileSync(image) }, work.operation.params);
+    }
 
-    const stamped = [readFileSync(local.outputs[0]?.path ?? ''), remote].flatMap((pdf) => pictures(pdf));
-    expect(stamped.map(placeOf)).toEqual([position, position, position, position]);
+    const everywhere = PAGES.map(() => position);
+    const stamped = pictures(readFileSync(local.outputs[0]?.path ?? ''));
+    expect(stamped.map(placeOf)).toEqual(everywhere);
+    expect(pictures(remote).map(placeOf)).toEqual(everywhere);
   },
 );

@@ -3,8 +3,14 @@ import { DocumentThread } from '../document-thread';
 
 const PATIENCE_MS = 60_000;
 
+export interface SizeQuestion {
+  readonly file: string;
+  /** As a viewer shows the pages, cropped and turned, or as the file defines them. */
+  readonly as: 'shown' | 'defined';
+}
+
 export class PageSizeReader {
-  readonly #thread: DocumentThread<{ file: string }, PageSize[]>;
+  readonly #thread: DocumentThread<SizeQuestion, PageSize[]>;
 
   /** The bundled worker lies beside the main process's code. */
   constructor(worker = new URL('./page-sizes.worker.js', import.meta.url).href) {
@@ -12,8 +18,8 @@ export class PageSizeReader {
   }
 
   /** One size for each page, in page order. Fails when they can't be read: a guess would put boxes in wrong places. */
-  read(file: string): Promise<PageSize[]> {
-    return this.#thread.run({ file });
+  read(file: string, as: SizeQuestion['as'] = 'defined'): Promise<PageSize[]> {
+    return this.#thread.run({ file, as });
   }
 
   close(): Promise<void> {

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, degrees } from '@cantoo/pdf-lib';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { bundleForTest } from '../../scripts/bundle.mjs';
 import { useTempFolder } from '../testing/temp-folder';
@@ -48,6 +48,9 @@ describe('the page sizes of a file', () => {
     ];
     expect(await read(await document.save({ useObjectStreams: true }))).toEqual(sizes);
     expect(await read(await document.save({ useObjectStreams: false }))).toEqual(sizes);
+    second.setRotation(degrees(90));
+    await read(await document.save());
+    expect((await reader.read(at('a.pdf'), 'shown'))[2]).toEqual({ width: 800, height: 700 });
   });
 
   it('are never guessed', async () => {

@@ -36,7 +36,7 @@ const registry = { handle: add, on: add } as unknown as Parameters<typeof regist
 const window = Object.create(null) as FakeWindow;
 let desktop: FakeDesktop;
 let guard: PathGuard;
-const readPageSizes = vi.fn<(file: string) => Promise<PageSize[]>>();
+const readPageSizes = vi.fn<(file: string, as?: string) => Promise<PageSize[]>>();
 const problemOfPdf = vi.fn<(file: string, password: string) => Promise<PdfProblem | null>>();
 const ask = async (kind: RequestKind | 'shell:open-file', argument?: unknown): Promise<unknown> =>
   handlers.get(kind)?.(argument, window);
@@ -79,6 +79,7 @@ describe('a refused path', () => {
     ['file:copy', { sourcePath: path, destPath: inside('b') }, REFUSED],
     ['file:size', path, 0],
     ['file:page-sizes', path, []],
+    ['file:shown-page-sizes', path, []],
     ['file:pdf-problem', { filePath: path, password: '' }, null],
     ['folder:exists', path, false],
     ['folder:scan', path, { exists: false, supported: 0, unsupported: 0 }],
@@ -140,8 +141,11 @@ describe('file contents', () => {
     writeFileSync(inside('a.pdf'), '');
     readPageSizes.mockResolvedValueOnce([{ width: 612, height: 792 }]).mockRejectedValue(new Error('damaged'));
     expect(await ask('file:page-sizes', inside('a.pdf'))).toEqual([{ width: 612, height: 792 }]);
-    for (const name of ['a.pdf', 'gone.pdf', '']) expect(await ask('file:page-sizes', inside(name))).toEqual([]);
-    expect(readPageSizes.mock.calls).toEqual([[inside('a.pdf')], [inside('a.pdf')]]);
+    for (const name of ['a.pdf', 'gone.pdf', '']) expect(await ask('file:shown-page-sizes', inside(name))).toEqual([]);
+    expect(readPageSizes.mock.calls).toEqual([
+      [inside('a.pdf'), 'defined'],
+      [inside('a.pdf'), 'shown'],
+    ]);
   });
 
   it('tell why a PDF does not open, unless that cannot be found out', async () => {

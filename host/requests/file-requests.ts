@@ -72,7 +72,7 @@ export function registerFileHandlers(
   looks: Looks,
   dataFolder: string,
   /** Fails when the page sizes can't be read. */
-  pageSizes: { read(file: string): Promise<PageSize[]> } = new PageSizeReader(),
+  pageSizes: Pick<PageSizeReader, 'read'> = new PageSizeReader(),
   pdfs: { problemOf(file: string, password: string): Promise<PdfProblem | null> } = new PdfOpener(),
 ): void {
   const assertAllowed = async (path: string, ...alsoIn: string[]): Promise<string> => {
@@ -154,16 +154,18 @@ export function registerFileHandlers(
     await orFail('copy', () => copyNew(source, target));
   });
 
-  registry.handle('file:page-sizes', async (argument) => {
+  const pageSizesOf = async (argument: unknown, as: 'shown' | 'defined'): Promise<PageSize[]> => {
     const file = await allowedOr(pathIn(argument));
     try {
       const size = await sizeOfFile(file);
-      return size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file) : [];
+      return size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file, as) : [];
     } catch (error) {
       logger.warn('Page sizes could not be read', { error: redactedMessage(error) });
       return [];
     }
-  });
+  };
+  registry.handle('file:page-sizes', (argument) => pageSizesOf(argument, 'defined'));
+  registry.handle('file:shown-page-sizes', (argument) => pageSizesOf(argument, 'shown'));
 
   registry.handle('file:pdf-problem', async (argument) => {
     const { filePath, password } = read(lockedFile, argument, 'Invalid file');

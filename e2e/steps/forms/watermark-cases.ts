@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PDFDocument, PageSizes, degrees } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { drawnDocument } from '../../../platform/cloud/documents/testing/drawn-document';
 import { pictures } from '../../../platform/paxlin/fixtures/judges';
@@ -104,4 +105,29 @@ const LOOKS: readonly Look[] = [
   ['Bottom right', 'Medium', '100%', BEHIND, 'tiff', [451, 732, 571, 768]],
 ];
 
-export const WATERMARK_CASES = LOOKS.map((look) => ({ ...stamps(look), isQuick: look.length > 6 }));
+/** Pages of every size in one document, as a folder of papers from everywhere holds them. */
+const MIXED_SIZES: FormCase = {
+  ...stamps(['Bottom right', 'Medium', '100%', ON_TOP, 'png', [451, 732, 571, 768]]),
+  name: 'Stamp pages of different sizes',
+  documents: {
+    'mixed.pdf': async () => {
+      const document = await PDFDocument.create();
+      for (const size of [PageSizes.A4, [842, 595], PageSizes.A3, [200, 100]] as const) document.addPage([...size]);
+      document.addPage(PageSizes.A4).setRotation(degrees(90));
+      return Buffer.from(await document.save());
+    },
+  },
+  judge: ([file]) => {
+    const pages = pictures(file?.bytes ?? Buffer.alloc(0));
+    assert.equal(pages.length, 5);
+    for (const [i, shown] of pages.entries()) {
+      // The stored place serves A4, which is taller than the page that it was made for.
+      const above = i === 0 ? 80 : 30;
+      assertColour(shown, shown.width - 30, shown.height - above, [255, 0, 0]);
+      assertColour(shown, shown.width - 5, shown.height - 5);
+    }
+  },
+  isQuick: true,
+};
+
+export const WATERMARK_CASES = [...LOOKS.map((look) => ({ ...stamps(look), isQuick: look.length > 6 })), MIXED_SIZES];

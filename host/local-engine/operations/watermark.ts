@@ -39,22 +39,26 @@ export const executeWatermark: Executor<'watermark'> = ({ sdk, module, raw }, re
 
   const content = new module.CustomContent(readInputBytes(image), fileType, basename(image));
   try {
-    const placement = resolveWatermarkPlacement(params, rotation, content);
+    const stamps = stampsOf(params).map((stamp) => ({
+      pages: stamp.pageIndices,
+      placement: resolveWatermarkPlacement(stamp, rotation, content),
+    }));
     const output = withDocument(sdk.openDocument(readInputBytes(pdf)), (document) => {
-      const { pageIndices } = params;
-      const isEveryPage = pageIndices === undefined || (Array.isArray(pageIndices) && pageIndices.length === 0);
-      document.addWatermark(
-        content,
-        isEveryPage ? allPages(document) : toSdkPages(pageIndices, document.getPageCount(), 'watermark'),
-        placement,
-        { opacity, flip: raw.FlipMode.None, depth },
-        {
-          centerOnPage: params.centerOnPage === true,
-          fitToPageWidth: params.fitToPageWidth === true,
-          fitToPageHeight: false,
-          rotateWithPage: false,
-        },
-      );
+      for (const { pages, placement } of stamps) {
+        const isEveryPage = pages === undefined || (Array.isArray(pages) && pages.length === 0);
+        document.addWatermark(
+          content,
+          isEveryPage ? allPages(document) : toSdkPages(pages, document.getPageCount(), 'watermark'),
+          placement,
+          { opacity, flip: raw.FlipMode.None, depth },
+          {
+            centerOnPage: params.centerOnPage === true,
+            fitToPageWidth: params.fitToPageWidth === true,
+            fitToPageHeight: false,
+            rotateWithPage: false,
+          },
+        );
+      }
       return writeDocument(document, outputPath);
     });
     reportDone(request.requestId, onProgress);
@@ -64,8 +68,15 @@ export const executeWatermark: Executor<'watermark'> = ({ sdk, module, raw }, re
   }
 };
 
+type ReceivedParams = ReceivedRequest<'watermark'>['params'];
+
+/** The parameters once for each place that the image gets. */
+function stampsOf({ stamps, ...params }: ReceivedParams): ReceivedParams[] {
+  return Array.isArray(stamps) ? stamps.map((stamp: object) => ({ ...params, ...stamp })) : [params];
+}
+
 function resolveWatermarkPlacement(
-  { boundingBox, centerOnPage, fitToPageWidth }: ReceivedRequest<'watermark'>['params'],
+  { boundingBox, centerOnPage, fitToPageWidth }: ReceivedParams,
   rotation: number,
   content: SdkCustomContent,
 ): SdkWatermarkPlacement {

@@ -86,6 +86,7 @@ export interface BridgeRequests {
   'file:copy': (transfer: FileTransfer) => void;
   /** One for each page, in page order. Empty only when they can't be read; never guessed. */
   'file:page-sizes': (filePath: string) => PageSize[];
+  'file:shown-page-sizes': (filePath: string) => PageSize[];
   /** Null for a PDF that opens with this password ("" for none), and for whatever can't be found out. */
   'file:pdf-problem': (pdf: { readonly filePath: string; readonly password: string }) => PdfProblem | null;
 

@@ -17,6 +17,12 @@ export interface LocalSplitParams {
 export type LocalMergeParams = Readonly<Record<string, never>>;
 export type LocalFlattenParams = Readonly<Record<string, never>>;
 
+/** Where the image stands on some of the pages. */
+export interface LocalStamp {
+  readonly boundingBox: readonly [x0: number, y0: number, x1: number, y1: number];
+  readonly pageIndices: readonly number[];
+}
+
 export interface LocalWatermarkParams {
   /** x0, y0, x1, y1 in PDF points. Required unless `centerOnPage` or `fitToPageWidth` is set. */
   readonly boundingBox?: readonly [x0: number, y0: number, x1: number, y1: number];
@@ -24,6 +30,8 @@ export interface LocalWatermarkParams {
   readonly contentDepth?: 'above_existing' | 'below_existing';
   /** Absent means every page. */
   readonly pageIndices?: readonly number[];
+  /** For pages that need different boxes; then the box and the pages above don't count. */
+  readonly stamps?: readonly LocalStamp[];
   /** Degrees. */
   readonly rotation?: number;
   readonly centerOnPage?: boolean;

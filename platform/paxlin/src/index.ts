@@ -14,6 +14,6 @@
  */
 export { Document } from './document';
 export { PaxlinEngine } from './engine';
-export { readPageSizes } from './page-sizes';
+export { readPageSizes, readShownSizes } from './page-sizes';
 export { CustomContent } from './watermark';
 export type * from './surface';

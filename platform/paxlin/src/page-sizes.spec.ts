@@ -1,7 +1,7 @@
 import { deflateSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
-import { fixture } from '../fixtures/judges';
-import { readPageSizes } from './page-sizes';
+import { fixture, pictures } from '../fixtures/judges';
+import { readPageSizes, readShownSizes } from './page-sizes';
 
 describe('readPageSizes', () => {
   it('finds boxes that are inherited, stated elsewhere or packed away', () => {
@@ -26,6 +26,12 @@ describe('readPageSizes', () => {
     const tall = { width: 595.2756, height: 841.8898 };
     expect(readPageSizes(fixture('rot.pdf'))).toEqual(Array(6).fill(tall));
     expect(readPageSizes(fixture('enc256-ownonly.pdf'))).toEqual([tall, tall]);
+  });
+
+  it('gives them as a viewer shows the pages, if asked to', () => {
+    const drawn = pictures(fixture('rot.pdf')).map(({ width, height }) => [width, height]);
+    const shown = readShownSizes(fixture('rot.pdf'));
+    expect(shown.map(({ width, height }) => [Math.ceil(width), Math.ceil(height)])).toEqual(drawn);
   });
 
   it.each<[string, string[]]>([

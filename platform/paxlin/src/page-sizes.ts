@@ -1,7 +1,7 @@
 import { openPdf } from './objects/open';
 import type { PdfFile } from './objects/pdf-file';
 import { PdfError } from './objects/types';
-import { readPages, soundBox } from './pages/page-tree';
+import { readPages, shownSize, soundBox } from './pages/page-tree';
 import type { Page } from './pages/page-tree';
 
 interface PageSize {
@@ -11,10 +11,19 @@ interface PageSize {
 
 /** The size of every page's MediaBox, in document order and before rotation. Empty when a page has none. */
 export function readPageSizes(bytes: Uint8Array): PageSize[] {
+  return measure(bytes, sizeOf);
+}
+
+/** The size of every page as a viewer shows it, in document order. */
+export function readShownSizes(bytes: Uint8Array): PageSize[] {
+  return measure(bytes, shownSize);
+}
+
+function measure(bytes: Uint8Array, sizeOfPage: (file: PdfFile, page: Page) => PageSize | null): PageSize[] {
   try {
     const file = openPdf(bytes);
     const { pages } = readPages(file);
-    const sizes = pages.map((page) => sizeOf(file, page)).filter((size) => size !== null);
+    const sizes = pages.map((page) => sizeOfPage(file, page)).filter((size) => size !== null);
     return sizes.length === pages.length ? sizes : [];
   } catch (error) {
     if (error instanceof PdfError) return [];

@@ -114,6 +114,8 @@ export interface SdkModuleExports {
   readonly CustomContent: new (bytes: Uint8Array, type: SdkEnumValue, name: string) => SdkCustomContent;
   /** Answers every page's MediaBox in document order, without a started engine. */
   readonly readPageSizes: (bytes: Uint8Array) => { width: number; height: number }[];
+  /** The same as a viewer shows them: cropped and turned. */
+  readonly readShownSizes: (bytes: Uint8Array) => { width: number; height: number }[];
 }
 
 export const PasswordType = { User: { value: 0 }, Owner: { value: 1 } } as const;

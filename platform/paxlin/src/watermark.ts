@@ -2,6 +2,7 @@ import { readPicture } from './images/read-picture';
 import type { Picture } from './images/picture';
 import type { PdfFile } from './objects/pdf-file';
 import { PdfError, dictOf } from './objects/types';
+import type { Ref } from './objects/types';
 import { IDENTITY, clockwise, combineAll, operands, scaling, shift } from './pages/matrix';
 import type { Matrix } from './pages/matrix';
 import { PageContent } from './pages/page-content';
@@ -18,6 +19,7 @@ import type {
 
 export class CustomContent implements SdkCustomContent {
   readonly picture: Picture;
+  readonly #stored = new WeakMap<PdfFile, { readonly image: Ref; readonly width: number }>();
 
   constructor(
     bytes: Uint8Array,
@@ -29,6 +31,16 @@ export class CustomContent implements SdkCustomContent {
 
   getSize(): { width: number; height: number } {
     return { width: this.picture.width, height: this.picture.height };
+  }
+
+  /** The image as an object of this document, which stores it once however many places it gets. */
+  addTo(file: PdfFile, width: number): Ref {
+    let stored = this.#stored.get(file);
+    if (!stored || stored.width < width) {
+      stored = { image: this.picture.addTo(file, width), width };
+      this.#stored.set(file, stored);
+    }
+    return stored.image;
   }
 
   close(): void {
@@ -58,7 +70,7 @@ export function addWatermark(
   if (!(content instanceof CustomContent)) throw new PdfError('A watermark needs content made by this library');
   const { picture } = content;
   const layouts = pages.map((page) => ({ page, ...layout(file, page, picture, placement, appearance.flip, options) }));
-  const image = picture.addTo(file, Math.max(...layouts.map(({ width }) => width), 1));
+  const image = content.addTo(file, Math.max(...layouts.map(({ width }) => width), 1));
   const opacity = Math.min(1, Math.max(0, appearance.opacity));
   const state = opacity < 1 ? file.add(dictOf({ ca: opacity, CA: opacity })) : undefined;
   const drawer = new PageContent(file);

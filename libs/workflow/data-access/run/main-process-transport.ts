@@ -60,6 +60,7 @@ export class MainProcessTransport implements RunnerTransport {
 
   readonly pathOps = {
     readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
+    readShownSizes: (path) => this.bridge.invoke('file:shown-page-sizes', path),
     pdfProblem: (filePath, password) => this.bridge.invoke('file:pdf-problem', { filePath, password }),
     copyFile: (sourcePath, destPath) => this.bridge.invoke('file:copy', { sourcePath, destPath }),
     moveFile: (sourcePath, destPath, result) =>

@@ -1,5 +1,5 @@
 import type { ParameterValues } from '@orvend/core-utils';
-import { PARAMS_BUILDERS } from './operation-params';
+import { buildWatermarkParams, PARAMS_BUILDERS } from './operation-params';
 import type { LocalOpName, LocalOpRequest } from './protocol';
 import type { RoutedStep } from './step-method';
 import { isLocalOp, methodOf, watermarkImagePath } from './step-method';
@@ -26,6 +26,15 @@ export function buildLocalOpRequest(
     inputs.push(image);
   }
   return requestFor(method, resolvedParams, { requestId, inputPaths: inputs, outputDir });
+}
+
+/** The same request for a watermark that needs several boxes; `places` are the step's values for each of them. */
+export function withStamps(request: LocalOpRequest, places: readonly ParameterValues[]): LocalOpRequest {
+  if (request.op !== 'watermark' || places.length < 2) return request;
+  const stamps = places
+    .map(buildWatermarkParams)
+    .flatMap(({ boundingBox, pageIndices }) => (boundingBox && pageIndices ? { boundingBox, pageIndices } : []));
+  return { ...request, params: { ...request.params, stamps } };
 }
 
 /** Generic, so that the compiler sees the parameters belong to the operation. */

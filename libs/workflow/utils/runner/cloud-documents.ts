@@ -15,6 +15,7 @@ export async function downloadDocuments(
   step: RunStep,
   file: FileTracker,
   payload: unknown,
+  folder = run.work.for(file.index, step.index),
 ): Promise<WorkFiles> {
   const isSplit = methodOf(step) === 'split';
   const urls = resolveFileUrls(payload, isSplit ? severalFiles : resultFiles);
@@ -23,7 +24,6 @@ export async function downloadDocuments(
     const sentence = `"${step.block.name}" made ${urls.length} files of this document, and the next step takes only one.`;
     throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
   }
-  const folder = run.work.for(file.index, step.index);
   const extension = getOutputExtension(step, file.variables);
   const paths: string[] = [];
   for (const [i, url] of urls.entries()) {

@@ -75,6 +75,8 @@ export type MoveFile = (source: string, target: string, result?: SavedResult) =>
 export interface PathOps {
   /** One for each page; empty when they can't be read. */
   readonly readPageSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
+  /** The same as a viewer shows the pages: cropped and turned. */
+  readonly readShownSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
   /** Why a PDF doesn't open with this password, or without one for ""; null when it does, or nobody can tell. */
   readonly pdfProblem?: ((path: string, password: string) => Promise<PdfProblem | null>) | undefined;
   readonly copyFile?: ((source: string, target: string) => Promise<void>) | undefined;

@@ -42,10 +42,11 @@ export class FileAccess {
   }
 
   /** Empty when they can't be read. */
-  async pageSizesOf(path: string): Promise<readonly PageSize[]> {
-    const { readPageSizes } = this.host.pathOps ?? {};
+  async pageSizesOf(path: string, as: 'shown' | 'defined' = 'defined'): Promise<readonly PageSize[]> {
+    const { readPageSizes, readShownSizes } = this.host.pathOps ?? {};
+    const read = as === 'shown' ? readShownSizes : readPageSizes;
     try {
-      return readPageSizes ? await this.stop.during(() => readPageSizes(path)) : [];
+      return read ? await this.stop.during(() => read(path)) : [];
     } catch {
       return [];
     }

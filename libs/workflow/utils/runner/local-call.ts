@@ -2,7 +2,7 @@ import type { ParameterValues, RunReasonId } from '@orvend/core-utils';
 import { cleanErrorText, FALLBACK_REASON, RunEventType, StepFailureKind } from '@orvend/core-utils';
 import { canRunLocally, hasNoCloudFallback } from '../local-engine/local-capability';
 import { classifyLocalFailure, describeLocalError } from '../local-engine/local-failure';
-import { buildLocalOpRequest } from '../local-engine/local-request';
+import { buildLocalOpRequest, withStamps } from '../local-engine/local-request';
 import {
   CANCELLED_MESSAGE,
   classifyStepFailure,
@@ -18,6 +18,8 @@ import type { Run, RunStep } from './run';
 
 export interface LocalCall {
   readonly values: ParameterValues;
+  /** In place of `values` for a watermark: the values for each place that it gets. */
+  readonly places?: readonly ParameterValues[] | undefined;
   /** Everything that the operation reads, in the order that it needs. */
   readonly inputs: readonly InputFile[];
   readonly onProgress: (progress: number) => void;
@@ -50,7 +52,8 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
     const paths = call.inputs.map(({ path }) => path);
     // The request takes a second file from the step's values.
     const documents = step.block.requiresSecondFile ? paths.slice(0, 1) : paths;
-    const request = buildLocalOpRequest(step, call.values, documents, folder, id);
+    const { places = [call.values] } = call;
+    const request = withStamps(buildLocalOpRequest(step, places[0] ?? {}, documents, folder, id), places);
     const { outputs } = await run.stop.during(() => engine.call(request, call.onProgress));
     return { folder, paths: outputs.map(({ path }) => path) };
   } catch (error) {

@@ -5,12 +5,14 @@ import type { FormatRejection } from '../validation/format-compatibility';
 import { extensionOf, formatRejection } from '../validation/format-compatibility';
 import { sendStep } from './cloud-call';
 import { downloadDocuments } from './cloud-documents';
+import { stampInCloud } from './cloud-stamps';
 import { StepFailureError } from './failures';
 import type { InputFile } from './file-access';
 import type { FileTracker } from './file-tracker';
 import { readFoundBoxes } from './found-boxes';
 import { tryLocally, withReason } from './local-call';
 import { reportMissingTerms } from './missing-terms';
+import { valuesForPages } from './pages';
 import type { EncodedParams } from './request';
 import { buildParamsJson, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
@@ -55,11 +57,19 @@ async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<
   const params = buildParamsJson(step, file.boxes, file.variables);
   const inputs = await readInputs(run, step, file, values);
   const onProgress = progressOf(run, step, file.index);
-  const local = await tryLocally(run, step, { values, inputs, onProgress });
+  const places =
+    methodOf(step) === 'watermark'
+      ? valuesForPages(values, await run.files.pageSizesOf(file.currentPath, 'shown'))
+      : undefined;
+  const local = await tryLocally(run, step, { values, places, inputs, onProgress });
   if ('paths' in local) {
     return { outputBytes: await keepDocuments(run, step, file, local), executedLocally: true };
   }
-  const outputBytes = await withReason(local.reason, () => processInCloud(run, step, file, { values, params, inputs }));
+  const outputBytes = await withReason(local.reason, async () =>
+    places
+      ? keepDocuments(run, step, file, await stampInCloud(run, step, file, inputs, places))
+      : processInCloud(run, step, file, { values, params, inputs }),
+  );
   return { outputBytes, executedLocally: false };
 }
 

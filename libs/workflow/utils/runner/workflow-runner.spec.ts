@@ -124,6 +124,27 @@ describe('what comes out', () => {
     );
   });
 
+  it.each(['local', 'cloud'] as const)('has its stamp in place on pages of any size: %s', async (executionMode) => {
+    const { host } = fixture;
+    host.pageSizes = [
+      { width: 595, height: 842 },
+      { width: 842, height: 595 },
+    ];
+    const secondFilePath = fixture.sources('logo.png')[0] ?? '';
+    const step = ['watermark-pdf', { secondFilePath, boundingBox: '451,732,571,768' }] as const;
+    const { counts } = await fixture.run([step], ['a.pdf'], { executionMode });
+    expect(counts).toEqual([1, 0, 0, 0]);
+    const stamps = [
+      { boundingBox: [451, 732, 571, 768], pageIndices: [0] },
+      { boundingBox: [698, 535, 818, 571], pageIndices: [1] },
+    ];
+    if (executionMode === 'local') expect(host.localSteps).toMatchObject([{ params: { stamps } }]);
+    else expect(host.cloudSteps.map(({ params }) => params)).toEqual(stamps);
+    const once = 'watermark(a+logo)';
+    const content = executionMode === 'local' ? once : `watermark(${once}+logo)`;
+    expect(fixture.contentOf('out')).toEqual({ 'a.pdf': content });
+  });
+
   it('never replaces a file, whatever the folder holds, whoever is faster, and without a list of its names', async () => {
     const { host, at } = fixture;
     const names = ['Report.pdf', 'report.docx', 'b.pdf'];

@@ -125,6 +125,13 @@ export function visibleBox(file: PdfFile, page: Page): Box {
   return shown[2] > shown[0] && shown[3] > shown[1] ? shown : media;
 }
 
+/** How large a viewer shows the page, cropped and turned. */
+export function shownSize(file: PdfFile, page: Page): { width: number; height: number } {
+  const [x0, y0, x1, y1] = visibleBox(file, page);
+  const [width, height] = [x1 - x0, y1 - y0];
+  return rotation(file, page) % 180 === 0 ? { width, height } : { width: height, height: width };
+}
+
 /** Degrees clockwise: 0, 90, 180 or 270. */
 export function rotation(file: PdfFile, page: Page): number {
   const turned = file.number(attribute(page, 'Rotate')) ?? 0;

@@ -41,10 +41,7 @@ it('stores every answer as the step takes it', async () => {
   expect(texts('.segments button')).toEqual([
     ...['Small', 'Medium', 'Large', '100%', '75%', '50%', '25%', 'On top of content', 'Behind content'],
   ]);
-  expect(texts('.help').slice(0, 2)).toEqual([
-    'PNG, JPG, SVG, TIFF or GIF',
-    'Placed for portrait A4 and Letter pages. On other page sizes it can land off-position.',
-  ]);
+  expect(texts('.help')[0]).toBe('PNG, JPG, SVG, TIFF or GIF');
   await press('Save');
   expect(errors()).toEqual(['Choose an image for the watermark.']);
   await press('Choose image…');

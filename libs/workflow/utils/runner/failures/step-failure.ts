@@ -14,7 +14,7 @@ export class StepFailureError extends Error {
     /** A sentence for the person and the run log. */
     message: string,
     readonly reason?: RunReasonId,
-    /** What the service or the local engine said, for the person: set where no reason says as much. */
+    /** What doesn't fit the document, for the person: set where no reason says as much. */
     readonly serviceSentence?: string,
   ) {
     super(message);

@@ -1,3 +1,5 @@
+import type { PageSize } from '@orvend/bridge-contract';
+import type { ParameterValues } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import type { CapturedBox } from './index';
 import {
@@ -10,6 +12,7 @@ import {
   toPageExpression,
   toPageIndices,
   toSplitRanges,
+  valuesForPages,
   WATERMARK_POSITIONS,
   WATERMARK_SIZES,
   watermarkBoundingBox,
@@ -90,6 +93,51 @@ describe('a watermark’s place', () => {
     ['/img/stamp.tiff', undefined],
   ])('previews %s as %s', (path, type) => {
     expect(watermarkPreviewMimeType(path)).toBe(type);
+  });
+});
+
+describe('a chosen watermark place on a document’s pages', () => {
+  const portrait = { width: 595.28, height: 841.89 };
+  const landscape = { width: 841.89, height: 595.28 };
+  const letter = { width: 612, height: 792 };
+  const label = { width: 200, height: 100 };
+  const onPages = (values: ParameterValues, ...pages: PageSize[]) =>
+    valuesForPages(values, pages).map(({ boundingBox, pageIndices }) => [boundingBox, pageIndices]);
+  const boundingBox = watermarkBoundingBox('bottom-right', 'medium');
+
+  it.each<[string, PageSize[], [string, string | undefined][]]>([
+    ['as stored on A4 and Letter', [portrait, letter], [[boundingBox, undefined]]],
+    ['on landscape pages', [landscape, landscape], [['697,535,817,571', undefined]]],
+    [
+      'with a box for each size',
+      [portrait, landscape, label, letter, landscape],
+      [
+        [boundingBox, '0,3'],
+        ['697,535,817,571', '1,4'],
+        ['109,64,176,84', '2'],
+      ],
+    ],
+    ['as stored where the sizes are unknown', [], [[boundingBox, undefined]]],
+  ])('%s', (_, pages, places) => {
+    expect(onPages({ boundingBox }, ...pages)).toEqual(places);
+  });
+
+  it('needs few boxes for thousands of scans that all differ a little', () => {
+    const scans = Array.from({ length: 3000 }, (_, i) => ({ width: 590 + (i % 17), height: 830 + (i % 23) }));
+    expect(onPages({ boundingBox }, ...scans).length).toBeLessThan(4);
+  });
+
+  it('counts the chosen pages alone, and leaves a page list that does not fit to whoever stamps', () => {
+    expect(onPages({ boundingBox, pageIndices: '0' }, portrait, landscape)).toEqual([[boundingBox, '0']]);
+    expect(onPages({ boundingBox, pageIndices: '1,7' }, portrait, landscape)).toEqual([[boundingBox, '1,7']]);
+  });
+
+  it('leaves a box of any other origin alone, unless nobody would see the stamp', () => {
+    const typed = { boundingBox: '400,700,500,750' };
+    expect(onPages(typed, portrait)).toEqual([[typed.boundingBox, undefined]]);
+    expect(onPages({ ...typed, centerOnPage: 'true' }, landscape)).toEqual([[typed.boundingBox, undefined]]);
+    expect(onPages({ ...typed, pageIndices: '0' }, portrait, landscape)).toEqual([[typed.boundingBox, '0']]);
+    expect(() => onPages(typed, portrait, landscape)).toThrow('outside page 2');
   });
 });
 

@@ -1,3 +1,4 @@
+import type { PageSize } from '@orvend/bridge-contract';
 import { parseBoundingBox } from '../../local-engine/parse-values';
 import { extensionOf } from '../../validation/format-compatibility';
 
@@ -42,34 +43,49 @@ const SIZES: Readonly<Record<WatermarkSize, { readonly width: number; readonly h
   large: { width: 180, height: 54 },
 };
 
-/** As wide as A4 and as tall as Letter, so that a box on it fits both. */
-const PAGE_WIDTH = 595;
-const PAGE_HEIGHT = 792;
+/** The page of the stored boxes: as wide as A4 and as tall as Letter, so that a box on it fits both. */
+export const REFERENCE_PAGE: PageSize = { width: 595, height: 792 };
 const MARGIN = 24;
 
-/** The stored box "x0,y0,x1,y1"; y counts down from the top of the page. */
+/** x0, y0, x1, y1; y counts down from the top of the page. */
+export type StampBox = readonly [x0: number, y0: number, x1: number, y1: number];
+
+/** The stored box "x0,y0,x1,y1". */
 export function watermarkBoundingBox(position: WatermarkPosition, size: WatermarkSize): string {
-  const { width, height } = SIZES[size];
-  const x = place(position.endsWith('left'), position.endsWith('right'), PAGE_WIDTH - width);
-  const y = place(position.startsWith('top'), position.startsWith('bottom'), PAGE_HEIGHT - height);
-  return [x, y, x + width, y + height].join(',');
+  return stampBox({ position, size }, REFERENCE_PAGE).join(',');
 }
 
-function place(atStart: boolean, atEnd: boolean, room: number): number {
-  if (atStart) return MARGIN;
-  return atEnd ? room - MARGIN : Math.round(room / 2);
+/** Where the stamp stands on a page of this size. It takes a third of it at most, or positions would look alike. */
+export function stampBox({ position, size }: WatermarkPlacement, page: PageSize): StampBox {
+  const stamp = SIZES[size];
+  const [across, down] = [Math.floor(page.width), Math.floor(page.height)];
+  const scale = Math.min(1, across / 3 / stamp.width, down / 3 / stamp.height);
+  const [width, height] = [Math.ceil(stamp.width * scale), Math.ceil(stamp.height * scale)];
+  const x = place(position.endsWith('left'), position.endsWith('right'), across, width);
+  const y = place(position.startsWith('top'), position.startsWith('bottom'), down, height);
+  return [x, y, x + width, y + height];
+}
+
+function place(atStart: boolean, atEnd: boolean, page: number, stamp: number): number {
+  const margin = Math.min(MARGIN, Math.floor(page / 6));
+  if (atStart) return margin;
+  return atEnd ? page - stamp - margin : Math.round((page - stamp) / 2);
 }
 
 /** What a box that can't be read stands for. */
 const USUAL_PLACEMENT: WatermarkPlacement = { position: 'bottom-right', size: 'medium' };
 
-const BOXES: readonly { readonly placement: WatermarkPlacement; readonly box: readonly number[] }[] =
-  WATERMARK_POSITIONS.flatMap(({ value: position }) =>
-    WATERMARK_SIZES.map(({ value: size }) => ({
-      placement: { position, size },
-      box: watermarkBoundingBox(position, size).split(',').map(Number),
-    })),
-  );
+const BOXES = WATERMARK_POSITIONS.flatMap(({ value: position }) =>
+  WATERMARK_SIZES.map(({ value: size }) => {
+    const placement: WatermarkPlacement = { position, size };
+    return { placement, box: stampBox(placement, REFERENCE_PAGE) };
+  }),
+);
+
+/** The placement that a person chose in the window; undefined for a box that came from elsewhere. */
+export function chosenPlacement(box: StampBox): WatermarkPlacement | undefined {
+  return BOXES.find((chosen) => chosen.box.every((edge, i) => edge === box[i]))?.placement;
+}
 
 /** The placement whose box comes nearest to a stored one. */
 export function readWatermarkPlacement(stored: string): WatermarkPlacement {

@@ -149,6 +149,7 @@ export class RunHost {
     this.localExec,
     {
       readPageSizes: () => Promise.resolve(this.pageSizes),
+      readShownSizes: () => Promise.resolve(this.pageSizes),
       pdfProblem: (path: string, password: string) => this.pdfProblem(path, password),
       copyFile: this.files.copy,
       moveFile: (...move: Parameters<MoveFile>) => this.files.move(...move),
