@@ -24,9 +24,11 @@ interface HistoryState {
   /** All that is stored, the newest addition first. */
   readonly rows: readonly RunHistoryEntry[];
   readonly isLoading: boolean;
+  /** The run whose details were shown last; "" for none. */
+  readonly openedRunId: string;
 }
 
-const INITIAL_STATE: HistoryState = { rows: [], isLoading: false };
+const INITIAL_STATE: HistoryState = { rows: [], isLoading: false, openedRunId: '' };
 
 const isRunning = ({ attempt }: RunHistoryEntry) => attempt?.status === 'running';
 
@@ -125,6 +127,8 @@ export const HistoryStore = signalStore(
           patchState(store, { isLoading: false });
         }
       },
+
+      markOpened: (openedRunId: string) => patchState(store, { openedRunId }),
 
       recordRun: (run: RunHistoryEntry) => apply(addRun(run)),
 

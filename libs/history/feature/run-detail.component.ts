@@ -90,6 +90,8 @@ export class RunDetailComponent {
     effect(() => {
       if (this.historyReady() && !this.entry()) untracked(() => this.onMissing());
     });
+    // The builder, where the person may go next, offers to run its failed documents again.
+    effect(() => this.history.markOpened(this.params().get('runId') ?? ''));
     // What the assistant was told about this run means nothing beside another page.
     effect((onCleanup) => {
       this.params();

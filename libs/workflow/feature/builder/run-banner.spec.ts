@@ -3,7 +3,9 @@ import { Router } from '@angular/router';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import type { RunCompletedEvent } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
 import { AuthStore } from '@orvend/settings-data-access';
+import { editedNow } from '@orvend/shared-utils';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
 import { RunBanner } from './run-banner';
@@ -49,11 +51,11 @@ describe('the banner', () => {
   });
 
   it('offers the failed documents again once the workflow has changed', async () => {
-    await run({ succeededFiles: 1, failedFiles: 1 });
+    await run({ succeededFiles: 0, failedFiles: 2 });
     desk.get(StepAdding).add(newStep('x'), 0);
     TestBed.tick();
-    const fix = { kind: 'run-the-rest', label: 'Retry this file', fileNames: ['a.pdf', 'b.pdf'] };
-    expect(shown()).toMatchObject({ title: '1 of 2 documents processed. 1 failed.', fix });
+    const fix = { kind: 'run-the-rest', label: 'Retry the 2 files', fileNames: ['a.pdf', 'b.pdf'] };
+    expect(shown()).toMatchObject({ title: 'Nothing was saved. All 2 documents failed.', fix });
     desk.open('b');
     expect(shown()).toBeUndefined();
 
@@ -66,6 +68,37 @@ describe('the banner', () => {
     await run();
     desk.get(StepAdding).add(newStep('z'), 0);
     TestBed.tick();
+    expect(shown()).toBeUndefined();
+  });
+
+  it('offers them also when the workflow was changed elsewhere, first those of the run that was opened in History', async () => {
+    const changeElsewhere = () => {
+      desk.leave();
+      desk.manager.changeEntry('a', editedNow());
+      desk.open('a');
+    };
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    const history = TestBed.inject(HistoryStore);
+    const [first] = history.entries();
+    desk.leave();
+    desk.open('b');
+    desk.open('a');
+    history.replaceEntry({ ...first!, completedAt: '2999-01-01T00:00:00.000Z' });
+    expect(shown()).toBeUndefined();
+
+    history.replaceEntry({ ...first!, unfinishedFiles: { fileNames: ['b.pdf'], count: 1 } });
+    changeElsewhere();
+    expect(shown()).toMatchObject({
+      title: '1 of 2 documents processed. 1 failed.',
+      fix: { kind: 'run-the-rest', label: 'Retry this file', fileNames: ['b.pdf'], sourceFolder: '/in-a' },
+    });
+
+    history.recordRun({ ...first!, id: 'later', failed: 0, startedAt: new Date().toISOString() });
+    changeElsewhere();
+    expect(shown()).toBeUndefined();
+    history.markOpened(first!.id);
+    expect(shown()?.fix).toMatchObject({ fileNames: ['b.pdf'] });
+    desk.get(RunBanner).close();
     expect(shown()).toBeUndefined();
   });
 

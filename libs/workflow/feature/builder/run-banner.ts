@@ -15,24 +15,11 @@ import {
 } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { RunBannerInput, RunBannerView } from '@orvend/workflow-utils';
-import { describeRunBanner, isKnownStep, savedFilesLabel } from '@orvend/workflow-utils';
+import { describeRunBanner, isKnownStep, recordedRun, savedFilesLabel } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowFacts } from './workflow-facts';
 
 const NO_RUN = { openLabel: '', open: 'folder', offerAutomation: false } as const;
-
-interface FailedRun {
-  readonly run: RunBannerInput;
-  /** Names of the documents that the run couldn't finish. */
-  readonly fileNames: readonly string[];
-  /** Rows of the data file that the run couldn't finish, if it made its documents from one. */
-  readonly dataRows: readonly number[];
-}
-
-interface FailedRunSource extends Omit<FailedRun, 'run'> {
-  readonly opening: string;
-  readonly run: RunBannerInput | undefined;
-}
 
 /** The banner at the top of the page: why automatic runs stopped, why a run didn't start, or how the last run went. */
 @Injectable()
@@ -67,20 +54,19 @@ export class RunBanner {
 
   private readonly fileResults = computed(() => (this.hasEnded() ? listFileResults(this.workflow.run().events) : []));
 
-  private readonly finished = computed(() => this.finishedRun());
-  /** The last failed run, kept after the steps have changed, so that its failed documents can be run again. */
-  private readonly failed = linkedSignal<FailedRunSource, FailedRun | undefined>({
-    source: () => ({
-      opening: this.workflow.opening(),
-      run: this.finished(),
-      fileNames: this.workflow.run().unfinishedFiles,
-      dataRows: this.workflow.run().unfinishedDataRows,
-    }),
-    computation: ({ opening, run, fileNames, dataRows }, before) => {
-      if (run) return run.summary.failedFiles > 0 && fileNames.length > 0 ? { run, fileNames, dataRows } : undefined;
-      return before?.source.opening === opening ? before.value : undefined;
-    },
+  /** The workflow's runs in History, newest first. */
+  private readonly recorded = computed(() => {
+    const workflow = { id: this.workflow.id(), name: this.workflow.name() };
+    return newestFirst(this.history.entries()).filter((run) => !run.attempt && runBelongsToWorkflow(run, workflow));
   });
+  /** The run whose failed documents can run again: the one that the person comes from in History, or the last one. */
+  private readonly failed = computed(() => {
+    const runs = this.recorded();
+    const opened = runs.find(({ id }) => id === this.history.openedRunId());
+    return [opened, runs[0]].find((run) => run && run.failed > 0 && run.unfinishedFiles?.fileNames.length);
+  });
+  /** The id of the failed run whose banner was closed. */
+  private readonly closed = this.workflow.whileOpen<string | undefined>(undefined);
 
   readonly view = computed(
     () => this.watchStopView() ?? this.signedOutView() ?? this.finishedView() ?? this.mendedView(),
@@ -89,8 +75,6 @@ export class RunBanner {
   readonly savedNote = computed(() => savedFilesLabel(this.fileResults()) ?? '');
 
   constructor() {
-    // `failed` is computed only when it is read, and would miss a run that ends while another banner is shown.
-    effect(() => void this.failed());
     // Remembers each documents folder after its first successful run, so that automatic runs are offered only once.
     let remembered: RunSummary | undefined;
     effect(() => {
@@ -123,8 +107,7 @@ export class RunBanner {
 
   /** Opens the run in History, or the list of all runs if this one isn't recorded yet. */
   seeDetails(): void {
-    const workflow = { id: this.workflow.id(), name: this.workflow.name() };
-    const run = newestFirst(this.history.entries()).find((entry) => runBelongsToWorkflow(entry, workflow));
+    const [run] = this.recorded();
     void this.router.navigate(run ? ['/history', run.id] : ['/history']);
   }
 
@@ -146,20 +129,19 @@ export class RunBanner {
   }
 
   private finishedView(): RunBannerView | undefined {
-    const run = this.finished();
+    const run = this.finishedRun();
     return run && describeRunBanner(run);
   }
 
+  /** Once the workflow was changed, wherever that was, the failed documents may come through. */
   private mendedView(): RunBannerView | undefined {
-    const failed = this.failed();
-    if (!failed || this.workflow.isRunning()) return undefined;
-    const { run, fileNames, dataRows } = failed;
-    const { sourceFolder = '' } = run;
-    const view = describeRunBanner({ ...run, stepsChanged: true });
-    // The state of the run, which knows all this as well, is gone since the steps have changed.
-    return view?.fix?.kind === 'run-the-rest'
-      ? { ...view, fix: { ...view.fix, fileNames, sourceFolder, dataRows } }
-      : view;
+    const run = this.failed();
+    const changedAt = this.workflow.entry()?.lastSavedAt ?? '';
+    if (!run || run.id === this.closed() || changedAt < run.completedAt || this.workflow.isRunning()) return undefined;
+    const view = describeRunBanner({ ...recordedRun(run), stepsChanged: true });
+    if (view?.fix?.kind !== 'run-the-rest') return view;
+    const { fileNames = [], dataRows = [] } = run.unfinishedFiles ?? {};
+    return { ...view, fix: { ...view.fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
   }
 
   private finishedRun(): RunBannerInput | undefined {
@@ -181,7 +163,7 @@ export class RunBanner {
     this.facts.runStop.set(undefined);
     this.withdrawOffer();
     this.workflow.forgetFinishedRun();
-    this.failed.set(undefined);
+    this.closed.set(this.failed()?.id);
   }
 
   private rememberFolder(): void {

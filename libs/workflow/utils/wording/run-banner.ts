@@ -1,7 +1,15 @@
-import type { RunFailureGroup, RunFileResult, RunFixAction, RunStopId, RunSummary } from '@orvend/core-utils';
+import type {
+  RunFailureGroup,
+  RunFileResult,
+  RunFixAction,
+  RunHistoryEntry,
+  RunStopId,
+  RunSummary,
+} from '@orvend/core-utils';
 import {
   describeRunReason,
   describeRunStop,
+  documentCountOf,
   folderName,
   groupRunFailures,
   leadingRunFailureGroup,
@@ -65,6 +73,30 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
     openLabel: counts.saved > 0 && summary.outputFolder ? openLabel : '',
     offerAutomation: false,
     ...wordsFor(input, counts),
+  };
+}
+
+/** What there is to tell of an ended run that only History remembers. */
+export function recordedRun(run: RunHistoryEntry): RunBannerInput {
+  const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
+  const wasStopped = unfinishedFiles !== undefined && (!!unfinishedFiles.cutOffBy || unfinishedFiles.count > failed);
+  return {
+    summary: {
+      phase: wasStopped ? 'cancelled' : 'failed',
+      totalFiles: documentCountOf(run),
+      succeededFiles: succeeded,
+      failedFiles: failed,
+      skippedFiles: skipped,
+      excludedFiles: excluded,
+      lastRunAt: run.completedAt,
+      outputFolder: run.destFolder,
+    },
+    singleFile: false,
+    firstManualRun: false,
+    sourceFolder: run.sourceFolder,
+    ...(fileResults && { fileResults }),
+    // A person who quits the application has stopped the run.
+    ...(unfinishedFiles?.cutOffBy === 'crash' && { stop: 'crashed' }),
   };
 }
 

@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs';
+import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
   boundUnfinishedFiles,
   buildRunResultDetail,
@@ -11,7 +12,7 @@ import { expect, it } from 'vitest';
 import { reduceRunEvent, startedRunState } from '../run-state';
 import type { Steps } from '../runner/testing/run-fixture';
 import { useRunFixture, workflow } from '../runner/testing/run-fixture';
-import { describeRunBanner } from './run-banner';
+import { describeRunBanner, recordedRun } from './run-banner';
 
 const fixture = useRunFixture();
 const REDACT: Steps = [['extract-text-bounding-boxes', { texts: 'paid' }], 'redact-pdf'];
@@ -56,6 +57,12 @@ async function tell(steps: Steps, names: string[], { stopAt, failing }: Trouble 
       fileResults,
     });
   const run = { filesProcessed: names.length, ...(left.length > 0 && { unfinishedFiles: boundUnfinishedFiles(left) }) };
+  if (summary && left.length > 0) {
+    const { succeededFiles: succeeded, failedFiles: failed, skippedFiles: skipped } = summary;
+    const row = { ...run, fileResults, succeeded, failed, skipped, destFolder: '' } as unknown as RunHistoryEntry;
+    // History tells the same of the run as the builder did at its end.
+    expect(describeRunBanner(recordedRun(row))?.title).toBe(banner?.title);
+  }
   const retried = groupRunFailures(fileResults, run).flatMap(({ fix }) =>
     fix?.kind === 'run-the-rest' ? (fix.fileNames ?? []) : [],
   );
