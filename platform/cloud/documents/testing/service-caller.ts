@@ -44,9 +44,9 @@ export class ServiceCaller {
   }
 
   /** The changed document. */
-  async change(method: string, params: object, pdf: Uint8Array): Promise<Buffer> {
+  async change(method: string, params: object, document: Uint8Array, name?: string): Promise<Buffer> {
     const path = method.startsWith('to-') ? 'conversions' : 'transformations';
-    const { file } = (await this.#call(path, method, params, pdf)) as { file: { URL: string } };
+    const { file } = (await this.#call(path, method, params, document, name)) as { file: { URL: string } };
     const { body } = await request(file.URL, { dispatcher: this.dispatcher });
     return Buffer.from(await body.arrayBuffer());
   }
@@ -55,11 +55,17 @@ export class ServiceCaller {
     return this.cleanUp();
   }
 
-  async #call(path: string, method: string, params: object, pdf: Uint8Array): Promise<Record<string, unknown>> {
+  async #call(
+    path: string,
+    method: string,
+    params: object,
+    document: Uint8Array,
+    name = 'document.pdf',
+  ): Promise<Record<string, unknown>> {
     const form = new FormData();
     form.append('method', method);
     form.append('params', JSON.stringify(params));
-    form.append('file', new Blob([new Uint8Array(pdf)]), 'document.pdf');
+    form.append('file', new Blob([new Uint8Array(document)]), name);
     const headers = { ...this.session, prefer: 'respond-async' };
     // While a large form is made, the service may close the connection that the next request would use.
     let answer = await this.#send(path, { method: 'POST', headers, body: form, reset: true });
