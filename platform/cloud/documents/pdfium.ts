@@ -201,7 +201,8 @@ export class PdfPage {
   characters(): Character[] {
     return this.withText((text) => {
       const count = Math.max(0, lib.FPDFText_CountChars(text));
-      return scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p)));
+      const characters = scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p)));
+      return characters.filter((character, at) => !isBreak(character) || !isWithinWord(characters, at));
     });
   }
 
@@ -235,6 +236,17 @@ export class PdfPage {
       lib.FPDFBitmap_Destroy(bitmap);
     }
   }
+}
+
+const isBreak = ({ invented, text }: Character): boolean => invented && (text === '\r' || text === '\n');
+
+/** On a page that the library takes for written downwards, it invents a line break after each letter. */
+function isWithinWord(characters: readonly Character[], at: number): boolean {
+  const before = characters.slice(Math.max(0, at - 2), at).findLast((character) => !isBreak(character));
+  const after = characters.slice(at + 1, at + 3).find((character) => !isBreak(character));
+  if (!before?.text.trim() || !after?.text.trim()) return false;
+  const near = (a: number, b: number): boolean => Math.abs(a - b) < 0.02 * (after.box[3] - after.box[1]);
+  return near(before.box[2], after.box[0]) && near(before.box[1], after.box[1]);
 }
 
 function readCharacter(text: number, index: number, p: number): Character {

@@ -63,6 +63,14 @@ const matchesIn = (data: Record<string, unknown>): Box[][] =>
     .parse(data['textBoxes'])
     .map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
 
+const TABLES = z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) }));
+
+const NUMBERS = [
+  ['4711', '129', '516'],
+  ['4712', '24', '240'],
+  ['4713', '640', '640'],
+];
+
 const PRICES = [
   ['Item', 'Count', 'Price'],
   ['Chair', '4', '129.50'],
@@ -401,9 +409,23 @@ export const READING_CASES: MethodCase[] = [
       ]),
     judgeData: ({ tables }) =>
       assert.deepEqual(
-        z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) })).parse(tables),
+        TABLES.parse(tables),
         [2, 3].map((page) => ({ page, rows: PRICES })),
       ),
+    isQuick: true,
+  },
+  {
+    name: 'numbers stay whole that a browser wrote figure by figure',
+    method: 'tables',
+    document: () =>
+      drawnDocument([
+        {
+          texts: textRows([50, 250, 450], 100, NUMBERS).flatMap(([x, y, number]) =>
+            Array.from(number, (figure, place) => [x + place * 5.56, y, figure] as const),
+          ),
+        },
+      ]),
+    judgeData: ({ tables }) => assert.deepEqual(TABLES.parse(tables), [{ page: 1, rows: NUMBERS }]),
     isQuick: true,
   },
   {
