@@ -109,12 +109,12 @@ describe('the steps', () => {
     }
   });
 
-  it('bound the unfinished files of a run', () => {
+  it('count the unfinished files of a run', () => {
     const names = (count: number): string[] => Array.from({ length: count }, (_, n) => `${n}.pdf`);
     const cases: [unknown, unknown][] = [
-      [{ fileNames: names(640) }, { fileNames: names(500), count: 500 }],
+      [{ fileNames: names(640) }, { fileNames: names(640), count: 640 }],
       [
-        { fileNames: names(640), count: 640.7 },
+        { fileNames: names(500), count: 640.7 },
         { fileNames: names(500), count: 640 },
       ],
       [
@@ -130,7 +130,7 @@ describe('the steps', () => {
     });
     expect(runHistory).toStrictEqual([
       { id: 0 },
-      ...cases.map(([, bounded]) => (bounded ? { unfinishedFiles: bounded } : {})),
+      ...cases.map(([, counted]) => (counted ? { unfinishedFiles: counted } : {})),
     ]);
   });
 

@@ -5,9 +5,6 @@ import { logger } from './logger';
 /** The page has a copy of this number that must agree. */
 export const CURRENT_SETTINGS_SCHEMA_VERSION = 12;
 
-/** The most file names in a run's list of unfinished files; the page has a copy of this number. */
-export const UNFINISHED_FILE_LIMIT = 500;
-
 export type SettingsContent = Readonly<Record<string, unknown>>;
 
 /** Turns settings of version `from` into the next version. Accepts any content, since an error ends the migration. */
@@ -37,7 +34,7 @@ export const SETTINGS_MIGRATIONS: readonly SettingsMigration[] = [
   step(8, (content) => ({ ...content, executionMode: 'hybrid' })),
   step(9, (content) => ({ ...content, notifyOnAutomaticRuns: content['notifyOnAutomaticRuns'] !== false })),
   step(10, (content) => withRunHistory(content, backfillRunReasons)),
-  step(11, (content) => withRunHistory(content, boundUnfinishedFiles)),
+  step(11, (content) => withRunHistory(content, countUnfinishedFiles)),
 ];
 
 /** A missing or invalid version reads as the oldest, so that the whole chain runs. */
@@ -110,12 +107,12 @@ function backfillFileResult(result: unknown): unknown {
 const runWithUnfinished = z.looseObject({ unfinishedFiles: z.unknown() });
 const unfinishedSet = z.object({ fileNames: z.array(z.unknown()), count: z.number().catch(0) });
 
-function boundUnfinishedFiles(entry: unknown): unknown {
+function countUnfinishedFiles(entry: unknown): unknown {
   const { data: run } = runWithUnfinished.safeParse(entry);
   if (!run) return entry;
   const { unfinishedFiles, ...rest } = run;
   const { fileNames = [], count = 0 } = unfinishedSet.safeParse(unfinishedFiles).data ?? {};
-  const names = fileNames.filter((name) => typeof name === 'string').slice(0, UNFINISHED_FILE_LIMIT);
+  const names = fileNames.filter((name) => typeof name === 'string');
   if (names.length === 0) return rest;
   return { ...rest, unfinishedFiles: { fileNames: names, count: Math.max(Math.floor(count), names.length) } };
 }

@@ -95,10 +95,9 @@ it('builds, runs, explains and mends what somebody describes by keyboard alone',
   await press(button('Edit step 1: Unprotect PDF'));
   await type(page.getByRole('textbox', { name: 'Password' }), 'owner');
   await press(button('Save'));
-  await press(link('History'));
-  await press(button('Open run of Flatten and compress'));
-  await press(button('Run again for the failed file'));
+  await press(button('Retry this file'));
   await eventually(() => existsSync(join(documents, 'Processed/Locked.pdf')), 'the result of the locked letter');
+  expect(readdirSync(join(documents, 'Processed')).sort()).toEqual(['Locked.pdf', 'Open.pdf']);
 });
 
 it('builds what each of its own suggestions says', async () => {

@@ -9,7 +9,7 @@ import { MAX_DOWNLOAD_BYTES } from '../../host/cloud/download';
 import { MAX_UPLOAD_BYTES } from '../../host/cloud/multipart';
 import { SUPPORTED_EXTENSIONS } from '../../host/folder-scan';
 import * as engine from '../../host/local-engine';
-import { UNFINISHED_FILE_LIMIT, runSettingsMigrations } from '../../host/settings-migrations';
+import { runSettingsMigrations } from '../../host/settings-migrations';
 import { MAX_RUN_HISTORY, overDefaults } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
 
@@ -23,7 +23,6 @@ describe('main process and page agree on', () => {
     ['the largest upload', MAX_UPLOAD_BYTES, page.MAX_UPLOAD_BYTES],
     ['the largest download', MAX_DOWNLOAD_BYTES, page.MAX_DOWNLOAD_BYTES],
     ['how many runs are remembered', MAX_RUN_HISTORY, page.MAX_RUN_HISTORY],
-    ['how many unfinished files a run names', UNFINISHED_FILE_LIMIT, page.UNFINISHED_FILE_LIMIT],
     ['the formats of a run', new Set(SUPPORTED_EXTENSIONS), new Set(pageEngine.EXT_TO_TYPE.keys())],
     ['the local operations', engine.LOCAL_OP_NAMES, pageEngine.LOCAL_OP_NAMES],
   ])('%s', (_, host, copy) => {

@@ -1,23 +1,19 @@
 import type { ResultSource } from '@orvend/bridge-contract';
 import type { RunAttempt, RunHistoryEntry } from '@orvend/core-utils';
-import { boundUnfinishedFiles, getFileName } from '@orvend/core-utils';
 
 /**
  * The row of a run that was cut off, with what it had saved since its row was written last. `done` may name others as
  * well.
  */
 export function withDocumentsDone(run: RunHistoryEntry, done: readonly ResultSource[]): RunHistoryEntry {
-  const { attempt, unfinishedFiles, ...rest } = run;
+  const { attempt } = run;
   if (!attempt) return run;
   const { newlyDone, waitingFiles, dataRows } = leftOf(attempt, done);
   if (newlyDone === 0) return run;
   return {
-    ...rest,
+    ...run,
     succeeded: run.succeeded + newlyDone,
     fileResultsOmitted: (run.fileResultsOmitted ?? 0) + newlyDone,
-    // An automatic run's files are all in the list of those that wait.
-    ...(unfinishedFiles &&
-      waitingFiles.length > 0 && { unfinishedFiles: boundUnfinishedFiles(waitingFiles.map(getFileName), dataRows) }),
     attempt: {
       ...attempt,
       waitingFiles,

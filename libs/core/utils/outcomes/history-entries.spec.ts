@@ -28,14 +28,25 @@ it.each([
 
 it('never calls a run complete that was stopped half-way, however old it is', () => {
   const stopped = run(1, { succeeded: 92, failed: 0, unfinishedFiles: { fileNames: ['a.pdf'], count: 308 } });
-  const [old] = compactRunHistoryDetail([{ ...stopped, fileResults: [] }], 0);
+  const large = { fileNames: Array.from({ length: 20_000 }, (_, i) => `${i}.pdf`), count: 20_000 };
+  const [old] = compactRunHistoryDetail([stopped, run(2, { unfinishedFiles: large })]);
   expect([stopped, old!].map((entry) => runHistoryVerdict(entry).label)).toEqual(['Partial', 'Partial']);
   expect(old?.unfinishedFiles?.fileNames).toEqual([]);
   const cutOff = run(1, { succeeded: 0, failed: 0, unfinishedFiles: { fileNames: [], count: 3, cutOffBy: 'quit' } });
   expect(runHistoryVerdict(cutOff).label).toBe('Partial');
 });
 
-it('takes the files from all but the newest runs, wherever they stand', () => {
+it('offers all that was left of any run, until it is too much; of the newest whatever it is', () => {
+  const left = (id: number, count: number) =>
+    run(id, { fileResults: [], unfinishedFiles: { fileNames: Array.from({ length: count }, String), count } });
+  const kept = (...runs: RunHistoryEntry[]) =>
+    compactRunHistoryDetail(runs, 0).map(({ unfinishedFiles }) => unfinishedFiles?.fileNames.length);
+  expect(kept(left(3, 5_000), left(2, 5_000), left(1, 5_000))).toEqual([5_000, 5_000, 5_000]);
+  expect(kept(left(1, 500), left(4, 12_000), left(2, 9_000), left(3, 7_000))).toEqual([500, 12_000, 0, 7_000]);
+  expect(kept(left(2, 50_000), left(1, 1))).toEqual([50_000, 0]);
+});
+
+it('takes the results from all but the newest runs, wherever they stand', () => {
   const files = { fileResults: [], fileResultsOmitted: 1 };
   const runs = [3, 1, 5, 2, 4].map((id) => run(id, { ...files, stepResults: [] }));
   const old = run(0);

@@ -3,6 +3,8 @@ import { RUN_DETAIL_LIMITS } from './run-result-detail';
 
 /** Runs that the settings file keeps. */
 export const MAX_RUN_HISTORY = 200;
+/** Names of unfinished documents that all runs together keep; as many take about as much room as all other facts. */
+export const MAX_UNFINISHED_NAMES = 20_000;
 
 type Entries = readonly RunHistoryEntry[];
 
@@ -69,26 +71,50 @@ export function newestFirst(entries: Entries): RunHistoryEntry[] {
   return entries.toSorted((a, b) => startOf(b) - startOf(a));
 }
 
-/** Takes the lists of files from all but the newest runs; the same list when there is nothing to take. */
+/** Keeps the history small, since it is written as a whole; the same list when there is nothing to take. */
 export function compactRunHistoryDetail(
   entries: Entries,
   keep: number = RUN_DETAIL_LIMITS.RETAINED_FILE_DETAIL_RUNS,
 ): Entries {
+  return withoutOldNames(withoutOldResults(entries, keep));
+}
+
+/** Takes the lists of results from all but the newest runs. */
+function withoutOldResults(entries: Entries, keep: number): Entries {
   // A run that is still at work keeps its files, even if it started long before the others.
   const detailed = entries.filter(({ fileResults, attempt }) => fileResults && !attempt);
   if (detailed.length <= keep) return entries;
   const tooOld = new Set(newestFirst(detailed).slice(keep));
-  return entries.map((entry) => (tooOld.has(entry) ? withoutFiles(entry) : entry));
+  return entries.map((entry) => (tooOld.has(entry) ? withoutResults(entry) : entry));
 }
 
-function withoutFiles(entry: RunHistoryEntry): RunHistoryEntry {
+function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
   const rest: { -readonly [Name in keyof RunHistoryEntry]: RunHistoryEntry[Name] } = { ...entry };
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
   delete rest.rerunFiles;
-  // Without names, the files can't be offered again; their number still tells that the run didn't come to its end.
-  if (rest.unfinishedFiles) rest.unfinishedFiles = { ...rest.unfinishedFiles, fileNames: [] };
   return rest;
+}
+
+/** Takes the names of unfinished documents from old runs if there are too many. The newest run keeps all it has. */
+function withoutOldNames(entries: Entries): Entries {
+  const sizeOf = ({ attempt, unfinishedFiles }: RunHistoryEntry) =>
+    attempt || !unfinishedFiles ? 0 : unfinishedFiles.fileNames.length + (unfinishedFiles.dataRows?.length ?? 0);
+  let kept = 0;
+  const tooOld = new Set<RunHistoryEntry>();
+  for (const entry of newestFirst(entries.filter((run) => sizeOf(run) > 0))) {
+    const size = sizeOf(entry);
+    if (kept > 0 && kept + size > MAX_UNFINISHED_NAMES) tooOld.add(entry);
+    else kept += size;
+  }
+  return tooOld.size === 0 ? entries : entries.map((entry) => (tooOld.has(entry) ? withoutNames(entry) : entry));
+}
+
+/** Their number still tells that the run didn't come to its end. */
+function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistoryEntry {
+  if (!unfinishedFiles) return rest;
+  const { dataRows } = unfinishedFiles;
+  return { ...rest, unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: [] }) } };
 }
 
 /** The runs to store. One that still waits is never too old: its files would be forgotten. */

@@ -1,6 +1,8 @@
 import type { RunHistoryEntry } from '../models/run-history';
 import type { RunUnfinishedFiles } from './unfinished-files';
-import { UNFINISHED_FILE_LIMIT } from './unfinished-files';
+
+/** Names that a row keeps of documents that run again: they explain its log, of which nobody reads more. */
+const MAX_RERUN_FILES = 500;
 
 /**
  * A run's row without the documents that run again, so that each counts in one row, and none reads as failed that was
@@ -32,7 +34,7 @@ export function withoutRerunFiles(run: RunHistoryEntry, fileNames: readonly stri
       fileResultsOmitted: Math.min(fileResultsOmitted, filesProcessed - sources.length),
     }),
     ...(left && { unfinishedFiles: left }),
-    rerunFiles: [...rerunFiles, ...gone].slice(-UNFINISHED_FILE_LIMIT),
+    rerunFiles: [...rerunFiles, ...gone].slice(-MAX_RERUN_FILES),
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { NewEvent } from './testing/run-events';
 import { ended, failed, nothingToRedact, started, withTimes } from './testing/run-events';
-import { boundUnfinishedFiles, readUnfinishedFiles, unfinishedRunFileNames } from './unfinished-files';
+import { readUnfinishedFiles, unfinishedRunFileNames } from './unfinished-files';
 
 const START = started('a.pdf', 'b.pdf', 'c.pdf');
 const broken = { success: false, outputPaths: [] };
@@ -26,11 +26,6 @@ it.each<[string, NewEvent[], string]>([
 
 it('names a document that never started by its path', () => {
   expect(unfinishedRunFileNames([], ['/in/two words.pdf', 'C:\\in\\b.pdf'])).toEqual(['two words.pdf', 'b.pdf']);
-});
-
-it('keeps a bounded list and the true number', () => {
-  const names = Array.from({ length: 507 }, (_, i) => `${i}.pdf`);
-  expect(boundUnfinishedFiles(names)).toEqual({ fileNames: names.slice(0, 500), count: 507 });
 });
 
 it.each<[unknown, unknown]>([

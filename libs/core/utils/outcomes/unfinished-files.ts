@@ -6,18 +6,15 @@ import { isSkipReason } from './run-reasons';
 
 /** The source files that a run did not come through with. */
 export interface RunUnfinishedFiles {
-  /** Names without folders, in source order, at most `UNFINISHED_FILE_LIMIT`. */
+  /** Names without folders, in source order. An old run may have lost them. */
   readonly fileNames: readonly string[];
-  /** The true number, also when the names were capped; of documents made from data rows, if there are such. */
+  /** Their true number, also without the names; of documents made from data rows, if there are such. */
   readonly count: number;
-  /** Rows of the data file that have no result yet, from 0, at most `UNFINISHED_FILE_LIMIT`; the files make them. */
+  /** Rows of the data file that have no result yet, from 0; the files make them. */
   readonly dataRows?: readonly number[];
   /** Why the run didn't reach them: the application ended before it. */
   readonly cutOffBy?: 'quit' | 'crash';
 }
-
-/** Names kept per run: the whole history is written again on every change. */
-export const UNFINISHED_FILE_LIMIT = 500;
 
 /** Whatever failed or was never reached, in source order. Running the others again would only repeat what happened. */
 export function unfinishedRunFileNames(events: Iterable<RunEvent>, sourceFiles: readonly string[]): string[] {
@@ -71,10 +68,13 @@ function isFinished({ completions, failures, hasSharedResult }: RunDocuments, in
   return failure ? isSkipReason(failure.reasonId) : !completion && hasSharedResult;
 }
 
-export function boundUnfinishedFiles(names: readonly string[], dataRows: readonly number[] = []): RunUnfinishedFiles {
-  const fileNames = names.slice(0, UNFINISHED_FILE_LIMIT);
-  if (dataRows.length === 0) return { fileNames, count: names.length };
-  return { fileNames, count: dataRows.length, dataRows: dataRows.slice(0, UNFINISHED_FILE_LIMIT) };
+export function unfinishedFilesFrom(
+  fileNames: readonly string[],
+  dataRows: readonly number[] = [],
+): RunUnfinishedFiles {
+  return dataRows.length === 0
+    ? { fileNames, count: fileNames.length }
+    : { fileNames, count: dataRows.length, dataRows };
 }
 
 /** Repairs a stored set. Null means that nothing was recorded, never that nothing is left to run. */
@@ -82,9 +82,7 @@ export function readUnfinishedFiles(stored: unknown): RunUnfinishedFiles | null 
   if (typeof stored !== 'object' || stored === null || !('fileNames' in stored) || !Array.isArray(stored.fileNames)) {
     return null;
   }
-  const fileNames = stored.fileNames
-    .filter((name: unknown): name is string => typeof name === 'string')
-    .slice(0, UNFINISHED_FILE_LIMIT);
+  const fileNames = stored.fileNames.filter((name: unknown): name is string => typeof name === 'string');
   const isDataRow = (row: unknown): row is number => Number.isInteger(row);
   const dataRows = 'dataRows' in stored && Array.isArray(stored.dataRows) ? stored.dataRows.filter(isDataRow) : [];
   const count = 'count' in stored && Number.isFinite(stored.count) ? Math.floor(Number(stored.count)) : 0;

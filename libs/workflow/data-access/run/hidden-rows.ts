@@ -50,11 +50,11 @@ export class HiddenRows {
 
 function hiddenRowOf(run: LiveRun, snapshot: WorkflowRunSnapshot): RunHistoryEntry {
   const { startedAt, sourceFolder, destFolder } = snapshot;
-  const isAutomatic = snapshot.trigger === 'watch';
   const waitingFiles = unfinishedFilesOf(run.digest, snapshot.sourceFiles);
   const dataRows = unfinishedRowsOf(run, snapshot);
   return {
-    ...rowOf(run, snapshot, isAutomatic && dataRows.length === 0 ? [] : undefined),
+    // The files that are left stand below, with their folders.
+    ...rowOf(run, snapshot, []),
     attempt: {
       status: 'running',
       reason: 'run-in-progress',

@@ -1,6 +1,6 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
-  boundUnfinishedFiles,
+  unfinishedFilesFrom,
   runResultDetailOf,
   unfinishedDataRowsOf,
   unfinishedFileNamesOf,
@@ -36,7 +36,7 @@ export function rowOf(
     localSteps: run.localSteps,
     ...runResultDetailOf(run.digest, snapshot),
     ...(unfinished.length > 0 && {
-      unfinishedFiles: boundUnfinishedFiles(unfinished, unfinishedRowsOf(run, snapshot)),
+      unfinishedFiles: unfinishedFilesFrom(unfinished, unfinishedRowsOf(run, snapshot)),
     }),
   };
 }

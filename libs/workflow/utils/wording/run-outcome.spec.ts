@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import type { RunHistoryEntry } from '@orvend/core-utils';
 import {
-  boundUnfinishedFiles,
+  unfinishedFilesFrom,
   buildRunResultDetail,
   groupRunFailures,
   RunDigest,
@@ -56,7 +56,7 @@ async function tell(steps: Steps, names: string[], { stopAt, failing }: Trouble 
       firstManualRun: false,
       fileResults,
     });
-  const run = { filesProcessed: names.length, ...(left.length > 0 && { unfinishedFiles: boundUnfinishedFiles(left) }) };
+  const run = { filesProcessed: names.length, ...(left.length > 0 && { unfinishedFiles: unfinishedFilesFrom(left) }) };
   if (summary && left.length > 0) {
     const { succeededFiles: succeeded, failedFiles: failed, skippedFiles: skipped } = summary;
     const row = { ...run, fileResults, succeeded, failed, skipped, destFolder: '' } as unknown as RunHistoryEntry;

@@ -1,5 +1,5 @@
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { getFileName, withoutRerunFiles } from '@orvend/core-utils';
+import { getFileName, unfinishedFilesFrom, withoutRerunFiles } from '@orvend/core-utils';
 import type { AttemptEntry } from './attempt-entry';
 import { attemptEntry } from './attempt-entry';
 
@@ -8,10 +8,16 @@ const MOST_CRASHES = 2;
 const CRASHED_LINE = 'Ostrel Orvend crashed twice while it worked on these files.';
 
 /** The row of a run by hand that was cut off when the application ended: it reads like that of a stopped run. */
-export function stoppedRun({ attempt, ...run }: AttemptEntry): RunHistoryEntry {
-  const { unfinishedFiles } = run;
-  const cutOffBy = attempt.endedByQuit ? 'quit' : 'crash';
+export function stoppedRun(cutOff: AttemptEntry): RunHistoryEntry {
+  const { unfinishedFiles, ...run } = endedRun(cutOff);
+  const cutOffBy = cutOff.attempt.endedByQuit ? 'quit' : 'crash';
   return { ...run, ...(unfinishedFiles && { unfinishedFiles: { ...unfinishedFiles, cutOffBy } }) };
+}
+
+/** The hidden row names what is left only by its path. */
+function endedRun({ attempt: { waitingFiles, dataRows }, ...run }: AttemptEntry): RunHistoryEntry {
+  if (waitingFiles.length === 0) return run;
+  return { ...run, unfinishedFiles: unfinishedFilesFrom(waitingFiles.map(getFileName), dataRows) };
 }
 
 /**
@@ -19,8 +25,8 @@ export function stoppedRun({ attempt, ...run }: AttemptEntry): RunHistoryEntry {
  * wait, so that each document counts in one row.
  */
 export function partsOf(cutOff: AttemptEntry): RunHistoryEntry[] {
-  const { attempt, ...run } = cutOff;
-  const finished = withoutRerunFiles(run, attempt.waitingFiles.map(getFileName));
+  const { attempt } = cutOff;
+  const finished = withoutRerunFiles(endedRun(cutOff), attempt.waitingFiles.map(getFileName));
   return [
     ...(attempt.waitingFiles.length > 0 ? [unfinishedPart(cutOff, finished !== undefined)] : []),
     ...(finished ? [finished] : []),

@@ -56,7 +56,7 @@ describe('a run by hand that is cut off', () => {
 });
 
 it('a run that is cut off has also done what its row doesn’t know of yet', async () => {
-  const ofHand = filesOf('hand', 700);
+  const ofHand = filesOf('hand', 5_150);
   await window.runByHand('hand', ofHand);
   await window.arrive('a', ...filesOf('a', 3));
   await window.kill();
@@ -65,10 +65,10 @@ it('a run that is cut off has also done what its row doesn’t know of yet', asy
     'run:documents-done': (ids) => Object.fromEntries(ids.map((id) => [id, saved])),
   });
   expect(window.ran).toEqual([['/in-a/0.pdf', '/in-a/2.pdf']]);
-  const left = ofHand.slice(150, 650).map((file) => getFileName(file));
+  const left = ofHand.slice(150).map((file) => getFileName(file));
   expect(told()).toEqual([
     [1, 1, 'Success', undefined],
-    [150, 700, 'Partial', { fileNames: left, count: 550, cutOffBy: 'crash' }],
+    [150, 5_150, 'Partial', { fileNames: left, count: 5_000, cutOffBy: 'crash' }],
   ]);
 });
 
