@@ -7,6 +7,8 @@ import { readPage } from '../../../platform/cloud/documents/reading/page-content
 import { missingWords, wordsOf } from './words';
 
 const DPI = 110;
+/** So many words tell a page from others. */
+const DISTINCT = 50;
 /** In pixels, with the shape of A4. */
 const WINDOW = { width: 900, height: 1273 };
 
@@ -37,11 +39,12 @@ export function lookAtPdf(pdf: Buffer, page: number): Promise<Look> {
   return withDocument(pdf, (document) => document.page(page - 1, lookAt));
 }
 
-/** The page that says most of what `text` says, and what the whole document says. */
+/** The page that begins as `text` does, and what the whole document says. */
 export function findLook(pdf: Buffer, text: string): Promise<Look & { whole: string }> {
+  const beginning = wordsOf(text).slice(0, DISTINCT).join(' ');
   return withDocument(pdf, async (document) => {
     const texts = Array.from({ length: document.pageCount }, (_, index) => document.page(index, textOf));
-    const missing = texts.map((page) => missingWords(text, page).length);
+    const missing = texts.map((page) => missingWords(beginning, page).length);
     const look = await document.page(missing.indexOf(Math.min(...missing)), lookAt);
     return { ...look, whole: texts.join('\n') };
   });
