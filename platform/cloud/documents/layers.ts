@@ -1,5 +1,5 @@
 import { PDFArray, concatTransformationMatrix, drawObject, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
-import type { PDFDocument, PDFEmbeddedPage } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import type { Box } from './pdfium';
 
 /** `a b c d e f` as in PDF: x' = a·x + c·y + e, y' = b·x + d·y + f. */
@@ -17,16 +17,16 @@ export function quarterTurn([left, bottom, right, top]: Box, turns: number): Mat
 }
 
 /**
- * Draws another page beneath all that this one shows; the last matrix is applied first. At the bottom nothing has moved
+ * Draws a form, such as another page, beneath all that this one shows; the last matrix is applied first. At the bottom nothing has moved
  * the page's coordinates yet, whatever its content does with them.
  */
-export function layBeneath(document: PDFDocument, index: number, layer: PDFEmbeddedPage, matrices: Matrix[]): void {
+export function layBeneath(document: PDFDocument, index: number, layer: PDFRef, matrices: Matrix[]): void {
   const { node } = document.getPage(index);
   node.normalize();
   const operators = [
     pushGraphicsState(),
     ...matrices.map((matrix) => concatTransformationMatrix(...matrix)),
-    drawObject(node.newXObject('Layer', layer.ref)),
+    drawObject(node.newXObject('Layer', layer)),
     popGraphicsState(),
   ];
   const content = document.context.register(document.context.contentStream(operators));

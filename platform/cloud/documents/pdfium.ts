@@ -109,6 +109,13 @@ export class PdfDocument {
     return lib.EPDF_IsEncrypted(this.handle);
   }
 
+  /** A field for a signature that nobody has given yet doesn't count. */
+  get isSigned(): boolean {
+    return Array.from({ length: lib.FPDF_GetSignatureCount(this.handle) }, (_, index) =>
+      lib.FPDF_GetSignatureObject(this.handle, index),
+    ).some((signature) => lib.FPDFSignatureObj_GetByteRange(signature, 0, 0) > 0);
+  }
+
   page<T>(index: number, use: (page: PdfPage) => T): T {
     const handle = lib.FPDF_LoadPage(this.handle, index);
     if (handle === 0) throw new DocumentError('DocumentFailed', `Page ${index + 1} is damaged.`);

@@ -1,26 +1,63 @@
-import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFDict, PDFHexString, PDFName, PDFRawStream, PDFRef, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { EMPTY_PACKET, changePacket } from './metadata-packet';
+import type { MetadataValues } from './metadata-packet';
 
-export interface Properties {
-  title?: string | undefined;
-  author?: string | undefined;
-  subject?: string | undefined;
-  keywords?: string | undefined;
-  creator?: string | undefined;
-  created?: Date | undefined;
-}
+/** A document keeps its properties twice: these are their names in both records. */
+const TEXTS = {
+  Title: 'dc:title',
+  Author: 'dc:creator',
+  Subject: 'dc:description',
+  Keywords: 'pdf:Keywords',
+  Creator: 'xmp:CreatorTool',
+  Producer: 'pdf:Producer',
+} as const;
+const DATES = { CreationDate: 'xmp:CreateDate', ModDate: 'xmp:ModifyDate' } as const;
 
+export type Properties = Readonly<Partial<Record<keyof typeof TEXTS, string | undefined>>> &
+  Readonly<Partial<Record<keyof typeof DATES, Date | undefined>>>;
+
+const METADATA = PDFName.of('Metadata');
 const PRODUCER = 'Ostrel Orvend';
 
-export function readProperties(document: PDFDocument): Properties {
-  return {
-    title: document.getTitle(),
-    author: document.getAuthor(),
-    subject: document.getSubject(),
-    keywords: document.getKeywords(),
-    creator: document.getCreator(),
-    created: creationDate(document),
+/** Viewers prefer the second record, so it changes with the first. What else both say stays. */
+export function changeProperties(document: PDFDocument, properties: Properties): void {
+  const packet = packetOf(document);
+  const values = record(document, { ...properties, ModDate: new Date() });
+  if (packet === undefined) return;
+  try {
+    writePacket(document, changePacket(packet, values));
+  } catch {
+    // Nobody can read it, and it would go on saying the old ones.
+    document.catalog.delete(METADATA);
+  }
+}
+
+/**
+ * Gives an archive file the properties of `source`, if any, and the mark of its kind: `conformance` is such as "2b".
+ * Both records have to agree to the letter.
+ */
+export function archiveProperties(document: PDFDocument, source: PDFDocument | undefined, conformance: string): void {
+  const now = new Date();
+  const { context } = document;
+  context.trailerInfo.Info = context.register(context.obj({}));
+  const known = source && readProperties(source);
+  const values = record(document, { CreationDate: now, ...known, Producer: PRODUCER, ModDate: now });
+  const [part = '', level = ''] = conformance.toUpperCase();
+  const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level };
+  writePacket(document, changePacket(EMPTY_PACKET, { ...mark, ...values }));
+}
+
+function readProperties(document: PDFDocument): Properties {
+  const texts = {
+    Title: document.getTitle(),
+    Author: document.getAuthor(),
+    Subject: document.getSubject(),
+    Keywords: document.getKeywords(),
+    Creator: document.getCreator(),
   };
+  const created = creationDate(document);
+  return created ? { ...texts, CreationDate: created } : texts;
 }
 
 /** Some programs write none, or one that can't be read. */
@@ -32,52 +69,41 @@ function creationDate(document: PDFDocument): Date | undefined {
   }
 }
 
-/**
- * An archive file holds its properties twice, and both records have to agree to the letter. `conformance` is such as
- * "2b".
- */
-export function writeProperties(document: PDFDocument, properties: Properties, conformance: string): void {
-  const now = new Date();
-  const { title, author, subject, keywords, creator, created = now } = properties;
-  const texts = { Title: title, Author: author, Subject: subject, Keywords: keywords, Creator: creator };
-  const { context, catalog } = document;
-  const info = context.obj({ Producer: PDFHexString.fromText(PRODUCER) });
-  for (const [name, text] of Object.entries(texts)) if (text) info.set(PDFName.of(name), PDFHexString.fromText(text));
-  for (const [name, date] of Object.entries({ CreationDate: created, ModDate: now })) {
-    info.set(PDFName.of(name), PDFString.of(`D:${isoOf(date).replace(/\D/g, '').slice(0, 14)}+00'00'`));
+/** Writes the first record, and answers what the second has to say. */
+function record({ context }: PDFDocument, properties: Properties): MetadataValues {
+  const known = context.lookup(context.trailerInfo.Info);
+  const info = known instanceof PDFDict ? known : context.obj({});
+  if (info !== known) context.trailerInfo.Info = context.register(info);
+  const values: Record<string, string> = {};
+  for (const [key, value] of Object.entries(properties) as [keyof Properties, string | Date | undefined][]) {
+    if (!value) continue;
+    const text = value instanceof Date ? isoOf(value) : value;
+    info.set(PDFName.of(key), value instanceof Date ? pdfDate(value) : PDFHexString.fromText(value));
+    values[{ ...TEXTS, ...DATES }[key]] = text;
   }
-  context.trailerInfo.Info = context.register(info);
-
-  const [part, level] = conformance;
-  const packet = `<?xpacket begin="\uFEFF" id="W5M0MpCehiHzreSzNTczkc9d"?>
-<x:xmpmeta xmlns:x="adobe:ns:meta/">
-<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
-<rdf:Description rdf:about="" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/" xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:pdf="http://ns.adobe.com/pdf/1.3/">
-<pdfaid:part>${part ?? ''}</pdfaid:part>
-<pdfaid:conformance>${level?.toUpperCase() ?? ''}</pdfaid:conformance>
-<dc:format>application/pdf</dc:format>
-<xmp:CreateDate>${isoOf(created)}</xmp:CreateDate>
-<xmp:ModifyDate>${isoOf(now)}</xmp:ModifyDate>
-<pdf:Producer>${PRODUCER}</pdf:Producer>
-${element('dc:title', title, 'Alt', ' xml:lang="x-default"')}${element('dc:creator', author, 'Seq')}${element('dc:description', subject, 'Alt', ' xml:lang="x-default"')}${element('pdf:Keywords', keywords)}${element('xmp:CreatorTool', creator)}</rdf:Description>
-</rdf:RDF>
-</x:xmpmeta>
-<?xpacket end="w"?>`;
-  const metadata = context.stream(Buffer.from(packet, 'utf8'), { Type: 'Metadata', Subtype: 'XML' });
-  catalog.set(PDFName.of('Metadata'), context.register(metadata));
+  return values;
 }
+
+export const pdfDate = (date: Date): PDFString =>
+  PDFString.of(`D:${isoOf(date).replace(/\D/g, '').slice(0, 14)}+00'00'`);
 
 /** With its zone written out, as the other record has it. */
 const isoOf = (date: Date): string => date.toISOString().replace(/\.\d+Z$/, '+00:00');
 
-function element(name: string, text: string | undefined, list?: 'Alt' | 'Seq', attribute = ''): string {
-  if (!text) return '';
-  const value = escaped(text);
-  return `<${name}>${list ? `<rdf:${list}><rdf:li${attribute}>${value}</rdf:li></rdf:${list}>` : value}</${name}>\n`;
+/** The kind of archive file that the document says it is: 1, 2 or 3; undefined for any other document. */
+export function archivePartOf(document: PDFDocument): number | undefined {
+  const [, part] = /pdfaid:part\s*(?:>|=\s*["'])\s*(\d)/.exec(packetOf(document) ?? '') ?? [];
+  return part === undefined ? undefined : Number(part);
 }
 
-function escaped(text: string): string {
-  const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
-  // eslint-disable-next-line no-control-regex -- XML has no way to write them
-  return text.replace(/[\0-\x08\x0B-\x1F\uFFFE\uFFFF]/g, '').replace(/[&<>]/g, (sign) => signs[sign] ?? '');
+function packetOf({ catalog }: PDFDocument): string | undefined {
+  const stream = catalog.lookup(METADATA);
+  return stream instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(stream).decode()).toString('utf8') : undefined;
+}
+
+function writePacket({ catalog, context }: PDFDocument, packet: string): void {
+  const stream = context.stream(Buffer.from(packet, 'utf8'), { Type: 'Metadata', Subtype: 'XML' });
+  const known = catalog.get(METADATA);
+  catalog.set(METADATA, context.register(stream));
+  if (known instanceof PDFRef) context.delete(known);
 }

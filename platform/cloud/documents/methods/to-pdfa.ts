@@ -1,40 +1,23 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
-import { settleAttachments } from '../archive/attachments';
-import { drawnPages, restoreText } from '../archive/drawn-pages';
+import { copyAnnotations } from '../archive/annotations';
+import { checkAttachments, copyAttachments } from '../archive/attachments';
+import { Copier } from '../archive/copier';
+import { toArchive } from '../archive/ghostscript';
+import { restoreText } from '../archive/hidden-text';
 import { restoreLetters } from '../archive/letters';
 import { drawLackingLetters } from '../archive/missing-fonts';
-import { copyNavigation, removeNavigation } from '../archive/navigation';
+import { copyNavigation, removeExtras } from '../archive/navigation';
 import { restoreFrames, withPlainPages } from '../archive/page-frames';
-import { readProperties, writeProperties } from '../archive/properties';
+import { archiveProperties } from '../archive/properties';
 import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
 import { PdfDocument } from '../pdfium';
-import { DocumentError, defineMethod } from './method';
-import { runProgram } from './programs';
-
-const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
-
-/** Resolution of pages that have to become a picture. */
-const DPI = 300;
-const TEXT_ALONE = ['-dFILTERIMAGE', '-dFILTERVECTOR', '-dNOTRANSPARENCY'];
-
-/** Says which colors "RGB" means, and keeps pictures that have to be converted as good as they were. */
-const SETTINGS = `%!
-/kept << /QFactor 0.15 /Blend 1 /HSamples [1 1 1 1] /VSamples [1 1 1 1] >> def
-<< /ColorACSImageDict kept /GrayACSImageDict kept /ColorImageDict kept /GrayImageDict kept >> setdistillerparams
-[/_objdef {icc} /type /stream /OBJ pdfmark
-[{icc} << /N 3 >> /PUT pdfmark
-[{icc} (${PROFILE}) (r) file /PUT pdfmark
-[/_objdef {intent} /type /dict /OBJ pdfmark
-[{intent} << /Type /OutputIntent /S /GTS_PDFA1 /DestOutputProfile {icc} /OutputConditionIdentifier (sRGB) /Info (sRGB) >> /PUT pdfmark
-[{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
-`;
+import { defineMethod } from './method';
 
 export const method = defineMethod({
   params: z.strictObject({
@@ -48,23 +31,24 @@ export const method = defineMethod({
     const { conformance, imageQuality, copyMetadata } = params;
     const bytes = await readFile(file.path);
     const original = await openForEditing(bytes);
-    const properties = copyMetadata ? readProperties(original) : {};
+    await checkAttachments(original, conformance);
     progress(0.1);
 
     const prepared = await prepare(bytes, imageQuality);
     progress(0.3);
     const plain = await withPlainPages(prepared);
-    const converted = await convert(await drawLackingLetters(plain), conformance);
+    const converted = await toArchive(await drawLackingLetters(plain), conformance);
     progress(0.8);
 
     const result = await openForEditing(converted);
     restoreFrames(result, original);
-    const drawn = drawnPages(prepared, converted);
-    if (drawn.length > 0) await restoreText(result, drawn, await convert(plain, conformance, TEXT_ALONE));
     await restoreLetters(result, prepared);
-    copyNavigation(result, original);
-    settleAttachments(result, conformance);
-    writeProperties(result, properties, conformance);
+    restoreText(result, converted, prepared);
+    const copier = new Copier(result, original);
+    copyAnnotations(copier, conformance);
+    copyNavigation(copier);
+    copyAttachments(copier);
+    archiveProperties(result, copyMetadata ? original : undefined, conformance);
     const path = join(folder, 'archived');
     // PDF/A-1 doesn't allow object streams.
     await writeFile(path, await result.save({ updateFieldAppearances: false, useObjectStreams: conformance !== '1b' }));
@@ -75,7 +59,7 @@ export const method = defineMethod({
 /** Fields and comments become part of their pages. */
 async function prepare(original: Uint8Array, imageQuality: number | undefined): Promise<Buffer> {
   const source = await openForEditing(original);
-  removeNavigation(source);
+  removeExtras(source);
   const bytes = await saveEdited(source);
   const flat = await flatten(bytes);
   if (imageQuality === undefined) return Buffer.from(flat);
@@ -92,22 +76,4 @@ async function packPhotographs(document: PDFDocument, bytes: Uint8Array, quality
   } finally {
     source.close();
   }
-}
-
-async function convert(document: Buffer, conformance: string, extra: string[] = []): Promise<Buffer> {
-  const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
-    join(tmpdir(), name),
-  ) as [string, string, string];
-  await writeFile(settings, SETTINGS);
-  await writeFile(input, document);
-  const said = await runProgram('gs', [
-    ...['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', `--permit-file-read=${PROFILE}`, '-sDEVICE=pdfwrite'],
-    // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
-    ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],
-    ...['-dDownsampleColorImages=false', '-dDownsampleGrayImages=false', '-dDownsampleMonoImages=false'],
-    ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
-    ...[...extra, `-sOutputFile=${output}`, settings, input],
-  ]);
-  if (!/reverting to normal/i.test(said)) return readFile(output);
-  throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
 }

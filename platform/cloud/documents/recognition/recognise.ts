@@ -60,7 +60,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
       // Each comes beneath those before, and so is read first: the last are the words of columns and lines.
       for (const { document: words, toPicture } of (await readOnce(image)).toReversed()) {
         const [layer] = await document.embedPdf(words);
-        if (layer) layBeneath(document, index, layer, [...image.toPage, ...toPicture]);
+        if (layer) layBeneath(document, index, layer.ref, [...image.toPage, ...toPicture]);
       }
       done += 1;
       progress(done / scans.length);

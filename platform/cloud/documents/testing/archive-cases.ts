@@ -1,8 +1,19 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { PDFDocument, PDFName, PDFNumber, PDFString, StandardFonts, degrees } from '@cantoo/pdf-lib';
+import {
+  AFRelationship,
+  PDFDocument,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  PDFString,
+  StandardFonts,
+  degrees,
+} from '@cantoo/pdf-lib';
+import type { PDFRawStream } from '@cantoo/pdf-lib';
 import { facts, faults, pictures, unpacked } from '../../../paxlin/fixtures/judges';
 import type { MethodCase } from './method-cases';
+import { rewritten } from './samples';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
@@ -42,6 +53,73 @@ export async function turnedDocument(): Promise<Buffer> {
   return Buffer.from(await document.save({ useObjectStreams: false }));
 }
 
+const ATTACHED = 'Größe, 4711';
+
+/** A note with its window and an answer, a highlighted word, and one file attached to the page, another to the document. */
+async function commentedDocument(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const page = document.addPage([400, 300]);
+  page.drawText('Margaret Ellison', {
+    x: 50,
+    y: 200,
+    size: 14,
+    font: await document.embedFont(StandardFonts.Helvetica),
+  });
+  const [note, popup, answer] = [context.nextRef(), context.nextRef(), context.nextRef()];
+  const comment = (Subtype: string, Contents: string, Rect: number[], more: object = {}) =>
+    context.obj({ Type: 'Annot', Subtype, Contents: PDFString.of(Contents), Rect, ...more });
+  context.assign(note, comment('Text', 'Is she still here?', [20, 200, 40, 220], { Popup: popup }));
+  context.assign(popup, comment('Popup', '', [200, 100, 300, 150], { Parent: note }));
+  // Viewers show answers in the window of what they answer, and nothing of them on the page.
+  context.assign(answer, comment('Text', 'Since 1998.', [20, 200, 40, 220], { IRT: note, F: 30 }));
+  const QuadPoints = [50, 212, 150, 212, 50, 198, 150, 198];
+  const highlight = comment('Highlight', 'Check this name', [50, 198, 150, 212], { QuadPoints, C: [1, 1, 0] });
+  const content = context.register(context.stream(Buffer.from(ATTACHED)));
+  const FS = { Type: 'Filespec', F: PDFString.of('values.csv'), EF: { F: content }, Desc: PDFString.of('All values') };
+  const file = comment('FileAttachment', 'The values', [300, 200, 320, 220], { FS });
+  for (const each of [note, popup, answer, context.register(highlight), context.register(file)])
+    page.node.addAnnot(each);
+  const letter = { mimeType: 'text/plain', afRelationship: AFRelationship.Source };
+  await document.attach(Buffer.from('Dear all'), 'letter.txt', letter);
+  return Buffer.from(await document.save());
+}
+
+/** Says that it is an archive file, and something that only its maker understands. */
+async function archiveFile(conformance: '1B' | '2B' | '3B'): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  document.addPage([400, 300]);
+  document.setTitle('Old title');
+  document.setSubject('Rent & fees');
+  const own = '<rdf:Description rdf:about="" xmlns:own="urn:own" own:Number="4711"/>';
+  document.convertToPDFA({ conformance, extensions: [own] });
+  return Buffer.from(await document.save());
+}
+
+async function signedArchive(): Promise<Buffer> {
+  const document = await PDFDocument.load(await archiveFile('1B'), { updateMetadata: false });
+  const { context } = document;
+  const signature = { Type: 'Sig', Filter: 'Adobe.PPKLite', ByteRange: [0, 9, 20, 9], Contents: PDFHexString.of('00') };
+  const field = context.register(
+    context.obj({ FT: 'Sig', T: PDFString.of('Signature'), V: context.register(context.obj(signature)) }),
+  );
+  document.catalog.set(name('AcroForm'), context.obj({ Fields: [field], SigFlags: 3 }));
+  return Buffer.from(await document.save());
+}
+
+/** A stream that ends with the sign for a new line, and whose length stands elsewhere in the file. */
+function elsewhereMeasured(): Promise<Buffer> {
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R/Own 4 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Resources<<>>>>',
+    '<</Length 5 0 R>>stream\ntwelve signs\r\nendstream',
+    '13',
+  ];
+  const body = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj`).join('\n');
+  return Promise.resolve(Buffer.from(`%PDF-1.7\n${body}\ntrailer<</Root 1 0 R/Size 6>>`));
+}
+
 const framesOf = (pdf: Buffer): string[] =>
   execFileSync('pdfinfo', ['-box', '-l', '4', '-'], { input: pdf, encoding: 'utf8' })
     .split('\n')
@@ -70,6 +148,93 @@ export const ARCHIVE_CASES: MethodCase[] = [
         assert(differing.length < 400, `page ${index + 1}: ${differing.length} places differ`);
       });
     },
+    isQuick: true,
+  },
+  {
+    name: 'comments and attached files stay, with all that they say',
+    method: 'to-pdfa',
+    params: { conformance: '3b' },
+    document: commentedDocument,
+    judge: ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.equal(faults(pdf), '');
+      const content = unpacked(pdf);
+      for (const text of [
+        'Is she still here?',
+        'Since 1998.',
+        'Check this name',
+        'The values',
+        'All values',
+        ATTACHED,
+      ]) {
+        assert(content.includes(Buffer.from(text).toString('latin1')), `“${text}” is missing`);
+      }
+      for (const [entry, count] of [
+        ['/Subtype /(Text|Popup|Highlight|FileAttachment)', 5],
+        ['/(IRT|Popup) \\d+ 0 R', 2],
+        ['/AFRelationship /(Source|Unspecified)', 2],
+        ['/Subtype /(text#2fplain|application#2foctet-stream)', 2],
+      ] as const) {
+        assert.equal(content.match(new RegExp(entry, 'g'))?.length, count, entry);
+      }
+      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      assert(before && after && after.at(100, 90)[2] < 100 && before.at(100, 90)[2] < 100);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'files are named that the wanted kind of archive file can’t hold',
+    method: 'to-pdfa',
+    document: commentedDocument,
+    refusal: /2 files, such as “letter.txt”, .* PDF\/A-2b can’t hold them. Choose PDF\/A-3b/,
+    isQuick: true,
+  },
+  {
+    name: 'an attached archive file may stay',
+    method: 'to-pdfa',
+    document: async () => {
+      const document = await PDFDocument.create();
+      document.addPage([400, 300]);
+      await document.attach(await archiveFile('1B'), 'contract.pdf');
+      return Buffer.from(await document.save());
+    },
+    judge: ([file]) => assert.match(unpacked(file?.bytes ?? Buffer.alloc(0)), /\/EmbeddedFiles/),
+  },
+  ...(
+    [
+      ['an archive file', () => archiveFile('1B')],
+      ['an archive file for the web', async () => rewritten(await archiveFile('2B'), '--linearize')],
+      ['a packed archive file', async () => rewritten(await archiveFile('3B'), '--object-streams=generate')],
+      ['a signed archive file', signedArchive],
+    ] as const
+  ).map(([kind, document]): MethodCase => ({
+    name: `${kind} remains one, and says the new title everywhere`,
+    method: 'set-properties',
+    params: { title: 'Miete & <Größe>', author: 'José Ñandú' },
+    document,
+    judge: async ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.equal(faults(pdf), '');
+      // A signature holds for these bytes.
+      if (document === signedArchive) assert(pdf.subarray(0, source.length).equals(source));
+      else assert.doesNotMatch(unpacked(pdf), /Old title/);
+      const changed = await PDFDocument.load(pdf, { updateMetadata: false });
+      assert.deepEqual([changed.getTitle(), changed.getSubject()], ['Miete & <Größe>', 'Rent & fees']);
+      const record = changed.catalog.lookup(name('Metadata')) as PDFRawStream;
+      const packet = Buffer.from(record.getContents()).toString('utf8');
+      assert.match(packet, /<pdfaid:part>\d.*>Miete &amp; &lt;Größe(>|&gt;)<.*>José Ñandú</s);
+      assert.match(packet, /Rent &amp; fees.*own:Number="4711"/s);
+      assert.doesNotMatch(packet, /Old title/);
+      // The first kind knows no packed tables.
+      if (packet.includes('<pdfaid:part>1')) assert.doesNotMatch(pdf.toString('latin1'), /\/Type \/XRef/);
+    },
+    isQuick: true,
+  })),
+  {
+    name: 'no stream loses its last byte',
+    method: 'set-properties',
+    document: elsewhereMeasured,
+    judge: ([file]) => assert.match(unpacked(file?.bytes ?? Buffer.alloc(0)), /twelve signs\r/),
     isQuick: true,
   },
 ];

@@ -138,7 +138,6 @@ const isArchived = (conformance: string) => (result: ResultFile[], source: Buffe
   }
   assert.equal(content.match(/\/Subtype \/Link/g)?.length, 2);
   assert.doesNotMatch(content, /\/JavaScript|\/AcroForm/);
-  assert.equal(content.includes('/EmbeddedFiles'), part === '3');
   assert.match(text(pdf), /Yearly report[^]*Filled in[^]*Second page/);
   assertLike(source, pdf, 40);
 };

@@ -149,7 +149,6 @@ export async function report(): Promise<Buffer> {
   document.catalog.set(PDFName.of('Outlines'), root);
   document.setTitle('Übersicht & <Größe>');
   document.setAuthor('José Ñandú');
-  await document.attach(Buffer.from('a, b'), 'values.csv', { mimeType: 'text/csv' });
   return Buffer.from(await document.save());
 }
 
@@ -181,12 +180,16 @@ export async function changedDocument(before: string, after: string): Promise<Bu
   return Buffer.concat([first, Buffer.from(object + table + trailer + end)]);
 }
 
-export function protectedDocument(pdf: Buffer, userPassword = 'geheim'): Buffer {
-  const folder = mkdtempSync(join(tmpdir(), 'protect-'));
+export const protectedDocument = (pdf: Buffer, userPassword = 'geheim'): Buffer =>
+  rewritten(pdf, '--encrypt', userPassword, 'owner', '256', '--');
+
+/** The same document as qpdf writes it with these options. */
+export function rewritten(pdf: Buffer, ...options: string[]): Buffer {
+  const folder = mkdtempSync(join(tmpdir(), 'rewrite-'));
   try {
     const [input, output] = [join(folder, 'in.pdf'), join(folder, 'out.pdf')];
     writeFileSync(input, pdf);
-    execFileSync('qpdf', ['--encrypt', userPassword, 'owner', '256', '--', input, output]);
+    execFileSync('qpdf', [...options, input, output]);
     return readFileSync(output);
   } finally {
     rmSync(folder, { recursive: true });

@@ -1,0 +1,40 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DocumentError } from '../methods/method';
+import { runProgram } from '../methods/programs';
+
+const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
+/** Resolution of pages that have to become a picture. */
+const DPI = 300;
+
+/** Says which colors "RGB" means, and keeps pictures that have to be converted as good as they were. */
+const SETTINGS = `%!
+/kept << /QFactor 0.15 /Blend 1 /HSamples [1 1 1 1] /VSamples [1 1 1 1] >> def
+<< /ColorACSImageDict kept /GrayACSImageDict kept /ColorImageDict kept /GrayImageDict kept >> setdistillerparams
+[/_objdef {icc} /type /stream /OBJ pdfmark
+[{icc} << /N 3 >> /PUT pdfmark
+[{icc} (${PROFILE}) (r) file /PUT pdfmark
+[/_objdef {intent} /type /dict /OBJ pdfmark
+[{intent} << /Type /OutputIntent /S /GTS_PDFA1 /DestOutputProfile {icc} /OutputConditionIdentifier (sRGB) /Info (sRGB) >> /PUT pdfmark
+[{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
+`;
+
+/** The document as an archive file; `conformance` is such as "2b". */
+export async function toArchive(document: Buffer, conformance: string): Promise<Buffer> {
+  const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
+    join(tmpdir(), name),
+  ) as [string, string, string];
+  await writeFile(settings, SETTINGS);
+  await writeFile(input, document);
+  const said = await runProgram('gs', [
+    ...['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', `--permit-file-read=${PROFILE}`, '-sDEVICE=pdfwrite'],
+    // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
+    ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],
+    ...['-dDownsampleColorImages=false', '-dDownsampleGrayImages=false', '-dDownsampleMonoImages=false'],
+    ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
+    ...[`-sOutputFile=${output}`, settings, input],
+  ]);
+  if (!/reverting to normal/i.test(said)) return readFile(output);
+  throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
+}
