@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DocumentError } from '../methods/method';
 import { runProgram } from '../methods/programs';
+import { replacePlaceholders } from './placeholders';
 
 const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
 /** Resolution of pages that have to become a picture. */
@@ -22,6 +23,14 @@ const SETTINGS = `%!
 
 /** The document as an archive file; `conformance` is such as "2b". */
 export async function toArchive(document: Buffer, conformance: string): Promise<Buffer> {
+  const first = await convert(document, conformance);
+  if (first.isArchive) return first.result;
+  const second = await convert(await replacePlaceholders(document), conformance);
+  if (second.isArchive) return second.result;
+  throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
+}
+
+async function convert(document: Buffer, conformance: string): Promise<{ result: Buffer; isArchive: boolean }> {
   const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
     join(tmpdir(), name),
   ) as [string, string, string];
@@ -35,6 +44,5 @@ export async function toArchive(document: Buffer, conformance: string): Promise<
     ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
     ...[`-sOutputFile=${output}`, settings, input],
   ]);
-  if (!/reverting to normal/i.test(said)) return readFile(output);
-  throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
+  return { result: await readFile(output), isArchive: !/reverting to normal/i.test(said) };
 }

@@ -9,6 +9,7 @@ import { placedLetters } from './placed-letters';
 
 interface Font {
   dict: PDFDict;
+  baseFont: PDFName;
   /** How many bytes a letter's number has. */
   bytes: 1 | 2;
   meanings: Meanings;
@@ -17,6 +18,8 @@ interface Font {
 }
 
 const name = (text: string): PDFName => PDFName.of(text);
+const [BASE_FONT, MEANINGS] = [name('BaseFont'), name('ToUnicode')];
+const SIMPLE_FONTS = ['Type1', 'MMType1', 'TrueType'].map(name);
 /** Labels are letters of Unicode's private area, which no text uses; a font rarely needs more. */
 const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
 const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
@@ -28,48 +31,53 @@ const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as
  * finds “Parties” on it. So each letter gets the meaning of the one that stands at its place in `source`.
  */
 export async function restoreLetters(document: PDFDocument, source: Uint8Array): Promise<void> {
-  const fonts = rewrittenFonts(document);
-  if (fonts.size === 0) return;
-  // PDFium tells a letter's meaning, but not its number in the font: so each number gets a label as its meaning.
-  for (const { dict, bytes, codes } of fonts.values()) {
+  const fonts = writtenFonts(document);
+  if (fonts.length === 0) return;
+  // PDFium tells a letter's meaning and the name of its font, but not its number there: so each number gets a label as
+  // its meaning, and each font a name of its own.
+  fonts.forEach(({ dict, bytes, codes }, index) => {
     const labels = codes.map((code, at) => [code, String.fromCharCode(FIRST_LABEL + at)] as const);
-    setMeanings(document, dict, writeMeanings(new Map(labels), bytes));
-  }
+    dict.set(BASE_FONT, name(`Letters${index}`));
+    setMeanings(document, dict, new Map(labels), bytes);
+  });
   const found = compare(await saveEdited(document), source);
-  for (const [key, { dict, bytes, meanings, codes }] of fonts) {
-    const right = [...(found.get(key) ?? [])].map(([label, texts]) => [codes[label] ?? 0, mostOf(texts)] as const);
-    setMeanings(document, dict, writeMeanings(new Map([...meanings, ...right]), bytes));
-  }
+  fonts.forEach(({ dict, baseFont, bytes, meanings, codes }, index) => {
+    const votes = [...(found.get(`Letters${index}`) ?? [])];
+    const right = votes.map(([label, texts]) => [codes[label] ?? 0, mostOf(texts)] as const);
+    dict.set(BASE_FONT, baseFont);
+    setMeanings(document, dict, new Map([...meanings, ...right]), bytes);
+  });
 }
 
-/** The fonts that Ghostscript has written anew, by their names, which are unique. */
-function rewrittenFonts(document: PDFDocument): Map<string, Font> {
-  const fonts = new Map<string, Font>();
-  for (const [, dict] of document.context.enumerateIndirectObjects()) {
-    if (!(dict instanceof PDFDict) || dict.get(name('Subtype')) !== name('Type0')) continue;
-    const [encoding, known, baseFont] = ['Encoding', 'ToUnicode', 'BaseFont'].map((key) => dict.lookup(name(key)));
-    if (!(baseFont instanceof PDFName)) continue;
+function writtenFonts(document: PDFDocument): Font[] {
+  return document.context.enumerateIndirectObjects().flatMap(([, dict]) => {
+    if (!(dict instanceof PDFDict)) return [];
+    const [type, encoding, known, baseFont] = [name('Subtype'), name('Encoding'), MEANINGS, BASE_FONT].map((key) =>
+      dict.lookup(key),
+    );
+    const isSimple = SIMPLE_FONTS.includes(type as PDFName) && dict.has(name('FirstChar'));
+    if (!(baseFont instanceof PDFName) || (!isSimple && type !== name('Type0'))) return [];
     const hasOneByte =
-      encoding instanceof PDFStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH');
+      isSimple || (encoding instanceof PDFStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH'));
     if (encoding instanceof PDFStream && !hasOneByte) {
       // The encoding is a standard one for a language, which defines what its numbers mean.
-      dict.delete(name('ToUnicode'));
-      continue;
+      dict.delete(MEANINGS);
+      return [];
     }
     const text =
       known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
     const meanings = readMeanings(text);
     const codes = hasOneByte ? ONE_BYTE : [...meanings.keys()].slice(0, LAST_LABEL - FIRST_LABEL + 1);
-    fonts.set(baseFont.decodeText(), { dict, bytes: hasOneByte ? 1 : 2, meanings, codes });
-  }
-  return fonts;
+    return [{ dict, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes }];
+  });
 }
 
-function setMeanings({ context }: PDFDocument, font: PDFDict, content: string): void {
-  const stream = context.flateStream(content);
-  const known = font.get(name('ToUnicode'));
+/** Without any, readers go by the names of the letters. */
+function setMeanings({ context }: PDFDocument, font: PDFDict, meanings: Meanings, bytes: 1 | 2): void {
+  const known = font.get(MEANINGS);
+  if (meanings.size > 0) font.set(MEANINGS, context.register(context.flateStream(writeMeanings(meanings, bytes))));
+  else font.delete(MEANINGS);
   // The old table can go, since no other font uses it.
-  font.set(name('ToUnicode'), context.register(stream));
   if (known instanceof PDFRef) context.delete(known);
 }
 

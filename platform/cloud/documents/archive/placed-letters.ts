@@ -35,7 +35,8 @@ function readLetters(page: PdfPage, text: number): PlacedLetter[] {
       const [x, y] = [lib.pdfium.getValue(p + 16, 'i32'), lib.pdfium.getValue(p + 20, 'i32')];
       const letter = HYPHENS.includes(code) ? '-' : String.fromCodePoint(code);
       const last = letters.at(-1);
-      if (last?.x === x && last.y === y) last.text += letter;
+      // Beside text that is read from the right, a blank may stand where the letter before it does.
+      if (last?.x === x && last.y === y) last.text = `${last.text}${letter}`.trim() || letter;
       else {
         const hasName = lib.FPDFText_GetFontInfo(text, index, p + 32, 250, p + 24) > 0;
         letters.push({ text: letter, x, y, font: hasName ? lib.pdfium.UTF8ToString(p + 32) : '' });

@@ -39,7 +39,7 @@ export function drawnNames(content: string): Record<DrawingKind, Set<string>> {
 const isOperator = (sign: string): sign is keyof typeof OPERATORS => Object.hasOwn(OPERATORS, sign);
 
 /** Brackets in a text come in pairs. */
-function endOfText(content: string, start: number): number {
+export function endOfText(content: string, start: number): number {
   let depth = 0;
   for (let at = start; at < content.length; at += 1) {
     const sign = content[at];
@@ -51,7 +51,7 @@ function endOfText(content: string, start: number): number {
   return start + 1;
 }
 
-function endOfPixels(content: string, start: number): number {
+export function endOfPixels(content: string, start: number): number {
   END_OF_PIXELS.lastIndex = start;
   return END_OF_PIXELS.test(content) ? END_OF_PIXELS.lastIndex : start;
 }

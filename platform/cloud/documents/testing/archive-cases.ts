@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import {
   AFRelationship,
   PDFDocument,
@@ -11,7 +12,7 @@ import {
   degrees,
 } from '@cantoo/pdf-lib';
 import type { PDFRawStream } from '@cantoo/pdf-lib';
-import { facts, faults, pictures, unpacked } from '../../../paxlin/fixtures/judges';
+import { facts, faults, pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import type { MethodCase } from './method-cases';
 import { rewritten } from './samples';
 
@@ -118,6 +119,38 @@ function elsewhereMeasured(): Promise<Buffer> {
   ];
   const body = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj`).join('\n');
   return Promise.resolve(Buffer.from(`%PDF-1.7\n${body}\ntrailer<</Root 1 0 R/Size 6>>`));
+}
+
+/** Between two letters stands the sign of a font for those that it lacks, which is a box. */
+async function lackingLetter(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const page = document.addPage([100, 50]);
+  const program = readFileSync('/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf');
+  const FontFile2 = context.register(context.flateStream(program, { Length1: program.length }));
+  const BaseFont = 'LiberationSans';
+  const shape = {
+    ItalicAngle: 0,
+    Ascent: 905,
+    Descent: -212,
+    CapHeight: 729,
+    StemV: 80,
+    FontBBox: [-544, -303, 1302, 980],
+  };
+  const FontDescriptor = context.register(
+    context.obj({ Type: 'FontDescriptor', FontName: BaseFont, Flags: 4, ...shape, FontFile2 }),
+  );
+  const CIDSystemInfo = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 };
+  const letters = { Type: 'Font', Subtype: 'CIDFontType2', BaseFont, CIDSystemInfo, FontDescriptor, DW: 750 };
+  const font = { Type: 'Font', Subtype: 'Type0', BaseFont, Encoding: 'Identity-H', DescendantFonts: [letters] };
+  const meanings =
+    'begincmap 1 begincodespacerange<0000><ffff>endcodespacerange 1 beginbfrange<0024><003d><0041>endbfrange';
+  const ToUnicode = context.register(context.stream(`${meanings} endcmap`));
+  page.node.setFontDictionary(name('F'), context.register(context.obj({ ...font, ToUnicode })));
+  page.node.addContentStream(
+    context.register(context.stream('BT /F 20 Tf 10 20 Td [(\\0$\\000\\000) -10 <0025>] TJ ET')),
+  );
+  return Buffer.from(await document.save());
 }
 
 const framesOf = (pdf: Buffer): string[] =>
@@ -235,6 +268,22 @@ export const ARCHIVE_CASES: MethodCase[] = [
     method: 'set-properties',
     document: elsewhereMeasured,
     judge: ([file]) => assert.match(unpacked(file?.bytes ?? Buffer.alloc(0)), /twelve signs\r/),
+    isQuick: true,
+  },
+  {
+    name: 'a letter that the font lacks looks as before, and the others can be found',
+    method: 'to-pdfa',
+    document: lackingLetter,
+    judge: ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.match(text(pdf), /^A\s?B/);
+      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      assert(before && after);
+      const places = Array.from({ length: 60 * 20 }, (_, at) => [10 + (at % 60), 12 + Math.floor(at / 60)] as const);
+      const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 100);
+      const box = places.filter(([x, y]) => x > 25 && x < 35 && after.at(x, y)[1] < 200);
+      assert(differing.length < 5 && box.length > 10, `${differing.length} places differ, ${box.length} are dark`);
+    },
     isQuick: true,
   },
 ];

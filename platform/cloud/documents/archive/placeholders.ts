@@ -1,0 +1,131 @@
+import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFContext, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { openForEditing, saveEdited } from '../editing';
+import { OBJECT, objectsOf } from '../page-objects';
+import { PdfDocument, lib, readFloats, scratch } from '../pdfium';
+import { contentOf } from '../redaction/drawn-names';
+import { dictIn } from './copier';
+import { readMeanings, writeMeanings } from './letter-meanings';
+import { replaceFirstLetter } from './shown-letters';
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** Drawn lines of a sign, in thousandths of the font's size. */
+type Outline = string;
+/** The library's kinds of a path's parts, as a page's content writes them. */
+const PARTS = ['l', 'c', 'm'];
+const UNIT = 1000;
+
+/**
+ * A font's first letter stands for all that it lacks, and an archive file may not show it. Here it becomes a letter of a
+ * font of its own, which looks the same.
+ */
+export async function replacePlaceholders(document: Buffer): Promise<Buffer> {
+  const outlines = firstLetters(document);
+  const changed = await openForEditing(document);
+  const { context } = changed;
+  const replace = (resources: PDFDict | undefined, streams: readonly (PDFObject | undefined)[]) => {
+    const fonts = resources && dictIn(resources, 'Font');
+    const content = fonts && contentOf(context, streams);
+    if (!content) return undefined;
+    const composite = fonts.keys().flatMap((key) => {
+      const font = dictIn(fonts, key.decodeText());
+      return font?.lookup(name('Subtype')) === name('Type0') ? [[key.decodeText(), letterSize(font)] as const] : [];
+    });
+    return replaceFirstLetter(content, new Map(composite), (key) => {
+      const other = name(`${key}Placeholder`);
+      const font = dictIn(fonts, key);
+      if (font && !fonts.has(other)) fonts.set(other, placeholderFont(context, font, outlines));
+      return other.decodeText();
+    });
+  };
+  for (const { node } of changed.getPages()) {
+    const content = replace(node.Resources(), [node.Contents()]);
+    if (content) node.set(name('Contents'), context.register(context.flateStream(content)));
+  }
+  for (const [ref, form] of context.enumerateIndirectObjects()) {
+    const content = form instanceof PDFRawStream && replace(dictIn(form.dict, 'Resources'), [form]);
+    if (!content) continue;
+    const stream = context.flateStream(content);
+    for (const [key, value] of form.dict.entries()) if (!stream.dict.has(key)) stream.dict.set(key, value);
+    context.assign(ref, stream);
+  }
+  return saveEdited(changed);
+}
+
+/** Fonts with few letters number them with one byte. */
+function letterSize(font: PDFDict): 1 | 2 {
+  const encoding = font.lookup(name('Encoding'));
+  const isShort = encoding instanceof PDFRawStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH');
+  return isShort ? 1 : 2;
+}
+
+function placeholderFont(context: PDFContext, font: PDFDict, outlines: ReadonlyMap<string, Outline>): PDFRef {
+  const known = font.lookup(name('ToUnicode'));
+  const table = known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
+  const meaning = readMeanings(table).get(0);
+  const baseFont = font.lookup(name('BaseFont'));
+  const outline = outlines.get(baseFont instanceof PDFName ? baseFont.decodeText() : '') ?? '';
+  const width = firstWidth(font);
+  const type3 = {
+    ...{ Type: 'Font', Subtype: 'Type3', FontMatrix: [1 / UNIT, 0, 0, 1 / UNIT, 0, 0], FontBBox: [0, 0, 0, 0] },
+    ...{ FirstChar: 0, LastChar: 0, Widths: [width], Resources: {} },
+    CharProcs: { sign: context.register(context.stream(`${width} 0 d0 ${outline} f`)) },
+    Encoding: { Type: 'Encoding', Differences: [0, 'sign'] },
+    ...(meaning && { ToUnicode: context.register(context.flateStream(writeMeanings(new Map([[0, meaning]]), 1))) }),
+  };
+  return context.register(context.obj(type3));
+}
+
+/** In thousandths of the font's size. */
+function firstWidth(font: PDFDict): number {
+  const letters = font.lookup(name('DescendantFonts'));
+  const descendant = letters instanceof PDFArray ? letters.lookup(0) : undefined;
+  if (!(descendant instanceof PDFDict)) return UNIT;
+  const widths = descendant.lookup(name('W'));
+  const isListed = widths instanceof PDFArray && numberOf(widths.lookup(0)) === 0;
+  // The list goes on with the widths of the next letters, or with the last one that is as wide.
+  const next = isListed ? widths.lookup(1) : undefined;
+  const width = next instanceof PDFArray ? next.lookup(0) : isListed ? widths.lookup(2) : undefined;
+  return numberOf(width) ?? numberOf(descendant.lookup(name('DW'))) ?? UNIT;
+}
+
+const numberOf = (value: PDFObject | undefined): number | undefined =>
+  value instanceof PDFNumber ? value.asNumber() : undefined;
+
+/** What the first letter of each font looks like, by the fonts' names. */
+function firstLetters(bytes: Buffer): Map<string, Outline> {
+  const document = PdfDocument.open(bytes);
+  const outlines = new Map<string, Outline>();
+  try {
+    for (let index = 0; index < document.pageCount; index += 1) {
+      document.page(index, (page) => {
+        for (const { type, handle } of objectsOf(page)) {
+          if (type !== OBJECT.text) continue;
+          const font = lib.FPDFTextObj_GetFont(handle);
+          const baseFont = scratch(
+            256,
+            (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256), lib.pdfium.UTF8ToString(p)),
+          );
+          if (!outlines.has(baseFont)) outlines.set(baseFont, outlineOf(lib.FPDFFont_GetGlyphPath(font, 0, UNIT)));
+        }
+      });
+    }
+    return outlines;
+  } finally {
+    document.close();
+  }
+}
+
+function outlineOf(path: number): Outline {
+  if (path === 0) return '';
+  let [outline, curve] = ['', 0];
+  for (let index = 0; index < lib.FPDFGlyphPath_CountGlyphSegments(path); index += 1) {
+    const part = lib.FPDFGlyphPath_GetGlyphPathSegment(path, index);
+    const kind = PARTS[lib.FPDFPathSegment_GetType(part)] ?? '';
+    const point = scratch(8, (p) => (lib.FPDFPathSegment_GetPoint(part, p, p + 4), readFloats(p, 2)));
+    curve = kind === 'c' ? (curve + 1) % 3 : 0;
+    // A curve comes in three parts, one for each of its points.
+    outline += `${point.map((side) => Math.round(side * UNIT)).join(' ')} ${curve === 0 ? kind : ''} `;
+  }
+  return outline;
+}
