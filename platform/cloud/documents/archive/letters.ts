@@ -1,4 +1,4 @@
-import { PDFDict, PDFName, PDFRawStream, PDFRef, PDFStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef, PDFStream, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
@@ -9,6 +9,8 @@ import { placedLetters } from './placed-letters';
 
 interface Font {
   dict: PDFDict;
+  /** Says its name, which may be a part of it. */
+  named: PDFDict;
   baseFont: PDFName;
   /** How many bytes a letter's number has. */
   bytes: 1 | 2;
@@ -35,16 +37,16 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
   if (fonts.length === 0) return;
   // PDFium tells a letter's meaning and the name of its font, but not its number there: so each number gets a label as
   // its meaning, and each font a name of its own.
-  fonts.forEach(({ dict, bytes, codes }, index) => {
+  fonts.forEach(({ dict, named, bytes, codes }, index) => {
     const labels = codes.map((code, at) => [code, String.fromCharCode(FIRST_LABEL + at)] as const);
-    dict.set(BASE_FONT, name(`Letters${index}`));
+    named.set(BASE_FONT, name(`Letters${index}`));
     setMeanings(document, dict, new Map(labels), bytes);
   });
   const found = compare(await saveEdited(document), source);
-  fonts.forEach(({ dict, baseFont, bytes, meanings, codes }, index) => {
+  fonts.forEach(({ dict, named, baseFont, bytes, meanings, codes }, index) => {
     const votes = [...(found.get(`Letters${index}`) ?? [])];
     const right = votes.map(([label, texts]) => [codes[label] ?? 0, mostOf(texts)] as const);
-    dict.set(BASE_FONT, baseFont);
+    named.set(BASE_FONT, baseFont);
     setMeanings(document, dict, new Map([...meanings, ...right]), bytes);
   });
 }
@@ -52,9 +54,12 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
 function writtenFonts(document: PDFDocument): Font[] {
   return document.context.enumerateIndirectObjects().flatMap(([, dict]) => {
     if (!(dict instanceof PDFDict)) return [];
-    const [type, encoding, known, baseFont] = [name('Subtype'), name('Encoding'), MEANINGS, BASE_FONT].map((key) =>
-      dict.lookup(key),
+    const [type, encoding, known, parts] = ['Subtype', 'Encoding', 'ToUnicode', 'DescendantFonts'].map((key) =>
+      dict.lookup(name(key)),
     );
+    const part = parts instanceof PDFArray ? parts.lookup(0) : undefined;
+    const named = part instanceof PDFDict ? part : dict;
+    const baseFont = named.lookup(BASE_FONT);
     const isSimple = SIMPLE_FONTS.includes(type as PDFName) && dict.has(name('FirstChar'));
     if (!(baseFont instanceof PDFName) || (!isSimple && type !== name('Type0'))) return [];
     const hasOneByte =
@@ -68,7 +73,7 @@ function writtenFonts(document: PDFDocument): Font[] {
       known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
     const meanings = readMeanings(text);
     const codes = hasOneByte ? ONE_BYTE : [...meanings.keys()].slice(0, LAST_LABEL - FIRST_LABEL + 1);
-    return [{ dict, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes }];
+    return [{ dict, named, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes }];
   });
 }
 
