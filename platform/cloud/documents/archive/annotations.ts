@@ -1,9 +1,9 @@
-import { PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
+import { PDFDict, PDFName, PDFNumber, PDFString } from '@cantoo/pdf-lib';
 import { attachedFile, copyFile } from './attachments';
 import { names } from './copier';
 import type { Copier } from './copier';
 
-const CONTENT = PDFName.of('FS');
+const [CONTENT, WRITTEN, FREE_TEXT] = names('FS', 'DA', 'FreeText') as [PDFName, PDFName, PDFName];
 const [SUBTYPE, LINK, NOTE, BOX, FILE] = names('Subtype', 'Link', 'Text', 'Square', 'FileAttachment') as [
   ...[PDFName, PDFName, PDFName, PDFName, PDFName],
 ];
@@ -64,6 +64,8 @@ function kindOf({ source }: Copier, annotation: PDFDict, conformance: string): P
 function copyComment(copier: Copier, comment: PDFDict, kind: PDFName): PDFDict {
   const copy = copier.copyOf(comment, OF_COMMENTS);
   copy.set(SUBTYPE, kind);
+  // Every text on the page has to say how it is written.
+  if (kind === FREE_TEXT && !copy.has(WRITTEN)) copy.set(WRITTEN, PDFString.of('0 g'));
   for (const key of RELATIVES) {
     const relative = copier.places.get(comment.get(key) as never);
     if (relative) copy.set(key, relative);

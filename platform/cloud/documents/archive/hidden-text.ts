@@ -47,7 +47,8 @@ function wordsOf(page: PdfPage): Letter[][] {
   const words: Letter[][] = [];
   let last: Letter | undefined;
   for (const { text, box, angle } of page.characters()) {
-    const turn = QUARTERS[Math.round(angle / (Math.PI / 2)) & 3] ?? QUARTERS[0];
+    // The library measures clockwise.
+    const turn = QUARTERS[Math.round(-angle / (Math.PI / 2)) & 3] ?? QUARTERS[0];
     const letter = text.trim()
       ? { text, box: movedBox(box, [turn[0], -turn[1], turn[1], turn[0], 0, 0]), turn }
       : undefined;

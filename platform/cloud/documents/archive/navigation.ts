@@ -31,6 +31,7 @@ export function copyNavigation(copier: Copier): void {
   const seen = new Set<PDFDict>();
   const copyBookmarks = (parent: PDFDict, result: PDFDict, ref: PDFRef): void => {
     let last: { item: PDFDict; ref: PDFRef } | undefined;
+    let count = 0;
     for (let item = dictIn(parent, 'First'); item && !seen.has(item); item = dictIn(item, 'Next')) {
       seen.add(item);
       const next = { item: copier.withAction(item, BOOKMARK), ref: context.nextRef() };
@@ -42,7 +43,12 @@ export function copyNavigation(copier: Copier): void {
       } else result.set(name('First'), next.ref);
       result.set(name('Last'), next.ref);
       last = next;
+      count += 1;
       copyBookmarks(item, next.item, next.ref);
+    }
+    // Some programs leave it out; below a bookmark, a number less than 0 keeps the others folded.
+    if (count > 0 && !result.has(name('Count'))) {
+      result.set(name('Count'), context.obj(result.has(name('Title')) ? -count : count));
     }
   };
   const outlines = dictIn(source.catalog, 'Outlines');

@@ -63,7 +63,8 @@ function readProperties(document: PDFDocument): Properties {
 /** Some programs write none, or one that can't be read. */
 function creationDate(document: PDFDocument): Date | undefined {
   try {
-    return document.getCreationDate();
+    const date = document.getCreationDate();
+    return date && date.getUTCFullYear() > 0 ? date : undefined;
   } catch {
     return undefined;
   }

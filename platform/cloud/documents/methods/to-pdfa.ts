@@ -8,6 +8,7 @@ import { Copier } from '../archive/copier';
 import { toArchive } from '../archive/ghostscript';
 import { restoreText } from '../archive/hidden-text';
 import { restoreLetters } from '../archive/letters';
+import { checkMedia } from '../archive/media';
 import { drawLackingLetters } from '../archive/missing-fonts';
 import { copyNavigation, removeExtras } from '../archive/navigation';
 import { restoreFrames, withPlainPages } from '../archive/page-frames';
@@ -31,6 +32,7 @@ export const method = defineMethod({
     const { conformance, imageQuality, copyMetadata } = params;
     const bytes = await readFile(file.path);
     const original = await openForEditing(bytes);
+    checkMedia(original);
     await checkAttachments(original, conformance);
     progress(0.1);
 

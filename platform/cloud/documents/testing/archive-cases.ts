@@ -223,6 +223,18 @@ export const ARCHIVE_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a film is no part of an archive file, and doesn’t vanish without a word',
+    method: 'to-pdfa',
+    params: { conformance: '3b' },
+    document: async () => {
+      const document = await PDFDocument.create();
+      const film = { Type: 'Annot', Subtype: 'Screen', Rect: [0, 0, 9, 9], A: { S: 'Rendition', R: { S: 'MR' } } };
+      document.addPage().node.addAnnot(document.context.register(document.context.obj(film)));
+      return Buffer.from(await document.save());
+    },
+    refusal: /a film, .* Put “Flatten PDF” before this step/,
+  },
+  {
     name: 'an attached archive file may stay',
     method: 'to-pdfa',
     document: async () => {
