@@ -3,6 +3,7 @@ import { layBeneath } from '../layers';
 import { movedBox } from '../page-objects';
 import { PdfDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
+import { isLineEndHyphen } from '../reading/letter-boxes';
 import { writeMeanings } from './letter-meanings';
 
 interface Letter {
@@ -47,10 +48,16 @@ function wordsOf(page: PdfPage): Letter[][] {
   const words: Letter[][] = [];
   let last: Letter | undefined;
   for (const { text, box, angle } of page.characters()) {
+    // A rare sign comes in two halves.
+    if (last && /^[\uDC00-\uDFFF]$/.test(text)) {
+      last.text += text;
+      continue;
+    }
     // The library measures clockwise.
-    const turn = QUARTERS[Math.round(-angle / (Math.PI / 2)) & 3] ?? QUARTERS[0];
-    const letter = text.trim()
-      ? { text, box: movedBox(box, [turn[0], -turn[1], turn[1], turn[0], 0, 0]), turn }
+    const [cos, sin] = QUARTERS[Math.round(-angle / (Math.PI / 2)) & 3] ?? QUARTERS[0];
+    const shown = isLineEndHyphen(text) ? '-' : text.trim();
+    const letter = shown
+      ? { text: shown, box: movedBox(box, [cos, -sin, sin, cos, 0, 0]), turn: [cos, sin] as const }
       : undefined;
     if (letter && last && isNextTo(letter, last)) words.at(-1)?.push(letter);
     else if (letter) words.push([letter]);
@@ -62,7 +69,12 @@ function wordsOf(page: PdfPage): Letter[][] {
 function isNextTo({ turn, box: [left, bottom, right, top] }: Letter, { turn: known, box }: Letter): boolean {
   const height = top - bottom;
   const gap = Math.max(left - box[2], box[0] - right);
-  return turn === known && gap < MAX_GAP * height && Math.abs(bottom - box[1]) < MAX_SHIFT * height;
+  return (
+    turn[0] === known[0] &&
+    turn[1] === known[1] &&
+    gap < MAX_GAP * height &&
+    Math.abs(bottom - box[1]) < MAX_SHIFT * height
+  );
 }
 
 /** A form that shows nothing, but says these words where they stand. */
