@@ -2,43 +2,56 @@ import { plainWords } from './labels';
 
 /** How the months' names begin, in the languages of the labels. */
 const MONTHS = [
-  /^(?:jan|gen|ene|tammi)/,
-  /^(?:feb|fev|helmi)/,
-  /^(?:mar|maa|mrt|maerz|marz)/,
-  /^(?:apr|avr|abr|huhti)/,
+  /^(?:jan|gen|ene|tammi|stycz)/,
+  /^(?:feb|fev|fevr|helmi|lut)/,
+  /^(?:mar(?!ras)|maa|mrt|mrz)/,
+  /^(?:apr|avr|abr|huhti|kwie)/,
   /^(?:may|mai|mag|mei|maj|touko)/,
-  /^(?:jun|juin|giu|kesa)/,
-  /^(?:jul|juil|lug|heina)/,
-  /^(?:aug|aou|ago|elo)/,
-  /^(?:sep|set|syys)/,
-  /^(?:oct|okt|ott|out|loka)/,
-  /^(?:nov|marras)/,
-  /^(?:dec|dez|dic|des|joulu)/,
+  /^(?:jun|juin|giu|kesa|czer)/,
+  /^(?:jul|juil|lug|heina|lip)/,
+  /^(?:aug|aou|ago|elo|sier)/,
+  /^(?:sep|set|syys|wrze)/,
+  /^(?:oct|okt|ott|out|loka|pazd)/,
+  /^(?:nov|marras|list)/,
+  /^(?:dec|dez|dic|des|joulu|grud)/,
 ];
 
-const NUMERIC = /(?<!\d)(\d{1,2})[./-](\d{1,2})[./-](\d{4}|\d{2})(?!\d)/;
-const ISO = /(?<!\d)(\d{4})[./-](\d\d)[./-](\d\d)(?!\d)/;
-const DAY_FIRST = /(?<!\d)(\d{1,2})(?:st|nd|rd|th|er)?\.? (?:de |d')?(\p{L}{3,10})\.?,? (?:de )?(\d{4})(?!\d)/u;
-const MONTH_FIRST = /(?<!\p{L})(\p{L}{3,10})\.? (\d{1,2})(?:st|nd|rd|th)?,? (\d{4})(?!\d)/u;
+const FORMS = [
+  /(?<![\d.,])(?<year>\d{4})[./-](?<month>\d\d?)[./-](?<day>\d\d?)(?![\d])/,
+  /(?<year>\d{4})年 ?(?<month>\d\d?)月 ?(?<day>\d\d?)日/,
+  /(?<![\d.,/-])(?<first>\d{1,2})(?<sign>[./-]) ?(?<second>\d{1,2})\k<sign> ?(?<year>\d{4}|\d{2})(?![\d%]|[.,]\d)/,
+  /(?<!\d)(?<day>\d{1,2})(?:st|nd|rd|th|er|º)?[.-]? ?(?:de |d'|of )?(?<name>\p{L}{3,11})[.,-]* ?(?:de |del )?(?<year>\d{4})(?!\d)/u,
+  /(?<!\p{L})(?<name>\p{L}{3,10})\.? (?<day>\d{1,2})(?:st|nd|rd|th)? ?,? ?(?<year>\d{4})(?!\d)/u,
+].map((form) => new RegExp(form, `${form.flags}g`));
 
-/** The first date of the text as “2026-03-14”. `isMonthFirst` decides what “4/3/2026” means. */
-export function readDate(text: string, isMonthFirst: boolean): string | undefined {
-  const iso = ISO.exec(text);
-  if (iso) return dateOf(iso[1], iso[2], iso[3]);
-  const numeric = NUMERIC.exec(text);
-  if (numeric) {
-    const [, first, second, year] = numeric;
-    // A number above 12 can only be the day.
-    const isSwapped = Number(second) > 12 || (isMonthFirst && Number(first) <= 12);
-    return isSwapped ? dateOf(year, first, second) : dateOf(year, second, first);
-  }
-  const [, day, name, year] = DAY_FIRST.exec(text) ?? [];
-  if (name && monthOf(name)) return dateOf(year, monthOf(name), day);
-  const [, month, dayOfMonth, ofYear] = MONTH_FIRST.exec(text) ?? [];
-  return month && monthOf(month) ? dateOf(ofYear, monthOf(month), dayOfMonth) : undefined;
+interface FoundDate {
+  from: number;
+  to: number;
+  /** Like “2026-03-14”. Without knowing whether the month comes first, “4/3/2026” means nothing. */
+  read(isMonthFirst: boolean | undefined): string | undefined;
+  /** Whether the month comes first, where only that can be. */
+  isMonthFirst: boolean | undefined;
 }
 
-function monthOf(name: string): string | undefined {
+export function datesIn(text: string): FoundDate[] {
+  const found = FORMS.flatMap((form) =>
+    Array.from(text.matchAll(form)).flatMap(({ 0: match, index, groups = {} }) => {
+      const { year = '', month = monthOf(groups['name']), day, first, second } = groups;
+      const [a, b] = [Number(first), Number(second)];
+      const isMonthFirst = b > 12 ? true : a > 12 ? false : undefined;
+      const read = (order: boolean | undefined): string | undefined => {
+        if (day) return dateOf(year, month, day);
+        const isFirst = isMonthFirst ?? (a === b ? true : order);
+        return isFirst === undefined ? undefined : isFirst ? dateOf(year, first, second) : dateOf(year, second, first);
+      };
+      const isReal = (read(true) ?? read(false)) !== undefined;
+      return isReal ? [{ from: index, to: index + match.length, read, isMonthFirst }] : [];
+    }),
+  );
+  return found.sort((a, b) => a.from - b.from || b.to - a.to);
+}
+
+function monthOf(name = ''): string | undefined {
   const index = MONTHS.findIndex((form) => form.test(plainWords(name)));
   return index < 0 ? undefined : String(index + 1);
 }
@@ -47,11 +60,4 @@ function dateOf(year = '', month = '', day = ''): string | undefined {
   const date = new Date(Date.UTC(Number(year.length === 2 ? `20${year}` : year), Number(month) - 1, Number(day)));
   const isReal = date.getUTCMonth() + 1 === Number(month) && date.getUTCDate() === Number(day);
   return isReal ? date.toISOString().slice(0, 10) : undefined;
-}
-
-/** Whether the document writes its months first, by a date that can only be read so, or else by its country. */
-export function writesMonthFirst(text: string, isAmerican: boolean): boolean {
-  const dates = Array.from(text.matchAll(new RegExp(NUMERIC, 'g')));
-  if (dates.some(([, first]) => Number(first) > 12)) return false;
-  return dates.some(([, , second]) => Number(second) > 12) || isAmerican;
 }

@@ -1,70 +1,123 @@
-/** The words in front of a value, in the languages of the step's users; what says more stands first. */
-const number = '(?: ?(?:number|num|no|nr|n|nummer|numero|id|#))?[.:]?';
+/** The words beside a value, in the languages of the step's users; what says more stands first. */
+const labels = (...texts: string[]): RegExp[] => texts.map((text) => label(text));
 
-const labels = (...texts: string[]): RegExp[] =>
-  texts.map((text) => new RegExp(`(?<![\\p{L}\\d])(?:${text})(?!\\p{L})`, 'u'));
+const label = (text: string): RegExp => new RegExp(`(?<![\\p{L}\\d])(?:${text})(?![\\p{L}])`, 'u');
+
+/** “No.”, “Nr”, “number”, “#” … */
+const NUMBER = '(?:numbers?|num|nummer|numero|no|nr|n[°º.]|id|ref|#)[.:°º]*';
 
 /** Patterns for texts in the form that `plainWords` gives them. */
 export const CODES = {
   invoiceNumber: labels(
-    'invoice (?:number|num|no|nr|id|#|n)[.:]?|rechnungs(?:nummer|-?nr)[.:]?|rechnung nr[.:]?|facture (?:n°|no|numero)[.:]?|numero de (?:la )?facture',
-    'numero de factura|factura (?:n\\.?º|n°|no|num|numero)[.:]?|fattura (?:n|nr|numero|n°)[.:]?|numero fattura|fatura (?:n\\.?º|n°|no)[.:]?|numero da fatura',
-    'factuur(?:nummer|nr)[.:]?|faktura(?:nummer|nr|nr)[.:]?|laskun numero|bill (?:number|no|#)[.:]?',
-    'invoice|rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku',
+    `(?:invoice|inv|bill|receipt|credit note|facture|factura|fattura|fatura|faktura|lasku|avoir|recu|ricevuta|recibo|devis)(?:[ -]?|(?: de (?:la )?))?${NUMBER}(?: nr[.:]?)?`,
+    'rechnungs?-?(?:nummer|nr)[.:]?|rechnung nr[.:]?|beleg-?nr[.:]?|belegnummer|factuur-?(?:nummer|nr)[.:]?|faktura-?(?:nummer|nr)[.:]?|fakturanr[.:]?|laskun numero|bon ?nummer',
+    `${NUMBER} (?:de (?:la )?)?(?:facture|factura|fattura|fatura)|numero da fatura`,
+    'invoice|rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku|receipt|quittung',
   ),
   purchaseOrder: labels(
-    `p\\.? ?o\\.?${number}|purchase order${number}|your order${number}|customer order${number}`,
-    'bestell(?:ung|nummer|-?nr)[.:]?|ihre bestellung|auftragsnummer|(?:bon de )?commande (?:n°|no)?|pedido(?: n\\.?º| n°)?|orden de compra',
-    'ordine(?: n| nr)?[.:]?|encomenda(?: n\\.?º| n°)?|ordernummer|order(?:nr|number| no| #)[.:]?',
+    `p\\.? ?o\\.? ?${NUMBER}|purchase order(?: ?${NUMBER})?|(?:your|customer) order(?: ?${NUMBER})?`,
+    'bestell(?:ung|nummer|-?nr)[.:]?|ihre bestell(?:ung|nummer|-?nr)[.:]?|auftragsnummer|(?:bon de )?commande (?:n°|no)?|pedido(?: n\\.?º| n°)?|orden de compra',
+    `ordine(?: n| nr)?[.:]?|encomenda(?: n\\.?º| n°)?|ordernummer|ordernr[.:]?|order ${NUMBER}`,
   ),
+  /** The number of the paper itself, where nothing says what it numbers. */
+  ownNumber: [new RegExp(`^(?:ref(?:erence)? )?${NUMBER}(?!\\p{L})`, 'u')],
 };
 
 export const DATES = {
   invoiceDate: labels(
-    'invoice date|date of (?:invoice|issue)|issue date|issued|rechnungsdatum|date de (?:la )?facture|date de facturation|fecha de (?:la )?factura|fecha de emision',
-    'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date',
-    'date|datum|fecha|data|dato|paivays',
-    'created|dated|vom|du',
+    'invoice date|date of (?:invoice|issue)|issue date|issued(?: on)?|rechnungsdatum|ausgestellt am|date de (?:la )?facture|date de facturation|fecha de (?:la )?factura|fecha de emision',
+    'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date|data wystawienia|date paid',
+    '(?<!\\p{L}[ -]?)(?:date(?! due)|datum|fecha|data|dato|paivays)',
+    'created|dated|vom|du|del',
   ),
   dueDate: labels(
-    'due date|payment due|due on|due by|due|pay by|fallig(?:keit)?(?: am)?|zahlbar bis|zahlungsziel|zu zahlen bis',
-    "date d'echeance|echeance|date limite(?: de paiement)?|a payer avant le|vencimiento|fecha de vencimiento|scadenza|data di scadenza",
-    'data de vencimento|vencimento|vervaldatum|te betalen voor|forfallodatum|forfaldsdato|forfallsdato|erapaiva',
+    'due date|date due|payment due|due on|due by|due|deadline|pay by|payable by|fallig(?:keit)?(?: am)?|zahlbar bis|bezahlbar bis|zahlungsziel|zu zahlen bis',
+    "date d'echeance|echeance|date limite(?: de paiement)?|a payer avant(?: le)?|vencimiento|fecha de vencimiento|scadenza|data di scadenza",
+    'data de vencimento|vencimento|vervaldatum|te betalen voor|betalingsdato|forfall|forfallodatum|forfaldsdato|forfallsdato|erapaiva|termin platnosci',
   ),
 };
 
-export const AMOUNTS = {
-  subtotal: labels(
-    'sub-?total|total (?:excl(?:uding|\\.)?|before|net of) (?:vat|tax|gst)|net (?:total|amount)|zwischensumme|netto(?:betrag|summe)?|summe netto|total exkl\\.? mwst',
-    'total h\\.?t\\.?|montant ht|base imponible|imponibile|totale imponibile|base tributavel|totaal excl\\.? btw|subtotaal|delsumma|delsum|veroton summa',
-    'net|netto',
-  ),
-  tax: labels('sales tax|vat|gst|hst|tax|mwst|ust|umsatzsteuer|mehrwertsteuer|t\\.?v\\.?a|iva|btw|moms|mva|alv'),
-  total: labels(
-    'grand total|total (?:amount )?(?:due|payable|to pay)|amount (?:due|payable)|balance due|total incl(?:uding|\\.)? (?:vat|tax|gst)|invoice total|total amount',
-    'gesamt(?:betrag|summe)|rechnungsbetrag|endbetrag|zu zahlen(?:der betrag)?|zahlbetrag|total inkl\\.? mwst|brutto(?:betrag|summe)?|summe brutto',
-    'total t\\.?t\\.?c|net a payer|montant ttc|total a pagar|importe total|total factura|totale (?:fattura|da pagare|documento)|valor total',
-    'totaal (?:te betalen|incl\\.? btw)|te betalen|att betala|at betale|a betale|maksettava yhteensa|yhteensa',
-    'total|totale|totaal|gesamt|summe|summa|sum',
-  ),
-};
+const TAX =
+  'sales tax|vat|gst|hst|pst|qst|tax(?:es)?|mwst|ust|umsatzsteuer|mehrwertsteuer|steuern?|t\\.?v\\.?a|iva|imposta|btw|moms|mva|alv|icms|podatek|kwota vat|ptu';
+const WITHOUT =
+  'excl(?:uding|usief|usive)?|exkl(?:usive)?|ekskl|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
+const WITH = 'incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
+const SUBTOTAL = 'sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
+const SUM =
+  'totals?|totalt|totale|totaal|total ?sum(?:ma|me)?|total(?:betrag|belopp|belob|bedrag|summa)|totaalbedrag|gesamt(?:betrag|summe|preis)?|sum|summe|summa|razem|suma|ogolem|yhteensa|i ?alt|amount|betrag|montant|importe|importo|bedrag|belopp|belob|prix|valor|wartosc|kwota';
 
-export const CUSTOMER = labels(
-  'bill(?:ed)? to|invoice(?:d)? to|sold to|ship to|customer|client|rechnung an|rechnungsadresse|rechnungsempfanger|kunde|facture a|adresse de facturation',
-  'cliente|destinatario|factuur aan|klant|faktura till|faktureres til|asiakas',
+/** What an amount below the items may be. */
+export type SumKind = 'carried' | 'paid' | 'gross' | 'tax' | 'due' | 'net' | 'adjustment' | 'total';
+
+/** The words for it; the first that fit count. */
+export const SUMS: readonly (readonly [SumKind, RegExp])[] = [
+  [
+    'carried',
+    label('carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport'),
+  ],
+  [
+    'paid',
+    label(
+      '(?:pre)?paid|payments?|deposit|applied balance|credits? applied|bezahlt|gezahlt\\p{L}*|anzahlung|abschlage|acomptes?|deja (?:paye|regle)|pagado|anticipo|pagato|acconto|pago|betaald|aanbetaling|zaplacono|betalt|forskott|maksettu',
+    ),
+  ],
+  [
+    'gross',
+    label(
+      `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:betrag|summe)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma`,
+    ),
+  ],
+  ['tax', label(`(?:${SUM}|${SUBTOTAL}) (?:de |of )?(?:${TAX})`)],
+  [
+    'due',
+    label(
+      '(?:amount|balance|total) (?:due|payable|to pay|owing)|zu (?:be)?zahlen(?:der betrag)?|zahlbetrag|zahlungsbetrag|restbetrag|(?:net|solde|somme|montant|reste) (?:a (?:payer|regler)|du)|(?:total|importe|netto|totale) (?:a pagar|da pagare|a pagare)|pendente|(?:totaal )?te betalen|openstaand|do zaplaty|naleznosc(?: ogolem)?|att betala|(?:at|a) betale|maksettava(?: yhteensa)?',
+    ),
+  ],
+  [
+    'net',
+    label(
+      `${SUBTOTAL}|net(?:to)?(?:betrag|summe|bedrag|belopp)?|(?:${WITHOUT})\\.? ?(?:${TAX}|taxes|taxe|remise|discount|rabatt)|h\\.?t\\.?|htva|taxable(?: amount)?|tax base|base imponible|imponibile|base tributavel|veroton(?: summa)?`,
+    ),
+  ],
+  [
+    'adjustment',
+    label(
+      'discounts?|rabatt?|skonto|remises?|descuentos?|sconto|desconto|korting|alennus|shipping|delivery|freight|postage|handling|insurance|packing|fees?|surcharge|versand(?:kosten)?|porto|fracht|frais(?: de port)?|envio|spedizione|verzendkosten|frakt|fragt|dostawa|rounding|rundung|arrondi|afronding|\\p{L}*avrundning|afrunding|tips?|trinkgeld|service charge|imposta di bollo',
+    ),
+  ],
+  ['tax', label(TAX)],
+  ['total', label(SUM)],
+];
+
+export const SELLER = label(
+  'from|seller|vendor|supplier|bill(?:ed)? from|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|saljare|selger|saelger|myyja',
+);
+export const CUSTOMER = label(
+  'to|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|faktura till|faktureres til|faktur[ae]adress?e?|asiakas',
+);
+
+/** Names of the paper, not of who sends it. */
+export const TITLE = label(
+  'invoice|(?:cash )?receipt|credit note|rechnung|gutschrift|quittung|kassenbon|facture|avoir|devis|recu|ticket|note de frais|factura|recibo|fattura|ricevuta|documento commerciale|fatura|factuur|bon|faktura|kvitto|kvittering|lasku|kuitti|paragon',
 );
 
 /** Words in the heads of the columns. */
 export const COLUMNS = {
+  quantity:
+    /qty|quant|qt[te]e?|\bcant|menge|anzahl|\banz|aantal|antal|cantidad|hours|hrs|stunden|\bunits\b|maara|ilosc|q\.?ta|count/,
+  unitPrice: /unit|rate|price|preis|prijs|p\.?u\.?\b|prix|prezzo|precio|preco|pris\b|hinta|cena/,
+  amount:
+    /amount|total|betrag|montant|bedrag|importe|importo|valor|valeur|belopp|belob|gesamt|\bsum|yhteensa|wartosc|extended|\bprix ttc/,
   description:
-    /descri|item|article|artikel|artikkel|bezeichnung|beschreibung|leistung|position|designation|libelle|omschrijving|product|concept|beskrivning|beskrivelse|details|service|kuvaus/,
-  quantity: /qty|quant|menge|anzahl|aantal|antal|cantidad|qte|hours|hrs|stunden|units|maara/,
-  unitPrice: /unit|rate|price|preis|prijs|p\.?u\.?|prix|prezzo|precio|preco|pris|hinta/,
-  amount: /amount|total|betrag|montant|bedrag|importe|importo|valor|belopp|belob|belop|gesamt|summe|summa|yhteensa/,
+    /descri|item|article|artikel|artikkel|bezeichnung|beschreibung|leistung|position|designation|libelle|omschrijving|product|produit|concept|beskrivning|beskrivelse|benamning|details|service|kuvaus|nazwa|nature/,
 };
+
+const LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', ß: 's', æ: 'a', '’': "'" };
 
 /** In small letters without accents, one letter for each. */
 export const plainWords = (text: string): string =>
-  Array.from(text, (letter) => letter.normalize('NFD').charAt(0).toLowerCase())
-    .join('')
-    .replaceAll('’', "'");
+  Array.from(text, (letter) => {
+    const plain = letter.normalize('NFD').charAt(0).toLowerCase();
+    return letter.length > 1 ? letter : (LETTERS[plain] ?? plain);
+  }).join('');

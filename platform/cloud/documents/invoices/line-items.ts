@@ -1,8 +1,10 @@
-import { textOf } from '../reading/lines';
-import type { DecimalSign } from '../reading/numbers';
-import type { Table } from '../reading/tables';
-import { amountIn } from './amounts';
-import { AMOUNTS, COLUMNS, plainWords } from './labels';
+import { heightOf } from '../reading/area';
+import type { Area } from '../reading/area';
+import { joinWords } from '../reading/lines';
+import type { Word } from '../reading/lines';
+import { COLUMNS } from './labels';
+import type { Figure, Row, Text } from './rows';
+import { isSame, kindOf } from './sums';
 
 export interface LineItem {
   description: string;
@@ -13,59 +15,199 @@ export interface LineItem {
 
 type Column = keyof typeof COLUMNS;
 
-/** The rows between the head of the columns and the sums. */
-export function lineItemsOf({ rows }: Table, decimalSign: DecimalSign): LineItem[] {
-  const cells = rows.map((row) => row.map((cell) => textOf(cell).replaceAll('\n', ' ')));
-  const heads = cells.map(headOf);
-  const start = heads.findIndex((head) => head !== undefined);
-  const head = heads[start];
-  if (!head) return [];
-  const items: LineItem[] = [];
-  for (const row of cells.slice(start + 1)) {
-    const valueOf = (column: Column): number | undefined => {
-      const place = head.get(column);
-      return place === undefined ? undefined : amountIn(row[place] ?? '', decimalSign);
-    };
-    const description = row[head.get('description') ?? 0] ?? '';
-    const amount = valueOf('amount');
-    if (isSum(row)) break;
+/** What a column is about, and where its head stands. */
+interface Head extends Area {
+  column?: Column;
+}
+
+interface ItemRow {
+  row: Row;
+  heads: readonly Head[];
+  /** Lines of the description that stand below. */
+  more: readonly Row[];
+}
+
+/** “Item number” heads no descriptions. */
+const NUMBER = /num(?:mer|ber|ero)|\bn[or]\b|nr\.?$|#|\bcod[eo]?\b|sku/;
+const COLUMN_NAMES = Object.keys(COLUMNS) as Column[];
+/** In heights of a line. */
+const [TOLERANCE, MAX_LINE_GAP] = [0.6, 0.7];
+
+/** The rows above the sums: those that add up to them, or else those that stand below a head which says so. */
+export function lineItems(rows: readonly Row[]): LineItem[] {
+  const found = itemRows(rows);
+  const sums = rows.filter(isSum).flatMap(({ figures }) => figures.map(({ value }) => value));
+  return (
+    // Shipping and discounts may belong to the items, or come after their sum.
+    addedUp(found, sums) ??
+    addedUp(
+      found.filter(({ row }) => !row.texts.some(({ plain }) => kindOf(plain) === 'adjustment')),
+      sums,
+    ) ??
+    found.flatMap((item) => {
+      const amount = item.row.figures.findLast((figure) => headOf(figure, item) === 'amount');
+      return amount ? [read(item, amount)] : [];
+    })
+  );
+}
+
+/** The items with the amounts of a column that makes one of the sums, at best of one that prices what is counted. */
+function addedUp(items: readonly ItemRow[], sums: readonly number[]): LineItem[] | undefined {
+  const found = columnsOf(items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney)))
+    .filter((column) => {
+      const sum = [...column.values()].reduce((all, { value }) => all + value, 0);
+      return sum !== 0 && sums.some((value) => isSame(value, sum));
+    })
+    .map((column) =>
+      items.flatMap((item, index) => {
+        const amount = column.get(index);
+        return amount ? [read(item, amount)] : [];
+      }),
+    );
+  const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
+  return found.reduce<LineItem[] | undefined>(
+    (best, list) => (best && priced(best) > priced(list) ? best : list),
+    undefined,
+  );
+}
+
+const isPriced = ({ quantity, unitPrice, amount }: LineItem): boolean =>
+  quantity !== undefined && unitPrice !== undefined && isSame(quantity * unitPrice, amount ?? 0);
+
+/** A row with at least two of the words that head the columns of items. */
+export function headsOf({ texts, figures }: Row): Head[] | undefined {
+  if (figures.some(({ isMoney }) => isMoney)) return undefined;
+  const heads = texts.map((text): Head => {
+    const column = NUMBER.test(text.plain) ? undefined : COLUMN_NAMES.find((name) => COLUMNS[name].test(text.plain));
+    return { x0: text.x0, x1: text.x1, y0: text.y0, y1: text.y1, ...(column && { column }) };
+  });
+  const columns = new Set(heads.map(({ column }) => column));
+  return (columns.has('amount') || columns.has('unitPrice')) && columns.size > (columns.has(undefined) ? 2 : 1)
+    ? heads
+    : undefined;
+}
+
+const says = ({ plain }: Text): boolean => /\p{L}{2}/u.test(plain);
+
+/** Rows with the words of a sum in front, unless they count and price something. */
+function isSum({ texts, figures }: Row): boolean {
+  const kinds = texts.filter(says).map(({ plain }) => kindOf(plain));
+  const [amount, price, quantity] = figures.toReversed();
+  const isItem = amount && price && quantity && isSame(price.value * quantity.value, amount.value);
+  return figures.some(({ isMoney }) => isMoney) && !isItem && kinds.some((kind) => kind && kind !== 'adjustment');
+}
+
+function itemRows(rows: readonly Row[]): ItemRow[] {
+  const allHeads = rows.map(headsOf);
+  const hasHeads = allHeads.some(Boolean);
+  let heads: readonly Head[] = [];
+  let isOpen = !hasHeads;
+  const items: (ItemRow & { more: Row[] })[] = [];
+  for (const [index, row] of rows.entries()) {
+    const own = allHeads[index];
     const last = items.at(-1);
-    // The rest of a longer description stands alone on its line.
-    if (amount === undefined) {
-      if (last && description && row.filter(Boolean).length === 1) last.description += ` ${description}`;
-      continue;
-    }
-    if (!description) continue;
-    const [quantity, unitPrice] = [valueOf('quantity'), valueOf('unitPrice')];
-    items.push({
-      description,
-      ...(quantity !== undefined && { quantity }),
-      ...(unitPrice !== undefined && { unitPrice }),
-      amount,
-    });
+    if (own) [heads, isOpen] = [own, true];
+    else if (isSum(row)) {
+      if (!hasHeads && items.length > 0) break;
+      isOpen = false;
+    } else if (!isOpen) continue;
+    else if (row.figures.some(({ isMoney }) => isMoney)) {
+      if (row.texts.some(says)) items.push({ row, heads, more: [] });
+    } else if (last && goesOn(last.more.at(-1) ?? last.row, row)) last.more.push(row);
   }
   return items;
 }
 
-/** Where the columns stand, if this row names at least three of them, or both of two. */
-function headOf(row: readonly string[]): Map<Column, number> | undefined {
-  const head = new Map<Column, number>();
-  row.forEach((cell, place) => {
-    const text = plainWords(cell);
-    // “Unit price” is no amount, and the last “total” is the one of the row.
-    const column = (['quantity', 'unitPrice', 'amount', 'description'] as const).find(
-      (name) => COLUMNS[name].test(text) && (name === 'amount' || !head.has(name)),
-    );
-    if (column) head.set(column, place);
+/** Whether a line holds the rest of the description above it. */
+const goesOn = (above: Row, row: Row): boolean =>
+  row.page === above.page &&
+  row.parts.length === 1 &&
+  row.texts.some(says) &&
+  row.y0 - above.y1 < MAX_LINE_GAP * heightOf(row) &&
+  above.texts.some((text) => says(text) && Math.abs(text.x0 - row.x0) < TOLERANCE * heightOf(row));
+
+/** How far two things are from standing in one column, whichever side it is aligned to. */
+const distance = (a: Area, b: Area): number =>
+  Math.min(Math.abs(a.x0 - b.x0), Math.abs(a.x1 - b.x1), Math.abs(a.x0 + a.x1 - b.x0 - b.x1) / 2);
+
+/** The amounts below each other, by the places of their rows. */
+function columnsOf(rows: readonly (readonly Figure[])[]): Map<number, Figure>[] {
+  const columns: Map<number, Figure>[] = [];
+  rows.forEach((figures, index) => {
+    for (const figure of figures) {
+      const column = columns.find((other) => {
+        const last = [...other.values()].at(-1);
+        return !other.has(index) && last && distance(last, figure) < TOLERANCE * heightOf(figure);
+      });
+      if (column) column.set(index, figure);
+      else columns.push(new Map([[index, figure]]));
+    }
   });
-  const price = head.get('unitPrice');
-  if (row.filter(Boolean).length === 2 && head.size === 2 && price !== undefined)
-    head.set('amount', price).delete('unitPrice');
-  return head.has('amount') && head.size >= Math.min(3, row.filter(Boolean).length) ? head : undefined;
+  return columns.sort((a, b) => rightOf(a) - rightOf(b));
 }
 
-const isSum = (row: readonly string[]): boolean => {
-  const texts = row.filter(Boolean);
-  const first = plainWords(texts[0] ?? '');
-  return texts.length <= 2 && [...AMOUNTS.subtotal, ...AMOUNTS.total].some((label) => label.exec(first)?.index === 0);
-};
+const rightOf = (column: ReadonlyMap<number, Figure>): number =>
+  Math.max(...[...column.values()].map((figure) => figure.x1));
+
+const headOf = (area: Area, { heads }: ItemRow): Column | undefined =>
+  heads.toSorted((a, b) => distance(a, area) - distance(b, area))[0]?.column;
+
+/** “6”, also in “6 pcs”, “x6” and “6x”. */
+const COUNT = /^[x×]?(\d{1,6}(?:[.,]\d{1,3})?)[x×]?$/;
+
+interface Factor extends Area {
+  value: number;
+  words: readonly Word[];
+}
+
+function read(item: ItemRow, amount: Figure): LineItem {
+  const { row, more } = item;
+  const figures = row.figures.filter((figure) => figure !== amount);
+  const known = new Set(row.figures.flatMap(({ words }) => words));
+  const counts = row.words.flatMap((word): Factor[] => {
+    const number = known.has(word) ? undefined : COUNT.exec(word.text)?.[1];
+    // “2.000” are two or two thousand: the amount tells.
+    const readings = new Set([number?.replace(',', '.'), number?.replace(/[.,](?=\d{3}$)/, '').replace(',', '.')]);
+    return number ? Array.from(readings, (reading) => ({ ...word, value: Number(reading), words: [word] })) : [];
+  });
+  const below = (column: Column, factors: readonly Factor[]): Factor | undefined =>
+    factors.find((factor) => factor.x1 < amount.x0 && headOf(factor, item) === column);
+  const [quantity, unitPrice] = factorsOf(amount, figures, counts, item) ?? [
+    below('quantity', [...figures, ...counts]),
+    below('unitPrice', figures),
+  ];
+  const used = new Set([quantity, unitPrice, amount].flatMap((factor) => factor?.words ?? []));
+  return {
+    description: [describe(item, used), ...more.map(({ words }) => joinWords(words))].join(' '),
+    ...(quantity && { quantity: quantity.value }),
+    ...(unitPrice && { unitPrice: unitPrice.value }),
+    amount: amount.value,
+  };
+}
+
+/** A count and a price that make the amount; the price stands behind, or has a currency. */
+function factorsOf(
+  amount: Figure,
+  figures: readonly Figure[],
+  counts: readonly Factor[],
+  item: ItemRow,
+): [Factor, Factor] | undefined {
+  if (amount.value === 0) return undefined;
+  const prices = [...figures.filter(({ isMoney }) => !isMoney), ...figures.filter(({ isMoney }) => isMoney)].reverse();
+  const quantities = [...counts, ...figures].reverse();
+  for (const price of prices) {
+    const fitting = quantities.filter((count) => count !== price && isSame(count.value * price.value, amount.value));
+    const quantity = fitting.find((count) => headOf(count, item) === 'quantity') ?? fitting[0];
+    if (quantity) return [quantity, price];
+  }
+  return undefined;
+}
+
+function describe(item: ItemRow, used: ReadonlySet<Word>): string {
+  const texts = item.row.parts.filter(says);
+  const named = texts.filter((text) => headOf(text, item) === 'description');
+  const words = (named.length > 0 ? named : texts).flatMap((text) => text.words);
+  // Within a sentence they belong to it.
+  const isOwn = (word: Word): boolean => !used.has(word) && !/^[x×]$/.test(word.text);
+  return joinWords(words.slice(words.findIndex(isOwn), words.findLastIndex(isOwn) + 1));
+}

@@ -1,60 +1,62 @@
-import { overlapAcross } from '../reading/area';
-import type { Area } from '../reading/area';
-import { joinWords } from '../reading/lines';
-import type { Line } from '../reading/lines';
-import { plainWords } from './labels';
+import { heightOf, overlapAcross } from '../reading/area';
+import { CODES, DATES } from './labels';
+import type { Row, Text } from './rows';
 
 /** A piece of a line, with what stands around it. */
-export interface Place extends Area {
-  text: string;
-  /** The text as `plainWords` gives it, in which labels are searched. */
-  plain: string;
-  line: Line;
-  page: number;
+export interface Place extends Text {
+  row: Row;
 }
 
 interface LabelledText {
-  /** From the label on, or from beside or below it. */
   text: string;
-  /** How telling the label is; 0 is best. */
-  rank: number;
-  distance: number;
-}
-
-export function placesOf(pages: readonly (readonly Line[])[]): Place[] {
-  return pages.flatMap((lines, page) =>
-    lines.flatMap((line) =>
-      line.parts.map((part) => {
-        const text = joinWords(part.words);
-        return { x0: part.x0, x1: part.x1, y0: part.y0, y1: part.y1, text, plain: plainWords(text), line, page };
-      }),
-    ),
-  );
+  /** It stands below its label, and not behind it or to its right. */
+  isBelow: boolean;
 }
 
 const MAX_GAP = 2.5;
+const NAMES = [...Object.values(CODES), ...Object.values(DATES)].flat();
 
-/** The texts that these labels belong to: behind them, to their right or right below, the most telling first. */
+export const placesOf = (rows: readonly Row[]): Place[] =>
+  rows.flatMap((row) => row.parts.map((part) => ({ ...part, row })));
+
+/** The texts that these labels belong to, the most telling first. */
 export function labelled(places: readonly Place[], labels: readonly RegExp[]): LabelledText[] {
-  return labels
-    .flatMap((label, rank) =>
-      places.flatMap((place) => {
-        const match = label.exec(place.plain);
-        if (!match) return [];
-        const behind = place.text.slice(match.index + match[0].length);
-        const beside = places.filter((other) => other.line === place.line && other.x0 >= place.x1);
-        const height = place.y1 - place.y0;
-        const below = places.filter(
-          (other) =>
-            other.page === place.page &&
-            other.y0 > place.y0 + height / 2 &&
-            other.y0 - place.y1 < MAX_GAP * height &&
-            overlapAcross(other, place) > 0,
-        );
-        return [behind, ...beside.map(({ text }) => text), ...below.slice(0, 1).map(({ text }) => text)]
-          .map((text, distance) => ({ text, rank, distance }))
-          .filter(({ text }) => text.trim() !== '');
-      }),
-    )
-    .sort((a, b) => a.rank - b.rank);
+  return labels.flatMap((label) =>
+    places.flatMap((place) => {
+      const match = label.exec(place.plain);
+      if (!match) return [];
+      const behind = place.text.slice(match.index + match[0].length);
+      const under = below(place, places);
+      return [
+        ...[behind, ...besides(place, places, behind)].map((text) => ({ text, isBelow: false })),
+        ...(under ? [{ text: under.text, isBelow: true }] : []),
+      ];
+    }),
+  );
+}
+
+/** What stands to the right, as far as nothing else is named there. */
+function besides(place: Place, places: readonly Place[], behind: string): string[] {
+  const others = places.filter((other) => other.row === place.row && other.x0 >= place.x1);
+  const end = others.findIndex(({ plain }) => NAMES.some((label) => label.exec(plain)?.index === 0));
+  const texts = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
+  return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join(' '));
+}
+
+const below = (place: Place, places: readonly Place[]): Place | undefined =>
+  places.find(
+    (other) =>
+      other.row.page === place.row.page &&
+      other.y0 > place.y0 + heightOf(place) / 2 &&
+      other.y0 - place.y1 < MAX_GAP * heightOf(place) &&
+      overlapAcross(other, place) > 0,
+  );
+
+/** What can first be read of them. */
+export function firstOf<T, R>(items: readonly T[], read: (item: T) => R | undefined): R | undefined {
+  for (const item of items) {
+    const result = read(item);
+    if (result !== undefined) return result;
+  }
+  return undefined;
 }

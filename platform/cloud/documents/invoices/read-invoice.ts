@@ -1,18 +1,18 @@
 import { ibanIn, IBAN_FORM } from '../personal-data/iban';
-import { documentBody } from '../reading/document-body';
-import { linesOf } from '../reading/lines';
-import { decimalSignOf } from '../reading/numbers';
 import type { PageContent } from '../reading/page-content';
-import { readAmounts } from './amounts';
-import type { Amounts } from './amounts';
-import { readDate, writesMonthFirst } from './dates';
-import { CODES, DATES } from './labels';
-import { lineItemsOf } from './line-items';
+import { currencyOf } from './currency';
+import { datesIn } from './dates';
+import { readDates } from './invoice-dates';
+import { CODES, TITLE, plainWords } from './labels';
+import { headsOf, lineItems } from './line-items';
 import type { LineItem } from './line-items';
-import { labelled, placesOf } from './places';
+import { firstOf, labelled, placesOf } from './places';
+import { rowsOf } from './rows';
+import { readSums } from './sums';
+import type { Sums } from './sums';
 import { vendorOf } from './vendor';
 
-export interface Invoice extends Amounts {
+export interface Invoice extends Sums {
   vendor?: string;
   invoiceNumber?: string;
   /** Like “2026-03-14”, as the due date. */
@@ -25,61 +25,56 @@ export interface Invoice extends Amounts {
   lineItems: LineItem[];
 }
 
-const CODE = /^[\s:#]*((?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
-const CURRENCY = /[€$£¥₹]|(?<!\p{L})(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD|Rs)(?!\p{L})/gu;
-const SIGNS: Readonly<Record<string, string>> = { '€': 'EUR', $: 'USD', '£': 'GBP', '¥': 'JPY', '₹': 'INR', Rs: 'INR' };
+/** What a label may share with the date: “No./Date: 4711 / 14.03.2026”. */
+const ALSO = /^[\s/]*(?:date|datum|data|fecha)\b/i;
+const CODE = /^[\s:#.°º-]*((?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
+/** In words: the name of the paper may stand with its number and date. */
+const MAX_TITLE = 8;
+const AMOUNT = /^[\d.,]*[.,]\d\d$/;
 
-/** Reads an invoice by its labels; what it doesn't say, or not in a known way, is left out. */
-export function readInvoice(pages: readonly PageContent[]): Invoice {
-  const places = placesOf(pages.map((page) => linesOf(page.words)));
+type Page = Pick<PageContent, 'words'> & { upright: Pick<PageContent['upright'], 'height'> };
+
+/**
+ * Reads an invoice or a receipt by its labels and sums; what it doesn't say, or not in a known way, is left out.
+ * Undefined for any other document: sums and numbers stand in many of them.
+ */
+export function readInvoice(pages: readonly Page[]): Invoice | undefined {
+  const rows = rowsOf(pages.map((page) => page.words));
+  const places = placesOf(rows);
+  // The heads of the items name what stands in their columns, not on the whole paper.
+  const named = placesOf(rows.filter((row) => !headsOf(row)));
   const text = places.map((place) => place.text).join('\n');
-  const decimalSign = decimalSignOf([text]);
-  const currency = currencyOf(text);
-  const isMonthFirst = writesMonthFirst(text, currency === 'USD');
-  const dateOf = (labels: readonly RegExp[]): string | undefined =>
-    firstOf(labelled(places, labels), (found) => readDate(found.text, isMonthFirst));
+  const signs = rows.flatMap(({ figures }) => figures.flatMap(({ currency }) => currency ?? []));
+  const plain = plainWords(text);
+  const currency = currencyOf(signs, text, plain);
+  const dates = readDates(named, plain, currency);
   const codeOf = (labels: readonly RegExp[]): string | undefined =>
-    firstOf(labelled(places, labels), ({ text: found }) => {
-      const code = CODE.exec(found)?.[1];
-      // A number that belongs to a date is no code.
-      const isDate =
-        readDate(found, isMonthFirst) !== undefined && !readDate(found.replace(code ?? '', ''), isMonthFirst);
-      return isDate ? undefined : code;
+    firstOf(labelled(named, labels), ({ text: found, isBelow }) => {
+      const rest = found.replace(ALSO, '');
+      const [all = '', code = ''] = CODE.exec(rest) ?? [];
+      // A number that belongs to a date or to an address is no code.
+      const isOther = datesIn(rest).some(({ from }) => from < all.length) || (isBelow && all !== rest);
+      return code && !isOther && !AMOUNT.test(code) ? code : undefined;
     });
-  const dueDate = dateOf(DATES.dueDate);
+  const invoiceNumber = codeOf(CODES.invoiceNumber);
+  const sums = readSums(rows);
+  const items = lineItems(rows);
+  const isNamed = places.some((place) => place.text.split(' ').length <= MAX_TITLE && TITLE.test(place.plain));
+  const isReceipt = pages.length === 1 && sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
+  const saysAny = invoiceNumber !== undefined || sums.total !== undefined || items.length > 0;
+  if (!isReceipt && !(isNamed && saysAny)) return undefined;
   return {
     ...filled({
       vendor: vendorOf(places, pages[0]?.upright.height ?? 0),
-      invoiceNumber: codeOf(CODES.invoiceNumber),
-      invoiceDate: dateOf(DATES.invoiceDate),
-      dueDate,
+      invoiceNumber: invoiceNumber ?? codeOf(CODES.ownNumber),
+      ...dates,
       purchaseOrder: codeOf(CODES.purchaseOrder),
       currency,
       iban: Array.from(text.matchAll(IBAN_FORM)).flatMap(([form]) => ibanIn(form.replace(/\s+/g, ' ')) || [])[0],
     }),
-    ...readAmounts(places, decimalSign),
-    lineItems: documentBody(pages).body.flatMap(({ tables }) =>
-      tables.flatMap((table) => lineItemsOf(table, decimalSign)),
-    ),
+    ...sums,
+    lineItems: items,
   };
-}
-
-function firstOf<T, R>(items: readonly T[], read: (item: T) => R | undefined): R | undefined {
-  for (const item of items) {
-    const result = read(item);
-    if (result !== undefined) return result;
-  }
-  return undefined;
-}
-
-/** The currency that is named most often. */
-function currencyOf(text: string): string | undefined {
-  const counts = new Map<string, number>();
-  for (const [sign] of text.matchAll(CURRENCY)) {
-    const code = SIGNS[sign] ?? sign;
-    counts.set(code, (counts.get(code) ?? 0) + 1);
-  }
-  return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0];
 }
 
 type Filled<T> = { [K in keyof T]?: Exclude<T[K], undefined> };

@@ -1,26 +1,62 @@
-import { CUSTOMER } from './labels';
+import { heightOf } from '../reading/area';
+import { CUSTOMER, SELLER, TITLE } from './labels';
 import type { Place } from './places';
 
 const COMPANY =
-  /(?:^|[·|,;]\s*)([\p{Lu}\d][\p{L}\d&.,'’+ -]{0,60}? (?:GmbH(?: & Co\. KG)?|AG|KG|OHG|e\.K\.|B\.?V\.?|N\.?V\.?|Ltd\.?|Limited|PLC|LLP|Inc\.?|LLC|Corp\.?|S\.?A\.?R\.?L\.?|S\.?A\.?S\.?|S\.?A\.?|S\.?L\.?|S\.?r\.?l\.?|S\.?p\.?A\.?|Lda\.?|AB|A\/S|ApS|AS|Oy))(?![\p{L}\d])/u;
-const TOP = 0.3;
+  /(?:^|[·|,;]\s*)([\p{Lu}\d][\p{L}\d&.,'’+ -]{0,60}?,? (?:GmbH(?: & Co\. KG)?|AG|KG|OHG|e\.K\.|B\.?V\.?|N\.?V\.?|Ltd\.?|Limited|PLC|LLP|Inc\.?|LLC|Corp\.?|PBC|S\.? ?à ?r\.?l\.?|S\.?A\.?R\.?L\.?|S\.?A\.?S\.?|S\.?A\.?|S\.?L\.?|S\.?r\.?l\.?|S\.?R\.?L\.?|S\.?p\.?A\.?|S\.?N\.?C\.?|Sp\. z o\.o\.|Lda\.?|AB|A\/S|ApS|AS|Oy))(?![\p{L}\d])/u;
+/** Where a letter head ends, as a share of the page. */
+const TOP = 0.35;
+/** How far the lines of an address reach below what heads them, in heights of a line, and how far to its side. */
+const [ADDRESS, INDENT] = [7, 3];
+/** By how much a name is larger than the rest. */
+const LARGER = 1.2;
+const MAX_WORDS = 6;
 
-/** Who sends it: the first company that is not the one that gets it, else what stands largest at the top. */
+/** Who sends it: who is called so, else the first company that doesn't get it, else the name that stands at the top. */
 export function vendorOf(places: readonly Place[], height: number): string | undefined {
-  const heads = places.filter(({ plain }) => CUSTOMER.some((label) => label.exec(plain)?.index === 0));
-  const isCustomer = (place: Place): boolean =>
-    heads.some(
-      (head) =>
-        head.page === place.page && place.y0 >= head.y0 && place.y0 - head.y0 < 90 && Math.abs(place.x0 - head.x0) < 40,
-    );
-  const others = places.filter((place) => place.page === 0 && !isCustomer(place));
-  const company = others.flatMap(({ text }) => COMPANY.exec(text)?.[1] ?? [])[0];
-  if (company) return company.trim();
-  const sizeOf = ({ line }: Place): number => line.words[0]?.size ?? 0;
-  return others
-    .filter(({ y1, plain }) => y1 < height * TOP && /\p{L}{3}/u.test(plain) && !TITLE.test(plain))
-    .sort((a, b) => sizeOf(b) - sizeOf(a))[0]?.text;
+  const others = places.filter((place) => !isHeadedBy(CUSTOMER, place, places));
+  return (
+    places.flatMap((place) => sellerAt(place, places))[0] ??
+    others.flatMap(({ text }) => COMPANY.exec(text)?.[1]?.trim() ?? [])[0] ??
+    letterHead(
+      places,
+      others.filter(({ row, y1 }) => row.page === 0 && y1 < TOP * height),
+    )
+  );
 }
 
-const TITLE =
-  /^(?:tax |pro ?forma )?(?:invoice|rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku|receipt|quittung|bill)/;
+/** Whether a place belongs to the block of lines that begins with such a label. */
+const isHeadedBy = (label: RegExp, place: Place, places: readonly Place[]): boolean =>
+  places.some(
+    (head) =>
+      head.row.page === place.row.page &&
+      place.y0 >= head.y0 &&
+      place.y0 - head.y0 < ADDRESS * heightOf(head) &&
+      Math.abs(place.x0 - head.x0) < INDENT * heightOf(head) &&
+      label.exec(head.plain)?.index === 0,
+  );
+
+function sellerAt(place: Place, places: readonly Place[]): string[] {
+  const match = SELLER.exec(place.plain);
+  if (match?.index !== 0) return [];
+  const behind = place.text.slice(match[0].length).replace(/^[\s:]+/, '');
+  const below = places.find((other) => other.y0 > place.y0 + heightOf(place) / 2 && isHeadedBy(SELLER, other, [place]));
+  return [behind, below?.text ?? ''].filter(isName).slice(0, 1);
+}
+
+/** Below the title stands who gets it, if nothing else is said there; and amounts end every letter head. */
+function letterHead(places: readonly Place[], senders: readonly Place[]): string | undefined {
+  const end = places.find(({ plain, row }) => TITLE.test(plain) || row.figures.some(({ isMoney }) => isMoney))?.row;
+  const names = senders.filter(
+    ({ text, row, plain }) => (!end || row.y0 <= end.y0) && isName(text) && !TITLE.test(plain),
+  );
+  const sizeOf = ({ row }: Place): number => row.words[0]?.size ?? 0;
+  const [first] = names;
+  const largest = names.toSorted((a, b) => sizeOf(b) - sizeOf(a))[0];
+  const name = first && largest && sizeOf(largest) > LARGER * sizeOf(first) ? largest : first;
+  return name?.text.replace(/^[*=\s]+|[*=\s]+$/g, '');
+}
+
+/** No address, no sentence and nothing with a label of its own. */
+const isName = (text: string): boolean =>
+  /\p{Script=Latin}{3}/u.test(text) && !/[:@]|\d{2}|(?: \S+){4}\.$/.test(text) && text.split(' ').length <= MAX_WORDS;

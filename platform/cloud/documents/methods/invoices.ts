@@ -11,6 +11,12 @@ export const method = defineMethod({
     if (pages.every((page) => page.words.length === 0)) {
       throw new DocumentError('NoText', 'The document holds no text that could be read.');
     }
-    return { data: { ...readInvoice(pages) } };
+    const invoice = readInvoice(pages);
+    if (!invoice) {
+      const detail =
+        'No invoice data was found. The document may be no invoice, or written in a language that this step doesn’t know.';
+      throw new DocumentError('NoInvoice', detail);
+    }
+    return { data: { ...invoice } };
   },
 });

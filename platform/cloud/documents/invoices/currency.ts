@@ -1,0 +1,60 @@
+const CODES = Intl.supportedValuesOf('currency');
+const SIGN = `(?:[A-Z]{1,2})?\\p{Sc}|${CODES.join('|')}|[Kk]r|zł|Kč|Ft|S?Fr|Rs|F?CFA|F`;
+const BESIDE = new RegExp(`(?<!\\p{L})(?:${SIGN})(?!\\p{L})\\.?`, 'u');
+
+/** The currencies that a sign stands for, by what only their countries' invoices say. */
+const MEANINGS: Readonly<Record<string, readonly (readonly [currency: string, country: RegExp])[]>> = {
+  $: [
+    ['USD', /\b(?:usa|u\.s\.a|united states|sales tax)\b/],
+    ['CAD', /\b(?:canada|hst|pst|qst)\b|\w\.ca\b/],
+    ['AUD', /\b(?:australia|abn)\b/],
+    ['NZD', /\bnew zealand\b/],
+    ['SGD', /\bsingapore\b/],
+    ['HKD', /\bhong kong\b/],
+    ['MXN', /\b(?:mexico|rfc)\b/],
+  ],
+  kr: [
+    ['SEK', /\b(?:sverige|sweden|att betala|bankgiro|orgnr|beskrivning|fakturadatum)\b/],
+    ['NOK', /\b(?:norge|norway|mva|a betale|antall)\b/],
+    ['DKK', /\b(?:danmark|denmark|cvr|at betale|belob)\b/],
+  ],
+};
+const USUAL: Readonly<Record<string, string>> = {
+  ...{ '€': 'EUR', '£': 'GBP', '¥': 'JPY', '₹': 'INR', Rs: 'INR', $: 'USD', zł: 'PLN', Kč: 'CZK', Ft: 'HUF' },
+  ...{
+    US$: 'USD',
+    CA$: 'CAD',
+    C$: 'CAD',
+    A$: 'AUD',
+    AU$: 'AUD',
+    NZ$: 'NZD',
+    R$: 'BRL',
+    HK$: 'HKD',
+    Fr: 'CHF',
+    SFr: 'CHF',
+  },
+};
+/** Codes that are words too count beside amounts only. */
+const WORDS = ['ALL', 'BAM', 'CUP', 'GEL', 'MAD', 'MOP', 'PEN', 'SOS', 'TOP', 'TRY'];
+const NAMED = new RegExp(`(?<!\\p{L})(?:${CODES.filter((code) => !WORDS.includes(code)).join('|')})(?!\\p{L})`, 'gu');
+
+/** Parts an amount from its currency. */
+export function withoutCurrency(text: string): { number: string; sign?: string } {
+  const sign = BESIDE.exec(text)?.[0];
+  return sign ? { number: text.replace(sign, ''), sign: sign.replace('.', '') } : { number: text };
+}
+
+/** The currency beside most amounts, or else the one that the text names; undefined if a sign may mean several. */
+export function currencyOf(signs: readonly string[], text: string, plain: string): string | undefined {
+  const sign = mostFrequent(signs.filter((found) => CODES.includes(found))) ?? mostFrequent(text.match(NAMED) ?? []);
+  if (sign) return sign;
+  const [usual = ''] = [mostFrequent(signs)?.replace('Kr', 'kr')];
+  const countries = MEANINGS[usual]?.filter(([, country]) => country.test(plain)) ?? [];
+  return countries.length === 0 ? USUAL[usual] : countries.length === 1 ? countries[0]?.[0] : undefined;
+}
+
+function mostFrequent(items: readonly string[]): string | undefined {
+  const counts = new Map<string, number>();
+  for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1);
+  return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0];
+}

@@ -1,0 +1,135 @@
+import { describe, expect, it } from 'vitest';
+import type { Word } from '../reading/lines';
+import { readInvoice } from './read-invoice';
+
+const [WIDTH, LINE] = [6, 14];
+const FONT = { bold: false, italic: false, family: 'Courier New' };
+
+/** The words of a typewritten page, where a person would read them. */
+const pageOf = (text: string): Parameters<typeof readInvoice>[0][number] => ({
+  upright: { height: 842 },
+  words: text.split('\n').flatMap((line, row) =>
+    Array.from(line.matchAll(/\S+/g), ({ 0: word, index }): Word => {
+      const [x0, y0] = [50 + index * WIDTH, 50 + row * LINE];
+      return { text: word, x0, x1: x0 + word.length * WIDTH, y0, y1: y0 + 12, size: 10, order: 0, font: FONT };
+    }),
+  ),
+});
+
+const read = (...pages: string[]): unknown => readInvoice(pages.map(pageOf));
+
+describe('sums of an invoice', () => {
+  it.each([
+    [
+      'a date in the label is no amount',
+      `Cloud Services, Inc.         Invoice
+TOTAL AMOUNT DUE ON June 3 , 2014       $4.11`,
+      { total: 4.11 },
+    ],
+    [
+      'several taxes are one, and a deposit belongs to the total',
+      `INVOICE 17
+Subtotal                 8,825.40
+GST on 8,825.40 @ 5 %      441.27
+PST on 8,825.40 @ 8 %      706.03
+Paid                   - 1,000.00
+Balance due              8,972.70`,
+      { subtotal: 8825.4, tax: 1147.3, total: 9972.7 },
+    ],
+    [
+      'discount and shipping stand between net and total',
+      `Rechnung 4711
+Zwischensumme            1'000.00
+Rabatt 10 %                100.00
+Versand                     12.50
+MwSt. 8.1 %                 73.91
+Gesamtbetrag               986.41`,
+      { subtotal: 1000, tax: 73.91, total: 986.41 },
+    ],
+    [
+      'heads of columns tell net, tax and total apart',
+      `Faktura nr: 12/2026
+                  Wartosc netto   Kwota VAT   Wartosc brutto
+Razem:                   257,59       59,24           316,83`,
+      { subtotal: 257.59, tax: 59.24, total: 316.83 },
+    ],
+    [
+      'cash and change are no totals, and the tax is within the prices',
+      `Zwischensumme     16.75
+Aktion            -0.50
+Total CHF         16.25
+Bar               20.00
+Rückgeld           3.75
+MWST 2.6%  Total 16.25  0.41`,
+      { subtotal: 16.75, tax: 0.41, total: 16.25 },
+    ],
+    [
+      'a credit note counts below zero',
+      `Credit note 12
+Net            -100.00
+VAT 20%         -20.00
+Total          -120.00`,
+      { subtotal: -100, tax: -20, total: -120 },
+    ],
+  ])('%s', (_, text, sums) => {
+    const { subtotal, tax, total } = readInvoice([pageOf(text)]) ?? {};
+    expect({ subtotal, tax, total }).toEqual({ subtotal: undefined, tax: undefined, ...sums });
+  });
+});
+
+describe('items of an invoice', () => {
+  it('go on over pages, past what was carried over', () => {
+    const invoice = readInvoice(
+      [
+        `Facture n° 7
+Désignation        Quantité    Prix unitaire    Montant
+Pain de campagne      140 pce           3,85     539,00
+A reporter                                       539,00`,
+        `Report                                           539,00
+Désignation        Quantité    Prix unitaire    Montant
+Croissant             600 pce           0,82     492,00
+  pur beurre
+Total HT                                       1 031,00`,
+      ].map(pageOf),
+    );
+    expect(invoice?.lineItems).toEqual([
+      { description: 'Pain de campagne', quantity: 140, unitPrice: 3.85, amount: 539 },
+      { description: 'Croissant', quantity: 600, unitPrice: 0.82, amount: 492 },
+    ]);
+  });
+
+  it('need no head where they add up', () => {
+    const invoice = readInvoice([
+      pageOf(`DAR JASMIN
+Tel 0123
+2 x bol       12.50     25.00
+3 x bougie    15.90     47.70
+TOTAL                   72.70`),
+    ]);
+    expect(invoice?.lineItems).toEqual([
+      { description: 'bol', quantity: 2, unitPrice: 12.5, amount: 25 },
+      { description: 'bougie', quantity: 3, unitPrice: 15.9, amount: 47.7 },
+    ]);
+  });
+});
+
+it('reads a date by what the other one allows', () => {
+  expect(
+    read(`INVOICE      12
+Invoice date    07-03-2024
+Due date        08-02-2024
+Total           $10.00 CAD`),
+  ).toMatchObject({ invoiceDate: '2024-07-03', dueDate: '2024-08-02' });
+});
+
+it('takes no other document for an invoice', () => {
+  expect(
+    read(
+      `Yearly report
+Harbour dues       1,200.00
+Berths               300.00
+Total              1,500.00`,
+      'All dues of the year are paid by now.',
+    ),
+  ).toBeUndefined();
+});
