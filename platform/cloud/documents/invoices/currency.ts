@@ -1,5 +1,5 @@
 const CODES = Intl.supportedValuesOf('currency');
-const SIGN = `(?:[A-Z]{1,2})?\\p{Sc}|${CODES.join('|')}|[Kk]r|zł|Kč|Ft|S?Fr|Rs|F?CFA|F`;
+const SIGN = `(?:[A-Z]{1,2})?\\p{Sc}|${CODES.join('|')}|[Kk]r|zł|Kč|Ft|S?Fr|Rs|Bs|RM|Rp|F?CFA|F`;
 const BESIDE = new RegExp(`(?<!\\p{L})(?:${SIGN})(?!\\p{L})\\.?`, 'u');
 
 /** The currencies that a sign stands for, by what only their countries' invoices say. */

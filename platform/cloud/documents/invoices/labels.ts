@@ -42,7 +42,8 @@ const TAX =
 const WITHOUT =
   'excl(?:uding|usief|usive)?|exkl(?:usive)?|ekskl|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
 const WITH = 'incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
-const SUBTOTAL = 'sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
+const SUBTOTAL =
+  '(?:mva-?)?grunnlag|momsgrundlag|bemessungsgrundlage|grondslag|sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
 const SUM =
   'totals?|totalt|totale|totaal|total ?sum(?:ma|me)?|total(?:betrag|belopp|belob|bedrag|summa)|totaalbedrag|gesamt(?:betrag|summe|preis)?|sum|summe|summa|razem|suma|ogolem|yhteensa|i ?alt|amount|betrag|montant|importe|importo|bedrag|belopp|belob|prix|valor|wartosc|kwota';
 
@@ -56,18 +57,18 @@ export const SUMS: readonly (readonly [SumKind, RegExp])[] = [
     label('carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport'),
   ],
   [
-    'paid',
-    label(
-      '(?:pre)?paid|payments?|deposit|applied balance|credits? applied|bezahlt|gezahlt\\p{L}*|anzahlung|abschlage|acomptes?|deja (?:paye|regle)|pagado|anticipo|pagato|acconto|pago|betaald|aanbetaling|zaplacono|betalt|forskott|maksettu',
-    ),
-  ],
-  [
     'gross',
     label(
       `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:betrag|summe)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma`,
     ),
   ],
-  ['tax', label(`(?:${SUM}|${SUBTOTAL}) (?:de |of )?(?:${TAX})`)],
+  ['tax', label(`(?:${SUM}|${SUBTOTAL}) (?:de |of )?(?:${TAX})|(?:${TAX}) (?:due|paid)`)],
+  [
+    'paid',
+    label(
+      '(?:pre)?paid|payments?|deposit|applied balance|credits? applied|bezahlt|gezahlt\\p{L}*|anzahlung|abschlage|acomptes?|deja (?:paye|regle)|pagado|anticipo|pagato|acconto|pago|betaald|aanbetaling|zaplacono|betalt|forskott|maksettu',
+    ),
+  ],
   [
     'due',
     label(

@@ -4,13 +4,13 @@ import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { COLUMNS } from './labels';
 import type { Figure, Row, Text } from './rows';
-import { isSame, kindOf } from './sums';
+import { isItem, isSame, kindOf } from './sums';
 
 export interface LineItem {
   description: string;
   quantity?: number;
   unitPrice?: number;
-  amount?: number;
+  amount: number;
 }
 
 type Column = keyof typeof COLUMNS;
@@ -33,17 +33,21 @@ const COLUMN_NAMES = Object.keys(COLUMNS) as Column[];
 /** In heights of a line. */
 const [TOLERANCE, MAX_LINE_GAP] = [0.6, 0.7];
 
-/** The rows above the sums: those that add up to them, or else those that stand below a head which says so. */
+/** The rows above the sums: those that add up to them, or that count and price something, or that a head names. */
 export function lineItems(rows: readonly Row[]): LineItem[] {
   const found = itemRows(rows);
   const sums = rows.filter(isSum).flatMap(({ figures }) => figures.map(({ value }) => value));
+  const addsUp = (list: readonly LineItem[]): boolean => {
+    const sum = list.reduce((all, { amount }) => all + amount, 0);
+    return sum !== 0 && sums.some((value) => isSame(value, sum));
+  };
+  const lists = listsOf(found);
+  // Shipping and discounts may also come after the sum of the items.
+  const others = listsOf(found.filter(({ row }) => !row.texts.some(({ plain }) => kindOf(plain) === 'adjustment')));
   return (
-    // Shipping and discounts may belong to the items, or come after their sum.
-    addedUp(found, sums) ??
-    addedUp(
-      found.filter(({ row }) => !row.texts.some(({ plain }) => kindOf(plain) === 'adjustment')),
-      sums,
-    ) ??
+    mostPriced(lists.filter(addsUp)) ??
+    mostPriced(others.filter(addsUp)) ??
+    lists.findLast((list) => list.length === found.length && list.every(isPriced)) ??
     found.flatMap((item) => {
       const amount = item.row.figures.findLast((figure) => headOf(figure, item) === 'amount');
       return amount ? [read(item, amount)] : [];
@@ -51,28 +55,22 @@ export function lineItems(rows: readonly Row[]): LineItem[] {
   );
 }
 
-/** The items with the amounts of a column that makes one of the sums, at best of one that prices what is counted. */
-function addedUp(items: readonly ItemRow[], sums: readonly number[]): LineItem[] | undefined {
-  const found = columnsOf(items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney)))
-    .filter((column) => {
-      const sum = [...column.values()].reduce((all, { value }) => all + value, 0);
-      return sum !== 0 && sums.some((value) => isSame(value, sum));
-    })
-    .map((column) =>
-      items.flatMap((item, index) => {
-        const amount = column.get(index);
-        return amount ? [read(item, amount)] : [];
-      }),
-    );
-  const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
-  return found.reduce<LineItem[] | undefined>(
-    (best, list) => (best && priced(best) > priced(list) ? best : list),
-    undefined,
+/** What the items would be by each column of amounts. */
+const listsOf = (items: readonly ItemRow[]): LineItem[][] =>
+  columnsOf(items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney))).map((column) =>
+    items.flatMap((item, index) => {
+      const amount = column.get(index);
+      return amount ? [read(item, amount)] : [];
+    }),
   );
+
+function mostPriced(lists: readonly LineItem[][]): LineItem[] | undefined {
+  const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
+  return lists.toReversed().sort((a, b) => priced(b) - priced(a))[0];
 }
 
 const isPriced = ({ quantity, unitPrice, amount }: LineItem): boolean =>
-  quantity !== undefined && unitPrice !== undefined && isSame(quantity * unitPrice, amount ?? 0);
+  quantity !== undefined && unitPrice !== undefined && isSame(quantity * unitPrice, amount);
 
 /** A row with at least two of the words that head the columns of items. */
 export function headsOf({ texts, figures }: Row): Head[] | undefined {
@@ -89,13 +87,11 @@ export function headsOf({ texts, figures }: Row): Head[] | undefined {
 
 const says = ({ plain }: Text): boolean => /\p{L}{2}/u.test(plain);
 
-/** Rows with the words of a sum in front, unless they count and price something. */
-function isSum({ texts, figures }: Row): boolean {
-  const kinds = texts.filter(says).map(({ plain }) => kindOf(plain));
-  const [amount, price, quantity] = figures.toReversed();
-  const isItem = amount && price && quantity && isSame(price.value * quantity.value, amount.value);
-  return figures.some(({ isMoney }) => isMoney) && !isItem && kinds.some((kind) => kind && kind !== 'adjustment');
-}
+/** Rows with the words of a sum; shipping and discounts may be among the items. */
+const isSum = (row: Row): boolean =>
+  row.figures.some(({ isMoney }) => isMoney) &&
+  !isItem(row) &&
+  row.texts.filter(says).some(({ plain }) => !['adjustment', undefined].includes(kindOf(plain)));
 
 function itemRows(rows: readonly Row[]): ItemRow[] {
   const allHeads = rows.map(headsOf);

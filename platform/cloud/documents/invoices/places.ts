@@ -1,4 +1,4 @@
-import { heightOf, overlapAcross } from '../reading/area';
+import { heightOf, overlapAcross, widthOf } from '../reading/area';
 import { CODES, DATES } from './labels';
 import type { Row, Text } from './rows';
 
@@ -26,7 +26,7 @@ export function labelled(places: readonly Place[], labels: readonly RegExp[]): L
       const match = label.exec(place.plain);
       if (!match) return [];
       const behind = place.text.slice(match.index + match[0].length);
-      const under = below(place, places);
+      const under = below(withinPlace(place, match.index, match[0].length), places);
       return [
         ...[behind, ...besides(place, places, behind)].map((text) => ({ text, isBelow: false })),
         ...(under ? [{ text: under.text, isBelow: true }] : []),
@@ -41,6 +41,12 @@ function besides(place: Place, places: readonly Place[], behind: string): string
   const end = others.findIndex(({ plain }) => NAMES.some((label) => label.exec(plain)?.index === 0));
   const texts = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
   return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join(' '));
+}
+
+/** Where these letters of a place stand: two heads of columns may be close together. */
+function withinPlace(place: Place, from: number, length: number): Place {
+  const letter = widthOf(place) / place.text.length;
+  return { ...place, x0: place.x0 + from * letter, x1: place.x0 + (from + length) * letter };
 }
 
 const below = (place: Place, places: readonly Place[]): Place | undefined =>

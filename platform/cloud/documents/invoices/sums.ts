@@ -35,6 +35,12 @@ export const kindOf = (plain: string): SumKind | undefined => SUMS.find(([, word
 
 export const isSame = (a: number, b: number): boolean => Math.abs(a - b) < CENT;
 
+/** Something that is counted and priced, whatever its name says. */
+export function isItem({ figures }: Row): boolean {
+  const [amount, price, quantity] = figures.toReversed();
+  return !!amount?.isMoney && !!price && !!quantity && isSame(price.value * quantity.value, amount.value);
+}
+
 /** Reads the sums of an invoice: those that add up, or else those that nothing contradicts. */
 export function readSums(rows: readonly Row[]): Sums {
   const claims = claimsIn(rows);
@@ -66,6 +72,7 @@ function claimsIn(rows: readonly Row[]): Claims {
     if (kind && claims[kind].length < MAX_CLAIMS) claims[kind].push({ figure, value: figure.value, place });
   };
   rows.forEach((row, index) => {
+    if (isItem(row)) return;
     const amounts = row.figures.filter(({ isMoney }) => isMoney);
     const placeOf = (amount: Figure): number => amounts.length - 1 - amounts.indexOf(amount);
     const texts = row.texts.filter(({ plain }) => /\p{L}{2}/u.test(plain));
@@ -163,15 +170,14 @@ const waysToAdd = (claims: readonly Claim[], factors: readonly number[]): Added[
     [{ value: 0, count: 0, doubt: 0 }],
   );
 
-/** Where nothing adds up, only what stands there once is known. */
+/** Where nothing adds up, only what stands there once is known; of totals the largest, since parts have theirs too. */
 function undisputed({ gross, total, due, net, tax }: Claims): Sums {
-  const last = (claims: readonly Claim[]): number[] => [
-    ...new Set(claims.filter(({ place }) => place === 0).map(({ value }) => value)),
-  ];
+  const last = (claims: readonly Claim[]): number[] =>
+    claims.filter(({ place }) => place === 0).map(({ value }) => value);
   const largest = (values: readonly number[]): number | undefined =>
     values.toSorted((a, b) => Math.abs(b) - Math.abs(a))[0];
-  const whole = largest(last(gross)) ?? largest(last(total)) ?? largest(last(due));
   const only = (values: readonly number[]): number | undefined => (values.length === 1 ? values[0] : undefined);
+  const whole = largest(last(gross)) ?? largest(last(total)) ?? largest(last(due));
   const [subtotal, added] = [only(last(net)), only(last(tax))];
   return {
     ...(subtotal !== undefined && { subtotal }),

@@ -46,9 +46,10 @@ function sellerAt(place: Place, places: readonly Place[]): string[] {
 
 /** Below the title stands who gets it, if nothing else is said there; and amounts end every letter head. */
 function letterHead(places: readonly Place[], senders: readonly Place[]): string | undefined {
-  const end = places.find(({ plain, row }) => TITLE.test(plain) || row.figures.some(({ isMoney }) => isMoney))?.row;
+  const title = places.find(({ plain }) => TITLE.test(plain))?.row.y0 ?? Infinity;
+  const amounts = places.find(({ row }) => row.figures.some(({ isMoney }) => isMoney))?.row.y0 ?? Infinity;
   const names = senders.filter(
-    ({ text, row, plain }) => (!end || row.y0 <= end.y0) && isName(text) && !TITLE.test(plain),
+    ({ text, row, plain }) => row.y0 <= title && row.y0 < amounts && isName(text) && !TITLE.test(plain),
   );
   const sizeOf = ({ row }: Place): number => row.words[0]?.size ?? 0;
   const [first] = names;
