@@ -1,28 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import {
-  PDFCheckBox,
-  PDFDocument,
-  PDFDropdown,
-  PDFHexString,
-  PDFName,
-  PDFOptionList,
-  PDFRadioGroup,
-  PDFSignature,
-  PDFString,
-  PDFTextField,
-  decodePDFRawStream,
-  PDFRawStream,
-} from '@cantoo/pdf-lib';
-import type { PDFDict, PDFField, PDFObject } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import type { PDFField, PDFObject } from '@cantoo/pdf-lib';
 import * as z from 'zod';
+import { mendFieldLists } from '../forms/field-lists';
+import { readField, textOf } from '../forms/field-values';
 import { PdfDocument } from '../pdfium';
-import { defineMethod } from './method';
-
-interface Reading {
-  type: string;
-  value: unknown;
-  options?: string[];
-}
+import { DocumentError, defineMethod } from './method';
 
 export const method = defineMethod({
   params: z.strictObject({}),
@@ -35,8 +18,15 @@ export const method = defineMethod({
         pages.set(document.context.lookup(annotation), index + 1);
       }
     });
-    const hasForm = document.catalog.has(PDFName.of('AcroForm'));
-    const fields = hasForm ? document.getForm().getFields() : [];
+    if (!document.catalog.has(PDFName.of('AcroForm'))) return { data: { fields: [] } };
+    mendFieldLists(document);
+    const form = document.getForm();
+    const fields = form.getFields();
+    if (fields.length === 0 && form.hasXFA()) {
+      const detail =
+        'The fields are kept in the XFA format, which this step can’t read. Save the form as an ordinary PDF.';
+      throw new DocumentError('NotSupported', detail);
+    }
     return { data: { fields: fields.map((field) => describe(field, pages)) } };
   },
 });
@@ -45,7 +35,7 @@ export const method = defineMethod({
 async function open(bytes: Buffer): Promise<PDFDocument> {
   // PDFium tells damaged documents from those that need a password.
   PdfDocument.open(bytes).close();
-  return PDFDocument.load(bytes, { updateMetadata: false, password: '' });
+  return PDFDocument.load(bytes, { updateMetadata: false, password: '', preserveXFA: true });
 }
 
 function describe(field: PDFField, pages: ReadonlyMap<PDFObject | undefined, number>): object {
@@ -53,39 +43,10 @@ function describe(field: PDFField, pages: ReadonlyMap<PDFObject | undefined, num
   const page = field.acroField.getWidgets().flatMap((widget) => pages.get(widget.dict) ?? [])[0];
   return {
     name: field.getName(),
-    ...read(field),
+    ...readField(field),
     ...(label && { label }),
     ...(page !== undefined && { page }),
     ...(field.isRequired() && { required: true }),
     ...(field.isReadOnly() && { readOnly: true }),
   };
-}
-
-function read(field: PDFField): Reading {
-  if (field instanceof PDFCheckBox) return { type: 'checkbox', value: field.isChecked() };
-  if (field instanceof PDFRadioGroup) {
-    return { type: 'radio', value: field.getSelected() ?? null, options: field.getOptions() };
-  }
-  if (field instanceof PDFDropdown) {
-    return { type: 'dropdown', value: field.getSelected()[0] ?? null, options: field.getOptions() };
-  }
-  if (field instanceof PDFOptionList) {
-    return { type: 'list', value: field.getSelected(), options: field.getOptions() };
-  }
-  const value = inherited(field.acroField.dict, 'V');
-  if (field instanceof PDFSignature) return { type: 'signature', value: value !== undefined };
-  if (field instanceof PDFTextField) return { type: 'text', value: textOf(value) ?? null };
-  return { type: 'button', value: null };
-}
-
-/** Looks an entry up in a field and its parents, since the library fails on rich text and on inherited values. */
-function inherited(dict: PDFDict, key: string): PDFObject | undefined {
-  const parent = dict.lookup(PDFName.of('Parent'));
-  return dict.lookup(PDFName.of(key)) ?? (parent && 'lookup' in parent ? inherited(parent as PDFDict, key) : undefined);
-}
-
-function textOf(value: PDFObject | undefined): string | undefined {
-  if (value instanceof PDFString || value instanceof PDFHexString) return value.decodeText();
-  if (value instanceof PDFRawStream) return new TextDecoder().decode(decodePDFRawStream(value).decode());
-  return undefined;
 }
