@@ -37,6 +37,7 @@ const changeAttempt = (id: string, changed: (attempt: RunAttempt) => RunAttempt)
  * since others need them all.
  */
 export function findWaiting(runs: Runs, { workflowId, attempt }: RunHistoryEntry): RunHistoryEntry | undefined {
+  if (attempt?.dataRows) return undefined;
   return runs.find(
     (run) =>
       run.attempt?.status === 'waiting' &&

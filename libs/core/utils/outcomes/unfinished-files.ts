@@ -37,15 +37,13 @@ export function unfinishedDataRowsOf(
   sourceCount: number,
   asked?: readonly number[],
 ): readonly number[] {
-  const { names, completions } = digest.documents.read(sourceCount);
-  const rows = [...names.keys()].filter((index) => index >= sourceCount);
-  if (rows.length === 0) return asked ?? [];
-  // After all rows had their turn, the failed ones need better data, not another run.
-  if (rows.every((index) => completions.has(index))) return [];
-  return rows.flatMap((index, row) => {
-    const { success, excluded, skipped } = completions.get(index) ?? {};
-    return success || excluded || skipped ? [] : (asked?.[row] ?? row);
-  });
+  const documents = { ...digest.documents.read(sourceCount), hasSharedResult: false };
+  const indices = [...documents.names.keys()].filter((index) => index >= sourceCount);
+  if (indices.length === 0) return asked ?? [];
+  const left = indices.map((index, row) => ({ index, row })).filter(({ index }) => !isFinished(documents, index));
+  // Rows that only lack a value need better data, not another run.
+  if (left.every(({ index }) => documents.failures.get(index)?.reasonId === 'unresolved-variable')) return [];
+  return left.map(({ row }) => asked?.[row] ?? row);
 }
 
 /** The full paths of the unfinished files, for runs that start again by themselves. */

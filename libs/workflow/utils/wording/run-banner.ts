@@ -124,15 +124,7 @@ interface DocumentCounts {
 
 /** The run's own counts, without the failures that are none by their reason. */
 function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
-  const {
-    phase,
-    totalFiles,
-    dataRows = totalFiles,
-    succeededFiles,
-    failedFiles,
-    skippedFiles,
-    excludedFiles,
-  } = summary;
+  const { totalFiles, dataRows = totalFiles, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
   const harmless = reclassifiedFailures(fileResults);
   // A merged document has one result and counts for all that went into it.
   const isMergeUnchanged = fileResults?.some(
@@ -150,7 +142,7 @@ function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCount
     failed,
     skipped,
     unchanged,
-    left: Math.max(0, (phase === 'cancelled' ? dataRows : totalFiles) - saved - skipped - excludedFiles),
+    left: Math.max(0, dataRows - saved - skipped - excludedFiles),
   };
 }
 

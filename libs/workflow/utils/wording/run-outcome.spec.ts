@@ -160,7 +160,11 @@ it('data rows, of which one lacks a value', async () => {
   expect(await tell(steps, ['template.pdf'])).toEqual(told);
 });
 
-it('a stop among data rows, and the run of the rest', async () => {
+it.each([
+  ['a stop', 'You stopped the run. 2 of 5 documents were processed.', 'Run the other 3', [2, 3, 4]],
+  ['an outage', '2 of 5 documents processed. 3 failed.', 'Retry the 3 files', [2, 3, 4]],
+  ['one failure', '4 of 5 documents processed. 1 failed.', 'Retry this file', [2]],
+])('%s among data rows, and the run of the rest', async (trouble, title, label, left) => {
   const dataSourcePath = fixture.at('rows.csv');
   writeFileSync(dataSourcePath, 'name\na\nb\nc\nd\ne\n');
   const steps: Steps = [['import-data', { dataSourcePath, namingTemplate: '{{name}}' }], 'ocr-pdf'];
@@ -168,20 +172,21 @@ it('a stop among data rows, and the run of the rest', async () => {
   const cancelToken = { cancelled: false };
   let calls = 0;
   fixture.host.cloud = (step) => {
-    if (++calls === 3) cancelToken.cancelled = true;
-    return cloud(step);
+    calls++;
+    if (trouble === 'a stop' && calls === 3) cancelToken.cancelled = true;
+    const fails = trouble === 'an outage' ? calls >= 3 : trouble === 'one failure' && calls === 3;
+    return fails ? { status: 500, ok: false } : cloud(step);
   };
   const { events } = await fixture.run(steps, ['template.pdf'], { cancelToken, executionMode: 'cloud' });
   const started = { stepCount: 2, fileCount: 1, firstStepName: '', sourceFolder: '', outputFolder: '', startedAt: '' };
   const { summary } = events.reduce(reduceRunEvent, startedRunState(started));
-  const banner = describeRunBanner({ summary: summary!, singleFile: false, firstManualRun: false });
-  expect([banner?.title, banner?.fix?.label]).toEqual([
-    'You stopped the run. 2 of 5 documents were processed.',
-    'Run the other 3',
-  ]);
+  const { fileResults } = buildRunResultDetail(events, { sourceFiles: ['/in/template.pdf'], steps: workflow(steps) });
+  const banner = describeRunBanner({ summary: summary!, singleFile: false, firstManualRun: false, fileResults });
+  expect([banner?.title, banner?.fix?.label]).toEqual([title, label]);
 
   const dataRows = unfinishedDataRowsOf(RunDigest.of(events), 1);
-  expect([dataRows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([[2, 3, 4], ['template.pdf']]);
+  expect([dataRows, unfinishedRunFileNames(events, ['/in/template.pdf'])]).toEqual([left, ['template.pdf']]);
+  fixture.host.cloud = cloud;
   await fixture.run(steps, ['template.pdf'], { dataRows, executionMode: 'cloud' });
   expect(Object.keys(fixture.contentOf('out'))).toEqual(['a.pdf', 'b.pdf', 'c.pdf', 'd.pdf', 'e.pdf']);
 });

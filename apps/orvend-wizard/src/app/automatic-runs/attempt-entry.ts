@@ -11,6 +11,8 @@ export interface ArrivedFiles {
   readonly destFolder: string;
   /** The folder watch that found them. */
   readonly configId?: string | undefined;
+  /** Rows of the data file that the files are to run with, from 0. Absent: all. */
+  readonly dataRows?: readonly number[] | undefined;
 }
 
 /** A triggered run that did not start. */
@@ -28,7 +30,7 @@ export interface AttemptEntry extends RunHistoryEntry {
 export const isAttemptEntry = (entry: RunHistoryEntry): entry is AttemptEntry => entry.attempt !== undefined;
 
 export function attemptEntry(input: RunAttemptInput, status: RunAttemptStatus, now = new Date()): AttemptEntry {
-  const { workflowId, workflowName, reason, sourceFolder, destFolder, configId, blockerLine } = input;
+  const { workflowId, workflowName, reason, sourceFolder, destFolder, configId, dataRows, blockerLine } = input;
   const time = now.toISOString();
   const waitingFiles = [...new Set(input.files)];
   return {
@@ -55,6 +57,7 @@ export function attemptEntry(input: RunAttemptInput, status: RunAttemptStatus, n
       sourceFolder,
       destFolder,
       ...(configId && { configId }),
+      ...(dataRows && { dataRows }),
       ...(blockerLine && { blockerLine }),
     },
   };

@@ -362,6 +362,41 @@ describe('a run that lost the connection', () => {
     expect([window.ran[1], window.attempts]).toEqual([[lost, alsoLost], []]);
   });
 
+  it('goes on with the rows of a data file that have no result yet', async () => {
+    const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
+    await window.arrive('a', '/in-a/form.pdf');
+    for (const [saved, left] of [
+      [2, [2, 3, 4]],
+      [1, [3, 4]],
+    ] as const) {
+      connectivity().reportUnreachable();
+      await window.finishRows(window.runs.at(-1)!, 5, saved);
+      expect(window.attempts).toEqual([['waiting', 'offline', ['/in-a/form.pdf']]]);
+      window.main.answer('auth:verify-connection', cloud(true));
+      await act('try-again');
+      await window.settle();
+      expect(window.runs.at(-1)?.request).toMatchObject({ sourceFiles: ['/in-a/form.pdf'], dataRows: left });
+      window.main.answer('auth:verify-connection', cloud(false));
+    }
+    await window.finishRows(window.runs.at(-1)!, 5, 2);
+    const counts = window.rows.map(({ succeeded, failed, unfinishedFiles }) => [succeeded, failed, unfinishedFiles]);
+    expect(counts).toEqual([
+      [2, 0, undefined],
+      [1, 0, undefined],
+      [2, 0, undefined],
+    ]);
+
+    // What arrives meanwhile needs all rows.
+    await window.arrive('a', '/in-a/form.pdf');
+    goOffline();
+    await window.finishRows(window.runs.at(-1)!, 5, 1);
+    await window.arrive('a', '/in-a/other.pdf');
+    expect(window.attempts).toEqual([
+      ['waiting', 'offline', ['/in-a/other.pdf']],
+      ['waiting', 'offline', ['/in-a/form.pdf']],
+    ]);
+  });
+
   it('is told of without the documents that run again, which nothing calls failed once they are saved', async () => {
     const window = await TestWindow.open(oneWorkflow(), { 'auth:verify-connection': cloud(false) });
     const lost = (from: number) =>

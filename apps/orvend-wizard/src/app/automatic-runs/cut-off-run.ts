@@ -43,5 +43,5 @@ function unfinishedPart({ workflowId = '', workflowName, attempt }: AttemptEntry
     crashes < MOST_CRASHES
       ? attemptEntry({ ...files, reason: 'run-in-progress' }, 'waiting')
       : attemptEntry({ ...files, reason: 'needs-setup', blockerLine: CRASHED_LINE }, 'didnt-run');
-  return { ...row, attempt: { ...row.attempt, crashes, dataRows: attempt.dataRows } };
+  return { ...row, attempt: { ...row.attempt, crashes } };
 }

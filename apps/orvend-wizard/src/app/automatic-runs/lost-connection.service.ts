@@ -6,11 +6,16 @@ import { HistoryStore } from '@orvend/history-data-access';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
 import { ConnectivityWatchService } from '../top-banner/connectivity-watch.service';
+import type { ArrivedFiles } from './attempt-entry';
 import { AutomaticRunGate } from './automatic-run-gate.service';
 import { RunAttemptService } from './run-attempt.service';
 
 /** Reasons that a document may fail for when the cloud doesn't answer; with any other, it isn't tried again. */
 const UNANSWERED: readonly (RunReasonId | undefined)[] = [undefined, FALLBACK_REASON, 'ostrel-timeout'];
+
+/** What may come through in another run. */
+type Left = Pick<ArrivedFiles, 'files' | 'dataRows'>;
+const NOTHING: Left = { files: [] };
 
 /**
  * When an automatic run has lost the cloud or the session, the files that it didn't come through with wait and run once
@@ -62,7 +67,7 @@ export class LostConnectionService {
   /** Answers the run without the files that run again, or nothing when all of them do so at once. */
   private async keepUnfinished(entry: RunHistoryEntry, run: WorkflowRunSnapshot): Promise<RunHistoryEntry | undefined> {
     const wasLost = this.isLost() || this.lastLostAt >= Date.parse(run.startedAt);
-    const files = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : [];
+    const { files, dataRows } = wasLost && run.trigger === 'watch' ? this.worthAnotherTry(entry, run) : NOTHING;
     const keyOf = (file: string) => `${run.workflowId} ${file}`;
     const unanswered = new Set(files);
     // Forgets the files that are done: another document may come under the same name.
@@ -74,7 +79,7 @@ export class LostConnectionService {
     if (again.length === 0) return entry;
     if (!isOutage) for (const file of again) this.triedAgain.add(keyOf(file));
 
-    const id = this.attempts.record({ ...run, files: again, reason: 'offline' });
+    const id = this.attempts.record({ ...run, files: again, dataRows, reason: 'offline' });
     this.history.takeUnfinished(entry.id, again.map(getFileName));
     const left = this.history.entries().find((row) => row.id === entry.id);
     void this.attempts.settleAll();
@@ -90,14 +95,16 @@ export class LostConnectionService {
     return this.asking;
   }
 
-  private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): string[] {
+  private worthAnotherTry({ fileResults = [] }: RunHistoryEntry, run: WorkflowRunSnapshot): Left {
     const state = this.runStates().get(run.workflowId);
-    // A template would be filled for all rows of its data file again, also for those that are done.
-    if (!state || state.status === 'cancelled' || state.unfinishedDataRows.length > 0) return [];
-    const names = new Set(state.unfinishedFiles);
-    for (const { fileName, failure } of fileResults) {
-      if (!UNANSWERED.includes(failure?.reasonId)) names.delete(fileName);
-    }
-    return run.sourceFiles.filter((file) => names.has(getFileName(file)));
+    if (!state || state.status === 'cancelled') return NOTHING;
+    const { unfinishedFiles, unfinishedDataRows: dataRows } = state;
+    const answered = fileResults.filter(({ failure }) => !UNANSWERED.includes(failure?.reasonId));
+    const names = new Set(unfinishedFiles);
+    const filesLeft = () => run.sourceFiles.filter((file) => names.has(getFileName(file)));
+    // The documents of all rows are made from the same files.
+    if (dataRows.length > 0) return dataRows.length > answered.length ? { files: filesLeft(), dataRows } : NOTHING;
+    for (const { fileName } of answered) names.delete(fileName);
+    return { files: filesLeft() };
   }
 }

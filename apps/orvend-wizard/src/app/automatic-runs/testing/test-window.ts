@@ -182,6 +182,25 @@ export class TestWindow {
     await this.settle();
   }
 
+  /** A run over a data file: the first of its rows have a result, and the cloud didn't answer for the others. */
+  async finishRows({ events, request }: TestRun, rowCount: number, saved: number): Promise<void> {
+    const rows = request.dataRows ?? Array.from({ length: rowCount }, (_, row) => row);
+    const timestampUtc = new Date().toISOString();
+    const step = { stepIndex: 0, stepName: 'Flatten PDF', blockId: 'flatten-pdf' };
+    const files = rows.map((row, place) => ({ timestampUtc, fileIndex: place + 1, fileName: `${row}.pdf` }));
+    for (const about of files) events.next({ ...about, type: 'fileStarted' });
+    for (const [place, about] of files.entries()) {
+      const success = place < saved;
+      const failure = { failureKind: 'unknown', error: '', reasonId: 'ostrel-failed' } as const;
+      if (!success) events.next({ ...about, ...step, ...failure, type: 'stepFailed' });
+      events.next({ ...about, type: 'fileCompleted', success, outputPaths: success ? [about.fileName] : [] });
+    }
+    const counts = { succeededFiles: saved, failedFiles: rows.length - saved, cancelled: false };
+    events.next({ ...counts, type: 'runCompleted', timestampUtc });
+    events.complete();
+    await this.settle();
+  }
+
   /** The files of each run, in the order of their start. */
   get ran(): (readonly string[])[] {
     return this.runs.map(({ request }) => request.sourceFiles);
