@@ -44,7 +44,7 @@ describe('the builder', () => {
       'file:size': 4,
       'file:read-bytes': btoa('Name\n'),
     });
-    await desk.load(readyEntry('a', { document: documentOf('a', storedStep('a'), WATERMARK, DATA) }), readyEntry('b'));
+    await desk.load(readyEntry('a', { document: documentOf('a', DATA, WATERMARK, storedStep('a')) }), readyEntry('b'));
     desk.manager.loadFromIndex(desk.disk[0]!);
     page = await render(BuildPageComponent, {});
     await settle();
@@ -86,7 +86,7 @@ describe('the builder', () => {
     [
       'picks it once more',
       async () => {
-        await openStep(2);
+        await openStep(0);
         await press('Change');
         pickFile(['/rows.csv']);
         await settle();

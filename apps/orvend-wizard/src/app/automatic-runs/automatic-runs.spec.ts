@@ -117,7 +117,8 @@ describe('new files in a watched folder', () => {
     expect(await refusal()).toEqual([
       'didnt-run',
       'needs-setup',
-      'Step 2 · Merge PDFs: Only one Merge step is supported per workflow.',
+      "Step 2 · Merge PDFs: Two “Merge PDFs” steps can't stand in one workflow. " +
+        'Remove one of them, and build another workflow for it.',
     ]);
     use(FLATTEN, step('teleport', 'Teleport PDF'));
     expect(await refusal()).toEqual([

@@ -227,6 +227,26 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
       open('output', 'Change'),
     ],
   ],
+  [
+    { steps: [['split-pdf', { pageIndices: '1|2' }], 'flatten-pdf', 'rotate-pdf'] },
+    false,
+    [
+      'blocker: step-out-of-place',
+      'Step 1 · Split PDF',
+      'Makes several files of each document, so no step can follow it. Move it to the end.',
+      { kind: 'move-step', label: 'Move last', stepNumber: 1 },
+    ],
+  ],
+  [
+    { steps: ['merge-pdfs', DATA], ...folder(2) },
+    true,
+    [
+      'blocker: step-out-of-place',
+      'Step 2 · Import data',
+      'The other steps use its data, so it has to be the first one.',
+      { kind: 'move-step', label: 'Move first', stepNumber: 2, beforeStepNumber: 1 },
+    ],
+  ],
   [{ oversized: large('a.pdf'), sourceFileCount: 1 }, true],
   [
     { oversized: large('a.pdf', 'b.pdf'), sourceFileCount: 2 },
@@ -340,7 +360,7 @@ it('gives the card of a misplaced step its own words', () => {
 });
 
 describe('two misplaced steps', () => {
-  const MISPLACED = ['step-after-protect', 'step-cannot-open-input'];
+  const MISPLACED = ['step-after-protect', 'step-out-of-place', 'step-cannot-open-input'];
   const misplacedIn = (steps: RunCheckWorkflow['steps']) =>
     checks({ ...facts({}), steps }, false).blockers.filter(({ id }) => MISPLACED.includes(id));
 
@@ -365,6 +385,9 @@ describe('two misplaced steps', () => {
     [['image-to-pdf', 'rotate-pdf', 'office-to-pdf'], '“Word, Excel or PowerPoint to PDF” and “Image to PDF”'],
     [[LOCKED, ['split-pdf', { pageIndices: '1|2' }]], '“Split PDF” and “Protect PDF”'],
     [['image-to-pdf', 'image-to-pdf'], 'Two “Image to PDF” steps'],
+    [[['split-pdf', { pageIndices: '1|2' }], 'flatten-pdf', LOCKED], '“Split PDF” and “Protect PDF”'],
+    [['extract-tables', ['split-pdf', { pageIndices: '1|2' }]], '“Extract tables” and “Split PDF”'],
+    [['merge-pdfs', 'flatten-pdf', 'merge-pdfs'], 'Two “Merge PDFs” steps'],
   ])('%j: %s', (steps, names) => {
     const explanation = `${names} can't stand in one workflow. Remove one of them, and build another workflow for it.`;
     const problems = misplacedIn(workflow(steps as Steps));

@@ -1,7 +1,8 @@
 import type { OversizedFile } from '../file-size-preflight';
 import { chooseFolder, documentsFolderRow, folderInUseRow, resultsFolderRow, sameFolderRow } from './folder-rows';
+import { brokenChainRow } from './misplaced-steps';
 import type { RunCheckItem, RunChecks, RunCheckSeverity, RunCheckWorkflow } from './run-checks';
-import { brokenChainRow, stepRows } from './step-rows';
+import { stepRows } from './step-rows';
 import { importDataRows, mergeLimitRow, noStepsRow, repeatedProtectionRow } from './workflow-rows';
 
 /**

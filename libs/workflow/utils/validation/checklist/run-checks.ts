@@ -17,6 +17,7 @@ export type RunCheckId =
   | 'steps'
   | 'unknown-step'
   | 'step-after-protect'
+  | 'step-out-of-place'
   | 'protect-needs-password'
   | 'redact-needs-source'
   | 'step-field-error'

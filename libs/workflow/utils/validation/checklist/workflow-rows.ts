@@ -1,9 +1,9 @@
 import { folderName } from '@orvend/core-utils';
 import { MAX_MERGE_FILES, mergeLimitMessage } from '../merge-limit';
 import type { OpenedStep } from '../opened-step';
+import { aboutStep } from './about-step';
 import { chooseFolder } from './folder-rows';
 import type { RunCheckItem, RunCheckWorkflow } from './run-checks';
-import { aboutStep } from './step-rows';
 
 export function noStepsRow(steps: readonly OpenedStep[]): RunCheckItem | undefined {
   if (steps.length > 0) return undefined;
