@@ -17,6 +17,7 @@ export { MenuPressOutsideDirective } from './menu-press-outside.directive';
 export { NotificationOutletComponent } from './notification-outlet.component';
 export { OrvendLogoComponent } from './orvend-logo.component';
 export { SearchBoxComponent } from './search-box.component';
+export { SelectPressOutsideDirective } from './select-press-outside.directive';
 export { SidebarComponent } from './sidebar/sidebar.component';
 export type { WorkflowCreatedDetail, WorkflowOpenedDetail } from './sidebar/workflow-events';
 export { SpinnerComponent } from './spinner.component';

@@ -1,6 +1,7 @@
 import { DOCUMENT, DestroyRef, Directive, ElementRef, inject } from '@angular/core';
 import type { OnInit } from '@angular/core';
 import { MatMenu, MatMenuTrigger } from '@angular/material/menu';
+import { watchPressesOutside } from './press-outside';
 
 /**
  * A click beside an open menu closes the menu and still reaches its target. By default the menu's backdrop would take
@@ -13,25 +14,29 @@ export class MenuPressOutsideDirective implements OnInit {
   private readonly document = inject(DOCUMENT);
   private readonly button = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly trigger = inject(MatMenuTrigger);
+  private stop: (() => void) | undefined;
 
   constructor() {
-    const stop = () => this.document.removeEventListener('pointerdown', this.onPress, true);
-    this.trigger.menuOpened.subscribe(() => this.document.addEventListener('pointerdown', this.onPress, true));
-    this.trigger.menuClosed.subscribe(stop);
-    inject(DestroyRef).onDestroy(stop);
+    const panel = () => this.document.getElementById(this.trigger.menu?.panelId ?? '');
+    this.trigger.menuOpened.subscribe(() => {
+      this.stop = watchPressesOutside(
+        this.document,
+        () => [this.button, panel()],
+        () => this.close(),
+      );
+    });
+    this.trigger.menuClosed.subscribe(() => this.stop?.());
+    inject(DestroyRef).onDestroy(() => this.stop?.());
   }
 
   ngOnInit(): void {
     if (this.trigger.menu instanceof MatMenu) this.trigger.menu.hasBackdrop = false;
   }
 
-  private readonly onPress = ({ target }: Event): void => {
-    const { trigger } = this;
-    const panel = this.document.getElementById(trigger.menu?.panelId ?? '');
-    if (!(target instanceof Node) || this.button.contains(target) || panel?.contains(target)) return;
+  private close(): void {
     // The focus goes to what was pressed.
-    trigger.restoreFocus = false;
-    trigger.closeMenu();
-    trigger.restoreFocus = true;
-  };
+    this.trigger.restoreFocus = false;
+    this.trigger.closeMenu();
+    this.trigger.restoreFocus = true;
+  }
 }

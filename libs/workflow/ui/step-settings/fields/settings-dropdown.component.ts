@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { MatOption, MatSelect } from '@angular/material/select';
+import { SelectPressOutsideDirective } from '@orvend/shared-ui';
 import type { SettingsOption } from '../parameter-values';
 
 /** A drop-down list of options that need no explanation. */
@@ -21,7 +22,7 @@ import type { SettingsOption } from '../parameter-values';
       outline: 2px solid var(--color-accent);
     }
   `,
-  imports: [MatOption, MatSelect],
+  imports: [MatOption, MatSelect, SelectPressOutsideDirective],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SettingsDropdownComponent {
