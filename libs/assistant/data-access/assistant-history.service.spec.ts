@@ -56,6 +56,21 @@ describe('AssistantHistoryService', () => {
     expect(written()).toEqual([[id, 'a']]);
   });
 
+  it('renames the chats that are called like their workflow, or quote its name, with it', async () => {
+    const question = 'My workflow "Old" had files that didn\'t go through';
+    storedIs([chatOf('a', 'wf1', 'Old'), chatOf('b', 'wf1', question), chatOf('c', 'wf2', 'Old'), chatOf('d')]);
+    const titles = () => store.conversations().map(({ title }) => title);
+    await history.renameWorkflow('wf1', 'Old', 'New $& "one"');
+    expect(titles()).toEqual([
+      'New $& "one"',
+      'My workflow "New $& "one"" had files that didn\'t go through'.slice(0, 60),
+      'Old',
+      'Hello',
+    ]);
+    await history.renameWorkflow('wf1', 'Other', 'Another');
+    expect(written()).toEqual([['a', 'b', 'c', 'd']]);
+  });
+
   it('stores the 20 newest chats that hold a message', async () => {
     storedIs(null);
     const chats = Array.from({ length: 25 }, (_, index) => chatOf(`${index}`));

@@ -45,6 +45,13 @@ export class AssistantHistoryService {
     return this.store.conversationCountFor(workflowId);
   }
 
+  /** Never fails: until the next save, only the stored titles are old. */
+  async renameWorkflow(workflowId: string, oldName: string, newName: string): Promise<void> {
+    await this.ensureLoaded();
+    if (!this.store.renameWorkflow(workflowId, oldName, newName)) return;
+    await this.save(this.store.conversations()).catch(() => undefined);
+  }
+
   /** Never fails: the workflow goes, whatever becomes of its chats. */
   async deleteForWorkflow(workflowId: string): Promise<void> {
     if (!workflowId) return;

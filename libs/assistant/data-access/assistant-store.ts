@@ -9,6 +9,7 @@ import type {
   AssistantStepsPart,
   AssistantToolPart,
 } from '@orvend/assistant-utils';
+import { titleAfterRename } from '@orvend/assistant-utils';
 import type { LlmMessage } from '@orvend/bridge-data-access';
 import {
   startConversation,
@@ -119,6 +120,18 @@ export const AssistantStore = signalStore(
       moveConversationToWorkflow(id: string, workflowId: string): void {
         change(id, (chat) => ({ ...chat, workflowId }));
         patchState(store, { activeWorkflowId: workflowId, activeConversationId: id });
+      },
+
+      /** Returns whether the title of a chat has changed with the name of its workflow. */
+      renameWorkflow(workflowId: string, oldName: string, newName: string): boolean {
+        const before = store.conversations();
+        const conversations = before.map((chat) => {
+          const title = chat.workflowId === workflowId ? titleAfterRename(chat.title, oldName, newName) : chat.title;
+          return title === chat.title ? chat : { ...chat, title };
+        });
+        const hasChanged = conversations.some((chat, index) => chat !== before[index]);
+        if (hasChanged) patchState(store, { conversations });
+        return hasChanged;
       },
 
       /** Returns the remaining chats. */

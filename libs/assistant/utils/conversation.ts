@@ -54,3 +54,9 @@ const MAX_TITLE_LENGTH = 60;
 export function conversationTitle(firstText: string): string {
   return firstText.slice(0, MAX_TITLE_LENGTH);
 }
+
+/** The title of a chat whose workflow was renamed. It may be the workflow's name, or quote it. */
+export function titleAfterRename(title: string, oldName: string, newName: string): string {
+  if (title === conversationTitle(oldName)) return conversationTitle(newName);
+  return conversationTitle(title.replaceAll(`"${oldName}"`, () => `"${newName}"`));
+}

@@ -60,6 +60,18 @@ describe('AppComponent', () => {
     expect(banner()).toBeUndefined();
   });
 
+  it('gives a chat that is called like its workflow the new name as well', async () => {
+    await open();
+    const workflows = TestBed.inject(WorkflowManagerService);
+    const assistant = TestBed.inject(AssistantStore);
+    const { workflowId } = workflows.createBlank();
+    workflows.renameInIndex(workflowId, 'Merge invoices');
+    assistant.appendUserMessage(assistant.newConversation(workflowId).id, 'Merge invoices');
+    await settled();
+    workflows.renameInIndex(workflowId, 'Monthly invoices');
+    await vi.waitFor(() => expect(assistant.conversations()[0]?.title).toBe('Monthly invoices'));
+  });
+
   it('goes on with the defaults when the settings cannot be read, and says so', async () => {
     main.answer('settings:get', new Error('EIO'));
     await open();

@@ -1,17 +1,21 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
-import { AssistantStore } from '@orvend/assistant-data-access';
+import { AssistantHistoryService, AssistantStore } from '@orvend/assistant-data-access';
 import type { AssistantFixOffer } from '@orvend/assistant-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { WorkflowStore } from '@orvend/workflow-data-access';
 import { INITIAL_RUN_STATE, isLiveStatus } from '@orvend/workflow-utils';
 
-/** Tells the assistant whether the builder is open, opens the builder for it, and knows when its button shows. */
+/**
+ * Tells the assistant whether the builder is open and which workflows were renamed, opens the builder for it, and knows
+ * when its button shows.
+ */
 @Injectable({ providedIn: 'root' })
 export class AssistantHostService {
   private readonly assistant = inject(AssistantStore);
+  private readonly chats = inject(AssistantHistoryService);
   private readonly workflows = inject(WorkflowManagerService);
   private readonly runs = inject(WorkflowStore).runs;
   private readonly settings = inject(SettingsStore).settings;
@@ -35,6 +39,12 @@ export class AssistantHostService {
     effect(() => {
       if (this.assistant.builderRequests() > 0) untracked(() => this.showBuilder());
     });
+    let oldNames = this.workflows.names();
+    effect(() => {
+      const names = this.workflows.names();
+      untracked(() => this.tellRenamed(oldNames, names));
+      oldNames = names;
+    });
   }
 
   /** The builder adds the step. When the workflow is gone, the offer stays where it is. */
@@ -50,6 +60,13 @@ export class AssistantHostService {
       ...(beforeStepNumber !== undefined && { beforeStepNumber }),
     });
     void this.router.navigateByUrl('/build');
+  }
+
+  private tellRenamed(oldNames: ReadonlyMap<string, string>, names: ReadonlyMap<string, string>): void {
+    for (const [id, name] of names) {
+      const oldName = oldNames.get(id) ?? name;
+      if (oldName !== name) void this.chats.renameWorkflow(id, oldName, name);
+    }
   }
 
   private showBuilder(): void {
