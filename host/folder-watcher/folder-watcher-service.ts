@@ -7,6 +7,7 @@ import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { push, pushTo } from '../push';
 import { redactedMessage } from '../redact';
+import { offerLeftFiles } from './left-files';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
 import type { SeenFiles } from './seen-files';
 import { WatchList } from './watch-list';
@@ -103,8 +104,13 @@ export class FolderWatcherService {
     }
     if (this.#lastSaves.get(watch.id) !== save) return 'not-requested';
     const { enabled } = save;
+    const earlier = this.#list.find(watch.id);
+    const seenEarlier = earlier && this.#list.seenBy(earlier);
     const saved = this.#list.save({ ...watch, enabled });
     this.stop(watch.id);
+    if (enabled && earlier?.enabled && seenEarlier && seenEarlier !== this.#list.seenBy(watch)) {
+      void offerLeftFiles(earlier, seenEarlier, this.#tools);
+    }
     const started = enabled ? this.start(watch.id) : null;
     await saved;
     if (!started) return 'not-requested';

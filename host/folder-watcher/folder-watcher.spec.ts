@@ -252,6 +252,25 @@ describe('a watched folder', () => {
     await eventually(() => expect(offeredNames()).toEqual(['new.pdf']));
   });
 
+  it('gives up what arrived before another was chosen, also during a pause and when it is still being written', async () => {
+    put('old.pdf');
+    mkdirSync(at('other'));
+    await guard.grantDir(at('other'));
+    await launchWith(record());
+    watcher.pauseAll();
+    put('a.pdf', 'slow.pdf');
+    const growing = setInterval(() => appendFileSync(at('in', 'slow.pdf'), 'x'), 10);
+    expect(await watcher.save(readWatch(record({ watchPath: at('other') }))!)).toBe('paused');
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf']));
+    put('later.pdf');
+    clearInterval(growing);
+    await eventually(() => expect(offeredNames()).toEqual(['a.pdf', 'slow.pdf']));
+    expect(offered[0]).toMatchObject({ workflowId: 'w1', watchPath: at('in') });
+    watcher.resumeAll();
+    await wait(SOON_MS);
+    expect(offeredNames()).toEqual(['a.pdf', 'slow.pdf']);
+  });
+
   it('is watched with what lay there when a drive came back during a pause', async () => {
     await launchWith(record({ watchPath: at('drive'), enabled: false }));
     watcher.pauseAll();

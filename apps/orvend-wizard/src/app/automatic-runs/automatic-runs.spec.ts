@@ -296,6 +296,17 @@ describe('waiting files', () => {
     expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
+  it('that their folder was left with during a pause run from there once it ends', async () => {
+    const window = await TestWindow.open(oneWorkflow());
+    window.main.push('watch:pause-changed', true);
+    workflows().set([workflow('a', { sourceFolder: '/in-new' })]);
+    await window.arrive('a', '/in-a/1.pdf');
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'switched-off', ['/in-a/1.pdf']]]]);
+    await act('resume-all');
+    await window.settle();
+    expect(window.ran).toEqual([['/in-a/1.pdf']]);
+  });
+
   it('run once when somebody runs them by hand before their workflow is automatic again', async () => {
     const window = await TestWindow.open(oneWorkflow(), { 'auth:status': SIGNED_OUT });
     await window.arrive('a', '/in-a/1.pdf', '/in-a/2.pdf');

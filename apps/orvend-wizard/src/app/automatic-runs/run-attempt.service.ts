@@ -78,7 +78,8 @@ export class RunAttemptService {
 
   /** Runs a workflow on files that have just arrived, or records why that isn't possible. */
   async take(arrived: ArrivedFiles, start: AttemptStarter): Promise<AttemptStartResult> {
-    const cause = this.gate.cause();
+    // During a pause only files come that a folder was left with.
+    const cause = this.gate.cause() ?? (this.gate.allPaused() ? 'switched-off' : undefined);
     if (cause) {
       this.record({ ...arrived, reason: cause });
       return { started: false, reason: cause };
