@@ -1,11 +1,9 @@
 import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
-import { looksLike } from './lines';
+import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
-
-interface TextLine extends Area {
-  words: Word[];
-}
+import { isMark, textLine } from './text-lines';
+import type { PlacedWord, TextLine } from './text-lines';
 
 export interface Paragraph extends Area {
   lines: TextLine[];
@@ -14,48 +12,37 @@ export interface Paragraph extends Area {
   hasBullet: boolean;
 }
 
-/** The widest gap between two words of a line; columns and entries of a form stand further apart. */
-const MAX_GAP = 2.5;
 /** The largest size of a drawn bullet, in points. */
 const MAX_SIGN = 7;
 /** How wide running text is at least, in heights of its lines. */
 const MIN_RUNNING = 15;
-const BULLET = /^(?:[•◦▪‣●○·∙*–-]|\uF0B7|\uF0A7)$/u;
-const NUMBER = /^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5})[.)])+$/u;
-
-export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.test(word.text);
 
 interface ParagraphOptions {
   /** Shapes on the page, of which small ones in front of a line are bullets. */
   drawings?: readonly Area[];
+  /** The sides of the column that the words stand in. */
+  frame?: Pick<Area, 'x0' | 'x1'>;
   /** Where lines break, if that is known. */
   right?: number;
 }
 
-/** Running text in the order of the file, in which columns come one after the other. */
-export function paragraphsOf(words: readonly Word[], { drawings = [], right }: ParagraphOptions = {}): Paragraph[] {
+/** The text of one column from top to bottom. */
+export function paragraphsOf(
+  words: readonly Word[],
+  { drawings = [], frame = around(words), right }: ParagraphOptions = {},
+): Paragraph[] {
   const signs = drawings.filter((drawing) => widthOf(drawing) < MAX_SIGN && heightOf(drawing) < MAX_SIGN);
   const hasBullet = (line: TextLine): boolean =>
     signs.some((sign) => overlapDown(sign, line) > 0 && sign.x1 <= line.x0 && line.x0 - sign.x1 < 2 * heightOf(line));
-  const paragraphs = blocksOf(flowOf(words)).flatMap((block) => splitBlock(block, hasBullet, right));
-  const all = joinColumns(paragraphs).map((lines) => ({ lines, ...around(lines) }));
-  return all.map((paragraph) => ({
-    ...paragraph,
-    align: alignOf(paragraph, all),
-    hasBullet: paragraph.lines.slice(0, 1).some(hasBullet),
-  }));
-}
-
-function flowOf(words: readonly Word[]): TextLine[] {
-  const lines: TextLine[] = [];
-  for (const word of words.toSorted((a, b) => a.order - b.order)) {
-    const line = lines.at(-1);
-    const isSame = line && overlapDown(line, word) > 0.5 * Math.min(heightOf(line), heightOf(word));
-    if (line && isSame && word.x0 > line.x1 - 2 && word.x0 - line.x1 < MAX_GAP * word.size) {
-      Object.assign(line, around([line, word])).words.push(word);
-    } else lines.push({ ...around([word]), words: [word] });
-  }
-  return lines;
+  const lines = linesOf(words).map((line) => textLine(line, frame));
+  return blocksOf(lines)
+    .flatMap((block) => splitBlock(block, hasBullet, right))
+    .map((own) => ({
+      ...around(own),
+      lines: own,
+      align: alignOf(own, frame),
+      hasBullet: own.slice(0, 1).some(hasBullet),
+    }));
 }
 
 /** Lines of one size right below each other. */
@@ -63,15 +50,25 @@ function blocksOf(lines: readonly TextLine[]): TextLine[][] {
   const blocks: TextLine[][] = [];
   for (const line of lines) {
     const last = blocks.at(-1)?.at(-1);
-    const isBelow =
-      last && line.y0 > last.y0 && line.y0 - last.y1 < heightOf(last) * 0.6 && overlapAcross(line, last) > 0;
+    const isBelow = last && line.y0 - last.y1 < heightOf(last) * 0.6 && overlapAcross(line, last) > 0;
     if (isBelow && isLike(last, line)) blocks.at(-1)?.push(line);
     else blocks.push([line]);
   }
   return blocks;
 }
 
-const isLike = (a: TextLine, b: TextLine): boolean => near(a.words.at(-1)?.size ?? 0, b.words[0]?.size ?? 0, 1);
+/** Whether two lines have letters of one size, and aren't a heading above its text. */
+const isLike = (a: TextLine, b: TextLine): boolean =>
+  near(sizeOf(a.words), sizeOf(b.words), 0.8) && isBold(a) === isBold(b);
+
+const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font.bold);
+
+/** The size of most letters. */
+export function sizeOf(words: readonly Word[]): number {
+  const letters = new Map<number, number>();
+  for (const { size, text } of words) letters.set(size, (letters.get(size) ?? 0) + text.length);
+  return [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [0, 0])[0];
+}
 
 /** A line that had room for the next word was meant to end there. */
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, margin?: number): TextLine[][] {
@@ -87,40 +84,46 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, m
   if (isNarrow && fullLines < Math.max(4, block.length * 0.75)) return block.map((line) => [line]);
 
   const paragraphs: TextLine[][] = [];
-  for (const line of block) {
-    const paragraph = paragraphs.at(-1);
-    const last = paragraph?.at(-1);
-    const isIndented = last && line.x0 > last.x0 + 8 && near(last.x0, frame.x0, 2) && last !== paragraph?.[0];
-    const begins = !last || !isFull(last, line) || isIndented || isEntry(line) || hasBullet(line);
+  block.forEach((line, index) => {
+    const paragraph = paragraphs.at(-1) ?? [];
+    const last = paragraph.at(-1);
+    const begins =
+      !last ||
+      !isFull(last, line) ||
+      isElsewhere(line, paragraph, block[index + 1]) ||
+      isEntry(line) ||
+      hasBullet(line) ||
+      hasTab(last, line);
     if (begins) paragraphs.push([line]);
-    else paragraph?.push(line);
-  }
+    else paragraph.push(line);
+  });
   return paragraphs;
 }
 
-/** At the foot of a column a sentence goes on at the head of the next. */
-function joinColumns(paragraphs: readonly TextLine[][]): TextLine[][] {
-  const result: TextLine[][] = [];
-  for (const lines of paragraphs) {
-    const [last, first] = [result.at(-1)?.at(-1), lines[0]];
-    const isNextColumn = last && first && first.y1 < last.y0 - 3 * heightOf(last) && first.x0 > last.x1;
-    if (isNextColumn && isLike(last, first) && /^\p{Ll}/u.test(first.words[0]?.text ?? ''))
-      result.at(-1)?.push(...lines);
-    else result.push([...lines]);
-  }
-  return result;
+/**
+ * Whether a line begins further to the right or left than those before it. The first one may have done so, and where the
+ * others hang, the next line shows it.
+ */
+function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next: TextLine | undefined): boolean {
+  const isNear = (a: TextLine, b: TextLine): boolean => near(a.x0, b.x0, sizeOf(line.words) * 0.8);
+  if (!first || isNear(line, second ?? first)) return false;
+  return !!second || (line.x0 > first.x0 && !isEntry(first) && !(next && isNear(line, next)));
 }
 
 /** Whether a line begins an entry of a list. */
-const isEntry = ({ words: [first, second] }: TextLine): boolean =>
-  !!first && !!second && (BULLET.test(first.text) || NUMBER.test(first.text));
+const isEntry = ({ words }: TextLine): boolean => words.length > 1 && isMark(words[0]);
 
-function alignOf({ lines, ...area }: Area & { lines: readonly TextLine[] }, all: readonly Area[]): Paragraph['align'] {
-  const frame = around(all.filter((other) => other.x0 < area.x1 && other.x1 > area.x0));
+/** What stands at places of its own doesn't go on in the next line. */
+const hasTab = (...lines: readonly TextLine[]): boolean =>
+  lines.some((line) => line.words.some(({ tab }, index) => tab && !(index === 1 && isEntry(line))));
+
+function alignOf(lines: readonly TextLine[], frame: Pick<Area, 'x0' | 'x1'>): Paragraph['align'] {
+  const area = around(lines);
   const full = lines.slice(0, -1);
   const isFlush = (side: 'x0' | 'x1', of: readonly TextLine[]): boolean =>
     of.every((line) => near(line[side], area[side], 1.5));
   if (full.length > 1 && isFlush('x1', full) && isFlush('x0', lines.slice(1))) return 'justified';
+  if (hasTab(...lines)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
   const middle = (frame.x0 + frame.x1) / 2;
   if (isIndented && lines.every((line) => near((line.x0 + line.x1) / 2, middle, 5))) return 'center';
@@ -128,7 +131,7 @@ function alignOf({ lines, ...area }: Area & { lines: readonly TextLine[] }, all:
 }
 
 /** The words as one text; a hyphen at the end of a line goes where the word goes on. */
-export function runningText(lines: readonly TextLine[]): Word[] {
+export function runningText(lines: readonly { words: readonly PlacedWord[] }[]): PlacedWord[] {
   const words = lines.flatMap((line, index) => {
     const next = lines[index + 1]?.words[0];
     return line.words.map((word, place) => ({
@@ -136,7 +139,7 @@ export function runningText(lines: readonly TextLine[]): Word[] {
       isParted: place === line.words.length - 1 && /\p{L}-$/u.test(word.text) && /^\p{Ll}/u.test(next?.text ?? ''),
     }));
   });
-  const result: Word[] = [];
+  const result: PlacedWord[] = [];
   let isOpen = false;
   for (const { isParted, ...word } of words) {
     const text = isParted ? word.text.slice(0, -1) : word.text;
@@ -148,14 +151,21 @@ export function runningText(lines: readonly TextLine[]): Word[] {
   return result;
 }
 
-/** Neighbours that look alike, each group with its text; all but the last end with a blank. */
-export function runsOf(words: readonly Word[]): { text: string; word: Word }[] {
-  const runs: { text: string; word: Word }[] = [];
+/** Neighbours that look alike, each group with its text and the blank before the next one. */
+export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: string; word: T }[] {
+  const runs: { text: string; word: T }[] = [];
   words.forEach((word, index) => {
-    const text = index < words.length - 1 ? `${word.text} ` : word.text;
+    const next = words[index + 1];
+    const text = next && !next.tab && !isWithoutBlank(word, next) ? `${word.text} ` : word.text;
     const run = runs.at(-1);
-    if (run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3)) run.text += text;
+    if (run && !word.tab && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3))
+      run.text += text;
     else runs.push({ text, word });
   });
   return runs;
 }
+
+/** Chinese and Japanese go on in the next line without one. */
+const isWithoutBlank = (word: Word, next: Word): boolean =>
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]$/u.test(word.text) &&
+  /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]/u.test(next.text);

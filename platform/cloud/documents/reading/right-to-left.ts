@@ -40,6 +40,19 @@ export function joinPhrases(words: readonly Word[]): Word[] {
 const turnBracket = (text: string): string =>
   text.replace(/^[)\]}](?=\p{L})/u, (bracket) => OPENING.get(bracket) ?? bracket);
 
+/** The words of a line, sorted from the left, in the order of reading. */
+export function inRunningOrder(words: readonly Word[]): Word[] {
+  const isLeftward = words.filter(({ text }) => runsLeft(text)).length > words.length / 2;
+  if (!isLeftward) return [...words];
+  const runs: Word[][] = [];
+  for (const word of words) {
+    const last = runs.at(-1);
+    if (last && !runsLeft(word.text) && !runsLeft(last[0]?.text ?? '')) last.push(word);
+    else runs.push([word]);
+  }
+  return runs.reverse().flat();
+}
+
 const MARK = /^\p{M}$/u;
 const RUNS_RIGHT = /[\p{L}\p{N}]/u;
 const ALEF = /^[اأإآٱ]$/;

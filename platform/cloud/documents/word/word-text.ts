@@ -1,10 +1,11 @@
-import { AlignmentType, HeadingLevel, Paragraph as WordParagraph, TextRun } from 'docx';
+import { AlignmentType, HeadingLevel, LeaderType, Paragraph as WordParagraph, Tab, TabStopType, TextRun } from 'docx';
 import type { IParagraphOptions, ISpacingProperties } from 'docx';
 import { heightOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import type { Word } from '../reading/lines';
-import { isBullet, runningText, runsOf } from '../reading/paragraphs';
+import { runningText, runsOf, sizeOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
+import { runsLeft } from '../reading/right-to-left';
+import { isBullet } from '../reading/text-lines';
+import type { PlacedWord } from '../reading/text-lines';
 
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;
@@ -21,53 +22,73 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 // eslint-disable-next-line no-control-regex
 const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
 
-export const wordRuns = (words: readonly Word[]): TextRun[] =>
-  runsOf(words).map(({ text, word: { font, size } }) => {
+export const wordRuns = (words: readonly PlacedWord[]): TextRun[] =>
+  runsOf(words).map(({ text, word: { font, size, tab } }) => {
     const { bold, italic, family, color } = font;
     return new TextRun({
-      text: text.replace(CONTROLS, ''),
+      children: [...(tab ? [new Tab()] : []), text.replace(CONTROLS, '')],
       bold,
       italics: italic,
       font: family,
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
       color: color ?? 'auto',
+      ...(runsLeft(text) && { rightToLeft: true }),
     });
   });
 
 export interface Place {
-  /** The left side of the text on this page. */
+  /** The sides of the column, and the white above. */
   left: number;
-  /** Where the text above ends. */
-  above?: number | undefined;
+  right: number;
+  gap: number;
   /** The sizes of headings, the largest first. */
   headings: readonly number[];
 }
 
-const MAX_GAP = 40;
-
-export const gapAbove = ({ y0 }: Area, { above = y0 }: Place): number =>
-  Math.round(Math.min(MAX_GAP, Math.max(0, y0 - above)) * TWIPS);
+export const twips = (points: number): number => Math.round(points * TWIPS);
 
 export function wordParagraph(paragraph: Paragraph, place: Place): WordParagraph {
-  const { left, headings } = place;
-  const { lines, align, hasBullet, x0 } = paragraph;
+  const { headings } = place;
+  const { lines, align, hasBullet } = paragraph;
   const words = runningText(lines);
   const isList = hasBullet || isBullet(words[0]);
-  const indent = align === 'left' || align === 'justified' ? Math.round(Math.max(0, x0 - left) * TWIPS) : 0;
-  const level = headings.indexOf(Math.round(words[0]?.size ?? 0));
+  const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
   const options: IParagraphOptions = {
-    children: wordRuns(isList && !hasBullet ? words.slice(1) : words),
+    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words),
     alignment: ALIGNMENTS[align],
     spacing: spacingOf(paragraph, place),
+    ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
   if (isList) return new WordParagraph({ ...options, bullet: { level: 0 } });
-  const heading = HEADINGS[level];
-  return new WordParagraph({
-    ...options,
-    ...(indent > 0 && { indent: { left: indent } }),
-    ...(heading && { heading }),
-  });
+  return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading }) });
+}
+
+const withoutTab = ([first, ...others]: readonly PlacedWord[]): PlacedWord[] =>
+  first ? [{ ...first, tab: undefined }, ...others] : [];
+
+/** Indents and tab stops. */
+function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IParagraphOptions, 'indent' | 'tabStops'> {
+  if (align === 'center' || align === 'right') return {};
+  const [first, ...others] = lines;
+  if (!first) return {};
+  const tabs = first.words.flatMap(({ tab }) => tab ?? []);
+  const start = first.x0 - left;
+  const hanging = others.length > 0 ? Math.min(...others.map((line) => line.x0)) - left : (tabs[0]?.at ?? left) - left;
+  const rest = others.length > 0 || tabs.length === 1 ? hanging : start;
+  const end = align === 'justified' ? right - Math.max(...lines.map((line) => line.x1)) : 0;
+  return {
+    indent: {
+      left: twips(Math.max(0, rest)),
+      ...(rest > start ? { hanging: twips(rest - start) } : { firstLine: twips(start - rest) }),
+      ...(end > 3 && { right: twips(end) }),
+    },
+    tabStops: tabs.map(({ at, isAtRight, hasDots }) => ({
+      type: isAtRight ? TabStopType.RIGHT : TabStopType.LEFT,
+      position: twips(at - left),
+      ...(hasDots && { leader: LeaderType.DOT }),
+    })),
+  };
 }
 
 /** Between the heads of two lines; 0 for a single one. */
@@ -78,11 +99,11 @@ function pitchOf({ lines }: Paragraph): number {
 }
 
 /** Fonts want about 1.15 times their size; Word counts in 240ths of that, and adds what is more above each line. */
-function spacingOf(paragraph: Paragraph, place: Place): ISpacingProperties {
+function spacingOf(paragraph: Paragraph, { gap }: Place): ISpacingProperties {
   const [first] = paragraph.lines;
-  const size = first?.words[0]?.size ?? 10;
+  const size = sizeOf(first?.words ?? []) || 10;
   const pitch = pitchOf(paragraph);
   const line = pitch > 0 ? Math.round(240 * Math.min(2, Math.max(0.8, pitch / (size * 1.15)))) : 240;
   const leading = pitch > 0 ? Math.max(0, pitch - heightOf(first ?? paragraph)) : 0;
-  return { before: Math.max(0, gapAbove(first ?? paragraph, place) - Math.round(leading * TWIPS)), after: 0, line };
+  return { before: twips(Math.max(0, gap - leading)), after: 0, line };
 }

@@ -1,0 +1,98 @@
+import { around, near } from './area';
+import type { Area } from './area';
+import type { Line, Word } from './lines';
+import { inRunningOrder, runsLeft } from './right-to-left';
+
+/** What stands between a word and the one before it where they are far apart. */
+export interface Tab {
+  /** Where the text after it begins or, if it stands at the right side, ends. */
+  at: number;
+  isAtRight: boolean;
+  /** Dots lead there, as in a table of contents. */
+  hasDots: boolean;
+}
+
+export interface PlacedWord extends Word {
+  tab?: Tab | undefined;
+}
+
+export interface TextLine extends Area {
+  words: PlacedWord[];
+}
+
+/** The widest gap between two words of a sentence, in letter sizes; what stands further apart has its own place. */
+const MAX_GAP = 2.5;
+/** A number or sign in front of an entry may stand closer to it. */
+const MARK_GAP = 0.4;
+/** Fewer are a part of the sentence. */
+const MIN_DOTS = 5;
+const DOTS = /^[.·…]+$/u;
+const JOINED_DOTS = /^(.*?)([.·…]{5,})(.*)$/u;
+
+const BULLET = /^(?:[•◦▪‣●○·∙*–-]|\uF0B7|\uF0A7)$/u;
+const NUMBER = /^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5})[.)]|\[\d{1,3}\])+$/u;
+
+export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.test(word.text);
+
+/** Whether the word is the number or the sign in front of a list's entry. */
+export const isMark = (word: Word | undefined): boolean => isBullet(word) || (!!word && NUMBER.test(word.text));
+
+interface Piece {
+  words: Word[];
+  hasDots: boolean;
+}
+
+/** The words of a line as one types them: in the order of reading, with tabs to those that have a place of their own. */
+export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
+  const area = around([line]);
+  if (line.words.some(({ text }) => runsLeft(text))) return { ...area, words: inRunningOrder(line.words) };
+  const pieces = piecesOf(line.words);
+  const words = pieces.flatMap(({ words: [first, ...others], hasDots }, index): PlacedWord[] => {
+    if (!first) return [];
+    if (index === 0) return [first, ...others];
+    const { x1 } = around([first, ...others]);
+    const isAtRight =
+      index === pieces.length - 1 && near(x1, frame.x1, first.size * 0.5) && first.x0 > (frame.x0 + frame.x1) / 2;
+    return [{ ...first, tab: { at: isAtRight ? frame.x1 : first.x0, isAtRight, hasDots } }, ...others];
+  });
+  return { ...area, words };
+}
+
+function piecesOf(words: readonly Word[]): Piece[] {
+  const pieces: Piece[] = [];
+  let dots: Word[] = [];
+  const add = (word: Word): void => {
+    const hasDots = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
+    const skipped = hasDots ? [] : dots;
+    dots = [];
+    for (const each of [...skipped, word]) {
+      const piece = pieces.at(-1);
+      const last = piece?.words.at(-1);
+      const gap = each.x0 - (last?.x1 ?? each.x0);
+      const isAfterMark =
+        pieces.length === 1 && piece?.words.length === 1 && isMark(last) && gap > MARK_GAP * each.size;
+      if (piece && !hasDots && !isAfterMark && gap < MAX_GAP * each.size) piece.words.push(each);
+      else pieces.push({ words: [each], hasDots });
+    }
+  };
+  for (const word of words.flatMap(partedAtDots)) {
+    if (DOTS.test(word.text)) dots.push(word);
+    else add(word);
+  }
+  const last = dots.pop();
+  if (last) add(last);
+  return pieces;
+}
+
+/** Dots may touch the words that they stand between. */
+function partedAtDots(word: Word): Word[] {
+  const [, before = '', dots = '', after = ''] = JOINED_DOTS.exec(word.text) ?? [];
+  if (!before && !after) return [word];
+  const letter = (word.x1 - word.x0) / word.text.length;
+  let x1 = word.x0;
+  return [before, dots, after].flatMap((text) => {
+    const x0 = x1;
+    x1 += text.length * letter;
+    return text ? [{ ...word, text, x0, x1 }] : [];
+  });
+}

@@ -1,0 +1,81 @@
+import { around, holds } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { BodyPage } from '../reading/document-body';
+import type { Word } from '../reading/lines';
+import { paragraphsOf } from '../reading/paragraphs';
+import type { Paragraph } from '../reading/paragraphs';
+import type { Table } from '../reading/tables';
+import { textColumns } from '../reading/text-columns';
+import type { FigurePicture } from './figure-pictures';
+
+/** Something that stands in a column. */
+export type Block = {
+  area: Area;
+  /** The white above it, in points, and the sides of its column. */
+  gap: number;
+  left: number;
+  right: number;
+} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture });
+
+export interface Column extends Area {
+  blocks: Block[];
+}
+
+export interface FilledPage extends Pick<BodyPage, 'content' | 'tables'> {
+  figures: readonly FigurePicture[];
+  /** The words that neither a table nor a figure shows. */
+  text: readonly Word[];
+}
+
+/**
+ * The parts of a page from top to bottom, each with its columns in the order of reading. `frame` is where the page's text
+ * stands: a single column has its sides.
+ */
+export function partsOf({ content, text, tables, figures }: FilledPage, frame: Area): Column[][] {
+  const rules = content.across
+    .map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at }))
+    .filter((rule) => !tables.some((table) => holds(table, rule)));
+  const parts = textColumns(text, [...tables, ...figures, ...rules]);
+  const areas = parts.flat();
+  const places = new Map<Area, Area | undefined>(
+    [...text, ...tables, ...figures].map((thing) => [thing, nearest(thing, areas)]),
+  );
+  let top = frame.y0;
+  return parts.map((columns) => {
+    const filled = columns.map((area) => {
+      const isHere = (thing: Area): boolean => places.get(thing) === area;
+      const sides = columns.length > 1 ? area : frame;
+      const words = text.filter(isHere);
+      const blocks = [
+        ...paragraphsOf(words, { drawings: content.drawings, frame: sides }).map((paragraph) => ({
+          area: around([paragraph]),
+          paragraph,
+        })),
+        ...tables.filter(isHere).map((table) => ({ area: around([table]), table })),
+        ...figures.filter(isHere).map((figure) => ({ area: around([figure]), figure })),
+      ].sort((a, b) => a.area.y0 - b.area.y0);
+      return {
+        ...area,
+        x0: sides.x0,
+        x1: sides.x1,
+        blocks: blocks.map((block, index): Block => {
+          const above = index > 0 ? Math.max(...blocks.slice(0, index).map((other) => other.area.y1)) : top;
+          return { ...block, left: sides.x0, right: sides.x1, gap: Math.max(0, block.area.y0 - above) };
+        }),
+      };
+    });
+    top = Math.max(...columns.map((column) => column.y1));
+    return filled;
+  });
+}
+
+/** Everything belongs to an area, also what lies between two of them: nothing gets lost. */
+function nearest(thing: Area, areas: readonly Area[]): Area | undefined {
+  const [x, y] = [(thing.x0 + thing.x1) / 2, (thing.y0 + thing.y1) / 2];
+  const distance = (area: Area): number =>
+    Math.max(0, area.x0 - x, x - area.x1) + Math.max(0, area.y0 - y, y - area.y1);
+  return areas.reduce<Area | undefined>(
+    (best, area) => (best && distance(best) <= distance(area) ? best : area),
+    undefined,
+  );
+}

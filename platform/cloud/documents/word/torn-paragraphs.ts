@@ -1,0 +1,40 @@
+import { near } from '../reading/area';
+import { sizeOf } from '../reading/paragraphs';
+import type { Paragraph } from '../reading/paragraphs';
+import { isMark } from '../reading/text-lines';
+import type { Block } from './page-parts';
+
+const CAPTION = /^(?:fig|tab|abb)/i;
+
+/**
+ * At the foot of a column a sentence goes on at the head of the next one, and figures and notes may stand between. Its rest
+ * moves to where it began.
+ */
+export function withoutRest(blocks: readonly Block[], before: readonly Block[]): Block[] {
+  const rest = blocks.find((block) => !isAside(block));
+  if (!rest || !('paragraph' in rest)) return [...blocks];
+  const size = sizeOf(rest.paragraph.lines.flatMap((line) => line.words));
+  const open = before.findLast((block) => !isAside(block, size));
+  if (!open || !('paragraph' in open) || !goesOn(open.paragraph, rest.paragraph)) return [...blocks];
+  const shift = open.left - rest.left;
+  open.paragraph.lines.push(
+    ...rest.paragraph.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift })),
+  );
+  return blocks.filter((block) => block !== rest);
+}
+
+/** Whether the block is no part of the running text, whose letters have this size. */
+function isAside(block: Block, size = 0): boolean {
+  if (!('paragraph' in block)) return true;
+  const words = block.paragraph.lines.flatMap((line) => line.words);
+  return sizeOf(words) < size - 0.4 || CAPTION.test(words[0]?.text ?? '');
+}
+
+function goesOn({ lines, align }: Paragraph, rest: Paragraph): boolean {
+  const [last, first] = [lines.at(-1)?.words ?? [], rest.lines[0]?.words ?? []];
+  if (align === 'center' || rest.align === 'center' || isMark(first[0])) return false;
+  const isLike = near(sizeOf(last), sizeOf(first), 0.3) && last.every(isBold) === first.every(isBold);
+  return isLike && !/[.!?:;][”’"')]*$/u.test(last.at(-1)?.text ?? '') && /^[\p{Ll}\p{Lo}]/u.test(first[0]?.text ?? '');
+}
+
+const isBold = ({ font }: { font: { bold: boolean } }): boolean => font.bold;
