@@ -3,7 +3,7 @@ import { PAGE_RANGE, pagesIn } from '../page-range';
 import { textOf } from '../reading/lines';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
-import { tablesOf } from '../reading/tables';
+import { layoutOf } from '../reading/tables';
 import { defineMethod } from './method';
 
 export const method = defineMethod({
@@ -14,7 +14,7 @@ export const method = defineMethod({
       task,
       (page, index) => {
         const content = readPage(page);
-        return tablesOf(content).map((table) => ({
+        return layoutOf(content).tables.map((table) => ({
           page: index + 1,
           boundingBox: content.upright.toBoundingBox(table),
           rows: table.rows.map((row) => row.map(textOf)),

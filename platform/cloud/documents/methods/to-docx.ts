@@ -3,7 +3,6 @@ import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
-import { layoutOf } from '../reading/tables';
 import { figurePictures } from '../word/figure-pictures';
 import { wordDocument } from '../word/word-document';
 import { defineMethod } from './method';
@@ -14,7 +13,7 @@ export const method = defineMethod({
   async run(task) {
     const pages = await readDocument(task, async (page) => {
       const content = readPage(page);
-      return { content, figures: await figurePictures(page, content.upright, layoutOf(content).figures) };
+      return { content, figures: await figurePictures(page, content.upright, content.figures) };
     });
     const path = join(task.folder, 'document');
     await writeFile(path, await wordDocument(pages));

@@ -1,39 +1,53 @@
-import { around, heightOf, overlapAcross } from './area';
+import { around, heightOf, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line, Part, Word } from './lines';
-import type { Table } from './ruled-tables';
+import type { Rows, Table } from './ruled-tables';
+import { wraps } from './wrapped-lines';
 
 type Column = Pick<Area, 'x0' | 'x1'>;
 
 const MIN_LINES = 3;
 /** Cells of running text hold more words, and lie in columns of a page, not of a table. */
 const MAX_WORDS = 5;
+/** Between the lines of a table, in heights of a line: of any, and of one with several cells in their columns. */
+const [MAX_GAP, MAX_CELLS_GAP] = [1.6, 8];
+/** How much wider than between words the gap between two cells is at least. */
+const WIDER = 1.2;
 
 /** Tables that only the columns of their text show. */
 export function alignedTables(words: readonly Word[]): Table[] {
-  return blocksOf(linesOf(words)).flatMap((block) => readBlock(block) ?? []);
+  const lines = linesOf(words);
+  const tables: Table[] = [];
+  let from = 0;
+  while (from < lines.length) {
+    const seed = seedOf(lines, from);
+    const found = readBlock(lines.slice(seed.from, seed.to));
+    if (found) {
+      const table = grow(found, lines, from);
+      tables.push(tableOf(table));
+      from = lines.indexOf(table.lines.at(-1) as Line) + 1;
+    } else from = seed.to;
+  }
+  return tables;
 }
 
-/** Lines that follow each other closely and mostly have gaps. */
-function blocksOf(lines: readonly Line[]): Line[][] {
-  const blocks: Line[][] = [];
-  let block: Line[] = [];
-  const finish = (): void => {
-    blocks.push(block);
-    block = [];
-  };
-  for (const line of lines) {
-    const last = block.at(-1);
-    if (last && (line.y0 - last.y1 >= heightOf(last) * 1.6 || beginsTable(line, last))) finish();
-    if (hasGap(line) || block.length > 0) block.push(line);
-    if (block.length >= MIN_LINES && !block.slice(-MIN_LINES).some(hasGap)) {
-      block.splice(-MIN_LINES);
-      finish();
-    }
+/** The next lines that follow each other closely and have gaps, but for a few and for the rest of a longer cell. */
+function seedOf(lines: readonly Line[], from: number): { from: number; to: number } {
+  const start = lines.findIndex((line, index) => index >= from && hasGap(line));
+  if (start < 0) return { from: lines.length, to: lines.length };
+  let left = Infinity;
+  let textLines = 0;
+  for (let index = start; index < lines.length; index += 1) {
+    const [last, line] = [lines[index - 1], lines[index]];
+    if (!line) break;
+    const isNext = !last || (line.y0 - last.y1 < heightOf(last) * MAX_GAP && !beginsTable(line, last));
+    if (index > start && !isNext) return { from: start, to: index };
+    left = Math.min(left, line.x0);
+    textLines = hasGap(line) || line.x0 > left + heightOf(line) ? 0 : textLines + 1;
+    if (textLines === MIN_LINES) return { from: start, to: index + 1 - MIN_LINES };
   }
-  finish();
-  return blocks;
+  return { from: start, to: lines.length };
 }
 
 /** A bold line of heads after usual text. */
@@ -42,31 +56,97 @@ const beginsTable = (line: Line, last: Line): boolean =>
 
 const hasGap = (line: Line): boolean => line.parts.length > 1;
 
-function readBlock(block: readonly Line[]): Table | undefined {
+interface Block {
+  lines: Line[];
+  columns: Column[];
+}
+
+function readBlock(block: readonly Line[]): Block | undefined {
   if (block.filter(hasGap).length < MIN_LINES) return undefined;
   const columns = columnsOf(fullLines(block));
   if (columns.length < 2) return undefined;
   // A title above or a note below is none of its rows.
-  const isRow = (line: Line): boolean => hasGap(line) && !line.parts.some((part) => columnsUnder(part, columns, 2) > 2);
-  const lines = block.slice(block.findIndex(isRow), block.findLastIndex(isRow) + 1);
-  if (lines.length < MIN_LINES) return undefined;
-  const rows = lines.map((line) => cellsOf(line, columns));
-  const prose = columns.flatMap((_, column) => proseIn(rows.map((row) => row[column] ?? [])));
-  if (prose.length > 0) {
-    return readBlock(linesOf(block.flatMap((line) => line.words.filter((word) => !prose.includes(word)))));
+  const from = block.findIndex((line) => hasGap(line) && !isAcross(line, columns));
+  const end = block.findIndex((line, index) => index > from && isAcross(line, columns));
+  const lines = block.slice(from, end < 0 ? block.length : end);
+  const rows = lines.slice(0, lines.findLastIndex(hasGap) + 1);
+  if (rows.length < MIN_LINES || !isTable(rows.map((line) => cellsOf(line, columns)))) return undefined;
+  return { lines: rows, columns };
+}
+
+/** Running text over several columns; heads that several columns share are short. */
+const isAcross = (line: Line, columns: readonly Column[]): boolean =>
+  line.parts.some(
+    (part) => part.words.length > MAX_WORDS && piecesOf(part, columns).length < 2 && columnsUnder(part, columns, 2) > 1,
+  );
+
+/** The lines around that keep to the columns belong to the table: longer cells, and sums below. */
+function grow({ lines, columns }: Block, all: readonly Line[], from: number): Block {
+  const rows = [...lines];
+  const follows = (line: Line, above: Line, added: Line): boolean =>
+    line.y0 - above.y1 < heightOf(above) * (hasGap(added) ? MAX_CELLS_GAP : MAX_GAP) &&
+    keepsTo(added, columns) &&
+    !beginsTable(line, above);
+  for (const line of all.slice(all.indexOf(rows.at(-1) as Line) + 1)) {
+    if (!follows(line, rows.at(-1) as Line, line)) break;
+    rows.push(line);
   }
-  if (!isTable(rows)) return undefined;
+  for (const line of all.slice(from, all.indexOf(rows[0] as Line)).reverse()) {
+    if (!follows(rows[0] as Line, line, line)) break;
+    rows.unshift(line);
+  }
+  // Text that begins at the left side, above or below, is a paragraph.
+  const isRow = (line: Line): boolean => hasGap(line) || columnsUnder(line, columns.slice(0, 1), 0) === 0;
+  return { columns, lines: rows.slice(rows.findIndex(isRow), rows.findLastIndex(isRow) + 1) };
+}
+
+/** Whether each text has columns of its own; the name of a sum may reach over several. */
+function keepsTo({ parts }: Line, columns: readonly Column[]): boolean {
+  const counts = parts.map((part) => columnsUnder(part, columns, 2));
+  const taken = columns.filter((column) => parts.some((part) => columnsUnder(part, [column], 2) > 0)).length;
+  return (
+    counts.every((count, index) => count === 1 || (count > 1 && index < parts.length - 1)) &&
+    counts.reduce((sum, count) => sum + count, 0) === taken
+  );
+}
+
+function tableOf({ lines, columns }: Block): Table {
+  const rows = joinWrapped(
+    lines.map((line) => cellsOf(line, columns)),
+    columns.length,
+  );
   const sides = columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2);
   return { ...around(lines), isRuled: false, rows, columns: sides };
 }
 
-/** The words of a column whose lines go on in each other: it is one of the page's, beside the table. */
-function proseIn(cells: readonly Word[][]): Word[] {
-  const filled = cells.filter((cell) => cell.length > 0);
-  const goesOn = filled.filter(([first]) => /^\p{Ll}/u.test(first?.text ?? '')).length;
-  const words = filled.flat();
-  return words.length > filled.length * MAX_WORDS && goesOn > filled.length / 2 ? words : [];
+/** A row goes on where a text had no more room in its column. */
+function joinWrapped(lines: Rows, columnCount: number): Rows {
+  const widths = Array.from({ length: columnCount }, (_, column) =>
+    widthOf(around(lines.flatMap((line) => line[column] ?? []))),
+  );
+  const rows: Rows = [];
+  let last: Word[][] = [];
+  for (const line of lines) {
+    const row = rows.at(-1);
+    const filled = line.flatMap((cell, column) => (cell.length > 0 ? [column] : []));
+    const isRest =
+      row &&
+      filled.length < row.filter((cell) => cell.length > 0).length &&
+      filled.every((column) => {
+        const before = last[column] ?? [];
+        const next = line[column]?.[0];
+        return isSentence(before, next) && wraps(around(before), next, widths[column] ?? 0);
+      });
+    if (isRest) filled.forEach((column) => row[column]?.push(...(line[column] ?? [])));
+    else rows.push(line.map((cell) => [...cell]));
+    last = line;
+  }
+  return rows;
 }
+
+/** Entries of one word each are no text, nor is an amount. */
+const isSentence = ([first, second]: readonly Word[], next: Word | undefined): boolean =>
+  !!first && /^\P{N}*\p{L}/u.test(first.text) && (!!second || /^\p{Ll}/u.test(next?.text ?? ''));
 
 /** Sums below a table have a few cells of their own width. */
 function fullLines(block: readonly Line[]): Line[] {
@@ -94,21 +174,42 @@ function columnsOf(lines: readonly Line[]): Column[] {
   return columns;
 }
 
-const columnsUnder = (part: Part, columns: readonly Column[], by: number): number =>
+const columnsUnder = (part: Pick<Area, 'x0' | 'x1'>, columns: readonly Column[], by: number): number =>
   columns.filter((column) => part.x0 < column.x1 - by && part.x1 > column.x0 + by).length;
 
 function cellsOf(line: Line, columns: readonly Column[]): Word[][] {
   const row = columns.map((): Word[] => []);
-  // A piece stays together unless it reaches over several columns.
-  const pieces = line.parts.flatMap((part) =>
-    columnsUnder(part, columns, 6) > 1 ? part.words.map((word) => ({ ...word, words: [word] })) : [part],
-  );
-  for (const piece of pieces) {
+  for (const piece of line.parts.flatMap((part) => piecesOf(part, columns))) {
     const overlaps = columns.map((column) => overlapAcross(piece, { ...piece, ...column }));
     row[overlaps.indexOf(Math.max(...overlaps))]?.push(...piece.words);
   }
   return row;
 }
+
+/** Cells that stand close are parted where the columns are; a head over several columns stays whole. */
+function piecesOf(part: Part, columns: readonly Column[]): Part[] {
+  const under = columns.filter((column) => columnsUnder(part, [column], 2) > 0);
+  const ends = under.slice(1).map((column, index) => middleOf(under[index] as Column, column));
+  const pieces: Part[] = [];
+  const gaps: number[] = [];
+  for (const word of part.words) {
+    const piece = pieces.at(-1);
+    const gap = word.x0 - (piece?.x1 ?? -Infinity);
+    if (piece && !ends.some((end) => middleOf(piece, piece) < end && middleOf(word, word) >= end)) {
+      gaps.push(gap);
+      Object.assign(piece, around([piece, word])).words.push(word);
+    } else pieces.push({ ...around([word]), words: [word] });
+  }
+  // Between the words of a sentence there is no more room than elsewhere.
+  const isParted = pieces.every((piece, index) => {
+    const gap = piece.x0 - (pieces[index - 1]?.x1 ?? -Infinity);
+    return columnsUnder(piece, columns, 2) < 2 && gaps.every((other) => gap > other * WIDER);
+  });
+  return isParted ? pieces : [part];
+}
+
+/** The middle of the gap between two columns. */
+const middleOf = (a: Column, b: Column): number => (a.x0 < b.x0 ? a.x1 + b.x0 : b.x1 + a.x0) / 2;
 
 function isTable(rows: readonly Word[][][]): boolean {
   const cells = rows.flat();

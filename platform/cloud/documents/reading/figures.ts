@@ -1,8 +1,8 @@
 import { around, heightOf, holds, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf } from './lines';
-import type { Line } from './lines';
-import type { PageContent } from './page-content';
+import type { Line, Word } from './lines';
+import type { Shapes } from './shapes';
 
 /** In points: smaller things are signs of a list, and parts that stand closer belong to one figure. */
 const MIN_SIZE = 12;
@@ -17,7 +17,7 @@ const LABEL_WORDS = 3;
 
 /** Pictures and charts, each with the words that belong to it. */
 export function figuresOf(
-  { pictures, drawings, bars, across, down, words }: PageContent,
+  { pictures, drawings, bars, across, down, words }: Shapes & { words: readonly Word[] },
   tables: readonly Area[],
 ): Area[] {
   const isFree = (area: Area): boolean => !tables.some((table) => holds(table, area));

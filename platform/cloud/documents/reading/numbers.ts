@@ -6,6 +6,8 @@ export interface ReadNumber {
   decimals: number;
   /** With a sign between the thousands. */
   isGrouped: boolean;
+  /** In parentheses. */
+  isEnclosed: boolean;
   before: string;
   /** A currency or “%”, as written. */
   after: string;
@@ -35,14 +37,16 @@ export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber |
     value: open || minus || close ? -size : size,
     decimals: fraction.length,
     isGrouped: digits.length < whole.length,
+    isEnclosed: open === '(',
     before,
     after,
   };
 }
 
-/** By the amounts that can only be read in one way, such as “12,50”. */
+/** By the amounts that can only be read in one way, such as “12,50”; dates have more parts. */
 export function decimalSignOf(texts: readonly string[]): DecimalSign {
   const text = texts.join('\n');
   const count = (form: RegExp): number => text.match(form)?.length ?? 0;
-  return count(/\d,\d{1,2}(?![\d.,])/g) > count(/\d\.\d{1,2}(?![\d.,])/g) ? ',' : '.';
+  const commas = count(/(?<![\d.,])\d+(?:\.\d{3})*,\d{1,2}(?![\d.,])/g);
+  return commas > count(/(?<![\d.,])\d+(?:,\d{3})*\.\d{1,2}(?![\d.,])/g) ? ',' : '.';
 }

@@ -1,5 +1,8 @@
 import type { Character, PdfPage } from '../pdfium';
+import type { Area } from './area';
+import { figuresOf } from './figures';
 import type { Word } from './lines';
+import { ruledTables } from './ruled-tables';
 import { shapesOf } from './shapes';
 import type { Shapes } from './shapes';
 import { uprightOf } from './upright';
@@ -10,18 +13,17 @@ import { wordsOf } from './words';
 export interface PageContent extends Shapes {
   upright: Upright;
   words: Word[];
+  /** Pictures and charts, each with the words that belong to it. */
+  figures: Area[];
 }
 
 export function readPage(page: PdfPage): PageContent {
   const characters = page.characters();
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
-  const words = wordsOf(page, characters, upright);
-  return {
-    upright,
-    words: slope === 0 ? words : words.map((word) => levelled(word, slope)),
-    ...shapesOf(page, upright),
-  };
+  const words = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
+  const shown = { upright, words, ...shapesOf(page, upright) };
+  return { ...shown, figures: figuresOf(shown, ruledTables(shown)) };
 }
 
 /** Below that lines don't run into each other. */

@@ -1,9 +1,9 @@
-import { holds, near } from './area';
+import { holds } from './area';
 import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Word } from './lines';
-import type { PageContent } from './page-content';
-import type { Rule } from './shapes';
+import type { Rule, Shapes } from './shapes';
+import { isRunning } from './wrapped-lines';
 
 /** The words of a cell, by row and column. */
 export type Rows = Word[][][];
@@ -16,30 +16,52 @@ export interface Table extends Area {
   columns: number[];
 }
 
+/** More lines than that make a drawing. */
+const MAX_RULES = 3000;
+const MIN_CELLS = 0.4;
+/** In sizes of the usual letter: lines closer than that have no row or column between them. */
+const MIN_ROOM = 0.6;
+/** In points: usual tables leave as much around the text of a cell, which may have a ground of its own. */
+const PADDING = 6;
+/** On both sides of the text, at least. */
+const MARGINS = 4;
+
+/** Tables whose lines are drawn. A word belongs to one of them at most. */
+export function ruledTables({ across, down, words }: Shapes & { words: readonly Word[] }): Table[] {
+  if (across.length + down.length > MAX_RULES) return [];
+  const sizes = words.map((word) => word.size).sort((a, b) => a - b);
+  const room = Math.max(PADDING, MIN_ROOM * (sizes[Math.floor(sizes.length / 2)] ?? 0));
+  const tables: Table[] = [];
+  let left = words;
+  // A table in a cell of another is part of it, so the largest come first.
+  for (const grid of gridsOf(across, down, room).sort((a, b) => sizeOf(b) - sizeOf(a))) {
+    const table = readGrid(grid, left);
+    if (!table) continue;
+    tables.push(table);
+    const taken = new Set(table.rows.flat(2));
+    left = left.filter((word) => !taken.has(word));
+  }
+  return tables;
+}
+
+/** A line between rows or columns, which may be drawn as two beside each other. */
+interface Side {
+  from: number;
+  to: number;
+}
+
 interface Grid {
   across: Rule[];
   down: Rule[];
+  xs: Side[];
+  ys: Side[];
 }
 
-/** More lines than that make a drawing. */
-const MAX_RULES = 3000;
-/** Head, body and foot; a table with more drawn rows draws them all. */
-const MAX_FRAMES = 3;
-const MIN_CELLS = 0.4;
-
-/** Tables whose lines are drawn. */
-export function ruledTables({ across, down, words }: PageContent): Table[] {
-  if (across.length + down.length > MAX_RULES) return [];
-  const tables = gridsOf(across, down).flatMap((grid) => readGrid(grid, words) ?? []);
-  // A table in a cell of another is part of it.
-  return tables.filter((table) => !tables.some((other) => other !== table && covers(other, table)));
-}
-
-const covers = (outer: Area, inner: Area): boolean =>
-  outer.x0 <= inner.x0 + 1 && outer.y0 <= inner.y0 + 1 && outer.x1 >= inner.x1 - 1 && outer.y1 >= inner.y1 - 1;
+const spanOf = (sides: readonly Side[]): number => (sides.at(-1)?.to ?? 0) - (sides[0]?.from ?? 0);
+const sizeOf = ({ xs, ys }: Grid): number => spanOf(xs) * spanOf(ys);
 
 /** Lines that meet belong together. */
-function gridsOf(across: readonly Rule[], down: readonly Rule[]): Grid[] {
+function gridsOf(across: readonly Rule[], down: readonly Rule[], room: number): Grid[] {
   const groups = [...across, ...down].map((_, index) => index);
   const rootOf = (index: number): number => {
     let root = index;
@@ -53,90 +75,117 @@ function gridsOf(across: readonly Rule[], down: readonly Rule[]): Grid[] {
       if (touches(upright, flat.at) && touches(flat, upright.at)) groups[rootOf(i)] = rootOf(across.length + j);
     });
   });
-  const grids = new Map<number, Grid>();
-  const gridOf = (index: number): Grid => {
+  const grids = new Map<number, Pick<Grid, 'across' | 'down'>>();
+  const gridOf = (index: number): Pick<Grid, 'across' | 'down'> => {
     const grid = grids.get(rootOf(index)) ?? { across: [], down: [] };
     grids.set(rootOf(index), grid);
     return grid;
   };
   across.forEach((rule, index) => gridOf(index).across.push(rule));
   down.forEach((rule, index) => gridOf(across.length + index).down.push(rule));
-  return [...grids.values()];
+  return [...grids.values()].map((grid) => ({
+    ...grid,
+    xs: sidesOf(grid.down, grid.across, room),
+    ys: sidesOf(grid.across, grid.down, room),
+  }));
 }
 
-function readGrid({ across, down }: Grid, words: readonly Word[]): Table | undefined {
-  const ys = stopsOf([...across.map((rule) => rule.at), ...down.flatMap((rule) => [rule.from, rule.to])]);
-  const xs = stopsOf([...down.map((rule) => rule.at), ...across.flatMap((rule) => [rule.from, rule.to])]);
-  const [x0, x1, y0, y1] = [xs[0], xs.at(-1), ys[0], ys.at(-1)];
-  if (x0 === undefined || x1 === undefined || y0 === undefined || y1 === undefined) return undefined;
-  if ((xs.length - 1) * (ys.length - 1) < 2) return undefined;
-  const area = { x0, y0, x1, y1 };
-  const content = words.filter((word) => holds(area, word));
+/** Where the rules stand, and where those that cross them end. */
+function sidesOf(rules: readonly Rule[], crossing: readonly Rule[], room: number): Side[] {
+  const sides: Side[] = [];
+  const places = [...rules.map((rule) => rule.at), ...crossing.flatMap((rule) => [rule.from, rule.to])];
+  for (const at of places.sort((a, b) => a - b)) {
+    const side = sides.at(-1);
+    if (side && at - side.to < room) side.to = at;
+    else sides.push({ from: at, to: at });
+  }
+  return sides;
+}
 
-  const owners = ownersOf({ across, down }, xs, ys);
+function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
+  const { xs, ys } = grid;
+  const places = (xs.length - 1) * (ys.length - 1);
+  if (places < 2) return undefined;
+  const area = { x0: xs[0]?.from ?? 0, x1: xs.at(-1)?.to ?? 0, y0: ys[0]?.from ?? 0, y1: ys.at(-1)?.to ?? 0 };
+  const owners = ownersOf(grid);
   // The boxes and arrows of a diagram leave most places of their grid open.
   const cellCount = new Set(owners.flat().map((owner) => owner.join())).size;
-  if (cellCount < (xs.length - 1) * (ys.length - 1) * MIN_CELLS) return undefined;
-  const cells: Rows = Array.from({ length: ys.length - 1 }, () => Array.from({ length: xs.length - 1 }, () => []));
-  for (const word of content) {
-    const row = stopBefore(ys, (word.y0 + word.y1) / 2);
-    const column = stopBefore(xs, (word.x0 + word.x1) / 2);
+  if (cellCount < places * MIN_CELLS) return undefined;
+  const cells: Rows = ys.slice(1).map(() => xs.slice(1).map(() => []));
+  for (const word of words) {
+    if (!holds(area, word)) continue;
+    const row = slotOf(ys, (word.y0 + word.y1) / 2);
+    const column = slotOf(xs, (word.x0 + word.x1) / 2);
     const [ownRow, ownColumn] = owners[row]?.[column] ?? [row, column];
     cells[ownRow]?.[ownColumn]?.push(word);
   }
+  const widthOf = (row: number, column: number): number => {
+    const last = owners[row]?.findLastIndex(([ownRow, ownColumn]) => ownRow === row && ownColumn === column) ?? column;
+    return (xs[Math.max(last, column) + 1]?.from ?? area.x1) - (xs[column]?.to ?? area.x0);
+  };
   const { rows, columns } = withoutEmpty({
-    rows: cells.length > MAX_FRAMES ? cells : cells.flatMap(splitRow),
-    columns: xs.slice(0, -1),
+    rows: cells.flatMap((row, index) => splitRow(row, (column) => widthOf(index, column))),
+    columns: xs.slice(0, -1).map((side) => side.to),
   });
   // The grid behind a chart has text in few of its cells.
   const filled = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length;
-  if (rows.length < 2 || (rows[0]?.length ?? 0) < 2 || filled < Math.max(2, rows.length * 0.3)) return undefined;
+  if (rows.length < 2 || columns.length < 2 || filled < Math.max(2, rows.length * 0.3)) return undefined;
   return { ...area, isRuled: true, rows, columns };
 }
 
-const stopsOf = (values: readonly number[]): number[] =>
-  values.toSorted((a, b) => a - b).filter((value, index, all) => index === 0 || value - (all[index - 1] ?? 0) > 4);
-
-const stopBefore = (stops: readonly number[], at: number): number =>
+const slotOf = (sides: readonly Side[], at: number): number =>
   Math.min(
-    stops.length - 2,
     Math.max(
       0,
-      stops.findLastIndex((stop) => stop <= at),
+      sides.findLastIndex(({ from, to }) => (from + to) / 2 <= at),
     ),
+    sides.length - 2,
   );
 
-/** For each cell the one that it belongs to: cells without a line between them are one. */
-function ownersOf({ across, down }: Grid, xs: readonly number[], ys: readonly number[]): [number, number][][] {
-  const isWall = (rules: readonly Rule[], at: number, middle: number): boolean =>
-    rules.some((rule) => near(rule.at, at, 3) && rule.from <= middle && rule.to >= middle);
-  const owners: [number, number][][] = [];
-  ys.slice(1).forEach((bottom, row) => {
-    const top = ys[row] ?? 0;
-    const own: [number, number][] = [];
+type Place = readonly [row: number, column: number];
+
+/** For each place the cell that it belongs to: places without a line between them are one cell. */
+function ownersOf({ across, down, xs, ys }: Grid): Place[][] {
+  const owners: Place[][] = [];
+  ys.slice(0, -1).forEach((top, row) => {
+    const own: Place[] = [];
     owners.push(own);
-    xs.slice(1).forEach((right, column) => {
-      const left = xs[column] ?? 0;
+    xs.slice(0, -1).forEach((left, column) => {
       const beside = own[column - 1];
       const above = owners[row - 1]?.[column];
-      if (beside && !isWall(down, left, (top + bottom) / 2)) own.push(beside);
-      else if (above && !isWall(across, top, (left + right) / 2)) own.push(above);
+      if (beside && !isWall(down, left, ys, row)) own.push(beside);
+      else if (above && !isWall(across, top, xs, column)) own.push(above);
       else own.push([row, column]);
     });
   });
   return owners;
 }
 
-/**
- * Often only the frame and the columns are drawn, and one drawn row holds many: when most of its columns have a text on
- * each of the same lines.
- */
-function splitRow(row: Word[][]): Rows {
+/** Whether a line reaches from side to side; those of a text's own ground end before. */
+function isWall(rules: readonly Rule[], { from, to }: Side, crossing: readonly Side[], slot: number): boolean {
+  const [start, end] = [crossing[slot], crossing[slot + 1]];
+  if (!start || !end) return false;
+  const reach = (side: Side): number => Math.min(2, (side.to - side.from) / 2);
+  const [first, last] = [start.to - reach(start), end.from + reach(end)];
+  const middle = (start.to + end.from) / 2;
+  return rules.some(
+    (rule) =>
+      rule.at > from - 1 &&
+      rule.at < to + 1 &&
+      rule.from <= Math.min(middle, first + 1) &&
+      rule.to >= Math.max(middle, last - 1),
+  );
+}
+
+/** Often a line is drawn below several rows only: their columns have a text on each of the same lines. */
+function splitRow(row: Word[][], widthOf: (column: number) => number): Rows {
   const lines = linesOf(row.flat());
-  const filled = row.filter((cell) => cell.length > 0);
-  if (lines.length < 3 || filled.length < 2) return [row];
-  const full = filled.filter((cell) => linesOf(cell).length > lines.length * 0.7).length;
-  if (full < Math.max(2, filled.length * 0.6)) return [row];
+  const cells = row.map(linesOf);
+  const filled = cells.filter((cell) => cell.length > 0).length;
+  if (lines.length < 2 || filled < 2) return [row];
+  const full = cells.filter((cell) => cell.length > Math.max(1, lines.length * 0.7)).length;
+  if (full < Math.max(2, filled * 0.6) || cells.some((cell, column) => isRunning(cell, widthOf(column) - MARGINS)))
+    return [row];
   return lines.map((line) => row.map((cell) => cell.filter((word) => line.words.includes(word))));
 }
 

@@ -1,5 +1,3 @@
-import { holds } from './area';
-import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line } from './lines';
 import type { PageContent } from './page-content';
@@ -42,8 +40,3 @@ function keyOf({ words, y0 }: Line, page: number): string {
   const text = words.map((word) => (word.text === String(page + 1) ? '#' : word.text)).join(' ');
   return `${text} ${Math.round(y0 / 4)}`;
 }
-
-export const without = (page: PageContent, areas: readonly Area[]): PageContent => ({
-  ...page,
-  words: page.words.filter((word) => !areas.some((area) => holds(area, word))),
-});

@@ -1,31 +1,41 @@
+import { alignedTables } from './aligned-tables';
 import { around, holds } from './area';
 import type { Area } from './area';
-import { figuresOf } from './figures';
-import { alignedTables } from './aligned-tables';
 import { linesOf } from './lines';
+import type { Word } from './lines';
 import type { PageContent } from './page-content';
 import { ruledTables, withoutEmpty } from './ruled-tables';
 import type { Rows, Table } from './ruled-tables';
 
 export type { Rows, Table };
 
-interface Layout {
+/** Each word of a page is in a table, in a figure, or text. */
+export interface Layout {
+  /** From top to bottom. */
   tables: Table[];
-  /** Pictures and charts. */
-  figures: Area[];
+  /** The words on pictures and charts. */
+  labels: Word[];
+  text: Word[];
 }
 
-/** What of a page is more than text, from top to bottom. */
 export function layoutOf(content: PageContent): Layout {
   const ruled = ruledTables(content).flatMap(unframed);
-  const figures = figuresOf(content, ruled);
-  const isFree = (word: Area): boolean => ![...ruled, ...figures].some((area) => holds(area, word));
-  const tables = [...ruled, ...alignedTables(content.words.filter(isFree))];
-  return { tables: tables.sort((a, b) => a.y0 - b.y0), figures };
+  const isLabel = (word: Area): boolean => content.figures.some((figure) => holds(figure, word));
+  const [labels, free] = parted(without(content.words, ruled), isLabel);
+  const aligned = alignedTables(free);
+  const tables = [...ruled, ...aligned].sort((a, b) => a.y0 - b.y0);
+  return { tables, labels, text: without(free, aligned) };
 }
 
-/** All tables of a page, with and without drawn lines. */
-export const tablesOf = (content: PageContent): Table[] => layoutOf(content).tables;
+function without(words: readonly Word[], tables: readonly Table[]): Word[] {
+  const taken = new Set(tables.flatMap((table) => table.rows.flat(2)));
+  return words.filter((word) => !taken.has(word));
+}
+
+const parted = (words: readonly Word[], isFirst: (word: Word) => boolean): [Word[], Word[]] => [
+  words.filter(isFirst),
+  words.filter((word) => !isFirst(word)),
+];
 
 /** A frame around a whole list says nothing about its columns: such a cell is a table of its own. */
 function unframed(table: Table): Table[] {
@@ -35,7 +45,7 @@ function unframed(table: Table): Table[] {
       if (linesOf(cell).filter((line) => line.parts.length > 1).length < 3) return cell;
       const found = alignedTables(cell);
       lists.push(...found);
-      return found.length > 0 ? [] : cell;
+      return without(cell, found);
     }),
   );
   if (lists.length === 0) return [table];

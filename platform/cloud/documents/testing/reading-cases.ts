@@ -63,20 +63,46 @@ const matchesIn = (data: Record<string, unknown>): Box[][] =>
     .parse(data['textBoxes'])
     .map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
 
-const TABLES = z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) }));
-
-const NUMBERS = [
-  ['4711', '129', '516'],
-  ['4712', '24', '240'],
-  ['4713', '640', '640'],
-];
-
 const PRICES = [
   ['Item', 'Count', 'Price'],
   ['Chair', '4', '129.50'],
   ['Desk lamp', '10', '24.99'],
   ['Table', '1', '640.00'],
 ];
+
+/** Only every second line is drawn, one row has a text of two lines, and the last one a cell over two columns. */
+const GROUPED: DrawnPage = {
+  texts: [
+    ...textRows([55, 255, 355], 112, PRICES.slice(0, 2)),
+    ...textRows([55, 255, 355], 144, [['Desk lamp', '10', '24.99'], ['with a bulb']]),
+    ...textRows([55, 255, 355], 176, [...PRICES.slice(3), ...PRICES.slice(1)]),
+    [55, 240, 'Sum'],
+    [355, 240, '1588.98'],
+  ],
+  lines: [
+    ...[50, 450].map((x) => [x, 100, x, 244] as const),
+    ...[350].map((x) => [x, 100, x, 244] as const),
+    [250, 100, 250, 228],
+    ...[100, 116, 132, 164, 228, 244].map((y) => [50, y, 450, y] as const),
+  ],
+};
+
+const STATEMENT = [
+  ['Date', 'Purpose', 'Amount'],
+  ['01.12.14', 'Charges', '-2.50'],
+  ['', 'as agreed in the contract of last year'],
+  ['', 'from our branch at the harbour'],
+  ['', 'Reference 62841530'],
+  ['02.12.14', 'Payment', '150.00'],
+  ['', 'for the chairs'],
+  ['', 'Balance', '147.50'],
+].map((row) => [...row, '', ''].slice(0, 3));
+
+const rowsIn = (tables: unknown): string[][][] =>
+  z
+    .array(z.object({ rows: z.array(z.array(z.string())) }))
+    .parse(tables)
+    .map(({ rows }) => rows);
 
 interface InvoiceSample {
   labels: string[];
@@ -218,6 +244,12 @@ const BESIDE_PAGES = {
     [0, -50, 5, 9],
   ],
 };
+
+const NUMBERS = [
+  ['4711', '129', '516'],
+  ['4712', '24', '240'],
+  ['4713', '640', '640'],
+];
 
 export const READING_CASES: MethodCase[] = [
   {
@@ -409,23 +441,43 @@ export const READING_CASES: MethodCase[] = [
       ]),
     judgeData: ({ tables }) =>
       assert.deepEqual(
-        TABLES.parse(tables),
+        z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) })).parse(tables),
         [2, 3].map((page) => ({ page, rows: PRICES })),
       ),
     isQuick: true,
   },
   {
-    name: 'numbers stay whole that a browser wrote figure by figure',
+    name: 'rows that are drawn in groups are rows, and a sum’s name reaches over several columns',
+    method: 'tables',
+    document: () => drawnDocument([GROUPED]),
+    judgeData: ({ tables }) =>
+      assert.deepEqual(rowsIn(tables), [
+        [
+          ...[...PRICES, ...PRICES.slice(1)].map((row, index) =>
+            index === 2 ? ['Desk lamp\nwith a bulb', ...row.slice(1)] : row,
+          ),
+          ['Sum', '', '1588.98'],
+        ],
+      ]),
+    isQuick: true,
+  },
+  {
+    name: 'long cells, and sums further below, keep a table together',
     method: 'tables',
     document: () =>
       drawnDocument([
         {
-          texts: textRows([50, 250, 450], 100, NUMBERS).flatMap(([x, y, number]) =>
-            Array.from(number, (figure, place) => [x + place * 5.56, y, figure] as const),
-          ),
+          texts: [
+            ...textRows([50, 130, 460], 100, STATEMENT),
+            [
+              50,
+              300,
+              'Please tell us within six weeks if an entry of this statement is wrong, or we take it for right.',
+            ],
+          ],
         },
       ]),
-    judgeData: ({ tables }) => assert.deepEqual(TABLES.parse(tables), [{ page: 1, rows: NUMBERS }]),
+    judgeData: ({ tables }) => assert.deepEqual(rowsIn(tables), [STATEMENT]),
     isQuick: true,
   },
   {
@@ -487,7 +539,21 @@ export const READING_CASES: MethodCase[] = [
 ];
 
 function personalLetter(): Promise<Buffer> {
-  const sides = [50, 250, 450];
+  const sides = [50, 250, 450  {
+    name: 'numbers stay whole that a browser wrote figure by figure',
+    method: 'tables',
+    document: () =>
+      drawnDocument([
+        {
+          texts: textRows([50, 250, 450], 100, NUMBERS).flatMap(([x, y, number]) =>
+            Array.from(number, (figure, place) => [x + place * 5.56, y, figure] as const),
+          ),
+        },
+      ]),
+    judgeData: ({ tables }) => assert.deepEqual(rowsIn(tables), [NUMBERS]),
+    isQuick: true,
+  },
+];
   return drawnDocument([
     {
       texts: [

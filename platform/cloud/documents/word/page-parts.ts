@@ -1,7 +1,6 @@
 import { around, holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
-import type { Word } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
@@ -21,10 +20,8 @@ export interface Column extends Area {
   blocks: Block[];
 }
 
-export interface FilledPage extends Pick<BodyPage, 'content' | 'tables'> {
+export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'> {
   figures: readonly FigurePicture[];
-  /** The words that neither a table nor a figure shows. */
-  text: readonly Word[];
 }
 
 /**

@@ -1,6 +1,6 @@
 import { Column, Document, ImageRun, LineRuleType, Packer, Paragraph, SectionType } from 'docx';
 import type { ISectionOptions, ISectionPropertiesOptions, Table } from 'docx';
-import { heightOf, holds, widthOf } from '../reading/area';
+import { heightOf, widthOf } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
@@ -26,14 +26,7 @@ const PIXELS = 96 / 72;
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
   const { running, body } = documentBody(pages.map(({ content }) => content));
   const headings = headingSizes(pages.flatMap(({ content }) => content.words));
-  const sections = flowOf(
-    body.map(({ content, tables }, index) => {
-      const figures = pages[index]?.figures ?? [];
-      const taken = new Set(tables.flatMap((table) => table.rows.flat(2)));
-      const text = content.words.filter((word) => !taken.has(word) && !figures.some((figure) => holds(figure, word)));
-      return { content, tables, figures, text };
-    }),
-  );
+  const sections = flowOf(body.map((page, index) => ({ ...page, figures: pages[index]?.figures ?? [] })));
   const top = Math.min(...sections.map(({ frame }) => frame.y0));
   const [first, ...rest] = sections.map((section): ISectionOptions => ({
     properties: propertiesOf(section, top),

@@ -1,0 +1,13 @@
+import { widthOf } from './area';
+import type { Area } from './area';
+import type { Line, Word } from './lines';
+
+/** Whether a line ended because the next word had no room in this width; figures never go on below. */
+export const wraps = (line: Area, next: Word | undefined, width: number): boolean =>
+  !!next && /\p{L}/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
+
+/** Whether most of the lines of a cell are one text. */
+export function isRunning(lines: readonly Line[], width: number): boolean {
+  const count = lines.filter((line, index) => wraps(line, lines[index + 1]?.words[0], width)).length;
+  return count > 0 && count >= (lines.length - 1) / 2;
+}
