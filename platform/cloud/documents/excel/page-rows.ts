@@ -3,6 +3,7 @@ import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
 import { linesOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
+import { byColumn } from '../reading/tables';
 import type { Table } from '../reading/tables';
 
 /** The words of each cell; a line of text has a single one, unless it consists of things that stand apart. */
@@ -20,15 +21,20 @@ interface Block extends Area {
 const APART = 2;
 const LEADER = /^[.…·_]+$/;
 
-/** Tables as they are, and between them the lines of text. */
-export function pageRows({ tables, text, labels }: BodyPage): SheetRow[] {
-  const blocks = [
-    ...tables.map((table): Block => ({ ...areaOf(table), rows: table.rows.map((cells) => ({ cells, table })) })),
-    ...linesOf([...text, ...labels]).map((line): Block => ({ ...areaOf(line), rows: [lineRow(line)] })),
-  ];
-  return besideEachOther(blocks.sort((a, b) => a.y0 - b.y0)).flatMap(({ rows }) => rows);
+/** Tables as they are, and between them the lines of text, one column of the page after the other. */
+export function pageRows({ tables, text, labels, columns }: BodyPage): SheetRow[] {
+  const places = columns.length > 0 ? columns : [around([...tables, ...labels])];
+  const tablesIn = byColumn(tables, places);
+  return byColumn([...text, ...labels], places).flatMap((words, column) => {
+    const blocks = [
+      ...(tablesIn[column] ?? []).map((table): Block => ({ ...areaOf(table), rows: rowsOf(table) })),
+      ...linesOf(words).map((line): Block => ({ ...areaOf(line), rows: [lineRow(line)] })),
+    ];
+    return besideEachOther(blocks.sort((a, b) => a.y0 - b.y0)).flatMap(({ rows }) => rows);
+  });
 }
 
+const rowsOf = (table: Table): SheetRow[] => table.rows.map((cells) => ({ cells, table }));
 const areaOf = (area: Area): Area => around([area]);
 
 export function lineRow({ words }: Line): SheetRow {

@@ -23,14 +23,14 @@ export function documentBody(pages: readonly PageContent[]): { running: RunningL
     const { head, foot } = running[index] ?? { head: [], foot: [] };
     const returning = new Set([...head, ...foot].flatMap((line) => line.words));
     const content = { ...page, words: page.words.filter((word) => !returning.has(word)) };
-    const { tables, labels, text } = layoutOf(content);
+    const { tables, ...rest } = layoutOf(content);
     const [first] = tables;
     const last = tables.at(-1);
-    const isContinued = !!open && !!first && !text.some((word) => word.y1 < first.y0) && goesOn(open, first);
+    const isContinued = !!open && !!first && !rest.text.some((word) => word.y1 < first.y0) && goesOn(open, first);
     if (open && first && isContinued) open.rows.push(...withoutHead(first.rows, open.rows));
-    if (!last || text.some((word) => word.y0 > last.y1)) open = undefined;
+    if (!last || rest.text.some((word) => word.y0 > last.y1)) open = undefined;
     else if (!isContinued || tables.length > 1) open = last;
-    return { content, tables: isContinued ? tables.slice(1) : tables, labels, text, isContinued };
+    return { content, tables: isContinued ? tables.slice(1) : tables, ...rest, isContinued };
   });
   return { running, body };
 }

@@ -6,6 +6,7 @@ import type { Word } from './lines';
 import type { PageContent } from './page-content';
 import { ruledTables, withoutEmpty } from './ruled-tables';
 import type { Rows, Table } from './ruled-tables';
+import { textColumns } from './text-columns';
 
 export type { Rows, Table };
 
@@ -16,15 +17,28 @@ export interface Layout {
   /** The words on pictures and charts. */
   labels: Word[];
   text: Word[];
+  /** The areas of running text in the order of reading: a single one, unless the page has columns. */
+  columns: Area[];
 }
 
 export function layoutOf(content: PageContent): Layout {
   const ruled = ruledTables(content).flatMap(unframed);
   const isLabel = (word: Area): boolean => content.figures.some((figure) => holds(figure, word));
   const [labels, free] = parted(without(content.words, ruled), isLabel);
-  const aligned = alignedTables(free);
+  const columns = textColumns(free, [...ruled, ...content.figures]).flat();
+  const aligned = byColumn(free, columns).flatMap(alignedTables);
   const tables = [...ruled, ...aligned].sort((a, b) => a.y0 - b.y0);
-  return { tables, labels, text: without(free, aligned) };
+  return { tables, labels, text: without(free, aligned), columns };
+}
+
+/** What stands in each column; beside them all, it belongs to the last one that begins above. */
+export function byColumn<T extends Area>(things: readonly T[], columns: readonly Area[]): T[][] {
+  const groups = columns.map((): T[] => []);
+  for (const thing of things) {
+    const column = columns.findIndex((area) => holds(area, thing));
+    groups[column < 0 ? Math.max(0, columns.findLastIndex(({ y0 }) => y0 <= thing.y0)) : column]?.push(thing);
+  }
+  return groups;
 }
 
 function without(words: readonly Word[], tables: readonly Table[]): Word[] {
