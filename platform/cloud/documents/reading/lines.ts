@@ -1,4 +1,4 @@
-import { around } from './area';
+import { around, heightOf, overlapAcross, overlapDown } from './area';
 import type { Area } from './area';
 
 export interface Font {
@@ -12,10 +12,14 @@ export interface Font {
 
 export interface Word extends Area {
   text: string;
+  /** Where its letters stand, if that is known. */
+  base?: number;
   size: number;
   /** Its place in the order of the file, which follows columns. */
   order: number;
   font: Font;
+  /** Whether it goes on without a blank where the word before ends: its letters only look different. */
+  isJoined?: boolean;
 }
 
 /** Words without a wide gap between them. */
@@ -33,9 +37,14 @@ const GAP = 0.9;
 /** Figures stand closer in their columns, and never follow each other in a sentence. */
 const FIGURE_GAP = 0.5;
 
+/** The size of raised letters at most, measured in that of their line. */
+const MAX_SMALL = 0.8;
+/** Their line is one of so many above and below. */
+const LOOK_AROUND = 4;
+
 /** The words in lines, from top to bottom. */
 export function linesOf(words: readonly Word[]): Line[] {
-  const rows: (Area & { words: Word[] })[] = [];
+  const rows: Row[] = [];
   for (const word of words.toSorted((a, b) => a.y1 - b.y1 || a.x0 - b.x0)) {
     const middle = (word.y0 + word.y1) / 2;
     const row = findRecent(
@@ -47,8 +56,36 @@ export function linesOf(words: readonly Word[]): Line[] {
     if (row) Object.assign(row, around([row, word])).words.push(word);
     else rows.push({ ...areaOf(word), words: [word] });
   }
-  return rows.map(toLine).sort((a, b) => a.y0 - b.y0);
+  return withSmallWords(rows)
+    .map(toLine)
+    .sort((a, b) => a.y0 - b.y0);
 }
+
+type Row = Area & { words: Word[] };
+
+/** Letters that are raised or lowered at a word belong to its line, although they reach above or below it. */
+function withSmallWords(rows: readonly Row[]): Row[] {
+  const sizes = rows.map((row) => Math.max(...row.words.map((word) => word.size)));
+  const moved = new Map<Word, Row>();
+  rows.forEach((row, index) => {
+    const isLarger = (_: Row, at: number): boolean => (sizes[at] ?? 0) * MAX_SMALL >= (sizes[index] ?? 0);
+    const lines = rows.filter((other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(other, at));
+    for (const word of row.words) {
+      const line = lines.find(({ words }) => words.some((other) => isBeside(word, other)));
+      if (line) moved.set(word, line);
+    }
+  });
+  if (moved.size === 0) return [...rows];
+  const added = new Map<Row, Word[]>();
+  for (const [word, row] of moved) added.set(row, [...(added.get(row) ?? []), word]);
+  return rows.flatMap((row) => {
+    const words = row.words.filter((word) => !moved.has(word));
+    return words.length > 0 ? [{ ...around(words), words: [...words, ...(added.get(row) ?? [])] }] : [];
+  });
+}
+
+const isBeside = (small: Word, word: Word): boolean =>
+  overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.25 * word.size;
 
 function findRecent<T>(items: readonly T[], fits: (item: T) => boolean, isPast: (item: T) => boolean): T | undefined {
   for (let index = items.length - 1; index >= 0; index -= 1) {
@@ -59,7 +96,7 @@ function findRecent<T>(items: readonly T[], fits: (item: T) => boolean, isPast: 
   return undefined;
 }
 
-function toLine(row: Area & { words: Word[] }): Line {
+function toLine(row: Row): Line {
   const words = row.words.sort((a, b) => a.x0 - b.x0);
   const parts: Part[] = [];
   for (const word of words) {
@@ -78,7 +115,8 @@ const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\
 
 const areaOf = ({ x0, y0, x1, y1 }: Area): Area => ({ x0, y0, x1, y1 });
 
-export const joinWords = (words: readonly Word[]): string => words.map((word) => word.text).join(' ');
+export const joinWords = (words: readonly Word[]): string =>
+  words.map(({ text, isJoined }, index) => (index > 0 && !isJoined ? ` ${text}` : text)).join('');
 
 export const textOf = (words: readonly Word[]): string =>
   linesOf(words)

@@ -2,7 +2,7 @@ import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './a
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
-import { isMark, textLine } from './text-lines';
+import { isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
 export interface Paragraph extends Area {
@@ -62,13 +62,6 @@ const isLike = (a: TextLine, b: TextLine): boolean =>
   near(sizeOf(a.words), sizeOf(b.words), 0.8) && isBold(a) === isBold(b);
 
 const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font.bold);
-
-/** The size of most letters. */
-export function sizeOf(words: readonly Word[]): number {
-  const letters = new Map<number, number>();
-  for (const { size, text } of words) letters.set(size, (letters.get(size) ?? 0) + text.length);
-  return [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [0, 0])[0];
-}
 
 /** A line that had room for the next word was meant to end there. */
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, margin?: number): TextLine[][] {
@@ -158,8 +151,8 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const next = words[index + 1];
     const text = next && !next.tab && !isWithoutBlank(word, next) ? `${word.text} ` : word.text;
     const run = runs.at(-1);
-    if (run && !word.tab && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3))
-      run.text += text;
+    const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
+    if (isAlike && !word.tab && run.word.script === word.script) run.text += text;
     else runs.push({ text, word });
   });
   return runs;
@@ -167,5 +160,6 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
 
 /** Chinese and Japanese go on in the next line without one. */
 const isWithoutBlank = (word: Word, next: Word): boolean =>
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]$/u.test(word.text) &&
-  /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]/u.test(next.text);
+  next.isJoined === true ||
+  (/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]$/u.test(word.text) &&
+    /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]/u.test(next.text));

@@ -36,7 +36,14 @@ export function byColumn<T extends Area>(things: readonly T[], columns: readonly
   const groups = columns.map((): T[] => []);
   for (const thing of things) {
     const column = columns.findIndex((area) => holds(area, thing));
-    groups[column < 0 ? Math.max(0, columns.findLastIndex(({ y0 }) => y0 <= thing.y0)) : column]?.push(thing);
+    groups[
+      column < 0
+        ? Math.max(
+            0,
+            columns.findLastIndex(({ y0 }) => y0 <= thing.y0),
+          )
+        : column
+    ]?.push(thing);
   }
   return groups;
 }

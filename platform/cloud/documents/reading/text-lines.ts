@@ -14,6 +14,8 @@ export interface Tab {
 
 export interface PlacedWord extends Word {
   tab?: Tab | undefined;
+  /** For small letters above or below the others. */
+  script?: 'super' | 'sub';
 }
 
 export interface TextLine extends Area {
@@ -24,6 +26,8 @@ export interface TextLine extends Area {
 const MAX_GAP = 2.5;
 /** A number or sign in front of an entry may stand closer to it. */
 const MARK_GAP = 0.4;
+/** How small letters above or below the others are at most, and how far away from their height at least. */
+const [SMALL, RAISED] = [0.85, 0.1];
 /** Fewer are a part of the sentence. */
 const MIN_DOTS = 5;
 const DOTS = /^[.·…]+$/u;
@@ -38,15 +42,16 @@ export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.te
 export const isMark = (word: Word | undefined): boolean => isBullet(word) || (!!word && NUMBER.test(word.text));
 
 interface Piece {
-  words: Word[];
+  words: PlacedWord[];
   hasDots: boolean;
 }
 
 /** The words of a line as one types them: in the order of reading, with tabs to those that have a place of their own. */
 export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
   const area = around([line]);
-  if (line.words.some(({ text }) => runsLeft(text))) return { ...area, words: inRunningOrder(line.words) };
-  const pieces = piecesOf(line.words);
+  const raised = withScripts(line.words);
+  if (raised.some(({ text }) => runsLeft(text))) return { ...area, words: inRunningOrder(raised) };
+  const pieces = piecesOf(raised);
   const words = pieces.flatMap(({ words: [first, ...others], hasDots }, index): PlacedWord[] => {
     if (!first) return [];
     if (index === 0) return [first, ...others];
@@ -58,10 +63,27 @@ export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
   return { ...area, words };
 }
 
-function piecesOf(words: readonly Word[]): Piece[] {
+/** The size of most letters. */
+export function sizeOf(words: readonly Word[]): number {
+  const letters = new Map<number, number>();
+  for (const { size, text } of words) letters.set(size, (letters.get(size) ?? 0) + text.length);
+  return [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [0, 0])[0];
+}
+
+function withScripts(words: readonly Word[]): PlacedWord[] {
+  const size = sizeOf(words);
+  const base = words.find((word) => near(word.size, size, 0.1))?.base;
+  return words.map((word): PlacedWord => {
+    const up = base !== undefined && word.base !== undefined && word.size < size * SMALL ? base - word.base : 0;
+    if (Math.abs(up) < size * RAISED) return word;
+    return { ...word, size, script: up > 0 ? 'super' : 'sub' };
+  });
+}
+
+function piecesOf(words: readonly PlacedWord[]): Piece[] {
   const pieces: Piece[] = [];
-  let dots: Word[] = [];
-  const add = (word: Word): void => {
+  let dots: PlacedWord[] = [];
+  const add = (word: PlacedWord): void => {
     const hasDots = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
     const skipped = hasDots ? [] : dots;
     dots = [];
@@ -85,7 +107,7 @@ function piecesOf(words: readonly Word[]): Piece[] {
 }
 
 /** Dots may touch the words that they stand between. */
-function partedAtDots(word: Word): Word[] {
+function partedAtDots(word: PlacedWord): PlacedWord[] {
   const [, before = '', dots = '', after = ''] = JOINED_DOTS.exec(word.text) ?? [];
   if (!before && !after) return [word];
   const letter = (word.x1 - word.x0) / word.text.length;

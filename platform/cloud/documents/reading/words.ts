@@ -1,14 +1,22 @@
 import { lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { around, near } from './area';
+import { around, heightOf, near } from './area';
+import type { Area } from './area';
+import { fontStyle } from './font-style';
 import { RECOGNISED_FONT, isLineEndHyphen } from './letter-boxes';
-import { linesOf } from './lines';
+import { linesOf, looksLike } from './lines';
 import type { Font, Word } from './lines';
 import { joinPhrases, runsLeft } from './right-to-left';
 import type { Upright } from './upright';
 
-/** Lighter text becomes black, since the dark background behind it is lost. */
-const MAX_LIGHTNESS = 200;
+/** One that is drawn stands in the text like any other. */
+const SOFT_HYPHEN = '\u00AD';
+
+/** Some fonts claim more room than their lines have, in letter sizes. */
+const MOST_HEIGHT = 1.35;
+
+/** By how much letters of one word differ in size, unless some are raised, lowered or small capitals. */
+const MAX_CHANGE = 0.12;
 
 interface Style {
   font: Font;
@@ -42,22 +50,34 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       }
       // Letters on their side, such as notes in the margin, are no part of the lines.
       if (Math.abs(Math.cos(character.angle + (upright.turns * Math.PI) / 2)) < 0.9) continue;
-      const area = upright.toArea(character.box);
+      const box = upright.toArea(character.box);
       const { font, scale, ...style } = styleOf(character);
       isRecognised ||= style.isRecognised;
       // Text recognition reads the drawn lines of a scan as this sign.
       if (style.isRecognised && character.text === '|') continue;
-      const size = character.size * scale || area.y1 - area.y0;
-      const letter = isLineEndHyphen(character.text) ? '-' : character.text;
+      const size = character.size * scale || heightOf(box);
+      const isTooHigh = heightOf(box) > MOST_HEIGHT * size && heightOf(box) < 2 * size;
+      const area = isTooHigh ? lowered(box, baseOf(text, character.index, upright), size) : box;
+      const letter = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
       // The letters of a ligature all have its whole width.
       const isRunningLeft = runsLeft(letter);
       const follows = isRunningLeft
         ? word && area.x0 < lastX + size * 0.28 && area.x1 > word.x0 - size * 0.28
         : word && area.x0 > lastX - size * 0.28 && area.x0 < word.x1 + size * 0.28;
-      if (word && follows && isRunningLeft === runsLeft(word.text) && near(area.y1, word.y1, size * 0.4)) {
+      const isNext = word && follows && isRunningLeft === runsLeft(word.text) && near(area.y1, word.y1, size * 0.6);
+      const isAlike = word && looksLike(word.font, font) && near(word.size, size, word.size * MAX_CHANGE);
+      if (word && isNext && (isAlike || isRunningLeft)) {
         Object.assign(word, around([word, area]), { text: word.text + letter });
       } else {
-        word = { text: letter, ...area, size, order: character.index, font };
+        word = {
+          text: letter,
+          ...area,
+          base: baseOf(text, character.index, upright),
+          size,
+          order: character.index,
+          font,
+          ...(isNext && { isJoined: true }),
+        };
         words.push(word);
       }
       lastX = area.x0;
@@ -82,43 +102,43 @@ function withUsualSize(words: readonly Word[]): Word[] {
 }
 
 function readStyle(text: number, index: number): Style {
-  const name = scratch(256, (p) =>
-    lib.FPDFText_GetFontInfo(text, index, p, 250, p + 252) ? lib.pdfium.UTF8ToString(p) : '',
+  const [name, flags] = scratch(256, (p): [string, number] =>
+    lib.FPDFText_GetFontInfo(text, index, p, 250, p + 252)
+      ? [lib.pdfium.UTF8ToString(p), lib.pdfium.getValue(p + 252, 'i32')]
+      : ['', 0],
   );
   const scale = scratch(24, (p) => {
     if (!lib.FPDFText_GetMatrix(text, index, p)) return 0;
     const [, , c = 0, d = 0] = readFloats(p, 4);
     return Math.hypot(c, d);
   });
-  return { font: fontOf(name, colorOf(text, index)), scale, isRecognised: name === RECOGNISED_FONT };
+  const color = colorOf(text, index);
+  return {
+    font: { ...fontStyle(name, flags), ...(color && { color }) },
+    scale,
+    isRecognised: name === RECOGNISED_FONT,
+  };
 }
 
-/** Names of fonts within the documents' own, with the family that everybody has. */
-const FAMILIES: readonly (readonly [RegExp, string])[] = [
-  [/courier|mono|consol|typewriter/i, 'Courier New'],
-  [/calibri|carlito/i, 'Calibri'],
-  [/cambria|caladea/i, 'Cambria'],
-  [/georgia|garamond/i, 'Georgia'],
-  [/verdana|dejavusans/i, 'Verdana'],
-  [/arial|helvet|sans|gothic|grotesk|tahoma|segoe|inter|roboto|lato|montserrat/i, 'Arial'],
-];
+const lowered = (area: Area, base: number, size: number): Area => ({
+  ...area,
+  y0: Math.max(area.y0, base - 0.95 * size),
+  y1: Math.min(area.y1, base + 0.25 * size),
+});
 
-function fontOf(name: string, color: string | undefined): Font {
-  return {
-    bold: /bold|black|heavy|demi/i.test(name),
-    italic: /italic|oblique/i.test(name),
-    family: FAMILIES.find(([form]) => form.test(name))?.[1] ?? 'Times New Roman',
-    ...(color && { color }),
-  };
+/** Where the letters of a line stand. */
+function baseOf(text: number, index: number, upright: Upright): number {
+  return scratch(16, (p) => {
+    lib.FPDFText_GetCharOrigin(text, index, p, p + 8);
+    const [x, y] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
+    return upright.toArea([x, y, x, y]).y0;
+  });
 }
 
 function colorOf(text: number, index: number): string | undefined {
   return scratch(16, (p) => {
     if (!lib.FPDFText_GetFillColor(text, index, p, p + 4, p + 8, p + 12)) return undefined;
     const parts = [0, 4, 8].map((offset) => lib.pdfium.getValue(p + offset, 'i32') & 0xff);
-    const [red = 0, green = 0, blue = 0] = parts;
-    const lightness = 0.3 * red + 0.6 * green + 0.1 * blue;
-    if (Math.max(...parts) < 24 || lightness > MAX_LIGHTNESS) return undefined;
-    return parts.map((part) => part.toString(16).padStart(2, '0')).join('');
+    return Math.max(...parts) < 24 ? undefined : parts.map((part) => part.toString(16).padStart(2, '0')).join('');
   });
 }

@@ -1,7 +1,6 @@
 import { near } from '../reading/area';
-import { sizeOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
-import { isMark } from '../reading/text-lines';
+import { isMark, sizeOf } from '../reading/text-lines';
 import type { Block } from './page-parts';
 
 const CAPTION = /^(?:fig|tab|abb)/i;

@@ -1,10 +1,10 @@
 import { AlignmentType, HeadingLevel, LeaderType, Paragraph as WordParagraph, Tab, TabStopType, TextRun } from 'docx';
 import type { IParagraphOptions, ISpacingProperties } from 'docx';
 import { heightOf } from '../reading/area';
-import { runningText, runsOf, sizeOf } from '../reading/paragraphs';
+import { runningText, runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
-import { isBullet } from '../reading/text-lines';
+import { isBullet, sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 
 /** Word measures in twentieths of a point, letters in halves. */
@@ -23,7 +23,7 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
 
 export const wordRuns = (words: readonly PlacedWord[]): TextRun[] =>
-  runsOf(words).map(({ text, word: { font, size, tab } }) => {
+  runsOf(words).map(({ text, word: { font, size, tab, script } }) => {
     const { bold, italic, family, color } = font;
     return new TextRun({
       children: [...(tab ? [new Tab()] : []), text.replace(CONTROLS, '')],
@@ -33,6 +33,8 @@ export const wordRuns = (words: readonly PlacedWord[]): TextRun[] =>
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
       color: color ?? 'auto',
+      ...(script === 'super' && { superScript: true }),
+      ...(script === 'sub' && { subScript: true }),
       ...(runsLeft(text) && { rightToLeft: true }),
     });
   });
