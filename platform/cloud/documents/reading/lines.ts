@@ -46,10 +46,9 @@ const LOOK_AROUND = 4;
 export function linesOf(words: readonly Word[]): Line[] {
   const rows: Row[] = [];
   for (const word of words.toSorted((a, b) => a.y1 - b.y1 || a.x0 - b.x0)) {
-    const middle = (word.y0 + word.y1) / 2;
     const row = findRecent(
       rows,
-      ({ y0, y1 }) => middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4,
+      (other) => isInRow(word, other),
       // Words are sorted by their lower edge, so a row far above gets no more of them.
       ({ y1 }) => word.y0 > y1 + 100,
     );
@@ -86,6 +85,15 @@ function withSmallWords(rows: readonly Row[]): Row[] {
 
 const isBeside = (small: Word, word: Word): boolean =>
   overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.25 * word.size;
+
+/** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */
+function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {
+  if (word.base !== undefined && first?.base !== undefined) {
+    return Math.abs(word.base - first.base) < Math.min(word.size, first.size) * 0.5;
+  }
+  const middle = (word.y0 + word.y1) / 2;
+  return middle > y0 && middle < y1 && word.y1 - y1 < (y1 - y0) * 0.4;
+}
 
 function findRecent<T>(items: readonly T[], fits: (item: T) => boolean, isPast: (item: T) => boolean): T | undefined {
   for (let index = items.length - 1; index >= 0; index -= 1) {

@@ -14,8 +14,6 @@ export interface Paragraph extends Area {
 
 /** The largest size of a drawn bullet, in points. */
 const MAX_SIGN = 7;
-/** How wide running text is at least, in heights of its lines. */
-const MIN_RUNNING = 15;
 
 interface ParagraphOptions {
   /** Shapes on the page, of which small ones in front of a line are bullets. */
@@ -36,7 +34,7 @@ export function paragraphsOf(
     signs.some((sign) => overlapDown(sign, line) > 0 && sign.x1 <= line.x0 && line.x0 - sign.x1 < 2 * heightOf(line));
   const lines = linesOf(words).map((line) => textLine(line, frame));
   return blocksOf(lines)
-    .flatMap((block) => splitBlock(block, hasBullet, right))
+    .flatMap((block) => splitBlock(block, hasBullet, right ?? rightOf(block, frame)))
     .map((own) => ({
       ...around(own),
       lines: own,
@@ -64,25 +62,14 @@ const isLike = (a: TextLine, b: TextLine): boolean =>
 const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font.bold);
 
 /** A line that had room for the next word was meant to end there. */
-function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, margin?: number): TextLine[][] {
-  const frame = around(block);
-  const right = margin ?? frame.x1;
-  const isFull = (line: TextLine, next: TextLine): boolean => {
-    const [word] = next.words;
-    return !word || line.x1 + widthOf(word) + word.size * 0.2 > right - 1;
-  };
-  // Short lines that leave room at their end, as in an address, are paragraphs of their own.
-  const fullLines = block.slice(1).filter((next, index) => isFull(block[index] ?? next, next)).length;
-  const isNarrow = margin === undefined && widthOf(frame) < MIN_RUNNING * heightOf(block[0] ?? frame);
-  if (isNarrow && fullLines < Math.max(4, block.length * 0.75)) return block.map((line) => [line]);
-
+function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
   const paragraphs: TextLine[][] = [];
   block.forEach((line, index) => {
     const paragraph = paragraphs.at(-1) ?? [];
     const last = paragraph.at(-1);
     const begins =
       !last ||
-      !isFull(last, line) ||
+      !isFull(last, line, right) ||
       isElsewhere(line, paragraph, block[index + 1]) ||
       isEntry(line) ||
       hasBullet(line) ||
@@ -92,6 +79,20 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, m
   });
   return paragraphs;
 }
+
+/** Where the lines of a block break: at the side of the column, unless the block is narrower and its lines show it. */
+function rightOf(block: readonly TextLine[], frame: Pick<Area, 'x0' | 'x1'>): number {
+  const { x1 } = around(block);
+  const full = block.slice(0, -1).filter((line, index) => isFull(line, block[index + 1], x1));
+  const isFlush = full.length > 1 && full.every((line) => near(line.x1, x1, 1.5));
+  return isFlush || full.length > Math.max(3, block.length * 0.7) ? x1 : Math.max(x1, frame.x1);
+}
+
+/** Whether the next word had no room in a line. */
+const isFull = (line: TextLine, next: TextLine | undefined, right: number): boolean => {
+  const [word] = next?.words ?? [];
+  return !word || line.x1 + widthOf(word) + word.size * 0.2 > right - 1;
+};
 
 /**
  * Whether a line begins further to the right or left than those before it. The first one may have done so, and where the

@@ -1,4 +1,4 @@
-import { linesOf } from './lines';
+import { joinWords, linesOf } from './lines';
 import type { Line } from './lines';
 import type { PageContent } from './page-content';
 
@@ -13,17 +13,21 @@ export interface RunningLines {
   foot: Line[];
 }
 
-/** The lines that return on many pages at the same place, but for the page's number: heads and feet of the document. */
+/**
+ * The lines at the head and the foot of the pages that belong to the document, not to its text: they return on many pages,
+ * or stand on each of them with its number.
+ */
 export function runningLines(pages: readonly PageContent[]): RunningLines[] {
   const edges = pages.map((page) => edgeLines(page));
   const counts = new Map<string, number>();
   edges.forEach(({ head, foot }, page) => {
-    const keys = new Set([...head, ...foot].map((line) => keyOf(line, page)));
-    for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
+    for (const key of new Set([...head, ...foot].flatMap((line) => keysOf(line, page)))) {
+      counts.set(key, (counts.get(key) ?? 0) + 1);
+    }
   });
+  const enough = Math.max(FEW_PAGES, pages.length * SHARE);
   return edges.map(({ head, foot }, page) => {
-    const returns = (line: Line): boolean =>
-      (counts.get(keyOf(line, page)) ?? 0) >= Math.max(FEW_PAGES, pages.length * SHARE);
+    const returns = (line: Line): boolean => keysOf(line, page).some((key) => (counts.get(key) ?? 0) >= enough);
     return { head: head.filter(returns), foot: foot.filter(returns) };
   });
 }
@@ -35,8 +39,21 @@ function edgeLines({ words, upright: { height } }: PageContent): RunningLines {
   };
 }
 
-/** Other numbers count: the rows of a long table are alike as well. */
-function keyOf({ words, y0 }: Line, page: number): string {
-  const text = words.map((word) => (word.text === String(page + 1) ? '#' : word.text)).join(' ');
-  return `${text} ${Math.round(y0 / 4)}`;
+/** What a line may have in common with others: its text but for the page's number, or that number at its end. */
+function keysOf(line: Line, page: number): string[] {
+  const place = Math.round(line.y1 / 4);
+  const text = joinWords(line.words);
+  const ends = [line.words[0]?.text, line.words.at(-1)?.text];
+  return [
+    `${place} ${text}`,
+    ...Array.from(text.matchAll(/\d{1,4}/g), ([number]) => number).flatMap((number) => {
+      const offset = Number(number) - page;
+      const key = `${place} ${offset} ${withoutNumber(text, number)}`;
+      return ends.includes(number) ? [key, `${place} ${offset}`] : [key];
+    }),
+  ];
 }
+
+/** The text with a sign in the place of this number. */
+export const withoutNumber = (text: string, number: string): string =>
+  text.replace(new RegExp(`(?<!\\d)${number}(?!\\d)`), '#');

@@ -1,6 +1,6 @@
 import { lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { around, heightOf, near } from './area';
+import { around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
 import { fontStyle } from './font-style';
 import { RECOGNISED_FONT, isLineEndHyphen } from './letter-boxes';
@@ -82,7 +82,7 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       }
       lastX = area.x0;
     }
-    return inRows(joinPhrases(isRecognised ? withUsualSize(words) : words));
+    return inRows(joinPhrases(isRecognised ? withUsualSize(words).map(whole) : words));
   });
 }
 
@@ -100,6 +100,9 @@ function withUsualSize(words: readonly Word[]): Word[] {
   const usual = words.map((word) => word.size).sort((a, b) => a - b)[Math.floor(words.length / 2)] ?? 0;
   return words.map((word) => (near(word.size, usual, usual * 0.25) ? { ...word, size: usual } : word));
 }
+
+/** A recognised word takes the place of the blank after it as well, and its last letter seems to end too early. */
+const whole = (word: Word): Word => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length });
 
 function readStyle(text: number, index: number): Style {
   const [name, flags] = scratch(256, (p): [string, number] =>

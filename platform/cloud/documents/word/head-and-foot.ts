@@ -1,43 +1,97 @@
-import { Footer, Header, PageNumber, Paragraph, Tab, TextRun } from 'docx';
-import type { ISectionOptions } from 'docx';
-import type { Line, Part } from '../reading/lines';
+import { Footer, Header, PageNumber } from 'docx';
+import type { ISectionOptions, Paragraph } from 'docx';
+import type { Area } from '../reading/area';
 import { joinWords } from '../reading/lines';
+import type { Line } from '../reading/lines';
+import { paragraphsOf } from '../reading/paragraphs';
+import { withoutNumber } from '../reading/running-lines';
 import type { RunningLines } from '../reading/running-lines';
+import { wordParagraph } from './word-text';
 
-/** The lines that return on each page, with numbers that count. */
-export function headAndFoot(running: readonly RunningLines[]): Pick<ISectionOptions, 'headers' | 'footers'> {
-  // The first page often has none.
-  const index = running.findIndex(({ head, foot }, page) => page > 0 && head.length + foot.length > 0);
-  const { head = [], foot = [] } = running[index] ?? {};
-  const paragraphs = (lines: readonly Line[]): Paragraph[] =>
-    lines.map((line) => new Paragraph({ children: runsOf(line, index + 1, running.length) }));
+/** The heads and feet of a document's pages. */
+export interface RunningText {
+  /** For each page what it and the next one say, whichever number they have. */
+  texts: string[];
+  /** The number that the first page has or would have. */
+  firstNumber: number;
+  /** Whether left and right pages say different things. */
+  isTwoSided: boolean;
+  /** From the upper and lower side of the page, in points. */
+  margins: { header: number; footer: number };
+  /** With numbers that count, for the pages between two. */
+  between(from: number, to: number, frame: Area): Pick<ISectionOptions, 'headers' | 'footers'>;
+}
+
+const USUAL_MARGIN = 36;
+
+export function runningText(running: readonly RunningLines[], heights: readonly number[]): RunningText {
+  const firstNumber = firstNumberOf(running);
+  const own = running.map(({ head, foot }, index) =>
+    [...head, ...foot].map((line) => withoutNumber(joinWords(line.words), String(firstNumber + index))).join('\n'),
+  );
+  const isTwoSided = own.filter((text, at) => text !== own[at + 1] && text === own[at + 2]).length > 1;
+  // A first page may say something else: Word knows such pages.
+  const texts = own.map((_, index) => {
+    const [text, next] = [own[Math.max(index, isTwoSided ? 2 : 1)], own[index + 1]];
+    return isTwoSided ? [text, next][index % 2 === 0 ? 'slice' : 'reverse']().join('\n\n') : (text ?? '');
+  });
+  const tops = running.flatMap(({ head }) => head.map((line) => line.y0));
+  const bottoms = running.flatMap(({ foot }, index) => foot.map((line) => (heights[index] ?? 0) - line.y1));
   return {
-    ...(head.length > 0 && { headers: { default: new Header({ children: paragraphs(head) }) } }),
-    ...(foot.length > 0 && { footers: { default: new Footer({ children: paragraphs(foot) }) } }),
+    texts,
+    firstNumber,
+    isTwoSided,
+    margins: {
+      header: Math.max(0, Math.min(USUAL_MARGIN, ...tops)),
+      footer: Math.max(0, Math.min(USUAL_MARGIN, ...bottoms)),
+    },
+    between(from, to, frame) {
+      const range = running.slice(from, to).map((lines, index) => ({ ...lines, number: firstNumber + from + index }));
+      const paragraphs = (side: keyof RunningLines, fits: (number: number) => boolean): Paragraph[] => {
+        const fitting = range.filter(({ number }) => fits(number));
+        const page = fitting.find((each) => each[side].length > 0);
+        return page ? linesOf(page[side], page.number, running.length, frame) : [];
+      };
+      const isUsual = (number: number): boolean => number > firstNumber || range.length === 1;
+      const isEven = (number: number): boolean => number % 2 === 0;
+      const sides = <T>(side: keyof RunningLines, make: (children: Paragraph[]) => T): Record<string, T> => ({
+        default: make(paragraphs(side, (number) => isUsual(number) && !(isTwoSided && isEven(number)))),
+        ...(isTwoSided && { even: make(paragraphs(side, (number) => isUsual(number) && isEven(number))) }),
+        ...(from === 0 && { first: make(paragraphs(side, (number) => number === firstNumber)) }),
+      });
+      return {
+        headers: sides('head', (children) => new Header({ children })),
+        footers: sides('foot', (children) => new Footer({ children })),
+      };
+    },
   };
 }
 
-function runsOf({ parts }: Line, page: number, pageCount: number): TextRun[] {
-  return parts.map((part, index) => {
-    const [word] = part.words;
-    return new TextRun({
-      children: [...(index > 0 ? [new Tab()] : []), ...counted(part, page, pageCount)],
-      size: Math.round((word?.size ?? 10) * 2),
-      ...(word && { font: word.font.family }),
-    });
+/** By what most pages show. */
+function firstNumberOf(running: readonly RunningLines[]): number {
+  const counts = new Map<number, number>();
+  running.forEach(({ head, foot }, page) => {
+    for (const { words } of [...head, ...foot]) {
+      for (const [digits] of joinWords(words).matchAll(/\d{1,4}/g)) {
+        const first = Number(digits) - page;
+        counts.set(first, (counts.get(first) ?? 0) + 1);
+      }
+    }
   });
+  const [first, count] = [...counts].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [1, 0]);
+  return count > 1 && first >= 0 ? first : 1;
 }
 
-/** “Page 2 of 9” on the second of nine pages. */
-function counted({ words }: Part, page: number, pageCount: number): string[] {
-  const at = words.findIndex((word) => word.text === String(page));
-  if (at < 0) return [joinWords(words)];
-  const isTotal = words.at(-1)?.text === String(pageCount) && at < words.length - 1;
-  const rest = words.slice(at + 1, isTotal ? -1 : undefined);
-  return [
-    `${joinWords(words.slice(0, at))} `.trimStart(),
-    PageNumber.CURRENT,
-    ` ${joinWords(rest)}${isTotal ? ' ' : ''}`,
-    ...(isTotal ? [PageNumber.TOTAL_PAGES] : []),
-  ];
+function linesOf(lines: readonly Line[], number: number, pageCount: number, frame: Area): Paragraph[] {
+  const place = { left: frame.x0, right: frame.x1, gap: 0, headings: [] };
+  const counted = (text: string): string[] => {
+    const [before, after] = withoutNumber(text, String(number)).split('#', 2);
+    if (after === undefined) return [text];
+    const [between, rest] = withoutNumber(after, String(pageCount)).split('#', 2);
+    const total = rest === undefined ? [] : [PageNumber.TOTAL_PAGES, rest];
+    return [before ?? '', PageNumber.CURRENT, between ?? '', ...total];
+  };
+  return lines.flatMap((line) =>
+    paragraphsOf(line.words, { frame }).map((paragraph) => wordParagraph(paragraph, place, counted)),
+  );
 }

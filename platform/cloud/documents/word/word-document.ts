@@ -1,14 +1,15 @@
-import { Column, Document, ImageRun, LineRuleType, Packer, Paragraph, SectionType } from 'docx';
-import type { ISectionOptions, ISectionPropertiesOptions, Table } from 'docx';
+import { Document, ImageRun, LineRuleType, Packer, Paragraph } from 'docx';
+import type { ISectionOptions, Table } from 'docx';
 import { heightOf, widthOf } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import type { FigurePicture } from './figure-pictures';
 import { flowOf } from './flow';
-import type { Section } from './flow';
-import { headAndFoot } from './head-and-foot';
+import { runningText } from './head-and-foot';
+import { pageFrames } from './page-frames';
 import type { Block } from './page-parts';
+import { sectionProperties } from './section-properties';
 import { wordTable } from './word-table';
 import { TWIPS, twips, wordParagraph } from './word-text';
 
@@ -18,7 +19,6 @@ export interface WordPage {
 }
 
 /** In points. */
-const MIN_MARGIN = 24;
 const MAX_GAP = 150;
 const PIXELS = 96 / 72;
 
@@ -26,46 +26,36 @@ const PIXELS = 96 / 72;
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
   const { running, body } = documentBody(pages.map(({ content }) => content));
   const headings = headingSizes(pages.flatMap(({ content }) => content.words));
-  const sections = flowOf(body.map((page, index) => ({ ...page, figures: pages[index]?.figures ?? [] })));
-  const top = Math.min(...sections.map(({ frame }) => frame.y0));
-  const [first, ...rest] = sections.map((section): ISectionOptions => ({
-    properties: propertiesOf(section, top),
-    children: section.blocks.flatMap((block, index) =>
-      wordBlock(
-        index === 0 && section.startsPage ? { ...block, gap: block.gap + section.frame.y0 - top } : block,
-        headings,
-      ),
-    ),
+  const heads = runningText(
+    running,
+    pages.map(({ content }) => content.upright.height),
+  );
+  const filled = body.map((page, index) => ({
+    ...page,
+    figures: pages[index]?.figures ?? [],
+    head: heads.texts[index] ?? '',
   }));
-  return Packer.toBuffer(new Document({ sections: first ? [{ ...first, ...headAndFoot(running) }, ...rest] : [] }));
-}
-
-function propertiesOf({ width, height, frame, columns, startsPage }: Section, top: number): ISectionPropertiesOptions {
-  const margin = (space: number): number => twips(Math.max(MIN_MARGIN, space));
-  const sides = columns.toSorted((a, b) => a.x0 - b.x0);
-  return {
-    page: {
-      size: { width: twips(width), height: twips(height) },
-      margin: {
-        left: margin(sides[0]?.x0 ?? frame.x0),
-        right: margin(width - (sides.at(-1)?.x1 ?? frame.x1) - 2),
-        top: margin(top),
-        // Other fonts may need a little more room.
-        bottom: MIN_MARGIN * TWIPS,
-      },
-    },
-    type: startsPage ? SectionType.NEXT_PAGE : SectionType.CONTINUOUS,
-    ...(sides.length > 1 && {
-      column: {
-        count: sides.length,
-        equalWidth: false,
-        children: sides.map((column, index) => {
-          const next = sides[index + 1];
-          return new Column({ width: twips(widthOf(column)), space: next ? twips(next.x0 - column.x1) : 0 });
-        }),
-      },
-    }),
-  };
+  const frames = pageFrames(filled);
+  const sections = flowOf(filled, frames);
+  const options = sections.map((section, index): ISectionOptions => {
+    const last = sections[index - 1];
+    const top = Math.min(frames.top, section.startsPage ? section.frame.y0 : Infinity);
+    const hasHead = !last || section.head !== last.head;
+    const next = sections.find((other, place) => place > index && other.head !== section.head);
+    return {
+      ...(hasHead && heads.between(section.page, next?.page ?? pages.length, section.frame)),
+      properties: sectionProperties(
+        section,
+        { ...heads.margins, top, bottom: frames.bottom },
+        index === 0 ? heads.firstNumber : undefined,
+      ),
+      children: section.blocks.flatMap((block, place) => {
+        const lead = place === 0 && section.startsPage ? section.frame.y0 - top : 0;
+        return wordBlock({ ...block, gap: block.gap + lead }, headings);
+      }),
+    };
+  });
+  return Packer.toBuffer(new Document({ evenAndOddHeaderAndFooters: heads.isTwoSided, sections: options }));
 }
 
 function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Table)[] {

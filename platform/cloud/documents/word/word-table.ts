@@ -18,6 +18,7 @@ type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
 
 /** Around the text of a cell, with drawn lines and without them. */
 const [MARGIN, OPEN_MARGIN] = [4, 1];
+const MIN_WIDTH = 6;
 
 /** `left` is the left side of the text around it. */
 export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: number): WordTable {
@@ -26,7 +27,7 @@ export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: numbe
   // Without drawn lines a column ends with its longest text.
   const room = isRuled ? 0 : 4 * OPEN_MARGIN;
   const margin = isRuled ? MARGIN : OPEN_MARGIN;
-  const widths = columns.map((side, column) => (columns[column + 1] ?? x1 + room) - side);
+  const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (columns[column + 1] ?? x1 + room) - side));
   const cells = columns.map((_, column) => rows.map((row) => row[column] ?? []));
   const alignments = cells.map((column) => (isFlushRight(column) ? AlignmentType.RIGHT : AlignmentType.LEFT));
   const toCell = (cell: readonly Word[], column: number, columnSpan: number): TableCell => {

@@ -22,11 +22,14 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 // eslint-disable-next-line no-control-regex
 const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
 
-export const wordRuns = (words: readonly PlacedWord[]): TextRun[] =>
+/** Text, and signs that stand for a number which Word puts there. */
+type Content = (text: string) => string[];
+
+export const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): TextRun[] =>
   runsOf(words).map(({ text, word: { font, size, tab, script } }) => {
     const { bold, italic, family, color } = font;
     return new TextRun({
-      children: [...(tab ? [new Tab()] : []), text.replace(CONTROLS, '')],
+      children: [...(tab ? [new Tab()] : []), ...contentOf(text.replace(CONTROLS, ''))],
       bold,
       italics: italic,
       font: family,
@@ -50,14 +53,14 @@ export interface Place {
 
 export const twips = (points: number): number => Math.round(points * TWIPS);
 
-export function wordParagraph(paragraph: Paragraph, place: Place): WordParagraph {
+export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Content): WordParagraph {
   const { headings } = place;
   const { lines, align, hasBullet } = paragraph;
   const words = runningText(lines);
   const isList = hasBullet || isBullet(words[0]);
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
   const options: IParagraphOptions = {
-    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words),
+    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, contentOf),
     alignment: ALIGNMENTS[align],
     spacing: spacingOf(paragraph, place),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),

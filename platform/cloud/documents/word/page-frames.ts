@@ -1,0 +1,40 @@
+import { around, near, widthOf } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { FilledPage } from './page-parts';
+
+export interface PageFrames {
+  /** Where each page has text, if it has any. */
+  frames: readonly (Area | undefined)[];
+  /** Where the text of most pages begins, and where that of a full page ends. */
+  top: number;
+  bottom: number;
+}
+
+/** Where text stands on each page that has any; on a page with little, its sides are those of its neighbours. */
+export function pageFrames(pages: readonly FilledPage[]): PageFrames {
+  const own = pages.map(({ text, tables, figures }) => {
+    const all = [...text, ...tables, ...figures];
+    return all.length > 0 ? around(all) : undefined;
+  });
+  const frames = own.map((frame, index) => {
+    const width = pages[index]?.content.upright.width ?? 0;
+    // Left and right pages differ.
+    const like = own.filter(
+      (other, place): other is Area =>
+        !!other && place % 2 === index % 2 && near(pages[place]?.content.upright.width ?? 0, width, 1),
+    );
+    const usual = medianOf(like.map(widthOf));
+    if (!frame || widthOf(frame) > usual * 0.95) return frame;
+    const x0 = Math.min(frame.x0, medianOf(like.map((other) => other.x0)));
+    return { ...frame, x0, x1: Math.max(frame.x1, Math.min(width, x0 + usual)) };
+  });
+  const filled = frames.filter((frame) => frame !== undefined);
+  return {
+    frames,
+    top: medianOf(filled.map(({ y0 }) => y0)),
+    bottom: filled.map(({ y1 }) => y1).sort((a, b) => b - a)[Math.floor(filled.length / 8)] ?? 0,
+  };
+}
+
+const medianOf = (values: readonly number[]): number =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
