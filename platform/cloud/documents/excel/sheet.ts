@@ -1,45 +1,68 @@
-import type { Row } from 'write-excel-file/node';
+import type { CellObject } from 'write-excel-file/node';
 import { textOf } from '../reading/lines';
-import { cellOf, numberIn } from './cells';
-import type { Notation } from './cells';
-import type { SheetRow } from './page-rows';
+import { MAX_HEADS } from './heads';
+import { formatOf, numberIn } from './numbers';
+import type { Notation } from './numbers';
+import type { SheetCell, SheetRow } from './page-rows';
 
 /** In letters. */
 const [MIN_WIDTH, MAX_WIDTH] = [8, 75];
 /** In points. */
 const LINE_HEIGHT = 15;
-const FEW_ROWS = 5;
+const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
 
 export interface Sheet {
   sheet: string;
-  data: Row[];
+  data: (CellObject | null)[][];
   columns: { width: number }[];
 }
 
 export function sheetOf(name: string, rows: readonly SheetRow[], notation: Notation): Sheet {
-  const texts = rows.map(({ cells }) => cells.map(textOf));
+  const texts = rows.map((row) => row.map((cell) => textOf(cell.words)));
   const widths = widthsOf(texts);
-  const data = rows.map(({ table, cells }, index): Row => {
-    const row = texts[index] ?? [];
-    const height = Math.max(
-      1,
-      ...row.map((text, column) => (isAlone(row, column) ? 1 : linesIn(text, widths[column] ?? 0))),
-    );
-    const isHead =
-      !!table && isHeadOf(row, texts.slice(index + 1, index + 1 + FEW_ROWS), notation) && table.rows[0] === cells;
-    return cells.map((words, column) => {
-      const cell = cellOf(words, notation);
-      if (!cell) return cell;
-      const isAboveNumbers = isHead && isNumber(texts[index + 1]?.[column], notation);
-      return {
-        ...cell,
-        ...(isHead && { fontWeight: 'bold' as const }),
+  const data = rows.map((row, index) => {
+    const own = texts[index] ?? [];
+    const lines = own.map((text, column) => (isAlone(own, column) ? 1 : linesIn(text, widths[column] ?? 0)));
+    const height = Math.max(1, ...lines);
+    return row.map((cell, column) => {
+      const isAboveNumbers = cell.kind === 'head' && isNumber(rows, texts, index, column, notation);
+      const object = {
+        ...contentOf(own[column] ?? '', notation),
+        ...lookOf(cell),
         ...(isAboveNumbers && { align: 'right' as const }),
         ...(height > 1 && { wrap: true, alignVertical: 'top' as const, height: height * LINE_HEIGHT }),
       };
+      return Object.keys(object).length > 0 ? object : null;
     });
   });
   return { sheet: name, data, columns: widths.map((width) => ({ width: width + 2 })) };
+}
+
+function contentOf(text: string, notation: Notation): CellObject {
+  if (!text) return {};
+  const number = numberIn(text, notation);
+  if (!number) return { value: text, type: String };
+  const value = number.after === '%' ? Number((number.value / 100).toPrecision(15)) : number.value;
+  const format = formatOf(number);
+  return { value, type: Number, ...(format && { format }) };
+}
+
+const lookOf = ({ words, kind, isRuled }: SheetCell): CellObject => ({
+  ...((kind === 'head' || (words.length > 0 && words.every((word) => word.font.bold))) && { fontWeight: 'bold' }),
+  ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
+  ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
+});
+
+/** Whether the first row below the heads has a number in this column. */
+function isNumber(
+  rows: readonly SheetRow[],
+  texts: readonly string[][],
+  head: number,
+  column: number,
+  notation: Notation,
+): boolean {
+  const below = rows.slice(head + 1, head + 1 + MAX_HEADS).findIndex((row) => row[column]?.kind === 'body');
+  return below >= 0 && numberIn(texts[head + 1 + below]?.[column] ?? '', notation) !== undefined;
 }
 
 function widthsOf(rows: readonly (readonly string[])[]): number[] {
@@ -59,13 +82,6 @@ const isAlone = (row: readonly string[], column: number): boolean =>
 
 const linesIn = (text: string, width: number): number =>
   text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(widthOf(line) / width)), 0);
-
-/** Names above columns that hold numbers. */
-const isHeadOf = (head: readonly string[], below: readonly (readonly string[])[], notation: Notation): boolean =>
-  !head.some((text) => isNumber(text, notation)) &&
-  head.some((text, column) => text && below.some((row) => isNumber(row[column], notation)));
-
-const isNumber = (text: string | undefined, notation: Notation): boolean => !!text && !!numberIn(text, notation);
 
 /** Capital letters are wider than small ones, and Chinese ones twice as wide. */
 function widthOf(text: string): number {

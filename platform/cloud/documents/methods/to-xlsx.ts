@@ -1,9 +1,11 @@
 import { join, parse } from 'node:path';
 import writeExcelFile from 'write-excel-file/node';
 import * as z from 'zod';
-import { notationOf } from '../excel/cells';
+import { notationOf } from '../excel/numbers';
+import type { Notation } from '../excel/numbers';
 import { lineRow, pageRows } from '../excel/page-rows';
 import type { SheetRow } from '../excel/page-rows';
+import { printSetup } from '../excel/print-setup';
 import { sheetOf } from '../excel/sheet';
 import { documentBody } from '../reading/document-body';
 import type { Line } from '../reading/lines';
@@ -12,7 +14,7 @@ import type { PageContent } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
 import { DocumentError, defineMethod } from './method';
 
-const FONT = { fontFamily: 'Calibri', fontSize: 11 };
+const OPTIONS = { fontFamily: 'Calibri', fontSize: 11, features: [printSetup] };
 
 /** A sheet for each page, or for several over which a table goes on. */
 export const method = defineMethod({
@@ -20,7 +22,7 @@ export const method = defineMethod({
   async run(task) {
     const pages = await readDocument(task, readPage);
     const notation = notationOf(pages.flatMap((page) => page.words.map((word) => word.text)));
-    const sheets = sheetsOf(pages).map(({ firstPage, lastPage, rows, foot }) =>
+    const sheets = sheetsOf(pages, notation).map(({ firstPage, lastPage, rows, foot }) =>
       sheetOf(
         firstPage === lastPage ? `Page ${firstPage}` : `Pages ${firstPage}-${lastPage}`,
         [...rows, ...foot],
@@ -29,7 +31,7 @@ export const method = defineMethod({
     );
     if (sheets.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const path = join(task.folder, 'sheets');
-    await writeExcelFile(sheets, FONT).toFile(path);
+    await writeExcelFile(sheets, OPTIONS).toFile(path);
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.xlsx` }], several: false };
   },
 });
@@ -42,7 +44,7 @@ interface SheetPages {
   foot: SheetRow[];
 }
 
-function sheetsOf(pages: readonly PageContent[]): SheetPages[] {
+function sheetsOf(pages: readonly PageContent[], notation: Notation): SheetPages[] {
   const { running, body } = documentBody(pages);
   const sheets: SheetPages[] = [];
   const said = new Set<string>();
@@ -55,7 +57,7 @@ function sheetsOf(pages: readonly PageContent[]): SheetPages[] {
     const [head = [], foot = []] = [running[index]?.head, running[index]?.foot].map((lines) =>
       lines?.filter(isNew).map(lineRow),
     );
-    const rows = [...head, ...pageRows(page)];
+    const rows = [...head, ...pageRows(page, notation)];
     const sheet = sheets.at(-1);
     if (sheet && page.isContinued) {
       for (const row of rows) sheet.rows.push(row);

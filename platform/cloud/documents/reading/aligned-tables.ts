@@ -10,8 +10,8 @@ type Column = Pick<Area, 'x0' | 'x1'>;
 const MIN_LINES = 3;
 /** Cells of running text hold more words, and lie in columns of a page, not of a table. */
 const MAX_WORDS = 5;
-/** Between the lines of a table, in heights of a line: of any, and of one with several cells in their columns. */
-const [MAX_GAP, MAX_CELLS_GAP] = [1.6, 8];
+/** Between lines, in heights of them: of a text, of rows, and of a table and what keeps to its columns. */
+const [MAX_GAP, MAX_ROWS_GAP, MAX_CELLS_GAP] = [1.6, 2.5, 8];
 /** How much wider than between words the gap between two cells is at least. */
 const WIDER = 1.2;
 
@@ -32,6 +32,24 @@ export function alignedTables(words: readonly Word[]): Table[] {
   return tables;
 }
 
+/**
+ * What stands above `bottom` is a table if all of it keeps to columns that aren't those of running text. Rows without a
+ * line below them may follow.
+ */
+export function tableAbove(bottom: number, words: readonly Word[]): Table | undefined {
+  const all = linesOf(words);
+  const lines = all.filter((line) => line.y1 < bottom + heightOf(line) / 2);
+  if (lines.filter(hasGap).length < 2) return undefined;
+  const columns = columnsOf(fullLines(lines));
+  if (columns.length < 2 || lines.some((line) => isAcross(line, columns))) return undefined;
+  const rows = lines.map((line) => cellsOf(line, columns));
+  const isShort = columns.some((_, column) => {
+    const cells = rows.flatMap((row) => (row[column]?.length ? [row[column]] : []));
+    return cells.flat().length <= cells.length * MAX_WORDS;
+  });
+  return isShort ? tableOf(grow({ lines, columns }, all, 0)) : undefined;
+}
+
 /** The next lines that follow each other closely and have gaps, but for a few and for the rest of a longer cell. */
 function seedOf(lines: readonly Line[], from: number): { from: number; to: number } {
   const start = lines.findIndex((line, index) => index >= from && hasGap(line));
@@ -41,7 +59,8 @@ function seedOf(lines: readonly Line[], from: number): { from: number; to: numbe
   for (let index = start; index < lines.length; index += 1) {
     const [last, line] = [lines[index - 1], lines[index]];
     if (!line) break;
-    const isNext = !last || (line.y0 - last.y1 < heightOf(last) * MAX_GAP && !beginsTable(line, last));
+    const room = hasGap(line) ? MAX_ROWS_GAP : MAX_GAP;
+    const isNext = !last || (line.y0 - last.y1 < heightOf(last) * room && !beginsTable(line, last));
     if (index > start && !isNext) return { from: start, to: index };
     left = Math.min(left, line.x0);
     textLines = hasGap(line) || line.x0 > left + heightOf(line) ? 0 : textLines + 1;
@@ -101,13 +120,12 @@ function grow({ lines, columns }: Block, all: readonly Line[], from: number): Bl
 }
 
 /** Whether each text has columns of its own; the name of a sum may reach over several. */
-function keepsTo({ parts }: Line, columns: readonly Column[]): boolean {
+function keepsTo(line: Line, columns: readonly Column[]): boolean {
+  const parts = line.parts.flatMap((part) => piecesOf(part, columns));
   const counts = parts.map((part) => columnsUnder(part, columns, 2));
   const taken = columns.filter((column) => parts.some((part) => columnsUnder(part, [column], 2) > 0)).length;
-  return (
-    counts.every((count, index) => count === 1 || (count > 1 && index < parts.length - 1)) &&
-    counts.reduce((sum, count) => sum + count, 0) === taken
-  );
+  const isApart = counts.reduce((sum, count) => sum + count, 0) === taken;
+  return isApart && counts.every((count) => count === 1 || (count > 1 && parts.length > 1));
 }
 
 function tableOf({ lines, columns }: Block): Table {

@@ -1,6 +1,6 @@
-import { near } from './area';
+import { holds, near } from './area';
 import { textOf } from './lines';
-import type { Word } from './lines';
+import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
 import { runningLines } from './running-lines';
 import type { RunningLines } from './running-lines';
@@ -14,25 +14,41 @@ export interface BodyPage extends Layout {
   isContinued: boolean;
 }
 
+/** How far down a page a table reaches that goes on over it; a shorter one had room for more rows. */
+const FULL = 0.7;
+
 /** The pages as one document: tables that go on over several are whole. */
 export function documentBody(pages: readonly PageContent[]): { running: RunningLines[]; body: BodyPage[] } {
-  const running = runningLines(pages);
+  const running = runningLines(pages).map((lines, index) => besideTables(lines, pages[index]));
   /** The table at the end of the page before, which may go on here. */
   let open: Table | undefined;
   const body = pages.map((page, index): BodyPage => {
-    const { head, foot } = running[index] ?? { head: [], foot: [] };
-    const returning = new Set([...head, ...foot].flatMap((line) => line.words));
+    const returning = new Set(wordsIn(running[index]));
     const content = { ...page, words: page.words.filter((word) => !returning.has(word)) };
     const { tables, ...rest } = layoutOf(content);
     const [first] = tables;
     const last = tables.at(-1);
     const isContinued = !!open && !!first && !rest.text.some((word) => word.y1 < first.y0) && goesOn(open, first);
     if (open && first && isContinued) open.rows.push(...withoutHead(first.rows, open.rows));
-    if (!last || rest.text.some((word) => word.y0 > last.y1)) open = undefined;
+    const isFull = !!last && last.y1 > page.upright.height * FULL && !rest.text.some((word) => word.y0 > last.y1);
+    if (!isFull) open = undefined;
     else if (!isContinued || tables.length > 1) open = last;
     return { content, tables: isContinued ? tables.slice(1) : tables, ...rest, isContinued };
   });
   return { running, body };
+}
+
+const wordsIn = (lines: RunningLines | undefined): Word[] =>
+  [...(lines?.head ?? []), ...(lines?.foot ?? [])].flatMap((line) => line.words);
+
+/** The rows of a drawn table return with the whole of it, or they are none of the page's head and foot. */
+function besideTables(lines: RunningLines, page: PageContent | undefined): RunningLines {
+  const returning = new Set(wordsIn(lines));
+  const tables = (page?.drawnTables ?? []).filter((table) =>
+    page?.words.some((word) => !returning.has(word) && holds(table, word)),
+  );
+  const isBeside = (line: Line): boolean => !tables.some((table) => holds(table, line));
+  return { head: lines.head.filter(isBeside), foot: lines.foot.filter(isBeside) };
 }
 
 const goesOn = (table: Table, next: Table): boolean =>

@@ -15,6 +15,7 @@ export interface PageContent extends Shapes {
   words: Word[];
   /** Pictures and charts, each with the words that belong to it. */
   figures: Area[];
+  drawnTables: Area[];
 }
 
 export function readPage(page: PdfPage): PageContent {
@@ -23,7 +24,8 @@ export function readPage(page: PdfPage): PageContent {
   const slope = slopeOf(characters, upright);
   const words = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
   const shown = { upright, words, ...shapesOf(page, upright) };
-  return { ...shown, figures: figuresOf(shown, ruledTables(shown)) };
+  const drawnTables = ruledTables(shown);
+  return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
 }
 
 /** Below that lines don't run into each other. */

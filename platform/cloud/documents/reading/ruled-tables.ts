@@ -14,6 +14,8 @@ export interface Table extends Area {
   rows: Rows;
   /** The left side of each column. */
   columns: number[];
+  /** How many rows stand above the line that parts heads from the rest, if there is one. */
+  heads?: number;
 }
 
 /** More lines than that make a drawing. */

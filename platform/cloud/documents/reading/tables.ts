@@ -1,6 +1,7 @@
 import { alignedTables } from './aligned-tables';
 import { around, holds } from './area';
 import type { Area } from './area';
+import { framedTables } from './framed-tables';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 import type { PageContent } from './page-content';
@@ -25,10 +26,16 @@ export function layoutOf(content: PageContent): Layout {
   const ruled = ruledTables(content).flatMap(unframed);
   const isLabel = (word: Area): boolean => content.figures.some((figure) => holds(figure, word));
   const [labels, free] = parted(without(content.words, ruled), isLabel);
-  const columns = textColumns(free, [...ruled, ...content.figures]).flat();
-  const aligned = byColumn(free, columns).flatMap(alignedTables);
-  const tables = [...ruled, ...aligned].sort((a, b) => a.y0 - b.y0);
-  return { tables, labels, text: without(free, aligned), columns };
+  const rules = content.across.filter(({ from, to, at }) => {
+    const area = { x0: from, x1: to, y0: at, y1: at };
+    return !ruled.some((table) => holds(table, area));
+  });
+  const framed = framedTables(rules, free);
+  const rest = without(free, framed);
+  const columns = textColumns(rest, [...ruled, ...framed, ...content.figures]).flat();
+  const aligned = byColumn(rest, columns).flatMap(alignedTables);
+  const tables = [...ruled, ...framed, ...aligned].sort((a, b) => a.y0 - b.y0);
+  return { tables, labels, text: without(rest, aligned), columns };
 }
 
 /** What stands in each column; beside them all, it belongs to the last one that begins above. */

@@ -1,6 +1,3 @@
-import type { CellObject } from 'write-excel-file/node';
-import { textOf } from '../reading/lines';
-import type { Word } from '../reading/lines';
 import { decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign, ReadNumber } from '../reading/numbers';
 
@@ -11,26 +8,16 @@ export interface Notation {
   isAccount: boolean;
 }
 
+const CURRENCY = /[€$£¥₹]|^(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD)$/;
+/** With more digits a whole number is a reference, and Excel would shorten it. */
+const MAX_DIGITS = 11;
+
 export const notationOf = (texts: readonly string[]): Notation => ({
   decimalSign: decimalSignOf(texts),
   isAccount: texts.some((text) => CURRENCY.test(text)),
 });
 
-const CURRENCY = /[€$£¥₹]|^(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD)$/;
-
-/** With more digits a whole number is a reference, and Excel would shorten it. */
-const MAX_DIGITS = 11;
-
-export function cellOf(words: readonly Word[], notation: Notation): CellObject | null {
-  const text = textOf(words);
-  if (!text) return null;
-  const style = words.every((word) => word.font.bold) ? { fontWeight: 'bold' as const } : {};
-  const number = numberIn(text, notation);
-  if (!number) return { value: text, type: String, ...style };
-  const value = number.after === '%' ? Number((number.value / 100).toPrecision(15)) : number.value;
-  return { value, type: Number, ...formatOf(number), ...style };
-}
-
+/** What one would calculate with: no references, and no notes in parentheses. */
 export function numberIn(text: string, { decimalSign, isAccount }: Notation): ReadNumber | undefined {
   const number = readNumber(text, decimalSign);
   if (!number) return undefined;
@@ -40,9 +27,9 @@ export function numberIn(text: string, { decimalSign, isAccount }: Notation): Re
 }
 
 /** The cell format that shows a number as the document does. */
-function formatOf({ decimals, isGrouped, isEnclosed, before, after }: ReadNumber): { format?: string } {
-  if (decimals === 0 && !isGrouped && !before && !after) return {};
+export function formatOf({ decimals, isGrouped, isEnclosed, before, after }: ReadNumber): string | undefined {
+  if (decimals === 0 && !isGrouped && !before && !after) return undefined;
   const digits = `${isGrouped ? '#,##0' : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;
   const format = after === '%' ? `${digits}%` : `${before && `"${before}"`}${digits}${after && ` "${after}"`}`;
-  return { format: isEnclosed ? `${format};(${format})` : format };
+  return isEnclosed ? `${format};(${format})` : format;
 }
