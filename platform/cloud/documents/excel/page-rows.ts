@@ -1,7 +1,7 @@
-import { around, heightOf, overlapAcross, overlapDown } from '../reading/area';
+import { around, heightOf, holds, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
-import { linesOf } from '../reading/lines';
+import { joinWords, linesOf, textOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { byColumn } from '../reading/tables';
 import type { Table } from '../reading/tables';
@@ -9,7 +9,8 @@ import { headRows } from './heads';
 import type { Notation } from './numbers';
 
 export interface SheetCell {
-  words: Word[];
+  text: string;
+  isBold: boolean;
   /** What the cell is in a table. */
   kind?: 'head' | 'body';
   isRuled?: boolean;
@@ -19,6 +20,8 @@ export interface SheetCell {
 export type SheetRow = SheetCell[];
 
 interface Block extends Area {
+  /** Of its letters. */
+  size: number;
   rows: SheetRow[];
   isTable?: boolean;
 }
@@ -26,49 +29,75 @@ interface Block extends Area {
 /** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
 const APART = 2;
 const ROOM = 0.8;
+/** In letters. */
+const TEXT_LENGTH = 100;
 const LEADER = /^[.…·_]+$/;
 
-/** Tables as they are, and between them the lines of text, one column of the page after the other. */
-export function pageRows({ tables, text, labels, columns }: BodyPage, notation: Notation): SheetRow[] {
+/**
+ * Tables as they are, and between them the lines of text, one column of the page after the other. The labels of charts
+ * come last: they would tear tables apart.
+ */
+export function pageRows({ content, tables, text, labels, columns }: BodyPage, notation: Notation): SheetRow[] {
+  const isOnPicture = (word: Word): boolean => content.pictures.some((picture) => holds(picture, word));
   const places = columns.length > 0 ? columns : [around([...tables, ...labels])];
-  const [tablesIn, labelsIn] = [byColumn(tables, places), byColumn(labels, places)];
-  return byColumn(text, places).flatMap((words, column) => {
-    const lines = [...linesOf(words), ...linesOf(labelsIn[column] ?? [])];
+  const tablesIn = byColumn(tables, places);
+  const rows = byColumn([...text, ...labels.filter(isOnPicture)], places).flatMap((words, column) => {
     const blocks = [
       ...(tablesIn[column] ?? []).map((table) => tableBlock(table, notation)),
-      ...lines.map((line): Block => ({ ...around([line]), rows: [lineRow(line)] })),
+      ...linesOf(words).map((line): Block => ({ ...around([line]), size: sizeOf(line.words), rows: [lineRow(line)] })),
     ];
     return besideEachOther(blocks.sort((a, b) => a.y0 - b.y0)).flatMap((block, index, all) =>
       isApart(all[index - 1], block) ? [[], ...block.rows] : block.rows,
     );
   });
+  const chartRows = packed(linesOf(labels.filter((word) => !isOnPicture(word))));
+  return chartRows.length > 0 ? [...rows, [], ...chartRows] : rows;
+}
+
+/** Short lines one after the other, as long as a line of text. */
+function packed(lines: readonly Line[]): SheetRow[] {
+  const texts: string[] = [];
+  for (const { words } of lines) {
+    const text = [texts.at(-1) ?? '', joinWords(words)].join(' ').trim();
+    if (texts.length > 0 && text.length < TEXT_LENGTH) texts.splice(-1, 1, text);
+    else texts.push(joinWords(words));
+  }
+  return texts.map((text) => [{ text, isBold: false }]);
 }
 
 /** Where the page has room for a line, the sheet has an empty row. */
-function isApart(above: Block | undefined, block: Block): boolean {
-  const [word] = block.rows.flat().flatMap((cell) => cell.words);
-  return !!above && !!word && block.y0 - above.y1 > word.size * ROOM;
-}
+const isApart = (above: Block | undefined, block: Block): boolean => !!above && block.y0 - above.y1 > block.size * ROOM;
+
+const sizeOf = ([word]: readonly Word[]): number => word?.size ?? 0;
+
+const cellOf = (words: readonly Word[]): SheetCell => ({
+  text: textOf(words),
+  isBold: words.length > 0 && words.every((word) => word.font.bold),
+});
 
 function tableBlock(table: Table, notation: Notation): Block {
   const heads = headRows(table, notation);
   const rows = table.rows.map((row, index) =>
-    row.map((words): SheetCell => ({ words, kind: index < heads ? 'head' : 'body', isRuled: table.isRuled })),
+    row.map((words): SheetCell => ({
+      ...cellOf(words),
+      kind: index < heads ? 'head' : 'body',
+      isRuled: table.isRuled,
+    })),
   );
-  return { ...around([table]), rows, isTable: true };
+  return { ...around([table]), size: sizeOf(table.rows.flat(2)), rows, isTable: true };
 }
 
 export function lineRow({ words }: Line): SheetRow {
-  const cells: SheetCell[] = [];
+  const pieces: Word[][] = [];
   let last: Word | undefined;
   for (const word of words) {
     // Dots that lead to a number at the right side are a gap.
     if (LEADER.test(word.text) && words.length > 1) continue;
-    if (last && word.x0 - last.x1 < last.size * APART) cells.at(-1)?.words.push(word);
-    else cells.push({ words: [word] });
+    if (last && word.x0 - last.x1 < last.size * APART) pieces.at(-1)?.push(word);
+    else pieces.push([word]);
     last = word;
   }
-  return cells;
+  return pieces.map(cellOf);
 }
 
 /** A table to the right of another stands there in the sheet as well, with an empty column between them. */
@@ -91,8 +120,8 @@ function beside(left: Block, right: Block): Block {
   const width = Math.max(...left.rows.map((row) => row.length)) + 1;
   const rows = Array.from({ length: Math.max(left.rows.length, right.rows.length) }, (_, index): SheetRow => {
     const [row = [], other] = [left.rows[index], right.rows[index]];
-    const room = Array.from({ length: width - row.length }, (): SheetCell => ({ words: [] }));
+    const room = Array.from({ length: width - row.length }, (): SheetCell => ({ text: '', isBold: false }));
     return other ? [...row, ...room, ...other] : row;
   });
-  return { ...around([left, right]), rows, isTable: true };
+  return { ...left, ...around([left, right]), rows };
 }

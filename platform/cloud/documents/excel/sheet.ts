@@ -1,5 +1,4 @@
 import type { CellObject } from 'write-excel-file/node';
-import { textOf } from '../reading/lines';
 import { MAX_HEADS } from './heads';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
@@ -18,24 +17,36 @@ export interface Sheet {
 }
 
 export function sheetOf(name: string, rows: readonly SheetRow[], notation: Notation): Sheet {
-  const texts = rows.map((row) => row.map((cell) => textOf(cell.words)));
-  const widths = widthsOf(texts);
+  const widths = widthsOf(rows);
   const data = rows.map((row, index) => {
-    const own = texts[index] ?? [];
-    const lines = own.map((text, column) => (isAlone(own, column) ? 1 : linesIn(text, widths[column] ?? 0)));
-    const height = Math.max(1, ...lines);
-    return row.map((cell, column) => {
-      const isAboveNumbers = cell.kind === 'head' && isNumber(rows, texts, index, column, notation);
-      const object = {
-        ...contentOf(own[column] ?? '', notation),
-        ...lookOf(cell),
-        ...(isAboveNumbers && { align: 'right' as const }),
-        ...(height > 1 && { wrap: true, alignVertical: 'top' as const, height: height * LINE_HEIGHT }),
-      };
-      return Object.keys(object).length > 0 ? object : null;
-    });
+    const height = Math.max(1, ...row.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1)));
+    const cells = row.map((cell, column) => ({
+      ...contentOf(cell.text, notation),
+      ...lookOf(cell),
+      ...(cell.kind === 'head' && isAboveNumbers(rows, index, column, notation) && { align: 'right' as const }),
+      ...(height > 1 && { wrap: true, alignVertical: 'top' as const, height: height * LINE_HEIGHT }),
+    }));
+    return row.some(({ kind }) => kind) ? cells : spread(cells, row, widths);
   });
   return { sheet: name, data, columns: widths.map((width) => ({ width: width + 2 })) };
+}
+
+/** The texts of a line, each so far to the right that the one before it has room. */
+function spread(cells: readonly CellObject[], row: SheetRow, widths: readonly number[]): (CellObject | null)[] {
+  const result: (CellObject | null)[] = [];
+  cells.forEach((cell, index) => {
+    result.push(cell);
+    if (index === cells.length - 1) return;
+    const needed = widthOf(row[index]?.text ?? '');
+    for (
+      let room = widths[result.length - 1] ?? MIN_WIDTH;
+      room < needed;
+      room += widths[result.length - 1] ?? MIN_WIDTH
+    ) {
+      result.push(null);
+    }
+  });
+  return result;
 }
 
 function contentOf(text: string, notation: Notation): CellObject {
@@ -47,38 +58,30 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-const lookOf = ({ words, kind, isRuled }: SheetCell): CellObject => ({
-  ...((kind === 'head' || (words.length > 0 && words.every((word) => word.font.bold))) && { fontWeight: 'bold' }),
+const lookOf = ({ isBold, kind, isRuled }: SheetCell): CellObject => ({
+  ...((kind === 'head' || isBold) && { fontWeight: 'bold' }),
   ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
   ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
 });
 
 /** Whether the first row below the heads has a number in this column. */
-function isNumber(
-  rows: readonly SheetRow[],
-  texts: readonly string[][],
-  head: number,
-  column: number,
-  notation: Notation,
-): boolean {
-  const below = rows.slice(head + 1, head + 1 + MAX_HEADS).findIndex((row) => row[column]?.kind === 'body');
-  return below >= 0 && numberIn(texts[head + 1 + below]?.[column] ?? '', notation) !== undefined;
+function isAboveNumbers(rows: readonly SheetRow[], head: number, column: number, notation: Notation): boolean {
+  const below = rows.slice(head + 1, head + 1 + MAX_HEADS).find((row) => row[column]?.kind === 'body');
+  return !!below && !!numberIn(below[column]?.text ?? '', notation);
 }
 
-function widthsOf(rows: readonly (readonly string[])[]): number[] {
+/** Only tables need columns of a certain width: a line of text may reach over the next ones. */
+function widthsOf(rows: readonly SheetRow[]): number[] {
   const widths: number[] = [];
   for (const row of rows) {
-    row.forEach((text, column) => {
-      const width = isAlone(row, column) ? 0 : Math.min(MAX_WIDTH, widthOf(text));
+    const isAlone = row.slice(1).every(({ text }) => !text) && !row[0]?.text.includes('\n');
+    row.forEach(({ text, kind }, column) => {
+      const width = kind && !isAlone ? Math.min(MAX_WIDTH, widthOf(text)) : 0;
       widths[column] = Math.max(widths[column] ?? MIN_WIDTH, width);
     });
   }
   return widths;
 }
-
-/** A line that has nothing beside it may reach over the next columns. */
-const isAlone = (row: readonly string[], column: number): boolean =>
-  column === 0 && !row[0]?.includes('\n') && row.slice(1).every((text) => !text);
 
 const linesIn = (text: string, width: number): number =>
   text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(widthOf(line) / width)), 0);

@@ -17,7 +17,7 @@ export const method = defineMethod({
         return layoutOf(content).tables.map((table) => ({
           page: index + 1,
           boundingBox: content.upright.toBoundingBox(table),
-          rows: table.rows.map((row) => row.map(textOf)),
+          rows: table.rows.map((row) => row.map(textOf)).filter((row) => row.some(Boolean)),
         }));
       },
       { pages },

@@ -84,13 +84,21 @@ function readBlock(block: readonly Line[]): Block | undefined {
   if (block.filter(hasGap).length < MIN_LINES) return undefined;
   const columns = columnsOf(fullLines(block));
   if (columns.length < 2) return undefined;
-  // A title above or a note below is none of its rows.
-  const from = block.findIndex((line) => hasGap(line) && !isAcross(line, columns));
-  const end = block.findIndex((line, index) => index > from && isAcross(line, columns));
-  const lines = block.slice(from, end < 0 ? block.length : end);
-  const rows = lines.slice(0, lines.findLastIndex(hasGap) + 1);
-  if (rows.length < MIN_LINES || !isTable(rows.map((line) => cellsOf(line, columns)))) return undefined;
-  return { lines: rows, columns };
+  // Titles, notes and paragraphs are none of its rows.
+  for (const run of runsBetween(block, (line) => isAcross(line, columns))) {
+    const lines = run.slice(run.findIndex(hasGap), run.findLastIndex(hasGap) + 1);
+    if (lines.length >= MIN_LINES && isTable(lines.map((line) => cellsOf(line, columns)))) return { lines, columns };
+  }
+  return undefined;
+}
+
+function runsBetween(lines: readonly Line[], isBreak: (line: Line) => boolean): Line[][] {
+  const runs: Line[][] = [[]];
+  for (const line of lines) {
+    if (isBreak(line)) runs.push([]);
+    else runs.at(-1)?.push(line);
+  }
+  return runs;
 }
 
 /** Running text over several columns; heads that several columns share are short. */

@@ -52,13 +52,22 @@ function besideTables(lines: RunningLines, page: PageContent | undefined): Runni
 }
 
 const goesOn = (table: Table, next: Table): boolean =>
-  table.columns.length === next.columns.length && near(table.x0, next.x0, 15) && near(table.x1, next.x1, 15);
+  table.columns.length === next.columns.length &&
+  near(table.x0, next.x0, 15) &&
+  near(table.x1, next.x1, 15) &&
+  !beginsAnew(table.rows, next.rows);
+
+/** Bold heads that the table before doesn't have. */
+const beginsAnew = ([head = [], second = []]: Rows, [next = [], below = []]: Rows): boolean =>
+  [head, next].every(isBold) && ![second, below].some(isBold) && contentOf(head) !== contentOf(next);
+
+const isBold = (row: Rows[number]): boolean => row.flat().every((word) => word.font.bold);
+
+const contentOf = (row: Rows[number] | undefined): string => (row ?? []).map(textOf).join('\t');
 
 /** A table repeats its head on each page; rows with the same figures as others are rows nevertheless. */
 function withoutHead(rows: Rows, before: Rows): Rows {
-  const contentOf = (row: Rows[number] | undefined): string => (row ?? []).map(textOf).join('\t');
-  const isHead = (words: readonly Word[]): boolean =>
-    words.every((word) => word.font.bold) || !words.some((word) => /\d/.test(word.text));
-  const first = rows.findIndex((row, index) => !isHead(row.flat()) || contentOf(row) !== contentOf(before[index]));
+  const isHead = (row: Rows[number]): boolean => isBold(row) || !row.flat().some((word) => /\d/.test(word.text));
+  const first = rows.findIndex((row, index) => !isHead(row) || contentOf(row) !== contentOf(before[index]));
   return first < 0 ? [] : rows.slice(first);
 }

@@ -14,6 +14,8 @@ const MAX_PARTS = 2000;
 /** A picture behind running text is a ground too, or the scan that the text was read from. */
 const RUNNING_WORDS = 7;
 const LABEL_WORDS = 3;
+/** Numbers at a chart's axes. */
+const MIN_TICKS = 3;
 
 /** Pictures and charts, each with the words that belong to it. */
 export function figuresOf(
@@ -31,13 +33,17 @@ export function figuresOf(
     ...across.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at })),
     ...down.map(({ from, to, at }) => ({ x0: at, x1: at, y0: from, y1: to })),
   ];
-  // The labels of a chart's axes stand beside it.
+  // The labels of a chart's axes stand beside it, but what stands beside a logo is text.
   const labels = linesOf(words).flatMap((line) => line.parts.filter((part) => part.words.length <= LABEL_WORDS));
   return clustersOf(parts)
     .filter((figure) => widthOf(figure) > MIN_SIZE && heightOf(figure) > MIN_SIZE && figure.weight >= MIN_PARTS)
     .map((figure) => around([figure, ...rules.filter((rule) => crosses(rule, figure))]))
     .filter((figure) => !linesOf(words.filter((word) => holds(figure, word))).some(isRunning))
-    .map((figure) => around([figure, ...labels.filter((label) => isNear(figure, label))]));
+    .map((figure) => {
+      const beside = labels.filter((label) => isNear(figure, label));
+      const isChart = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? '')).length >= MIN_TICKS;
+      return around(isChart ? [figure, ...beside] : [figure]);
+    });
 }
 
 /** The lines of a chart's grid run through its bars. */

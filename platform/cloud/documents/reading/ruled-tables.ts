@@ -27,6 +27,8 @@ const MIN_ROOM = 0.6;
 const PADDING = 6;
 /** On both sides of the text, at least. */
 const MARGINS = 4;
+/** In sizes of a letter: words of one text stand closer. */
+const APART = 0.6;
 
 /** Tables whose lines are drawn. A word belongs to one of them at most. */
 export function ruledTables({ across, down, words }: Shapes & { words: readonly Word[] }): Table[] {
@@ -113,26 +115,40 @@ function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
   // The boxes and arrows of a diagram leave most places of their grid open.
   const cellCount = new Set(owners.flat().map((owner) => owner.join())).size;
   if (cellCount < places * MIN_CELLS) return undefined;
-  const cells: Rows = ys.slice(1).map(() => xs.slice(1).map(() => []));
+  const shared: Rows = ys.slice(1).map(() => xs.slice(1).map(() => []));
   for (const word of words) {
     if (!holds(area, word)) continue;
     const row = slotOf(ys, (word.y0 + word.y1) / 2);
     const column = slotOf(xs, (word.x0 + word.x1) / 2);
     const [ownRow, ownColumn] = owners[row]?.[column] ?? [row, column];
-    cells[ownRow]?.[ownColumn]?.push(word);
+    shared[ownRow]?.[ownColumn]?.push(word);
   }
+  const cells = shared.map((row) => spread(row, xs));
   const widthOf = (row: number, column: number): number => {
     const last = owners[row]?.findLastIndex(([ownRow, ownColumn]) => ownRow === row && ownColumn === column) ?? column;
     return (xs[Math.max(last, column) + 1]?.from ?? area.x1) - (xs[column]?.to ?? area.x0);
   };
-  const { rows, columns } = withoutEmpty({
-    rows: cells.flatMap((row, index) => splitRow(row, (column) => widthOf(index, column))),
-    columns: xs.slice(0, -1).map((side) => side.to),
-  });
-  // The grid behind a chart has text in few of its cells.
-  const filled = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length;
-  if (rows.length < 2 || columns.length < 2 || filled < Math.max(2, rows.length * 0.3)) return undefined;
+  // Empty rows and columns are there to be filled in, unless cells over several of them are all that made them.
+  const isOwn = (row: number, column: number): boolean =>
+    [owners[row - 1]?.[column], owners[row]?.[column - 1], owners[row]?.[column + 1], owners[row + 1]?.[column]].every(
+      (other) => other?.join() !== owners[row]?.[column]?.join(),
+    );
+  const drawnRows = cells.filter((row, index) => row.some((cell, column) => cell.length > 0 || isOwn(index, column)));
+  const isDrawn = xs
+    .slice(1)
+    .map((_, column) => cells.some((row, index) => row[column]?.length || isOwn(index, column)));
+  const rows = drawnRows
+    .flatMap((row) => splitRow(row, (column) => widthOf(cells.indexOf(row), column)))
+    .map((row) => row.filter((_, column) => isDrawn[column]));
+  const columns = xs.flatMap((side, column) => (isDrawn[column] ? [side.to] : []));
+  if (rows.length < 2 || columns.length < 2 || !isFilled(rows)) return undefined;
   return { ...area, isRuled: true, rows, columns };
+}
+
+/** The grid behind a chart has text in few of its cells; a table to be filled in has at least its heads. */
+function isFilled(rows: Rows): boolean {
+  const filled = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length;
+  return filled >= Math.max(2, rows.length * 0.3) || !!rows[0]?.every((cell) => cell.length > 0);
 }
 
 const slotOf = (sides: readonly Side[], at: number): number =>
@@ -143,6 +159,23 @@ const slotOf = (sides: readonly Side[], at: number): number =>
     ),
     sides.length - 2,
   );
+
+/** Several heads may stand in one cell, each above a column of its own. */
+function spread(row: readonly Word[][], xs: readonly Side[]): Word[][] {
+  const result = row.map((): Word[] => []);
+  const placeOf = (word: Word): number => slotOf(xs, (word.x0 + word.x1) / 2);
+  row.forEach((cell, column) => {
+    const isApart = linesOf(cell).every(({ words }) =>
+      words.every((word, index) => {
+        const last = words[index - 1];
+        return !last || placeOf(last) === placeOf(word) || word.x0 - last.x1 > word.size * APART;
+      }),
+    );
+    const isSpread = isApart && new Set(cell.map(placeOf)).size > 1;
+    for (const word of cell) result[isSpread ? placeOf(word) : column]?.push(word);
+  });
+  return result;
+}
 
 type Place = readonly [row: number, column: number];
 

@@ -7,6 +7,7 @@ import type { Word } from './lines';
 import type { PageContent } from './page-content';
 import { ruledTables, withoutEmpty } from './ruled-tables';
 import type { Rows, Table } from './ruled-tables';
+import { withSums } from './sums-below';
 import { textColumns } from './text-columns';
 
 export type { Rows, Table };
@@ -23,9 +24,12 @@ export interface Layout {
 }
 
 export function layoutOf(content: PageContent): Layout {
-  const ruled = ruledTables(content).flatMap(unframed);
+  const drawn = ruledTables(content).flatMap(unframed);
   const isLabel = (word: Area): boolean => content.figures.some((figure) => holds(figure, word));
-  const [labels, free] = parted(without(content.words, ruled), isLabel);
+  const [labels, beside] = parted(without(content.words, drawn), isLabel);
+  const ruled: Table[] = [];
+  for (const table of drawn) ruled.push(table.isRuled ? withSums(table, without(beside, ruled)) : table);
+  const free = without(beside, ruled);
   const rules = content.across.filter(({ from, to, at }) => {
     const area = { x0: from, x1: to, y0: at, y1: at };
     return !ruled.some((table) => holds(table, area));
