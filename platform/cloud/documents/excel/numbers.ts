@@ -26,10 +26,16 @@ export function numberIn(text: string, { decimalSign, isAccount }: Notation): Re
   return number.isEnclosed && !isAccount ? undefined : number;
 }
 
-/** The cell format that shows a number as the document does. */
-export function formatOf({ decimals, isGrouped, isEnclosed, before, after }: ReadNumber): string | undefined {
+/** The cell format that shows a number as the document does; a blank between thousands may be part of a reference. */
+export function formatOf(
+  { value, decimals, isGrouped, isEnclosed, before, after }: ReadNumber,
+  text: string,
+): string | undefined {
   if (decimals === 0 && !isGrouped && !before && !after) return undefined;
-  const digits = `${isGrouped ? '#,##0' : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;
+  const hasBlanks = /\d\s\d/.test(text);
+  const groups = Math.max(1, Math.floor(Math.log10(Math.abs(value) || 1) / 3));
+  const whole = hasBlanks ? `#${'\\ ###'.repeat(groups - 1)}\\ ##0` : '#,##0';
+  const digits = `${isGrouped ? whole : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;
   const format = after === '%' ? `${digits}%` : `${before && `"${before}"`}${digits}${after && ` "${after}"`}`;
   return isEnclosed ? `${format};(${format})` : format;
 }

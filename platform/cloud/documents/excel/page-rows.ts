@@ -31,7 +31,6 @@ const APART = 2;
 const ROOM = 0.8;
 /** In letters. */
 const TEXT_LENGTH = 100;
-const LEADER = /^[.…·_]+$/;
 
 /**
  * Tables as they are, and between them the lines of text, one column of the page after the other. The labels of charts
@@ -87,12 +86,10 @@ function tableBlock(table: Table, notation: Notation): Block {
   return { ...around([table]), size: sizeOf(table.rows.flat(2)), rows, isTable: true };
 }
 
-export function lineRow({ words }: Line): SheetRow {
+export function lineRow({ words }: Pick<Line, 'words'>): SheetRow {
   const pieces: Word[][] = [];
   let last: Word | undefined;
   for (const word of words) {
-    // Dots that lead to a number at the right side are a gap.
-    if (LEADER.test(word.text) && words.length > 1) continue;
     if (last && word.x0 - last.x1 < last.size * APART) pieces.at(-1)?.push(word);
     else pieces.push([word]);
     last = word;

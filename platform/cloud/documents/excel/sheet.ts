@@ -54,7 +54,7 @@ function contentOf(text: string, notation: Notation): CellObject {
   const number = numberIn(text, notation);
   if (!number) return { value: text, type: String };
   const value = number.after === '%' ? Number((number.value / 100).toPrecision(15)) : number.value;
-  const format = formatOf(number);
+  const format = formatOf(number, text);
   return { value, type: Number, ...(format && { format }) };
 }
 

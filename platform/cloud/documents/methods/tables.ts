@@ -1,5 +1,6 @@
 import * as z from 'zod';
 import { PAGE_RANGE, pagesIn } from '../page-range';
+import { withoutLeaders } from '../reading/leaders';
 import { textOf } from '../reading/lines';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
@@ -13,7 +14,7 @@ export const method = defineMethod({
     const found = await readDocument(
       task,
       (page, index) => {
-        const content = readPage(page);
+        const content = withoutLeaders(readPage(page));
         return layoutOf(content).tables.map((table) => ({
           page: index + 1,
           boundingBox: content.upright.toBoundingBox(table),

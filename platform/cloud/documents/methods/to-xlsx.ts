@@ -8,6 +8,7 @@ import type { SheetRow } from '../excel/page-rows';
 import { printSetup } from '../excel/print-setup';
 import { sheetOf } from '../excel/sheet';
 import { documentBody } from '../reading/document-body';
+import { withoutLeaders } from '../reading/leaders';
 import type { Line } from '../reading/lines';
 import { readPage } from '../reading/page-content';
 import type { PageContent } from '../reading/page-content';
@@ -20,7 +21,7 @@ const OPTIONS = { fontFamily: 'Calibri', fontSize: 11, features: [printSetup] };
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
-    const pages = await readDocument(task, readPage);
+    const pages = await readDocument(task, (page) => withoutLeaders(readPage(page)));
     const notation = notationOf(pages.flatMap((page) => page.words.map((word) => word.text)));
     const sheets = sheetsOf(pages, notation).map(({ firstPage, lastPage, rows, foot }) =>
       sheetOf(
@@ -50,13 +51,13 @@ function sheetsOf(pages: readonly PageContent[], notation: Notation): SheetPages
   const said = new Set<string>();
   body.forEach((page, index) => {
     // What returns on each page is said once; the number of the page is the sheet's name.
-    const isNew = ({ words }: Line): boolean => {
+    const isNew = ({ words }: Pick<Line, 'words'>): boolean => {
       const text = words.map((word) => (word.text === String(index + 1) ? '#' : word.text)).join(' ');
       return text !== '#' && !said.has(text) && said.add(text).has(text);
     };
-    const [head = [], foot = []] = [running[index]?.head, running[index]?.foot].map((lines) =>
-      lines?.filter(isNew).map(lineRow),
-    );
+    const notes = page.notes.map((note) => ({ words: [note] }));
+    const head = (running[index]?.head ?? []).filter(isNew).map(lineRow);
+    const foot = [...(running[index]?.foot ?? []), ...notes].filter(isNew).map(lineRow);
     const rows = [...head, ...pageRows(page, notation)];
     const sheet = sheets.at(-1);
     if (sheet && page.isContinued) {

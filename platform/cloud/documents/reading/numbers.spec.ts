@@ -24,4 +24,5 @@ it.each([
 it('learns from the document how it parts whole and fraction', () => {
   expect(decimalSignOf(['1.234', '12,50', '1.234.567,89'])).toBe(',');
   expect(decimalSignOf(['1,234', '12.50', '3'])).toBe('.');
+  expect(decimalSignOf(['01.12.14', '02.12.14', '−2,50'])).toBe(',');
 });

@@ -5,6 +5,7 @@ import type { Word } from './lines';
 import { ruledTables } from './ruled-tables';
 import { shapesOf } from './shapes';
 import type { Shapes } from './shapes';
+import { turnedTexts } from './turned-texts';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
 import { wordsOf } from './words';
@@ -13,6 +14,8 @@ import { wordsOf } from './words';
 export interface PageContent extends Shapes {
   upright: Upright;
   words: Word[];
+  /** Texts that stand in no line. */
+  turned: Word[];
   /** Pictures and charts, each with the words that belong to it. */
   figures: Area[];
   drawnTables: Area[];
@@ -23,7 +26,7 @@ export function readPage(page: PdfPage): PageContent {
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
   const words = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
-  const shown = { upright, words, ...shapesOf(page, upright) };
+  const shown = { upright, words, turned: turnedTexts(characters, upright), ...shapesOf(page, upright) };
   const drawnTables = ruledTables(shown);
   return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
 }

@@ -27,8 +27,6 @@ const MIN_ROOM = 0.6;
 const PADDING = 6;
 /** On both sides of the text, at least. */
 const MARGINS = 4;
-/** In sizes of a letter: words of one text stand closer. */
-const APART = 0.6;
 
 /** Tables whose lines are drawn. A word belongs to one of them at most. */
 export function ruledTables({ across, down, words }: Shapes & { words: readonly Word[] }): Table[] {
@@ -160,19 +158,20 @@ const slotOf = (sides: readonly Side[], at: number): number =>
     sides.length - 2,
   );
 
-/** Several heads may stand in one cell, each above a column of its own. */
+/** Where a line is missing between two columns, what stands apart in them are cells nevertheless. */
 function spread(row: readonly Word[][], xs: readonly Side[]): Word[][] {
   const result = row.map((): Word[] => []);
-  const placeOf = (word: Word): number => slotOf(xs, (word.x0 + word.x1) / 2);
+  const placeOf = ({ x0, x1 }: Area): number => slotOf(xs, (x0 + x1) / 2);
   row.forEach((cell, column) => {
-    const isApart = linesOf(cell).every(({ words }) =>
-      words.every((word, index) => {
-        const last = words[index - 1];
-        return !last || placeOf(last) === placeOf(word) || word.x0 - last.x1 > word.size * APART;
-      }),
-    );
-    const isSpread = isApart && new Set(cell.map(placeOf)).size > 1;
-    for (const word of cell) result[isSpread ? placeOf(word) : column]?.push(word);
+    const lines = linesOf(cell);
+    const isSpread = lines.some(({ parts }) => new Set(parts.map(placeOf)).size > 1);
+    for (const part of lines.flatMap((line) => line.parts)) {
+      const isAcross = part.words.some((word) => slotOf(xs, word.x0 + 1) !== slotOf(xs, word.x1 - 1));
+      for (const word of part.words) {
+        const place = isAcross ? placeOf(part.words[0] ?? word) : placeOf(word);
+        result[isSpread ? place : column]?.push(word);
+      }
+    }
   });
   return result;
 }

@@ -19,14 +19,17 @@ export interface Layout {
   /** The words on pictures and charts. */
   labels: Word[];
   text: Word[];
+  /** What runs up or down beside the text. */
+  notes: Word[];
   /** The areas of running text in the order of reading: a single one, unless the page has columns. */
   columns: Area[];
 }
 
 export function layoutOf(content: PageContent): Layout {
-  const drawn = ruledTables(content).flatMap(unframed);
+  const drawn = ruledTables({ ...content, words: [...content.words, ...content.turned] }).flatMap(unframed);
   const isLabel = (word: Area): boolean => content.figures.some((figure) => holds(figure, word));
   const [labels, beside] = parted(without(content.words, drawn), isLabel);
+  const [turnedLabels, notes] = parted(without(content.turned, drawn), isLabel);
   const ruled: Table[] = [];
   for (const table of drawn) ruled.push(table.isRuled ? withSums(table, without(beside, ruled)) : table);
   const free = without(beside, ruled);
@@ -39,7 +42,7 @@ export function layoutOf(content: PageContent): Layout {
   const columns = textColumns(rest, [...ruled, ...framed, ...content.figures]).flat();
   const aligned = byColumn(rest, columns).flatMap(alignedTables);
   const tables = [...ruled, ...framed, ...aligned].sort((a, b) => a.y0 - b.y0);
-  return { tables, labels, text: without(rest, aligned), columns };
+  return { tables, labels: [...labels, ...turnedLabels], text: without(rest, aligned), notes, columns };
 }
 
 /** What stands in each column; beside them all, it belongs to the last one that begins above. */

@@ -7,7 +7,7 @@ import { strFromU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import { newProfile } from '../conversion/office';
-import { longTable } from './drawn-document';
+import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import { HOSTILE, SECRET, Trap } from './hostile-files';
 import type { MethodCase, ResultFile } from './method-cases';
 import { paragraph, sheetFile, wordFile } from './office-files';
@@ -185,6 +185,54 @@ const partsOf = (office: Buffer): Record<string, string> =>
 const cellsOf = (sheet: string, kind: RegExp): number =>
   (sheet.match(/<c [^>]*>/g) ?? []).filter((cell) => kind.test(cell)).length;
 
+/** What stands in the cells of a workbook, by sheet and row. */
+function sheetsIn(office: Buffer): (string | number)[][][] {
+  const parts = partsOf(office);
+  const textOf = (xml: string): string => xml.replace(/<[^>]*>/g, '').replaceAll('&amp;', '&');
+  const texts = (parts['xl/sharedStrings.xml']?.match(/<si>.*?<\/si>/gs) ?? []).map(textOf);
+  const sheets = Object.keys(parts).filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name));
+  return sheets
+    .sort()
+    .map((name) =>
+      (parts[name]?.match(/<row .*?<\/row>/gs) ?? []).map((row) =>
+        Array.from(row.matchAll(/<c ([^>]*)><v>(.*?)<\/v>/g), ([, kind = '', value = '']) =>
+          kind.includes('t="s"') ? (texts[Number(value)] ?? '') : Number(value),
+        ),
+      ),
+    );
+}
+
+/** Both pages have the same letterhead, and the sum stands below the drawn table. */
+function twoPageInvoice(): Promise<Buffer> {
+  const head = [50, 60, 'Marsh & Sons, Harbour Street 4'] as const;
+  const items = [
+    ['Chair', '4', '129.50'],
+    ['Desk lamp', '10', '24.99'],
+  ];
+  return drawnDocument([
+    {
+      texts: [
+        head,
+        ...textRows([50, 150], 120, [
+          ['Reference', '004711'],
+          ['Phone', '0117 496 0123'],
+          ['Date', '12.03.2026'],
+        ]),
+        ...textRows([55, 255, 305], 292, [['Item', '', 'Price'], ...items]),
+        ...textRows([55, 305], 340, [['Total', '154.49']]),
+        [50, 400, 'All prices are without the tax that the country of our customer asks for.'],
+      ],
+      turned: [[268, 292, 'Weight in kg']],
+      lines: [
+        [50, 220, 400, 220],
+        ...grid([50, 250, 280, 400], 296, 2),
+        ...[50, 250, 280, 400].map((x) => [x, 220, x, 296] as const),
+      ],
+    },
+    { texts: [head, ...textRows([50, 150], 120, [['Paid by', 'Helen Marsh']])] },
+  ]);
+}
+
 export const CONVERSION_CASES: MethodCase[] = [
   ...Object.entries(DOCUMENTS).map(([fileName, [document, shown, isQuick = false]]): MethodCase => ({
     name: `${fileName} shows what it says`,
@@ -299,6 +347,27 @@ export const CONVERSION_CASES: MethodCase[] = [
       const shown = text(await converted(only(result), 'pptx', 'pdf'));
       assert.match(shown, /Yearly report[^]*Branch 1\b[^]*Page 1 of 3[^]*ends the report/);
     },
+  },
+  {
+    name: 'each word of an invoice stands in the workbook once, and only amounts are numbers',
+    method: 'to-xlsx',
+    document: twoPageInvoice,
+    judge: (result) => {
+      const [first, second, ...others] = sheetsIn(only(result));
+      assert.deepEqual(first, [
+        ['Marsh & Sons, Harbour Street 4'],
+        ['Reference', '004711'],
+        ['Phone', '0117 496 0123'],
+        ['Date', '12.03.2026'],
+        ['Item', 'Weight in kg', 'Price'],
+        ['Chair', 4, 129.5],
+        ['Desk lamp', 10, 24.99],
+        ['Total', 154.49],
+        ['All prices are without the tax that the country of our customer asks for.'],
+      ]);
+      assert.deepEqual([second, others], [[['Paid by', 'Helen Marsh']], []]);
+    },
+    isQuick: true,
   },
   ...(['to-docx', 'to-xlsx', 'to-pptx'] as const).map((method): MethodCase => ({
     name: 'a protected document is refused with what to do',

@@ -1,10 +1,12 @@
-import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
+import { PDFDocument, StandardFonts, degrees } from '@cantoo/pdf-lib';
 
 type Text = readonly [x: number, y: number, text: string, size?: number];
 
 export interface DrawnPage {
   /** At their places from the upper left corner, in points. */
   texts: readonly Text[];
+  /** They run up. */
+  turned?: readonly Text[];
   lines?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
 }
 
@@ -13,9 +15,12 @@ const HEIGHT = 842;
 export async function drawnDocument(pages: readonly DrawnPage[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const font = await document.embedFont(StandardFonts.Helvetica);
-  for (const { texts, lines = [] } of pages) {
+  for (const { texts, turned = [], lines = [] } of pages) {
     const page = document.addPage([595, HEIGHT]);
     for (const [x, y, text, size = 10] of texts) page.drawText(text, { x, y: HEIGHT - y, size, font });
+    for (const [x, y, text, size = 10] of turned) {
+      page.drawText(text, { x, y: HEIGHT - y, size, font, rotate: degrees(90) });
+    }
     for (const [x0, y0, x1, y1] of lines) {
       page.drawLine({ start: { x: x0, y: HEIGHT - y0 }, end: { x: x1, y: HEIGHT - y1 } });
     }
