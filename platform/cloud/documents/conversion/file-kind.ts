@@ -1,5 +1,6 @@
 import { extname } from 'node:path';
 import { DocumentError } from '../methods/method';
+import { decodeText } from './text-encoding';
 
 type FileKind = 'office' | 'picture' | 'svg' | 'html' | 'xml' | 'csv' | 'text' | 'eps';
 
@@ -8,16 +9,24 @@ const SIGNATURES: readonly (readonly [FileKind, string])[] = [
   ['office', 'PK\x03\x04'],
   ['office', '\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1'],
   ['office', '{\\rtf'],
+  // Excel 3 and 4, and Word 2, which had no container yet.
+  ['office', '\x09\x02\x06\0'],
+  ['office', '\x09\x04\x06\0'],
+  ['office', '\xDB\xA5\x2D\0'],
   ['picture', '\x89PNG\r\n'],
   ['picture', '\xFF\xD8\xFF'],
   ['picture', 'GIF8'],
   ['picture', 'II*\0'],
   ['picture', 'MM\0*'],
+  ['picture', 'II+\0'],
+  ['picture', 'MM\0+'],
   ['eps', '%!PS'],
   ['eps', '\xC5\xD0\xD3\xC6'],
 ];
-/** Text files show only by the end of their names what they are. */
+/** Text files show only by the end of their names what they are; Word and Excel open text under their old endings. */
 const TEXTS: Readonly<Record<string, FileKind>> = {
+  '.doc': 'text',
+  '.xls': 'csv',
   '.svg': 'svg',
   '.html': 'html',
   '.htm': 'html',
@@ -31,9 +40,15 @@ export function kindOf(name: string, bytes: Uint8Array): FileKind {
   const bySignature = SIGNATURES.find(([, signature]) => start.startsWith(signature))?.[0];
   if (bySignature) return bySignature;
   const byName = TEXTS[extname(name).toLowerCase()];
-  if (byName && isText(bytes)) return byName;
+  if (byName && isText(bytes)) return kindOfMarkup(decodeText(bytes.subarray(0, 4096))) ?? byName;
   if (start.startsWith('%PDF')) throw new DocumentError('UnsupportedFile', `“${name}” is a PDF already.`);
   throw new DocumentError('UnsupportedFile', `“${name}” is damaged, or not of the kind that its name says.`);
+}
+
+/** Databases and web pages often write a table as HTML and call it “.xls”. */
+function kindOfMarkup(start: string): FileKind | undefined {
+  if (start.includes('<?mso-application')) return 'office';
+  return /^\s*(?:<!doctype html|<html|<table)/i.test(start) ? 'html' : undefined;
 }
 
 /** Binary files have zeros near their beginning; so has UTF-16 text, which is known by its byte order mark. */

@@ -3,17 +3,20 @@ import { DocumentError } from '../methods/method';
 
 /** The folders in files from Word, Excel and PowerPoint; other packages that LibreOffice can read aren't supported. */
 const PARTS = /^(?:word|xl|ppt)\//;
-const OLD_STREAMS = ['WordDocument', 'Workbook', 'Book', 'PowerPoint Document'].map(streamName);
+/** How the files begin that the programs wrote until 2007. */
+const CONTAINER = Buffer.from([0xd0, 0xcf, 0x11, 0xe0]);
+/** Some programs that write reports name them in capitals. */
+const OLD_STREAMS = ['WordDocument', 'Workbook', 'WORKBOOK', 'Book', 'BOOK', 'PowerPoint Document'].map(streamName);
 /** A large workbook packs to a twentieth of its size; one that unpacks to more than this would take too long. */
 const MAX_UNPACKED = 1024 ** 3;
 
 /** Raises what is wrong with the file before LibreOffice gets it, which would only say that it can't. */
 export function checkOfficeFile(name: string, bytes: Uint8Array): void {
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  if (file.subarray(0, 5).toString('latin1') === '{\\rtf') return;
+  const isContainer = file.subarray(0, CONTAINER.length).equals(CONTAINER);
   if (file.subarray(0, 2).toString('latin1') === 'PK') checkPackage(name, file);
-  else if (isProtected(file)) throw protectedFile(name);
-  else if (!OLD_STREAMS.some((stream) => file.includes(stream))) throw unsupported(name);
+  else if (isContainer && isProtected(file)) throw protectedFile(name);
+  else if (isContainer && !OLD_STREAMS.some((stream) => file.includes(stream))) throw unsupported(name);
 }
 
 function checkPackage(name: string, file: Buffer): void {

@@ -1,18 +1,17 @@
-import { copyFile, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { DocumentError } from '../methods/method';
 import { runEnclosed } from './enclosure';
+import { PRINT_MACRO, printMacro } from './print-macro';
 
 interface OfficeTask {
   path: string;
   /** Extension of the uploaded file, which helps LibreOffice to recognise its format. */
   extension: string;
-  to: 'pdf' | 'pptx';
-  /** Names the program's way of reading the file, where it has several. */
-  importFilter?: string;
 }
 
 const SETTINGS = [
@@ -24,6 +23,8 @@ const SETTINGS = [
   ['Office.Calc/Content/Update', 'Link', '1'],
   // LibreOffice tests its graphics for some seconds after an update, and treats a new profile as one.
   ['Setup/Product', 'ooSetupLastVersion', '99.0'],
+  // Otherwise it puts its own empty macros in the place of ours.
+  ['Setup/Office', 'ooSetupInstCompleted', 'true'],
 ].map(
   ([path, name, value]) =>
     `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
@@ -34,24 +35,46 @@ const PROFILE = `<?xml version="1.0" encoding="UTF-8"?>
 ${SETTINGS.join('\n')}
 </oor:items>`;
 
-/** Converts with LibreOffice and answers where the result lies. */
-export async function convertOffice({ path, extension, to, importFilter }: OfficeTask): Promise<string> {
-  // Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
-  const folder = join(tmpdir(), randomUUID());
-  const results = join(folder, 'results');
-  const profile = await newProfile(join(folder, 'profile'));
-  const document = join(folder, `document${extension}`);
-  await copyFile(path, document);
+/** Makes a PDF with LibreOffice and answers where it lies. */
+export async function printOffice(task: OfficeTask): Promise<string> {
+  const { folder, document } = await prepare(task);
+  const result = join(folder, 'document.pdf');
+  const macro = printMacro(pathToFileURL(document).href, pathToFileURL(result).href);
+  for (const [name, content] of Object.entries(macro)) {
+    const file = join(folder, 'profile/user/basic', name);
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, content);
+  }
+  return runOffice(folder, [PRINT_MACRO], result);
+}
 
-  const output = await runEnclosed('soffice', [
-    profile,
-    ...['--headless', '--norestore', '--nolockcheck'],
-    ...(importFilter ? [`--infilter=${importFilter}`] : []),
-    ...['--convert-to', to, '--outdir', results, document],
-  ]);
+/** Converts with LibreOffice and answers where the result lies. */
+export async function convertOffice(
+  task: OfficeTask & {
+    to: 'pptx';
+    /** Names the program's way of reading the file, where it has several. */
+    importFilter: string;
+  },
+): Promise<string> {
+  const { folder, document } = await prepare(task);
+  const args = [`--infilter=${task.importFilter}`, '--convert-to', task.to, '--outdir', folder, document];
+  return runOffice(folder, args, join(folder, `document.${task.to}`));
+}
+
+/** Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success. */
+async function prepare({ path, extension }: OfficeTask): Promise<{ folder: string; document: string }> {
+  const folder = join(tmpdir(), randomUUID());
+  const document = join(folder, `document${extension}`);
+  await mkdir(folder);
+  await copyFile(path, document);
+  return { folder, document };
+}
+
+async function runOffice(folder: string, args: string[], result: string): Promise<string> {
+  const profile = await newProfile(join(folder, 'profile'));
+  const output = await runEnclosed('soffice', [profile, '--headless', '--norestore', '--nolockcheck', ...args]);
   // LibreOffice reports success for a document that it can't read: only the missing result tells.
-  const [result] = await readdir(results).catch((): string[] => []);
-  if (result) return join(results, result);
+  if (existsSync(result)) return result;
   console.error('cloud: LibreOffice made no result:', output.trim());
   throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
 }

@@ -7,7 +7,7 @@ import { printHtml } from '../conversion/browser';
 import type { PrintedPage } from '../conversion/browser';
 import { runEnclosed } from '../conversion/enclosure';
 import { kindOf } from '../conversion/file-kind';
-import { convertOffice } from '../conversion/office';
+import { printOffice } from '../conversion/office';
 import { checkOfficeFile } from '../conversion/office-file';
 import { picturePages } from '../conversion/picture-pages';
 import { svgPage } from '../conversion/svg-page';
@@ -38,7 +38,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
   switch (kindOf(name, bytes)) {
     case 'office':
       checkOfficeFile(name, bytes);
-      return withPages(await readFile(await convertOffice({ path, extension: extname(name), to: 'pdf' })));
+      return withPages(await readFile(await printOffice({ path, extension: extname(name) })));
     case 'eps':
       return withPages(await distill(path));
     case 'picture':

@@ -53,6 +53,20 @@ const SUM = /Chair\s+129.5\s+Twice\s+259/;
 const MACROS = 'ms-word.document.macroEnabled';
 const TEMPLATES = 'openxmlformats-officedocument';
 
+/** More columns than fit on a page, and a number that its column is too narrow for. */
+const wideTable = (): Buffer => {
+  const numbers = Array.from({ length: 30 }, (_, index) => index + 100);
+  return sheetFile([numbers.map((number) => `No. ${number}`), [98765, ...numbers]], undefined, [2]);
+};
+
+const changedLetter = (): Buffer =>
+  wordFile(
+    paragraph('<w:t>The price is</w:t>').replace(
+      '</w:p>',
+      '<w:del w:id="1" w:author="A"><w:r><w:delText> 900</w:delText></w:r></w:del><w:ins w:id="2" w:author="A"><w:r><w:t xml:space="preserve"> 950</w:t></w:r></w:ins></w:p>',
+    ),
+  );
+
 /** What the person sees in the document, by the name of the file. */
 const DOCUMENTS: Readonly<
   Record<string, [document: () => Buffer | Promise<Buffer>, shown: RegExp, isQuick?: boolean]>
@@ -68,6 +82,9 @@ const DOCUMENTS: Readonly<
   'prices.xltx': [() => prices(`${TEMPLATES}.spreadsheetml.template`), SUM],
   'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
+  'wide.xlsx': [wideTable, /^[^\f]*No. 129\s+98765[^\f]*129\s*\f$/, true],
+  'changed.docx': [changedLetter, /^The price is 950\s*$/],
+  'export.xls': [() => Buffer.from('<table><tr><td>Chair<td>129.50</table>'), /Chair\s+129.50/],
   'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
   'slides.ppt': [
     async () => converted(await converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),

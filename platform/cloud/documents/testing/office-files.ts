@@ -47,10 +47,11 @@ export function wordFile(
   });
 }
 
-/** An Excel sheet with these cells, each a formula, a number or a text. */
+/** An Excel sheet with these cells, each a formula, a number or a text; `widths` of its first columns, in letters. */
 export function sheetFile(
   rows: readonly (readonly (string | number)[])[],
   contentType = 'openxmlformats-officedocument.spreadsheetml.sheet',
+  widths: readonly number[] = [],
 ): Buffer {
   const cell = (value: string | number): string => {
     if (typeof value === 'number') return `<c><v>${value}</v></c>`;
@@ -58,10 +59,11 @@ export function sheetFile(
     return `<c t="inlineStr"><is><t>${value}</t></is></c>`;
   };
   const data = rows.map((row) => `<row>${row.map(cell).join('')}</row>`).join('');
+  const columns = widths.map((width, at) => `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`);
   const sheet = relations([{ id: 'r1', type: 'worksheet', target: 'worksheets/sheet1.xml' }]);
   return officeFile('xl/workbook.xml', contentType, {
     'xl/_rels/workbook.xml.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships">${sheet}</Relationships>`,
     'xl/workbook.xml': `${XML}<workbook xmlns="${SHEET}" xmlns:r="${OFFICE}/relationships"><sheets><sheet name="One" sheetId="1" r:id="r1"/></sheets></workbook>`,
-    'xl/worksheets/sheet1.xml': `${XML}<worksheet xmlns="${SHEET}"><sheetData>${data}</sheetData></worksheet>`,
+    'xl/worksheets/sheet1.xml': `${XML}<worksheet xmlns="${SHEET}">${columns.length > 0 ? `<cols>${columns.join('')}</cols>` : ''}<sheetData>${data}</sheetData></worksheet>`,
   });
 }
