@@ -12,6 +12,7 @@ export const eastAsianFont = '/usr/share/fonts/truetype/droid/DroidSansFallbackF
 export const documentPackages = [
   { name: 'ghostscript', command: 'gs' },
   { name: 'qpdf', command: 'qpdf' },
+  { name: 'libtiff-tools', command: 'tiff2rgba' },
   // Any installed LibreOffice will do: these packages would remove the one that somebody uses on the desktop.
   { name: 'libreoffice-writer-nogui', command: 'soffice' },
   { name: 'libreoffice-calc-nogui', command: 'soffice' },

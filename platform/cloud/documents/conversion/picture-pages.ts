@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import {
   PDFDocument,
+  PDFName,
   PDFRawStream,
   concatTransformationMatrix,
   drawObject,
@@ -10,77 +12,109 @@ import sharp from 'sharp';
 import type { Metadata, Sharp } from 'sharp';
 import { DocumentError } from '../methods/method';
 import { packAsJpeg, packLossless } from '../pictures/file-pictures';
-import type { PackedPicture } from '../pictures/file-pictures';
+import { paperSize } from './paper-size';
+import { plainTiff, tiffPages } from './tiff-pages';
+import type { TiffPage } from './tiff-pages';
 
-/** In points. */
-const A4 = [595.28, 841.89] as const;
-/** From this resolution on, a picture counts as a scan, whose resolution tells the size of the paper. */
-const SCANNER_DPI = 150;
-const SCREEN_DPI = 96;
 const MAX_PIXELS = 200e6;
 const QUALITY = 92;
+const GRAY_SPACES: (string | undefined)[] = ['b-w', 'grey16'];
+
+/** A picture as a PDF holds it. */
+interface PackedPage {
+  data: Buffer;
+  entries: Record<string, string | number | Record<string, number | boolean>> & { ColorSpace: string };
+  /** What its colors mean, where they aren't the usual ones. */
+  profile?: Buffer;
+}
 
 /** A document with a page for each picture of the file; of an animation, the first. */
-export async function picturePages(bytes: Buffer, progress: (fraction: number) => void): Promise<Uint8Array> {
+export async function picturePages(path: string, progress: (fraction: number) => void): Promise<Uint8Array> {
+  const bytes = await readFile(path);
+  return draw(bytes, progress).catch(async (error: unknown) => {
+    const isUnread = error instanceof DamagedPicture && /^(?:II|MM)/.test(bytes.toString('latin1', 0, 2));
+    const plain = isUnread && (await plainTiff(path));
+    if (!plain) throw error;
+    return draw(plain, progress);
+  });
+}
+
+async function draw(bytes: Buffer, progress: (fraction: number) => void): Promise<Uint8Array> {
   const { pages = 1, format } = await metadataOf(bytes, 0);
-  const count = format === 'gif' ? 1 : pages;
+  const pictures: TiffPage[] = format === 'tiff' ? tiffPages(bytes, pages) : [{ index: 0 }];
   const document = await PDFDocument.create();
-  for (let index = 0; index < count; index += 1) {
-    const about = await metadataOf(bytes, index);
-    addPage(document, await pack(bytes, index, about), sizeOf(about));
-    progress((index + 1) / count);
+  for (const [done, picture] of pictures.entries()) {
+    const about = await metadataOf(bytes, picture.index);
+    addPage(document, await pack(bytes, picture, about), paperSize(about, picture.resolution));
+    progress((done + 1) / pictures.length);
   }
   return document.save();
 }
 
+class DamagedPicture extends DocumentError {
+  constructor() {
+    super('DocumentFailed', 'The picture is damaged.');
+  }
+}
+
+const raiseDamaged = (): never => {
+  throw new DamagedPicture();
+};
+
 async function metadataOf(bytes: Buffer, page: number): Promise<Metadata> {
-  const about = await sharp(bytes, { page, limitInputPixels: false })
-    .metadata()
-    .catch(() => {
-      throw new DocumentError('DocumentFailed', 'The picture is damaged.');
-    });
+  const about = await sharp(bytes, { page, limitInputPixels: false }).metadata().catch(raiseDamaged);
   const { width, height } = about;
   if (width * height <= MAX_PIXELS) return about;
   const detail = `The picture is too large: ${width} × ${height} pixels. Make it smaller than ${MAX_PIXELS / 1e6} million.`;
   throw new DocumentError('DocumentTooLarge', detail);
 }
 
-async function pack(bytes: Buffer, page: number, about: Metadata): Promise<PackedPicture & { isGray: boolean }> {
-  const { format, width, height, orientation = 1, space, channels } = about;
-  const isGray = space === 'b-w';
-  // A photo that lies as it should comes into the document as it is.
-  if (format === 'jpeg' && orientation === 1 && (isGray || channels === 3)) {
-    return { data: bytes, width, height, entries: { Filter: 'DCTDecode' }, isGray };
+/** A photo or fax that lies as it should comes into the document as it is. */
+async function pack(bytes: Buffer, { index, isJpeg, fax }: TiffPage, about: Metadata): Promise<PackedPage> {
+  const { format, width, height, orientation = 1, space, channels, icc } = about;
+  // Programs that write pictures take much liberty; only what can't be read is wrong.
+  const image = sharp(bytes, { page: index, limitInputPixels: MAX_PIXELS, failOn: 'error' });
+  const isGray = GRAY_SPACES.includes(space);
+  const ColorSpace = isGray ? 'DeviceGray' : 'DeviceRGB';
+  const size = { Width: width, Height: height };
+
+  if (fax) {
+    await checkPixels(image);
+    const DecodeParms = { K: -1, Columns: width, Rows: height, BlackIs1: fax.isInverted };
+    return {
+      data: fax.data,
+      entries: { ...size, ColorSpace, BitsPerComponent: 1, Filter: 'CCITTFaxDecode', DecodeParms },
+    };
   }
-  const image = upright(bytes, page).toColourspace(isGray ? 'b-w' : 'srgb');
-  const packed = await (format === 'jpeg' ? packAsJpeg(image, QUALITY) : packLossless(image)).catch(() => {
-    throw new DocumentError('DocumentFailed', 'The picture is damaged.');
-  });
-  return { ...packed, isGray };
+  if (format === 'jpeg' && orientation === 1 && (isGray || channels === 3)) {
+    await checkPixels(image);
+    const entries = { ...size, ColorSpace, BitsPerComponent: 8, Filter: 'DCTDecode' };
+    // Most phones see more colors than a screen has by default.
+    const isForThese = icc?.toString('latin1', 16, 20) === (isGray ? 'GRAY' : 'RGB ');
+    return { data: bytes, entries, ...(isForThese ? { profile: icc } : {}) };
+  }
+  const upright = image
+    .autoOrient()
+    .flatten({ background: '#fff' })
+    .toColourspace(isGray ? 'b-w' : 'srgb');
+  const packing = format === 'jpeg' || isJpeg ? packAsJpeg(upright, QUALITY) : packLossless(upright);
+  const { data, entries, ...turned } = await packing.catch(raiseDamaged);
+  return { data, entries: { Width: turned.width, Height: turned.height, ColorSpace, BitsPerComponent: 8, ...entries } };
 }
 
-const upright = (bytes: Buffer, page: number): Sharp =>
-  sharp(bytes, { page, limitInputPixels: MAX_PIXELS }).autoOrient().flatten({ background: '#fff' });
-
-/** As large as the paper that was scanned; everything else as large as fits on a usual page. */
-function sizeOf({ width, height, orientation = 1, density = SCREEN_DPI }: Metadata): [number, number] {
-  const points = 72 / Math.max(density, SCREEN_DPI);
-  const sides = orientation > 4 ? [height, width] : [width, height];
-  const [across = 1, down = 1] = sides.map((side) => side * points);
-  if (density >= SCANNER_DPI) return [across, down];
-  const [short, long] = A4;
-  const scale = across > down ? Math.min(1, long / across, short / down) : Math.min(1, short / across, long / down);
-  return [across * scale, down * scale];
+/** Reads all of them; a file that was cut off has a fine beginning. */
+async function checkPixels(image: Sharp): Promise<void> {
+  await image.clone().resize(8, 8, { fit: 'fill' }).raw().toBuffer().catch(raiseDamaged);
 }
 
-function addPage(document: PDFDocument, picture: PackedPicture & { isGray: boolean }, size: [number, number]): void {
+function addPage(document: PDFDocument, { data, entries, profile }: PackedPage, size: [number, number]): void {
   const { context } = document;
-  const { data, width, height, entries, isGray } = picture;
-  const dict = context.obj({
-    ...{ Type: 'XObject', Subtype: 'Image', Width: width, Height: height },
-    ...{ ColorSpace: isGray ? 'DeviceGray' : 'DeviceRGB', BitsPerComponent: 8 },
-    ...entries,
-  });
+  const dict = context.obj({ Type: 'XObject', Subtype: 'Image', ...entries });
+  if (profile) {
+    const N = entries.ColorSpace === 'DeviceGray' ? 1 : 3;
+    const stream = context.register(context.flateStream(profile, { N, Alternate: entries.ColorSpace }));
+    dict.set(PDFName.of('ColorSpace'), context.obj(['ICCBased', stream]));
+  }
   const page = document.addPage(size);
   const name = page.node.newXObject('Picture', context.register(PDFRawStream.of(dict, data)));
   page.pushOperators(

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { documentPackages } from '../packages.mjs';
 import { DocumentError } from './method';
 
-export type Program = 'chromium' | 'gs' | 'qpdf' | 'soffice' | 'tesseract';
+export type Program = 'chromium' | 'gs' | 'qpdf' | 'soffice' | 'tesseract' | 'tiff2rgba';
 
 export interface ProgramOptions {
   /** On top of the request's own environment. */

@@ -42,7 +42,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
     case 'eps':
       return withPages(await distill(path));
     case 'picture':
-      return picturePages(bytes, progress);
+      return picturePages(path, progress);
     case 'svg':
       return print(await svgPage(bytes));
     case 'html':

@@ -164,6 +164,24 @@ const PICTURES: Readonly<
     isPicture(1, 150, 300, true),
   ],
   'fax.tiff': [threePages, isPicture(3, 150, 225), true],
+  'coarse-fax.tiff': [
+    // Half as many lines as dots in each of them.
+    () =>
+      picture(400, 200)
+        .tiff({ xres: 200 / 25.4, yres: 100 / 25.4 })
+        .toBuffer(),
+    isPicture(1, 144, 144),
+  ],
+  'camera.jpg': [
+    // Cameras name a resolution that means nothing.
+    () =>
+      picture(3000, 1500)
+        .withMetadata({ density: 300 })
+        .withExifMerge({ IFD2: { ExposureTime: '1/60' } })
+        .jpeg()
+        .toBuffer(),
+    isPicture(1, 842, 421),
+  ],
 };
 
 /** The beginning of a large PNG file. */
@@ -192,6 +210,7 @@ const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>,
     /is no Word, Excel/,
   ],
   ['secret.xlsx', () => encrypted, /“secret.xlsx” is protected with a password. Save it without one/],
+  ['cut-off.jpg', async () => (await picture(800, 800).jpeg().toBuffer()).subarray(0, -500), /picture is damaged/],
   ['bomb.xlsx', packedTight, /unpacks to 1120 MB, which is too large/],
   ['bomb.png', hugePicture, /too large: 60000 × 60000 pixels/],
 ];
