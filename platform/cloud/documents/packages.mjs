@@ -21,6 +21,10 @@ export const documentPackages = [
   { name: 'fonts-crosextra-carlito', file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf' },
   { name: 'fonts-crosextra-caladea', file: '/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf' },
   { name: 'fonts-droid-fallback', file: eastAsianFont },
+  // Korean, the other scripts of the world, and the little pictures that people type.
+  { name: 'fonts-nanum', file: '/usr/share/fonts/truetype/nanum/NanumGothic.ttf' },
+  { name: 'fonts-noto-core', file: '/usr/share/fonts/truetype/noto/NotoSans-Regular.ttf' },
+  { name: 'fonts-noto-color-emoji', file: '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf' },
   // Tells names from other words.
   { name: 'hunspell-en-us', file: '/usr/share/hunspell/en_US.dic' },
   { name: 'tesseract-ocr', command: 'tesseract' },

@@ -10,6 +10,7 @@ import { kindOf } from '../conversion/file-kind';
 import { printOffice } from '../conversion/office';
 import { checkOfficeFile } from '../conversion/office-file';
 import { picturePages } from '../conversion/picture-pages';
+import { useSimilarFonts } from '../conversion/similar-fonts';
 import { svgPage } from '../conversion/svg-page';
 import { decodeText } from '../conversion/text-encoding';
 import { csvPage, plainPage, xmlPage } from '../conversion/text-pages';
@@ -23,6 +24,7 @@ export const method = defineMethod({
   async run(task) {
     const [file] = task.files;
     if (!file) throw new Error('There is no document.');
+    await useSimilarFonts();
     const result = await convert(file, await readFile(file.path), task);
     const path = join(task.folder, 'converted');
     await writeFile(path, result);
