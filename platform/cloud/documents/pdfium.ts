@@ -76,6 +76,13 @@ export function scratch<T>(size: number, use: (pointer: number) => T): T {
   }
 }
 
+/** The same, with these bytes in it. */
+export const scratchOf = <T>(bytes: Uint8Array, use: (pointer: number) => T): T =>
+  scratch(bytes.length, (pointer) => {
+    new Uint8Array(heap()).set(bytes, pointer);
+    return use(pointer);
+  });
+
 export const readFloats = (pointer: number, count: number): number[] =>
   Array.from(new Float32Array(heap(), pointer, count));
 

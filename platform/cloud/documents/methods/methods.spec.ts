@@ -7,6 +7,7 @@ import { READING_CASES } from '../testing/reading-cases';
 import { REDACTION_CASES } from '../testing/redaction-cases';
 import { startCases } from '../testing/run-cases';
 import type { CaseRunner } from '../testing/run-cases';
+import { SLIDE_CASES } from '../testing/slide-cases';
 
 /** `e2e/steps/methods` tries them all and measures each, which takes some minutes. */
 const all = process.env['ORVEND_ALL_CASES'] !== undefined;
@@ -21,7 +22,7 @@ describe('document methods', () => {
   const test = all ? it : it.concurrent;
   const wanted = [
     ...[...METHOD_CASES, ...ARCHIVE_CASES, ...REDACTION_CASES],
-    ...[...LETTER_CASES, ...CONVERSION_CASES, ...READING_CASES],
+    ...[...LETTER_CASES, ...CONVERSION_CASES, ...SLIDE_CASES, ...READING_CASES],
   ];
   test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
 });

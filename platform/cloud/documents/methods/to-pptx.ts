@@ -1,21 +1,49 @@
-import { copyFile, readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
-import { convertOffice } from '../conversion/office';
+import { mapAtOnce } from '../at-once';
 import { PdfDocument } from '../pdfium';
+import { withFittingSizes } from '../slides/font-scales';
+import { GroundPictures } from '../slides/ground-picture';
+import { presentationFile } from '../slides/presentation';
+import { readSlide } from '../slides/slide-content';
+import { movedWords, placeOn, slideSizeOf } from '../slides/slide-size';
+import { textBoxXml } from '../slides/slide-xml';
+import { textBoxesOf } from '../slides/text-boxes';
 import { defineMethod } from './method';
 
-/** Slides that keep every piece of text in its place. */
+/** One page is read while the pictures of the others are packed. */
+const AT_ONCE = 4;
+
+/** Slides with text that can be changed, in its place on a picture of everything else. */
 export const method = defineMethod({
   params: z.strictObject({}),
-  async run({ files: [file], folder }) {
+  async run({ files: [file], folder, progress }) {
     if (!file) throw new Error('There is no document.');
-    // PDFium says what is wrong with a document; LibreOffice would only fail.
-    PdfDocument.open(await readFile(file.path)).close();
-    const importFilter = 'impress_pdf_import';
-    const slides = await convertOffice({ path: file.path, extension: '.pdf', to: 'pptx', importFilter });
-    const path = join(folder, 'slides');
-    await copyFile(slides, path);
-    return { files: [{ path, name: `${parse(file.name).name}.pptx` }], several: false };
+    const document = PdfDocument.open(await readFile(file.path));
+    try {
+      const pictures = new GroundPictures();
+      const indices = Array.from({ length: document.pageCount }, (_, index) => index);
+      let done = 0;
+      const pages = await mapAtOnce(indices, AT_ONCE, async (index) => {
+        const { ground, ...content } = document.page(index, readSlide);
+        const packed = await pictures.pack(ground);
+        progress((done += 1) / indices.length);
+        return { ...content, ground: packed };
+      });
+      const size = slideSizeOf(pages);
+      const placed = pages.map((page) => ({ ...page, place: placeOn(size, page) }));
+      const texts = withFittingSizes(placed.map(({ words, place }) => movedWords(words, place)));
+      const slides = placed.map(({ ground, place }, i) => ({
+        ground,
+        margins: [place.left, place.top] as const,
+        shapes: textBoxesOf(texts[i] ?? []).map((box, at) => textBoxXml(box, at + 2)),
+      }));
+      const path = join(folder, 'slides');
+      await writeFile(path, presentationFile(size, slides));
+      return { files: [{ path, name: `${parse(file.name).name}.pptx` }], several: false };
+    } finally {
+      document.close();
+    }
   },
 });

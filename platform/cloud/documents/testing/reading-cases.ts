@@ -536,10 +536,7 @@ export const READING_CASES: MethodCase[] = [
       refusal: /protected with a password. Remove/,
     }),
   ),
-];
-
-function personalLetter(): Promise<Buffer> {
-  const sides = [50, 250, 450  {
+  {
     name: 'numbers stay whole that a browser wrote figure by figure',
     method: 'tables',
     document: () =>
@@ -554,6 +551,9 @@ function personalLetter(): Promise<Buffer> {
     isQuick: true,
   },
 ];
+
+function personalLetter(): Promise<Buffer> {
+  const sides = [50, 250, 450];
   return drawnDocument([
     {
       texts: [

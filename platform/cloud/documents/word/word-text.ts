@@ -22,6 +22,14 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 // eslint-disable-next-line no-control-regex
 const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
 
+/** Such text becomes black, since the dark background behind it is lost. */
+const MAX_LIGHTNESS = 200;
+
+function isLight(color: string): boolean {
+  const [red = 0, green = 0, blue = 0] = [0, 2, 4].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
+  return 0.3 * red + 0.6 * green + 0.1 * blue > MAX_LIGHTNESS;
+}
+
 /** Text, and signs that stand for a number which Word puts there. */
 type Content = (text: string) => string[];
 
@@ -35,7 +43,7 @@ export const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (tex
       font: family,
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
-      color: color ?? 'auto',
+      color: color === undefined || isLight(color) ? 'auto' : color,
       ...(script === 'super' && { superScript: true }),
       ...(script === 'sub' && { subScript: true }),
       ...(runsLeft(text) && { rightToLeft: true }),

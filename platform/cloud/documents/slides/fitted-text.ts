@@ -1,0 +1,66 @@
+import { widthOf } from '../reading/area';
+import { runningText } from '../reading/paragraphs';
+import { blankWidth, newWidth } from './letter-widths';
+import type { Paragraph } from './text-boxes';
+import type { LineWord, TextLine } from './text-lines';
+
+export interface FittedText {
+  words: LineWord[];
+  /** What is added between two letters, in points. */
+  spacing: number;
+  /** How many lines it takes. */
+  lineCount: number;
+}
+
+/** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
+const [CLOSEST, WIDEST] = [-0.06, 0.12];
+const STEP = 0.004;
+const STEPS = 25;
+/** Programs differ by this share in how wide they draw a line. */
+export const TOLERANCE = 0.012;
+
+/** Spaces the letters so that the paragraph is as wide as it was, and takes as many lines. */
+export function fitText({ lines, left }: Paragraph, room: number): FittedText {
+  // It hands on all that is known of a word.
+  const words = runningText(lines) as LineWord[];
+  const [first] = lines;
+  if (!first) return { words, spacing: 0, lineCount: 0 };
+  const sum = (measure: (line: TextLine) => number): number => lines.reduce((all, line) => all + measure(line), 0);
+  const usual = (sum(widthOf) - sum(naturalWidth)) / Math.max(1, sum(lettersOf));
+  const spacing = Math.min(WIDEST * first.size, Math.max(CLOSEST * first.size, usual));
+  if (lines.length === 1) return { words, spacing, lineCount: 1 };
+
+  const linesAt = (by: number, share = 1): number => wrappedLines(words, by, room * share, first.x0 - left);
+  // From the usual spacing outwards: the first with which the lines end as they did, however exactly they are drawn.
+  const spacings = Array.from(
+    { length: STEPS },
+    (_, i) => spacing + (i % 2 ? 1 : -1) * Math.ceil(i / 2) * STEP * first.size,
+  );
+  const chosen =
+    spacings.find((by) => [1 - TOLERANCE, 1 + TOLERANCE].every((share) => linesAt(by, share) === lines.length)) ??
+    spacings.find((by) => linesAt(by, 1 - TOLERANCE) <= lines.length) ??
+    CLOSEST * first.size;
+  return { words, spacing: chosen, lineCount: linesAt(chosen) };
+}
+
+const wordWidth = (word: LineWord): number => (word.shift ? widthOf(word) : (newWidth(word) ?? widthOf(word)));
+const gapBefore = (word: LineWord): number => (word.isAttached ? 0 : blankWidth(word));
+
+const naturalWidth = ({ words }: TextLine): number =>
+  words.reduce((sum, word, i) => sum + wordWidth(word) + (i > 0 ? gapBefore(word) : 0), 0);
+
+const lettersOf = ({ words }: TextLine): number => words.reduce((sum, { text }) => sum + text.length + 1, -1);
+
+function wrappedLines(words: readonly LineWord[], spacing: number, room: number, indent: number): number {
+  let lines = 1;
+  let x = indent;
+  words.forEach((word, i) => {
+    const width = wordWidth(word) + word.text.length * spacing;
+    const blank = i > 0 ? gapBefore(word) + spacing : 0;
+    if (i > 0 && !word.isAttached && x + blank + width > room) {
+      lines += 1;
+      x = width;
+    } else x += blank + width;
+  });
+  return lines;
+}

@@ -1,0 +1,63 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { lib, scratch, scratchOf } from '../pdfium';
+import type { Font, Word } from '../reading/lines';
+
+const FOLDER = '/usr/share/fonts/truetype';
+/** Fonts whose letters are as wide as those of the families that everybody has. */
+const FILES: ReadonlyMap<string, string> = new Map([
+  ['Arial', 'liberation/LiberationSans'],
+  ['Times New Roman', 'liberation/LiberationSerif'],
+  ['Courier New', 'liberation/LiberationMono'],
+  ['Calibri', 'crosextra/Carlito'],
+  ['Cambria', 'crosextra/Caladea'],
+]);
+const TRUE_TYPE = 2;
+/** What the library answers for a letter that a font doesn't have; a dash may be as wide. */
+const NO_LETTER = 1000;
+/** Fonts draw these letters as wide as they are high. */
+const SQUARE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u3000-\u303F\uFF01-\uFF60]/u;
+
+/** Widths for a letter size of one point, by font and letter. */
+const widths = new Map<string, number | undefined>();
+const fonts = new Map<string, number>();
+let document = 0;
+
+function loadFont(name: string): number {
+  const path = `${FOLDER}/${name}.ttf`;
+  if (!existsSync(path)) return 0;
+  document ||= lib.FPDF_CreateNewDocument();
+  const bytes = readFileSync(path);
+  return scratchOf(bytes, (pointer) => lib.FPDFText_LoadFont(document, pointer, bytes.length, TRUE_TYPE, true));
+}
+
+function letterWidth({ family, bold, italic }: Font, letter: string): number | undefined {
+  if (SQUARE.test(letter)) return 1;
+  const file = FILES.get(family);
+  if (file === undefined) return undefined;
+  const name = `${file}-${`${bold ? 'Bold' : ''}${italic ? 'Italic' : ''}` || 'Regular'}`;
+  const key = `${name} ${letter}`;
+  if (!widths.has(key)) {
+    const font = fonts.get(name) ?? loadFont(name);
+    fonts.set(name, font);
+    const width = scratch(4, (p) =>
+      font !== 0 && lib.FPDFFont_GetGlyphWidth(font, letter.codePointAt(0) ?? 0, NO_LETTER, p)
+        ? lib.pdfium.getValue(p, 'float')
+        : NO_LETTER,
+    );
+    widths.set(key, width === NO_LETTER ? undefined : width / NO_LETTER);
+  }
+  return widths.get(key);
+}
+
+/** How wide the word is in its new font, in points; undefined where nobody knows. */
+export function newWidth({ text, size, font }: Word): number | undefined {
+  let sum = 0;
+  for (const letter of text) {
+    const width = letterWidth(font, letter);
+    if (width === undefined) return undefined;
+    sum += width * size;
+  }
+  return sum;
+}
+
+export const blankWidth = ({ size, font }: Word): number => (letterWidth(font, ' ') ?? 0.25) * size;

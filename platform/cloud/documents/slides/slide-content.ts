@@ -1,0 +1,94 @@
+import { lib } from '../pdfium';
+import type { Character, PdfPage, Picture } from '../pdfium';
+import { isLineEndHyphen } from '../reading/letter-boxes';
+import type { Word } from '../reading/lines';
+import { inReadingOrder } from '../reading/right-to-left';
+import { uprightOf } from '../reading/upright';
+import type { Upright } from '../reading/upright';
+import { wordsOf } from '../reading/words';
+
+export interface SlideContent {
+  width: number;
+  height: number;
+  words: Word[];
+  /** All that the page shows but for these words. */
+  ground: Picture;
+}
+
+/** Dots along the longer side: as many as a projector shows. */
+const GROUND_SIDE = 2000;
+/** Enough to see whether a letter is there. */
+const SAMPLE_SIDE = 900;
+const MIN_CHANGE = 12;
+
+/** What a slide needs of a page: its words, and a picture of everything else. */
+export function readSlide(page: PdfPage): SlideContent {
+  const { width, height } = page;
+  const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
+  const characters = page.characters();
+  const upright = uprightOf(page, []);
+  const texts = textObjects(page, characters, upright);
+  const whole = page.render(dpiFor(SAMPLE_SIDE), { gray: true });
+  const show = (isShown: boolean): void => {
+    for (const object of texts.keys()) lib.FPDFPageObj_SetIsActive(object, isShown);
+  };
+  show(false);
+  const rest = page.render(dpiFor(SAMPLE_SIDE), { gray: true });
+  const ground = page.render(dpiFor(GROUND_SIDE));
+  // The library gives no letters of what it doesn't draw.
+  show(true);
+  const scale = whole.width / width;
+  const seen = [...texts.values()].filter((letters) =>
+    letters.some((letter) => differs(whole, rest, letter, upright, scale)),
+  );
+  const isSeen = new Set(seen.flat());
+  const shown = characters.filter((character) => !character.text.trim() || isSeen.has(character));
+  const words = wordsOf(page, inReadingOrder(shown, upright), upright);
+  return { width, height, words, ground };
+}
+
+/** Letters, figures and the signs that the fonts of everybody's computer have. */
+const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦\u00AD]$/u;
+const PRIVATE = /[\uE000-\uF8FF\uFFFD]/;
+const FILLED = [0, 2];
+
+/** The text that can be written anew, by the objects that draw it. What else there is stays in the picture. */
+function textObjects(page: PdfPage, characters: readonly Character[], upright: Upright): Map<number, Character[]> {
+  const objects = new Map<number, Character[]>();
+  const others = new Set<number>();
+  page.withText((text) => {
+    for (const character of characters) {
+      if (character.invented || !character.text.trim()) continue;
+      const object = lib.FPDFText_GetTextObject(text, character.index);
+      if (!isWritable(text, character, upright)) others.add(object);
+      objects.set(object, [...(objects.get(object) ?? []), character]);
+    }
+  });
+  for (const object of objects.keys()) {
+    if (others.has(object) || !FILLED.includes(lib.FPDFTextObj_GetTextRenderMode(object))) objects.delete(object);
+  }
+  return objects;
+}
+
+function isWritable(text: number, { text: letter, index, angle }: Character, { turns }: Upright): boolean {
+  const isUpright = Math.cos(angle + (turns * Math.PI) / 2) > 0.9999;
+  return (
+    isUpright &&
+    (isLineEndHyphen(letter) || WRITABLE.test(letter)) &&
+    !PRIVATE.test(letter) &&
+    lib.FPDFText_HasUnicodeMapError(text, index) !== 1
+  );
+}
+
+/** Whether the page changes without this letter; one that lies behind something else or is invisible makes no difference. */
+function differs(a: Picture, b: Picture, { ink }: Character, upright: Upright, scale: number): boolean {
+  const { x0, y0, x1, y1 } = upright.toArea(ink);
+  const [right, bottom] = [Math.min(a.width, Math.ceil(x1 * scale)), Math.min(a.height, Math.ceil(y1 * scale))];
+  for (let y = Math.max(0, Math.floor(y0 * scale)); y < bottom; y += 1) {
+    for (let x = Math.max(0, Math.floor(x0 * scale)); x < right; x += 1) {
+      const at = y * a.stride + x;
+      if (Math.abs((a.data[at] ?? 0) - (b.data[at] ?? 0)) > MIN_CHANGE) return true;
+    }
+  }
+  return false;
+}

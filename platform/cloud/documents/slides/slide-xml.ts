@@ -1,0 +1,131 @@
+import { near } from '../reading/area';
+import { looksLike } from '../reading/lines';
+import type { Font, Word } from '../reading/lines';
+import { TOLERANCE, fitText } from './fitted-text';
+import type { FittedText } from './fitted-text';
+import type { Paragraph, TextBox } from './text-boxes';
+import type { LineWord } from './text-lines';
+
+/** PowerPoint measures places in these, letter sizes and distances of lines in hundredths of a point. */
+const EMU = 12_700;
+export const emu = (points: number): number => Math.round(points * EMU);
+const hundredths = (points: number): number => Math.round(points * 100);
+
+/** In letter sizes: from where letters stand to the lower end of their line, and from one line to the next. */
+const DESCENT = 0.212;
+const USUAL_PITCH = 1.2;
+
+const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+/** Control characters, which XML can't hold. */
+// eslint-disable-next-line no-control-regex
+const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
+const escaped = (text: string): string =>
+  text.replace(CONTROLS, '').replace(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign);
+
+/** A text box whose lines stand where they stood on the page. */
+export function textBoxXml(box: TextBox, id: number): string {
+  const { paragraphs, align } = box;
+  const [first, last] = [paragraphs[0]?.lines[0], paragraphs.at(-1)?.lines.at(-1)];
+  if (!first || !last) return '';
+  // Lines of an exact height stand at the same place in each program.
+  const top = first.base + DESCENT * first.size - pitchOf(paragraphs[0], box);
+  const slack = (box.x1 - box.x0) * TOLERANCE;
+  const left = box.x0 - { left: 0, justified: 0, center: slack, right: 2 * slack }[align];
+  const [width, height] = [box.x1 - box.x0 + 2 * slack, last.base + DESCENT * last.size - top];
+  return (
+    `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="Text ${id}"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>` +
+    `<a:off x="${emu(left)}" y="${emu(top)}"/><a:ext cx="${emu(width)}" cy="${emu(height)}"/></a:xfrm>` +
+    '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>' +
+    `<a:bodyPr wrap="${first === last ? 'none' : 'square'}" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></a:bodyPr>` +
+    `<a:lstStyle/>${paragraphsXml(box)}</p:txBody></p:sp>`
+  );
+}
+
+/** Between two lines of the paragraph, or else of another in its box. */
+function pitchOf(paragraph: Paragraph | undefined, { paragraphs }: TextBox): number {
+  const size = paragraph?.lines[0]?.size ?? 0;
+  const alike = [paragraph, ...paragraphs].find(
+    (other) => other && other.lines.length > 1 && other.lines[0]?.size === size,
+  );
+  const [first, last] = [alike?.lines[0], alike?.lines.at(-1)];
+  return alike && first && last ? (last.base - first.base) / (alike.lines.length - 1) : size * USUAL_PITCH;
+}
+
+const ALIGN = { left: 'l', center: 'ctr', right: 'r', justified: 'just' } as const;
+
+function paragraphsXml(box: TextBox): string {
+  const { paragraphs, align, isRightToLeft } = box;
+  const isFromLeft = align === 'left' || align === 'justified';
+  /** Where the last line of the paragraph before stands. */
+  let above: number | undefined;
+  return paragraphs
+    .map((paragraph) => {
+      const {
+        lines: [first],
+        left,
+      } = paragraph;
+      if (!first) return '';
+      const indent = isFromLeft ? Math.max(0, left - box.x0) : 0;
+      const text = fitText(paragraph, box.x1 - box.x0 - indent);
+      const down = above === undefined ? Infinity : first.base - above;
+      const pitch = Math.min(pitchOf(paragraph, box), down);
+      const before = above === undefined ? 0 : down - pitch;
+      above = first.base + (text.lineCount - 1) * pitch;
+      const place = isFromLeft ? ` marL="${emu(indent)}" indent="${emu((first.sign ?? first).x0 - left)}"` : '';
+      const distances = `<a:lnSpc><a:spcPts val="${hundredths(pitch)}"/></a:lnSpc><a:spcBef><a:spcPts val="${hundredths(before)}"/></a:spcBef>`;
+      return (
+        `<a:p><a:pPr${place} algn="${ALIGN[align]}"${isRightToLeft ? ' rtl="1"' : ''}>${distances}${signXml(first.sign)}</a:pPr>` +
+        `${runsXml(text)}</a:p>`
+      );
+    })
+    .join('');
+}
+
+/** How numbers are written, and what PowerPoint calls that. */
+const NUMBERS: readonly (readonly [RegExp, string])[] = [
+  [/^(\d+)\.$/, 'arabicPeriod'],
+  [/^(\d+)\)$/, 'arabicParenR'],
+  [/^\((\d+)\)$/, 'arabicParenBoth'],
+  [/^([a-z])\.$/, 'alphaLcPeriod'],
+  [/^([a-z])\)$/, 'alphaLcParenR'],
+  [/^\(([a-z])\)$/, 'alphaLcParenBoth'],
+];
+
+function signXml(sign: Word | undefined): string {
+  if (!sign) return '<a:buNone/>';
+  const look = `<a:buClr>${colorXml(sign.font)}</a:buClr><a:buFont typeface="${sign.font.family}"/>`;
+  for (const [form, type] of NUMBERS) {
+    const number = form.exec(sign.text)?.[1];
+    // Letters count from “a”.
+    if (number) return `${look}<a:buAutoNum type="${type}" startAt="${Number(number) || number.charCodeAt(0) - 96}"/>`;
+  }
+  return `${look}<a:buChar char="${escaped(sign.text)}"/>`;
+}
+
+const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '000000'}"/>`;
+
+function runsXml({ words, spacing }: FittedText): string {
+  const runs: { text: string; word: LineWord }[] = [];
+  for (const word of words) {
+    const run = runs.at(-1);
+    if (run && !word.isAttached) run.text += ' ';
+    if (run && isAlike(run.word, word)) run.text += word.text;
+    else runs.push({ text: word.text, word });
+  }
+  return runs
+    .map(({ text, word: { font, size, shift } }) => {
+      const { family, bold, italic } = font;
+      const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${shift ? ` baseline="${RAISED[shift]}"` : ''}`;
+      return (
+        `<a:r><a:rPr sz="${hundredths(size)}"${style} spc="${hundredths(spacing)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
+        `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${escaped(text)}</a:t></a:r>`
+      );
+    })
+    .join('');
+}
+
+/** In thousandths of a percent of the letter size. */
+const RAISED = { up: 30_000, down: -25_000 } as const;
+
+const isAlike = (a: LineWord, b: LineWord): boolean =>
+  looksLike(a.font, b.font) && a.shift === b.shift && near(a.size, b.size, 0.3);

@@ -1,0 +1,163 @@
+import { around } from '../reading/area';
+import type { Area } from '../reading/area';
+import type { Word } from '../reading/lines';
+import { isBullet } from '../reading/paragraphs';
+import { runsLeft } from '../reading/right-to-left';
+
+export interface LineWord extends Word {
+  /** Set for a small figure above or below the line, whose size is then that of the line. */
+  shift?: 'up' | 'down';
+  /** No blank stands before it. */
+  isAttached?: boolean;
+}
+
+/** A line of one column, cell or label. */
+export interface TextLine extends Area {
+  /** What stands before the text of a list's entry. */
+  sign?: Word;
+  /** In the order in which they are read. */
+  words: LineWord[];
+  base: number;
+  size: number;
+  isRightToLeft: boolean;
+  /** Whether other text, or something drawn, stands in the same line. */
+  isPiece: boolean;
+}
+
+// All in letter sizes.
+/** By how much words of one line may stand lower. */
+const MAX_SHIFT = 0.15;
+/** Between a sign and the text behind it. */
+const SIGN_GAP = 3;
+/** Between neighbours in a line; cells of a table may stand closer. */
+const MAX_GAP = 2.5;
+/** Behind the number of a heading. */
+const MIN_GAP = 0.5;
+/** A blank between two words, and the widest that justified text needs. */
+const [BLANK, WIDE_BLANK] = [0.3, 0.6];
+const MAX_NUMBER = 3;
+/** A wider gap is a blank. */
+const NO_GAP = 0.12;
+/** The most letters of a raised word, such as the mark of a footnote. */
+const MAX_RAISED = 5;
+const NUMBER = /^\(?(?:\d{1,2}|[a-z])[.)]$/;
+
+/** From top to bottom. */
+export function textLinesOf(words: readonly Word[]): TextLine[] {
+  return rowsOf(words).flatMap((row) => flowsOf(row).flatMap((flow) => withSigns(piecesOf(flow))));
+}
+
+/** Puts the sign of a list's entry in front of the text behind it. */
+function withSigns(pieces: readonly LineWord[][]): TextLine[] {
+  const isPiece = pieces.length > 1;
+  const lines: TextLine[] = [];
+  for (const piece of pieces) {
+    const before = lines.at(-1);
+    const [first, ...others] = piece;
+    if (!first) continue;
+    if (before?.words.length === 1 && before.words.every(isSign) && !isSign(first)) {
+      lines[lines.length - 1] = { ...toLine(piece), sign: before.words[0] as LineWord, isPiece: pieces.length > 2 };
+    } else if (isSign(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
+    else lines.push({ ...toLine(piece), isPiece });
+  }
+  return lines;
+}
+
+const isSign = (word: Word): boolean => isBullet(word) || NUMBER.test(word.text);
+
+const baseOf = ({ base, y1 }: Word): number => base ?? y1;
+
+/** Words that stand on one line, from the left; lines may be set so close that their letters overlap. */
+function rowsOf(words: readonly Word[]): LineWord[][] {
+  const rows: LineWord[][] = [];
+  const raised: Word[] = [];
+  for (const word of words.toSorted((a, b) => baseOf(a) - baseOf(b))) {
+    if (hostOf(word, words)) {
+      raised.push(word);
+      continue;
+    }
+    const row = rows.at(-1);
+    if (row?.[0] && baseOf(word) - baseOf(row[0]) < MAX_SHIFT * word.size) row.push(word);
+    else rows.push([word]);
+  }
+  for (const word of raised) {
+    const host = hostOf(word, words);
+    const row = host && rows.find((others) => others.includes(host));
+    const isUp = host && baseOf(word) < baseOf(host);
+    if (row) row.push({ ...word, size: host.size, shift: isUp ? 'up' : 'down' });
+    else rows.push([word]);
+  }
+  return rows.map((row) => row.sort((a, b) => a.x0 - b.x0));
+}
+
+/** The word that a small figure above or below the line belongs to. */
+function hostOf(word: Word, words: readonly Word[]): Word | undefined {
+  if (word.text.length > MAX_RAISED) return undefined;
+  return words.find((host) => {
+    const shift = Math.abs(baseOf(host) - baseOf(word)) / host.size;
+    const gap = Math.max(word.x0 - host.x1, host.x0 - word.x1) / host.size;
+    return word.size < 0.85 * host.size && shift > 0.1 && shift < 0.6 && gap < 0.2 && gap > -0.5;
+  });
+}
+
+/** The lines of each column in a row. */
+function flowsOf(row: readonly LineWord[]): LineWord[][] {
+  const flows: LineWord[][] = [];
+  for (const word of row) {
+    const flow = flows.at(-1);
+    const last = flow?.at(-1);
+    const gap = last && isSign(last) ? SIGN_GAP : MAX_GAP;
+    if (flow && last && word.x0 - last.x1 < gap * word.size && followsInFile(flow, word)) flow.push(word);
+    else flows.push([word]);
+  }
+  return flows;
+}
+
+/**
+ * In justified text all gaps are wide, and those between sentences wider. A gap that is wider still is there on purpose:
+ * the text behind it would move if it became a blank.
+ */
+function piecesOf(flow: readonly LineWord[]): LineWord[][] {
+  const gaps = flow.map((word, i) => (word.x0 - (flow[i - 1]?.x1 ?? word.x0)) / word.size);
+  const usual = gaps.slice(1).sort((a, b) => a - b)[Math.floor((gaps.length - 2) / 2)] ?? 0;
+  const widest = 2.5 * Math.min(WIDE_BLANK, Math.max(BLANK, gaps.length > 2 ? usual : 0));
+  // Behind a short first word, such as the number of a heading, a blank would be narrow.
+  const isNumbered = (flow[0]?.text.length ?? 0) <= MAX_NUMBER;
+  const starts = gaps.flatMap((gap, i) => (i === 0 || gap > (i === 1 && isNumbered ? MIN_GAP : widest) ? i : []));
+  return starts.map((start, i) => flow.slice(start, starts[i + 1]));
+}
+
+/** Files hold their columns one after the other. */
+function followsInFile(part: readonly Word[], { order }: Word): boolean {
+  const start = Math.min(...part.map((word) => word.order));
+  const letters = part.reduce((sum, { text }) => sum + text.length + 1, 0);
+  return Math.abs(order - start) <= letters + 4;
+}
+
+function toLine(words: readonly LineWord[]): Omit<TextLine, 'isPiece'> {
+  const largest = words.reduce((best, word) => (word.size > best.size ? word : best));
+  const isRightToLeft = words.filter(({ text }) => runsLeft(text)).length * 2 > words.length;
+  return {
+    ...around(words),
+    words: isRightToLeft ? fromRight(words) : words.map((word, i) => attached(word, words[i - 1])),
+    size: largest.size,
+    base: baseOf(largest),
+    isRightToLeft,
+  };
+}
+
+function attached(word: LineWord, before: LineWord | undefined): LineWord {
+  const isRaised = !!before && (word.shift ?? before.shift) !== undefined;
+  return isRaised && word.x0 - before.x1 < NO_GAP * word.size ? { ...word, isAttached: true } : word;
+}
+
+/** Words of other scripts still follow each other from the left. */
+function fromRight(words: readonly Word[]): Word[] {
+  const runs: Word[][] = [];
+  for (const word of words) {
+    const run = runs.at(-1);
+    if (run && !runsLeft(word.text) && !runsLeft(run[0]?.text ?? '')) run.push(word);
+    else runs.push([word]);
+  }
+  return runs.reverse().flat();
+}
