@@ -1,16 +1,13 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { mapAtOnce } from '../../platform/cloud/documents/at-once';
 import { ServiceCaller } from '../../platform/cloud/documents/testing/service-caller';
 import { localFolder } from '../../scripts/setup.mjs';
 import { convert } from './conversions/conversion';
-import type { ConversionName, Example } from './conversions/conversion';
+import type { ConversionName, Example, Pair } from './conversions/conversion';
 import { DOCUMENTS } from './conversions/documents';
-import { debianPackage } from './conversions/files';
+import { debianFile } from './conversions/files';
 import { drawSheet } from './conversions/sheet';
-
-const AT_ONCE = 3;
 
 /**
  * Draws one sheet with documents before and after each conversion, and fails where a word is lost:
@@ -21,18 +18,18 @@ export async function main(folder?: string): Promise<void> {
   const service = await ServiceCaller.start();
   const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
   try {
-    const results = await mapAtOnce(examples, AT_ONCE, async (example) => {
-      const name = `${example.conversion.padEnd(12)} ${example.title.padEnd(40)}`;
+    const pairs: Pair[] = [];
+    // One by one, for times that say something.
+    for (const example of examples) {
+      const name = `${example.conversion.padEnd(12)} ${example.title.padEnd(30)}`;
       try {
         const pair = await convert(service, browser, example);
+        pairs.push(pair);
         console.log(name, `${pair.seconds.toFixed(1)} s`.padStart(7), ...pair.missing);
-        return [pair];
       } catch (error) {
         console.log(name, String(error));
-        return [];
       }
-    });
-    const pairs = results.flat();
+    }
     const file = join(localFolder('conversions'), 'conversions.png');
     await writeFile(file, await drawSheet(browser, pairs));
     const flawless = pairs.filter(({ missing }) => missing.length === 0).length;
@@ -45,9 +42,9 @@ export async function main(folder?: string): Promise<void> {
 }
 
 const fromDebian = (): Example[] =>
-  DOCUMENTS.map(([conversion, name, path, page, title]) => ({
+  DOCUMENTS.map(([conversion, name, file, page, title]) => ({
     ...{ conversion, page, title },
-    path: join(debianPackage(name), path),
+    path: debianFile(name, file),
   }));
 
 async function fromFolder(folder: string): Promise<Example[]> {

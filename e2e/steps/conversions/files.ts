@@ -4,8 +4,16 @@ import { basename, dirname, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { localFolder } from '../../../scripts/setup.mjs';
 
-/** The folder of what is in a Debian package, which is fetched once and not installed. */
-export function debianPackage(name: string): string {
+/** A document in a Debian package, which is fetched once and not installed. */
+export function debianFile(name: string, document: string): string {
+  const folder = packageFolder(name);
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  const found = files.find((file) => basename(file, '.gz') === document);
+  if (!found) throw new Error(`Debian's package “${name}” holds no “${document}” in this release.`);
+  return join(folder, dirname(found), document);
+}
+
+function packageFolder(name: string): string {
   const all = localFolder('debian');
   const folder = join(all, name);
   if (existsSync(folder)) return folder;
