@@ -1,7 +1,7 @@
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
-import { isBullet } from '../reading/paragraphs';
+import { isMark } from '../reading/text-lines';
 import { runsLeft } from '../reading/right-to-left';
 
 export interface LineWord extends Word {
@@ -40,7 +40,6 @@ const MAX_NUMBER = 3;
 const NO_GAP = 0.12;
 /** The most letters of a raised word, such as the mark of a footnote. */
 const MAX_RAISED = 5;
-const NUMBER = /^\(?(?:\d{1,2}|[a-z])[.)]$/;
 
 /** From top to bottom. */
 export function textLinesOf(words: readonly Word[]): TextLine[] {
@@ -55,15 +54,13 @@ function withSigns(pieces: readonly LineWord[][]): TextLine[] {
     const before = lines.at(-1);
     const [first, ...others] = piece;
     if (!first) continue;
-    if (before?.words.length === 1 && before.words.every(isSign) && !isSign(first)) {
+    if (before?.words.length === 1 && before.words.every(isMark) && !isMark(first)) {
       lines[lines.length - 1] = { ...toLine(piece), sign: before.words[0] as LineWord, isPiece: pieces.length > 2 };
-    } else if (isSign(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
+    } else if (isMark(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
     else lines.push({ ...toLine(piece), isPiece });
   }
   return lines;
 }
-
-const isSign = (word: Word): boolean => isBullet(word) || NUMBER.test(word.text);
 
 const baseOf = ({ base, y1 }: Word): number => base ?? y1;
 
@@ -106,7 +103,7 @@ function flowsOf(row: readonly LineWord[]): LineWord[][] {
   for (const word of row) {
     const flow = flows.at(-1);
     const last = flow?.at(-1);
-    const gap = last && isSign(last) ? SIGN_GAP : MAX_GAP;
+    const gap = last && isMark(last) ? SIGN_GAP : MAX_GAP;
     if (flow && last && word.x0 - last.x1 < gap * word.size && followsInFile(flow, word)) flow.push(word);
     else flows.push([word]);
   }
