@@ -29,7 +29,8 @@ export class ServiceCaller {
     const [dataFolder, program] = [await mkdtemp(join(tmpdir(), 'cloud-')), await buildMethodProcess()];
     const cloud = await startCloud({ dataFolder, staticFolder: 'static', methodProcess: program.entry });
     const { accessToken } = await cloud.control.tokensFor({ name: 'Ada', email: 'ada@example.com' });
-    const dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority } });
+    // A connection for each request: on a busy machine, the service may just have closed one that waited.
+    const dispatcher = new Agent({ connect: { ca: cloud.certificateAuthority }, pipelining: 0 });
     return new ServiceCaller(cloud, dispatcher, { authorization: `Bearer ${accessToken}` }, async () => {
       await dispatcher.destroy();
       await cloud.close();
@@ -67,8 +68,7 @@ export class ServiceCaller {
     form.append('params', JSON.stringify(params));
     form.append('file', new Blob([new Uint8Array(document)]), name);
     const headers = { ...this.session, prefer: 'respond-async' };
-    // While a large form is made, the service may close the connection that the next request would use.
-    let answer = await this.#send(path, { method: 'POST', headers, body: form, reset: true });
+    let answer = await this.#send(path, { method: 'POST', headers, body: form });
     while (answer.statusCode === 202 || answer.statusCode === 302) {
       const address = String(answer.headers['location']);
       await answer.body.dump();
