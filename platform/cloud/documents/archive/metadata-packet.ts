@@ -5,6 +5,7 @@ const NAMESPACES = {
   dc: 'http://purl.org/dc/elements/1.1/',
   pdf: 'http://ns.adobe.com/pdf/1.3/',
   pdfaid: 'http://www.aiim.org/pdfa/ns/id/',
+  pdfuaid: 'http://www.aiim.org/pdfua/ns/id/',
   xmp: 'http://ns.adobe.com/xap/1.0/',
 } as const;
 const RDF = 'http://www.w3.org/1999/02/22-rdf-syntax-ns#';
@@ -16,7 +17,7 @@ export type MetadataValues = Readonly<Partial<Record<`${keyof typeof NAMESPACES}
 
 export const EMPTY_PACKET = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="${RDF}"/></x:xmpmeta>`;
 
-/** The same packet with these values; whatever else it says stays. Fails where it is no proper XML. */
+/** The same packet with these values, where "" takes one away; whatever else it says stays. Fails where it is no proper XML. */
 export function changePacket(packet: string, values: MetadataValues): string {
   const document = new DOMParser({ onError: refuse }).parseFromString(packet.trim(), 'text/xml');
   const [root] = document.getElementsByTagNameNS(RDF, 'RDF');
@@ -36,6 +37,7 @@ export function changePacket(packet: string, values: MetadataValues): string {
       for (const old of [...part.getElementsByTagNameNS(space, local)])
         if (old.parentNode === part) part.removeChild(old);
     }
+    if (!value) continue;
     const element = document.createElementNS(space, name);
     const list = LISTS[name];
     const item = list === undefined ? element : document.createElementNS(RDF, 'rdf:li');

@@ -44,9 +44,14 @@ export function archiveProperties(document: PDFDocument, source: PDFDocument | u
   const known = source && readProperties(source);
   const values = record(document, { CreationDate: now, ...known, Producer: PRODUCER, ModDate: now });
   const [part = '', level = ''] = conformance.toUpperCase();
-  const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level };
-  writePacket(document, changePacket(EMPTY_PACKET, { ...mark, ...values }));
+  // The conversion keeps no structure for people who can't see the page.
+  const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level, 'pdfuaid:part': '' };
+  writePacket(document, changePacket(source ? archivePacketOf(source) : EMPTY_PACKET, { ...mark, ...values }));
 }
+
+/** What an archive file says of itself may belong to its kind, such as the mark of an electronic invoice. */
+const archivePacketOf = (source: PDFDocument): string =>
+  (archivePartOf(source) !== undefined && packetOf(source)) || EMPTY_PACKET;
 
 function readProperties(document: PDFDocument): Properties {
   const texts = {

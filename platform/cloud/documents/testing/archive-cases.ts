@@ -235,6 +235,16 @@ export const ARCHIVE_CASES: MethodCase[] = [
     refusal: /a film, .* Put “Flatten PDF” before this step/,
   },
   {
+    name: 'an archive file keeps what only its maker understands',
+    method: 'to-pdfa',
+    document: () => archiveFile('3B'),
+    judge: ([file]) => {
+      const content = unpacked(file?.bytes ?? Buffer.alloc(0));
+      assert.match(content, /own:Number="4711"[^]*<pdfaid:part>2</);
+      assert.doesNotMatch(content, /<pdfaid:part>3</);
+    },
+  },
+  {
     name: 'an attached archive file may stay',
     method: 'to-pdfa',
     document: async () => {
