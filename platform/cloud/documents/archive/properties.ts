@@ -1,6 +1,6 @@
 import { PDFDict, PDFHexString, PDFName, PDFRawStream, PDFRef, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { EMPTY_PACKET, changePacket } from './metadata-packet';
+import { EMPTY_PACKET, changePacket, explainedPart } from './metadata-packet';
 import type { MetadataValues } from './metadata-packet';
 
 /** A document keeps its properties twice: these are their names in both records. */
@@ -44,14 +44,18 @@ export function archiveProperties(document: PDFDocument, source: PDFDocument | u
   const known = source && readProperties(source);
   const values = record(document, { CreationDate: now, ...known, Producer: PRODUCER, ModDate: now });
   const [part = '', level = ''] = conformance.toUpperCase();
-  // The conversion keeps no structure for people who can't see the page.
-  const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level, 'pdfuaid:part': '' };
-  writePacket(document, changePacket(source ? archivePacketOf(source) : EMPTY_PACKET, { ...mark, ...values }));
+  const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level };
+  writePacket(document, changePacket(ownWords(source), { ...mark, ...values }));
 }
 
-/** What an archive file says of itself may belong to its kind, such as the mark of an electronic invoice. */
-const archivePacketOf = (source: PDFDocument): string =>
-  (archivePartOf(source) !== undefined && packetOf(source)) || EMPTY_PACKET;
+/** Such as the mark of an electronic invoice. */
+function ownWords(source: PDFDocument | undefined): string {
+  try {
+    return explainedPart((source && packetOf(source)) ?? EMPTY_PACKET);
+  } catch {
+    return EMPTY_PACKET;
+  }
+}
 
 function readProperties(document: PDFDocument): Properties {
   const texts = {

@@ -92,8 +92,13 @@ async function archiveFile(conformance: '1B' | '2B' | '3B'): Promise<Buffer> {
   document.addPage([400, 300]);
   document.setTitle('Old title');
   document.setSubject('Rent & fees');
-  const own = '<rdf:Description rdf:about="" xmlns:own="urn:own" own:Number="4711"/>';
-  document.convertToPDFA({ conformance, extensions: [own] });
+  const extension = 'xmlns:e="http://www.aiim.org/pdfa/ns/extension/" xmlns:s="http://www.aiim.org/pdfa/ns/schema#"';
+  const schema = '<rdf:li rdf:parseType="Resource"><s:namespaceURI>urn:own</s:namespaceURI></rdf:li>';
+  const extensions = [
+    '<rdf:Description rdf:about="" xmlns:own="urn:own" own:Number="4711"/>',
+    `<rdf:Description rdf:about="" ${extension}><e:schemas><rdf:Bag>${schema}</rdf:Bag></e:schemas></rdf:Description>`,
+  ];
+  document.convertToPDFA({ conformance, extensions });
   return Buffer.from(await document.save());
 }
 
