@@ -3,21 +3,32 @@ export type Meanings = ReadonlyMap<number, string>;
 
 const MAX_LINES = 100;
 
-/** Reads the table in a font's entry “ToUnicode”, as Ghostscript writes it. */
+/** Letters in a row mean letters in a row, or each means what a list says. */
+const RANGE = /<(\w+)>\s*<(\w+)>\s*(?:<(\w+)>|\[([^\]]*)\])/g;
+const PAIR = /<(\w+)>\s*<(\w+)>/g;
+
+/** Reads the table in a font's entry “ToUnicode”. */
 export function readMeanings(table: string): Map<number, string> {
   const meanings = new Map<number, string>();
+  for (const [, list = ''] of table.matchAll(/beginbfchar(.*?)endbfchar/gs)) {
+    for (const [, code = '', units = ''] of list.matchAll(PAIR)) meanings.set(parseInt(code, 16), textOf(units));
+  }
   for (const [, list = ''] of table.matchAll(/beginbfrange(.*?)endbfrange/gs)) {
-    for (const [, first = '', last = '', units = ''] of list.matchAll(/<(\w+)>\s*<(\w+)>\s*<(\w+)>/g)) {
-      const text = Buffer.from(units, 'hex').swap16().toString('utf16le');
-      const from = parseInt(first, 16);
+    for (const [, first = '', last = '', units = '', each] of list.matchAll(RANGE)) {
+      const [from, text, texts] = [parseInt(first, 16), textOf(units), each?.match(/\w+/g)];
       for (let code = from; code <= Math.min(parseInt(last, 16), 0xffff); code += 1) {
         const end = String.fromCharCode(text.charCodeAt(text.length - 1) + code - from);
-        meanings.set(code, text.slice(0, -1) + end);
+        meanings.set(code, texts ? textOf(texts[code - from] ?? '') : text.slice(0, -1) + end);
       }
     }
   }
   return meanings;
 }
+
+const textOf = (units: string): string =>
+  Buffer.from(units.padStart(Math.ceil(units.length / 4) * 4, '0'), 'hex')
+    .swap16()
+    .toString('utf16le');
 
 export function writeMeanings(meanings: Meanings, bytes: 1 | 2): string {
   const hex = (value: number, size: number): string => `<${value.toString(16).padStart(2 * size, '0')}>`;

@@ -24,7 +24,9 @@ const [BASE_FONT, MEANINGS] = [name('BaseFont'), name('ToUnicode')];
 const SIMPLE_FONTS = ['Type1', 'MMType1', 'TrueType'].map(name);
 /** Labels are letters of Unicode's private area, which no text uses; a font rarely needs more. */
 const [FIRST_LABEL, LAST_LABEL] = [0xe000, 0xf8ff];
+const MAX_LABELS = LAST_LABEL - FIRST_LABEL + 1;
 const ONE_BYTE = Array.from({ length: 256 }, (_, code) => code);
+const TWO_BYTES = Array.from({ length: MAX_LABELS }, (_, code) => code);
 /** Places are compared in a grid of squares, and a tiny shift can move a letter into the next one. */
 const NEIGHBOURS = [0, -1, 1].flatMap((dx) => [0, -1, 1].map((dy) => [dx, dy] as const));
 
@@ -72,8 +74,8 @@ function writtenFonts(document: PDFDocument): Font[] {
     const text =
       known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
     const meanings = readMeanings(text);
-    const codes = hasOneByte ? ONE_BYTE : [...meanings.keys()].slice(0, LAST_LABEL - FIRST_LABEL + 1);
-    return [{ dict, named, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes }];
+    const codes = hasOneByte ? ONE_BYTE : meanings.size > 0 ? [...meanings.keys()] : TWO_BYTES;
+    return [{ dict, named, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes: codes.slice(0, MAX_LABELS) }];
   });
 }
 

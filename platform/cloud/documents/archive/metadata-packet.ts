@@ -69,7 +69,8 @@ export function changePacket(text: string, values: MetadataValues): string {
 export function explainedPart(text: string): string {
   const packet = read(text);
   const explained = [...packet.document.getElementsByTagNameNS(SCHEMA, 'namespaceURI')].map((each) => each.textContent);
-  const kept = [RDF, XMLNS, EXPLANATIONS, ...explained].filter((space) => space !== ACCESSIBLE);
+  const others: (string | null)[] = [ACCESSIBLE, ...Object.values(NAMESPACES)];
+  const kept = [RDF, XMLNS, EXPLANATIONS, ...explained.filter((space) => !others.includes(space))];
   keepOnly(packet.descriptions, (space) => kept.includes(space));
   return write(packet);
 }

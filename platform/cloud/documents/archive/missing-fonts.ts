@@ -1,11 +1,11 @@
 import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
-import { PdfDocument, isDrawn, lib } from '../pdfium';
-import type { PdfPage } from '../pdfium';
+import { PdfDocument, isDrawn, lib, scratch } from '../pdfium';
+import type { Character, PdfPage } from '../pdfium';
 import { replaceByPicture } from '../redaction/page-as-picture';
 
 /** Every machine has a font for the others. */
-const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}])\p{L}/u;
+export const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}])\p{L}/u;
 /** How a letter is drawn that only programs find, such as recognised text. */
 const INVISIBLE = 3;
 
@@ -29,17 +29,33 @@ export async function drawLackingLetters(document: Buffer): Promise<Buffer> {
 }
 
 function lacksFont(page: PdfPage): boolean {
-  const foreign = page.characters().filter(({ text, invented }) => !invented && FOREIGN.test(text));
-  const lacking = page.withText((text) =>
-    foreign.filter(({ index }) => {
-      const object = lib.FPDFText_GetTextObject(text, index);
-      const font = lib.FPDFTextObj_GetFont(object);
-      return (
-        lib.FPDFTextObj_GetTextRenderMode(object) !== INVISIBLE && font !== 0 && lib.FPDFFont_GetIsEmbedded(font) === 0
-      );
+  const lacking = lackingLetters(page).filter(({ letter }) => FOREIGN.test(letter.text));
+  if (!lacking.every(({ letter }) => isDrawn(letter))) throw fontMissing();
+  return lacking.length > 0;
+}
+
+export function fontMissing(): DocumentError {
+  const detail = 'The document lacks the font of some of its letters, which an archive file has to hold.';
+  return new DocumentError('FontMissing', `${detail} Save it again with its fonts.`);
+}
+
+/** The letters that a page shows without bringing their font, with its name. */
+export function lackingLetters(page: PdfPage): { letter: Character; font: string }[] {
+  const letters = page.characters().filter(({ invented, text }) => !invented && text.trim());
+  const fonts = new Map<number, string | undefined>();
+  return page.withText((text) =>
+    letters.flatMap((letter) => {
+      const object = lib.FPDFText_GetTextObject(text, letter.index);
+      if (!fonts.has(object)) fonts.set(object, lackingFont(object));
+      const font = fonts.get(object);
+      return font === undefined ? [] : [{ letter, font }];
     }),
   );
-  if (lacking.every(isDrawn)) return lacking.length > 0;
-  const detail = 'The document lacks the font of some of its letters, which an archive file has to hold.';
-  throw new DocumentError('FontMissing', `${detail} Save it again with its fonts.`);
+}
+
+function lackingFont(text: number): string | undefined {
+  const font = lib.FPDFTextObj_GetFont(text);
+  const isLacking = font !== 0 && lib.FPDFFont_GetIsEmbedded(font) === 0;
+  if (!isLacking || lib.FPDFTextObj_GetTextRenderMode(text) === INVISIBLE) return undefined;
+  return scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));
 }

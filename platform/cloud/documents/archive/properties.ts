@@ -45,13 +45,14 @@ export function archiveProperties(document: PDFDocument, source: PDFDocument | u
   const values = record(document, { CreationDate: now, ...known, Producer: PRODUCER, ModDate: now });
   const [part = '', level = ''] = conformance.toUpperCase();
   const mark = { 'dc:format': 'application/pdf', 'pdfaid:part': part, 'pdfaid:conformance': level };
-  writePacket(document, changePacket(ownWords(source), { ...mark, ...values }));
+  writePacket(document, changePacket(conformance === '3b' ? ownWords(source) : EMPTY_PACKET, { ...mark, ...values }));
 }
 
-/** Such as the mark of an electronic invoice. */
+/** Electronic invoices are archive files of the third kind, and known by words of their own. */
 function ownWords(source: PDFDocument | undefined): string {
+  const packet = source && archivePartOf(source) === 3 ? packetOf(source) : undefined;
   try {
-    return explainedPart((source && packetOf(source)) ?? EMPTY_PACKET);
+    return explainedPart(packet ?? EMPTY_PACKET);
   } catch {
     return EMPTY_PACKET;
   }

@@ -13,6 +13,7 @@ import { drawLackingLetters } from '../archive/missing-fonts';
 import { copyNavigation, removeExtras } from '../archive/navigation';
 import { restoreFrames, withPlainPages } from '../archive/page-frames';
 import { archiveProperties } from '../archive/properties';
+import { bringUsualFonts } from '../archive/usual-fonts';
 import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
@@ -36,7 +37,10 @@ export const method = defineMethod({
     await checkAttachments(original, conformance);
     progress(0.1);
 
-    const prepared = await prepare(bytes, imageQuality);
+    const source = await openForEditing(bytes);
+    removeExtras(source);
+    bringUsualFonts(source, bytes);
+    const prepared = await prepare(await saveEdited(source), imageQuality);
     progress(0.3);
     const plain = await withPlainPages(prepared);
     const converted = await toArchive(await drawLackingLetters(plain), conformance);
@@ -59,10 +63,7 @@ export const method = defineMethod({
 });
 
 /** Fields and comments become part of their pages. */
-async function prepare(original: Uint8Array, imageQuality: number | undefined): Promise<Buffer> {
-  const source = await openForEditing(original);
-  removeExtras(source);
-  const bytes = await saveEdited(source);
+async function prepare(bytes: Buffer, imageQuality: number | undefined): Promise<Buffer> {
   const flat = await flatten(bytes);
   if (imageQuality === undefined) return Buffer.from(flat);
   const document = await openForEditing(flat);

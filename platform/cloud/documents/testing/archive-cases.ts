@@ -242,11 +242,11 @@ export const ARCHIVE_CASES: MethodCase[] = [
   {
     name: 'an archive file keeps what only its maker understands',
     method: 'to-pdfa',
+    params: { conformance: '3b' },
     document: () => archiveFile('3B'),
     judge: ([file]) => {
-      const content = unpacked(file?.bytes ?? Buffer.alloc(0));
-      assert.match(content, /own:Number="4711"[^]*<pdfaid:part>2</);
-      assert.doesNotMatch(content, /<pdfaid:part>3</);
+      const marks = unpacked(file?.bytes ?? Buffer.alloc(0)).match(/own:Number="4711"|<pdfaid:part>.|Old title/g);
+      assert.deepEqual(marks, ['own:Number="4711"', '<pdfaid:part>3', 'Old title']);
     },
   },
   {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
@@ -8,7 +8,7 @@ import type { MethodCase, ResultFile } from './method-cases';
 import { paragraph, wordFile } from './office-files';
 import { closeLines } from './samples';
 
-const [JAPANESE, ARABIC] = ['田中太郎', 'محمد'];
+const [JAPANESE, ARABIC, CZECH] = ['田中太郎', 'محمد', 'Uvolnění'];
 
 /** A name whose font the document doesn't bring; for the Arabic one, no font of another program will do. */
 function nameWithoutFont(name: string): Buffer {
@@ -22,7 +22,7 @@ function nameWithoutFont(name: string): Buffer {
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
     '<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>',
     stream(`BT/F 30 Tf 40 40 Td<${Buffer.from(name, 'utf16le').swap16().toString('hex')}>Tj ET`),
-    `<</Type/Font/Subtype/Type0/BaseFont/${font}/Encoding/${encoding}/DescendantFonts[6 0 R]/ToUnicode 8 0 R>>`,
+    `<</Type/Font/Subtype/Type0/BaseFont/${font}/Encoding/${encoding}/DescendantFonts[6 0 R]/ToUnicode ${name === CZECH ? '/Identity-H' : '8 0 R'}>>`,
     `<</Type/Font/Subtype/CIDFontType2/BaseFont/${font}/DW 1000/CIDSystemInfo<</Registry(Adobe)/Ordering(${collection})/Supplement 0>>/FontDescriptor 7 0 R>>`,
     `<</Type/FontDescriptor/FontName/${font}/Flags 4/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 900/Descent -200/StemV 80>>`,
     stream(
@@ -72,6 +72,26 @@ export const LETTER_CASES: MethodCase[] = [
       const places = Array.from({ length: 120 * 30 }, (_, at) => [40 + (at % 120), 35 + Math.floor(at / 120)] as const);
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
       assert(differing.length < places.length / 20, `${differing.length} places differ`);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'PDF/A shows the letters of a font that everybody has',
+    method: 'to-pdfa',
+    document: () => Promise.resolve(nameWithoutFont(CZECH)),
+    judge: async (result) => {
+      assert.match(text(only(result)).replace(/\s/g, ''), new RegExp(CZECH));
+      const wanted = await PDFDocument.create();
+      const [page, font] = [wanted.addPage([300, 100]), await wanted.embedFont(StandardFonts.Helvetica)];
+      // The last letters aren't among those of the standard font.
+      Array.from('Uvoln').forEach((letter, index) =>
+        page.drawText(letter, { x: 40 + 30 * index, y: 40, size: 30, font }),
+      );
+      const [[before], [after]] = [pictures(Buffer.from(await wanted.save())), pictures(only(result))];
+      assert(before && after);
+      const places = Array.from({ length: 150 * 30 }, (_, at) => [40 + (at % 150), 35 + Math.floor(at / 150)] as const);
+      const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
+      assert(differing.length < places.length / 30, `${differing.length} places differ`);
     },
     isQuick: true,
   },

@@ -14,6 +14,7 @@ declare module 'fontkit' {
   }
   export interface Font {
     readonly postscriptName: string;
+    readonly characterSet: number[];
     readonly unitsPerEm: number;
     readonly ascent: number;
     readonly descent: number;
@@ -21,6 +22,7 @@ declare module 'fontkit' {
     readonly italicAngle: number;
     readonly bbox: { minX: number; minY: number; maxX: number; maxY: number };
     hasGlyphForCodePoint(codePoint: number): boolean;
+    glyphForCodePoint(codePoint: number): Glyph;
     layout(text: string, features?: unknown, script?: string, language?: string, direction?: 'ltr' | 'rtl'): GlyphRun;
     createSubset(): Subset;
   }
