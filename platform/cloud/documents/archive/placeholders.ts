@@ -27,11 +27,11 @@ export async function replacePlaceholders(document: Buffer): Promise<Buffer> {
     const fonts = resources && dictIn(resources, 'Font');
     const content = fonts && contentOf(context, streams);
     if (!content) return undefined;
-    const composite = fonts.keys().flatMap((key) => {
-      const font = dictIn(fonts, key.decodeText());
-      return font?.lookup(name('Subtype')) === name('Type0') ? [[key.decodeText(), letterSize(font)] as const] : [];
+    const sizes = fonts.keys().flatMap((key) => {
+      const size = letterSize(fonts.lookup(key));
+      return size ? [[key.decodeText(), size] as const] : [];
     });
-    return replaceFirstLetter(content, new Map(composite), (key) => {
+    return replaceFirstLetter(content, new Map(sizes), (key) => {
       const other = name(`${key}Placeholder`);
       const font = dictIn(fonts, key);
       if (font && !fonts.has(other)) fonts.set(other, placeholderFont(context, font, outlines));
@@ -52,11 +52,12 @@ export async function replacePlaceholders(document: Buffer): Promise<Buffer> {
   return saveEdited(changed);
 }
 
-/** Fonts with few letters number them with one byte. */
-function letterSize(font: PDFDict): 1 | 2 {
-  const encoding = font.lookup(name('Encoding'));
+/** In bytes; undefined for fonts whose first letter may be a real one, or have another number. */
+function letterSize(font: PDFObject | undefined): 1 | 2 | undefined {
+  const encoding = font instanceof PDFDict ? font.lookup(name('Encoding')) : undefined;
+  if (encoding === name('Identity-H') || encoding === name('Identity-V')) return 2;
   const isShort = encoding instanceof PDFRawStream && encoding.dict.get(name('CMapName')) === name('OneByteIdentityH');
-  return isShort ? 1 : 2;
+  return isShort ? 1 : undefined;
 }
 
 function placeholderFont(context: PDFContext, font: PDFDict, outlines: ReadonlyMap<string, Outline>): PDFRef {
