@@ -36,8 +36,8 @@ export function readDates(places: readonly Place[], plain: string, currency: str
 
 const ENGLISH = /\b(?:invoice|receipt|amount|due|thank you|the)\b/;
 
-/** Whether “4/3/2026” begins with the month, as only Americans write it; of Canadians nobody knows. */
+/** Whether “4/3/2026” begins with the month, as only Americans write it, who pay no VAT; of Canadians nobody knows. */
 function usualOrder(plain: string, currency: string | undefined): boolean | undefined {
-  if (!ENGLISH.test(plain)) return false;
+  if (!ENGLISH.test(plain) || /\bvat\b/.test(plain)) return false;
   return currency === undefined || currency === 'CAD' ? undefined : currency === 'USD';
 }

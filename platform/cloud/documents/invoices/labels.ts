@@ -41,7 +41,7 @@ const TAX =
   'sales tax|vat|gst|hst|pst|qst|tax(?:es)?|mwst|ust|umsatzsteuer|mehrwertsteuer|steuern?|t\\.?v\\.?a|iva|imposta|btw|moms|mva|alv|icms|podatek|kwota vat|ptu';
 const WITHOUT =
   'excl(?:uding|usief|usive)?|exkl(?:usive)?|ekskl|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
-const WITH = 'incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
+const WITH = 'inc|incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
 const SUBTOTAL =
   '(?:mva-?)?grunnlag|momsgrundlag|bemessungsgrundlage|grondslag|sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
 const SUM =

@@ -5,6 +5,7 @@ import type { Word } from '../reading/lines';
 import { COLUMNS } from './labels';
 import type { Figure, Row, Text } from './rows';
 import { isItem, isSame, kindOf } from './sums';
+import type { Sums } from './sums';
 
 export interface LineItem {
   description: string;
@@ -34,9 +35,12 @@ const COLUMN_NAMES = Object.keys(COLUMNS) as Column[];
 const [TOLERANCE, MAX_LINE_GAP] = [0.6, 0.7];
 
 /** The rows above the sums: those that add up to them, or that count and price something, or that a head names. */
-export function lineItems(rows: readonly Row[]): LineItem[] {
+export function lineItems(rows: readonly Row[], { total, tax }: Sums): LineItem[] {
   const found = itemRows(rows);
-  const sums = rows.filter(isSum).flatMap(({ figures }) => figures.map(({ value }) => value));
+  const sums = [
+    ...rows.filter(isSum).flatMap(({ figures }) => figures.map(({ value }) => value)),
+    ...(total !== undefined && tax !== undefined ? [total - tax] : []),
+  ];
   const addsUp = (list: readonly LineItem[]): boolean => {
     const sum = list.reduce((all, { amount }) => all + amount, 0);
     return sum !== 0 && sums.some((value) => isSame(value, sum));
@@ -55,14 +59,19 @@ export function lineItems(rows: readonly Row[]): LineItem[] {
   );
 }
 
-/** What the items would be by each column of amounts. */
-const listsOf = (items: readonly ItemRow[]): LineItem[][] =>
-  columnsOf(items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney))).map((column) =>
+/** What the items would be by each column of amounts, or by the last amount of each row, as on a narrow receipt. */
+function listsOf(items: readonly ItemRow[]): LineItem[][] {
+  const amounts = items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney));
+  const last = new Map(
+    amounts.flatMap((figures, index) => figures.slice(-1).map((figure) => [index, figure] as const)),
+  );
+  return [last, ...columnsOf(amounts)].map((column) =>
     items.flatMap((item, index) => {
       const amount = column.get(index);
       return amount ? [read(item, amount)] : [];
     }),
   );
+}
 
 function mostPriced(lists: readonly LineItem[][]): LineItem[] | undefined {
   const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;

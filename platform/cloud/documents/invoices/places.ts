@@ -40,7 +40,7 @@ function besides(place: Place, places: readonly Place[], behind: string): string
   const others = places.filter((other) => other.row === place.row && other.x0 >= place.x1);
   const end = others.findIndex(({ plain }) => NAMES.some((label) => label.exec(plain)?.index === 0));
   const texts = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
-  return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join(' '));
+  return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join('  '));
 }
 
 /** Where these letters of a place stand: two heads of columns may be close together. */

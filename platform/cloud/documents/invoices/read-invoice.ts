@@ -27,7 +27,7 @@ export interface Invoice extends Sums {
 
 /** What a label may share with the date: “No./Date: 4711 / 14.03.2026”. */
 const ALSO = /^[\s/]*(?:date|datum|data|fecha)\b/i;
-const CODE = /^[\s:#.°º-]*((?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
+const CODE = /^[\s:#.°º-]*(\d{2,}(?: \d{2,})+|(?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
 /** In words: the name of the paper may stand with its number and date. */
 const MAX_TITLE = 8;
 const AMOUNT = /^[\d.,]*[.,]\d\d$/;
@@ -58,7 +58,7 @@ export function readInvoice(pages: readonly Page[]): Invoice | undefined {
     });
   const invoiceNumber = codeOf(CODES.invoiceNumber);
   const sums = readSums(rows);
-  const items = lineItems(rows);
+  const items = lineItems(rows, sums);
   const isNamed = places.some((place) => place.text.split(' ').length <= MAX_TITLE && TITLE.test(place.plain));
   const isReceipt = pages.length === 1 && sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
   const saysAny = invoiceNumber !== undefined || sums.total !== undefined || items.length > 0;

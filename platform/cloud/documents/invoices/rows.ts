@@ -90,11 +90,10 @@ const follows = (before: Word | undefined, word: Word | undefined, gap: number):
 
 function wordsOfDates(words: readonly Word[]): Set<Word> {
   const dates = datesIn(joinWords(words));
-  let end = -1;
-  const dated = words.filter((word) => {
-    const start = end + 1;
-    end = start + word.text.length;
-    return dates.some(({ from, to }) => start < to && end > from);
+  if (dates.length === 0) return new Set();
+  const dated = words.filter((word, index) => {
+    const end = joinWords(words.slice(0, index + 1)).length;
+    return dates.some(({ from, to }) => end - word.text.length < to && end > from);
   });
   return new Set(dated);
 }

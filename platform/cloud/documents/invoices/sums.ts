@@ -171,13 +171,13 @@ const waysToAdd = (claims: readonly Claim[], factors: readonly number[]): Added[
   );
 
 /** Where nothing adds up, only what stands there once is known; of totals the largest, since parts have theirs too. */
-function undisputed({ gross, total, due, net, tax }: Claims): Sums {
+function undisputed({ gross, total, due, paid, net, tax }: Claims): Sums {
   const last = (claims: readonly Claim[]): number[] =>
     claims.filter(({ place }) => place === 0).map(({ value }) => value);
   const largest = (values: readonly number[]): number | undefined =>
     values.toSorted((a, b) => Math.abs(b) - Math.abs(a))[0];
   const only = (values: readonly number[]): number | undefined => (values.length === 1 ? values[0] : undefined);
-  const whole = largest(last(gross)) ?? largest(last(total)) ?? largest(last(due));
+  const whole = largest(last(gross)) ?? largest(last(total)) ?? largest(last(due)) ?? largest(last(paid));
   const [subtotal, added] = [only(last(net)), only(last(tax))];
   return {
     ...(subtotal !== undefined && { subtotal }),

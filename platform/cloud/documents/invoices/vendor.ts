@@ -48,9 +48,11 @@ function sellerAt(place: Place, places: readonly Place[]): string[] {
 function letterHead(places: readonly Place[], senders: readonly Place[]): string | undefined {
   const title = places.find(({ plain }) => TITLE.test(plain))?.row.y0 ?? Infinity;
   const amounts = places.find(({ row }) => row.figures.some(({ isMoney }) => isMoney))?.row.y0 ?? Infinity;
-  const names = senders.filter(
-    ({ text, row, plain }) => row.y0 <= title && row.y0 < amounts && isName(text) && !TITLE.test(plain),
-  );
+  const names = senders
+    .filter(({ row, plain }) => row.y0 <= title && row.y0 < amounts && !TITLE.test(plain))
+    // “Anna Baker · High Street 5 · Leeds” stands above the window of an envelope.
+    .map((place) => ({ ...place, text: place.text.split(/ [·•|] /)[0] ?? '' }))
+    .filter(({ text }) => isName(text));
   const sizeOf = ({ row }: Place): number => row.words[0]?.size ?? 0;
   const [first] = names;
   const largest = names.toSorted((a, b) => sizeOf(b) - sizeOf(a))[0];
