@@ -14,11 +14,14 @@ export interface LineItem {
   amount: number;
 }
 
-type Column = keyof typeof COLUMNS;
+type ColumnName = keyof typeof COLUMNS;
+
+/** Amounts below each other, by the places of their items. */
+type Column = ReadonlyMap<number, Figure>;
 
 /** What a column is about, and where its head stands. */
 interface Head extends Area {
-  column?: Column;
+  column?: ColumnName;
 }
 
 interface ItemRow {
@@ -30,7 +33,7 @@ interface ItemRow {
 
 /** “Item number” heads no descriptions. */
 const NUMBER = /num(?:mer|ber|ero)|\bn[or]\b|nr\.?$|#|\bcod[eo]?\b|sku/;
-const COLUMN_NAMES = Object.keys(COLUMNS) as Column[];
+const COLUMN_NAMES = Object.keys(COLUMNS) as ColumnName[];
 /** In heights of a line. */
 const [TOLERANCE, MAX_LINE_GAP] = [0.6, 0.7];
 
@@ -41,17 +44,17 @@ export function lineItems(rows: readonly Row[], { total, tax }: Sums): LineItem[
     ...rows.filter(isSum).flatMap(({ figures }) => figures.map(({ value }) => value)),
     ...(total !== undefined && tax !== undefined ? [total - tax] : []),
   ];
-  const addsUp = (list: readonly LineItem[]): boolean => {
-    const sum = list.reduce((all, { amount }) => all + amount, 0);
+  const isSumOf = (amounts: Column): boolean => {
+    const sum = [...amounts.values()].reduce((all, { value }) => all + value, 0);
     return sum !== 0 && sums.some((value) => isSame(value, sum));
   };
-  const lists = listsOf(found);
   // Shipping and discounts may also come after the sum of the items.
-  const others = listsOf(found.filter(({ row }) => !row.texts.some(({ plain }) => kindOf(plain) === 'adjustment')));
+  const others = found.filter(({ row }) => !row.texts.some(({ plain }) => kindOf(plain) === 'adjustment'));
+  const full = columnsOf(found).filter((column) => column.size === found.length);
   return (
-    mostPriced(lists.filter(addsUp)) ??
-    mostPriced(others.filter(addsUp)) ??
-    lists.findLast((list) => list.length === found.length && list.every(isPriced)) ??
+    mostPriced(listsOf(found, columnsOf(found).filter(isSumOf))) ??
+    mostPriced(listsOf(others, columnsOf(others).filter(isSumOf))) ??
+    listsOf(found, full).findLast((list) => list.every(isPriced)) ??
     found.flatMap((item) => {
       const amount = item.row.figures.findLast((figure) => headOf(figure, item) === 'amount');
       return amount ? [read(item, amount)] : [];
@@ -59,19 +62,14 @@ export function lineItems(rows: readonly Row[], { total, tax }: Sums): LineItem[
   );
 }
 
-/** What the items would be by each column of amounts, or by the last amount of each row, as on a narrow receipt. */
-function listsOf(items: readonly ItemRow[]): LineItem[][] {
-  const amounts = items.map(({ row }) => row.figures.filter(({ isMoney }) => isMoney));
-  const last = new Map(
-    amounts.flatMap((figures, index) => figures.slice(-1).map((figure) => [index, figure] as const)),
-  );
-  return [last, ...columnsOf(amounts)].map((column) =>
+/** What the items are by each of these columns. */
+const listsOf = (items: readonly ItemRow[], columns: readonly Column[]): LineItem[][] =>
+  columns.map((column) =>
     items.flatMap((item, index) => {
       const amount = column.get(index);
       return amount ? [read(item, amount)] : [];
     }),
   );
-}
 
 function mostPriced(lists: readonly LineItem[][]): LineItem[] | undefined {
   const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
@@ -135,26 +133,26 @@ const goesOn = (above: Row, row: Row): boolean =>
 const distance = (a: Area, b: Area): number =>
   Math.min(Math.abs(a.x0 - b.x0), Math.abs(a.x1 - b.x1), Math.abs(a.x0 + a.x1 - b.x0 - b.x1) / 2);
 
-/** The amounts below each other, by the places of their rows. */
-function columnsOf(rows: readonly (readonly Figure[])[]): Map<number, Figure>[] {
-  const columns: Map<number, Figure>[] = [];
-  rows.forEach((figures, index) => {
-    for (const figure of figures) {
-      const column = columns.find((other) => {
-        const last = [...other.values()].at(-1);
-        return !other.has(index) && last && distance(last, figure) < TOLERANCE * heightOf(figure);
-      });
-      if (column) column.set(index, figure);
-      else columns.push(new Map([[index, figure]]));
+/** The columns from left to right, and first of all the last amounts of the rows, which a narrow receipt doesn't align. */
+function columnsOf(items: readonly ItemRow[]): Column[] {
+  const last = new Map<number, Figure>();
+  const columns: { lowest: Figure; amounts: Map<number, Figure> }[] = [];
+  items.forEach(({ row }, index) => {
+    for (const figure of row.figures.filter(({ isMoney }) => isMoney)) {
+      last.set(index, figure);
+      const column = columns.find(
+        ({ lowest, amounts }) => !amounts.has(index) && distance(lowest, figure) < TOLERANCE * heightOf(figure),
+      );
+      if (column) column.lowest = figure;
+      const { amounts } = column ?? { amounts: new Map<number, Figure>() };
+      amounts.set(index, figure);
+      if (!column) columns.push({ lowest: figure, amounts });
     }
   });
-  return columns.sort((a, b) => rightOf(a) - rightOf(b));
+  return [last, ...columns.sort((a, b) => a.lowest.x1 - b.lowest.x1).map(({ amounts }) => amounts)];
 }
 
-const rightOf = (column: ReadonlyMap<number, Figure>): number =>
-  Math.max(...[...column.values()].map((figure) => figure.x1));
-
-const headOf = (area: Area, { heads }: ItemRow): Column | undefined =>
+const headOf = (area: Area, { heads }: ItemRow): ColumnName | undefined =>
   heads.toSorted((a, b) => distance(a, area) - distance(b, area))[0]?.column;
 
 /** “6”, also in “6 pcs”, “x6” and “6x”. */
@@ -175,7 +173,7 @@ function read(item: ItemRow, amount: Figure): LineItem {
     const readings = new Set([number?.replace(',', '.'), number?.replace(/[.,](?=\d{3}$)/, '').replace(',', '.')]);
     return number ? Array.from(readings, (reading) => ({ ...word, value: Number(reading), words: [word] })) : [];
   });
-  const below = (column: Column, factors: readonly Factor[]): Factor | undefined =>
+  const below = (column: ColumnName, factors: readonly Factor[]): Factor | undefined =>
     factors.find((factor) => factor.x1 < amount.x0 && headOf(factor, item) === column);
   const [quantity, unitPrice] = factorsOf(amount, figures, counts, item) ?? [
     below('quantity', [...figures, ...counts]),

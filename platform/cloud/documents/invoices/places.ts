@@ -14,6 +14,8 @@ interface LabelledText {
 }
 
 const MAX_GAP = 2.5;
+/** How many places before and behind a label, line by line, may belong to it. */
+const NEIGHBOURS = 40;
 const NAMES = [...Object.values(CODES), ...Object.values(DATES)].flat();
 
 export const placesOf = (rows: readonly Row[]): Place[] =>
@@ -22,13 +24,14 @@ export const placesOf = (rows: readonly Row[]): Place[] =>
 /** The texts that these labels belong to, the most telling first. */
 export function labelled(places: readonly Place[], labels: readonly RegExp[]): LabelledText[] {
   return labels.flatMap((label) =>
-    places.flatMap((place) => {
+    places.flatMap((place, index) => {
       const match = label.exec(place.plain);
       if (!match) return [];
       const behind = place.text.slice(match.index + match[0].length);
-      const under = below(withinPlace(place, match.index, match[0].length), places);
+      const near = places.slice(Math.max(0, index - NEIGHBOURS), index + NEIGHBOURS);
+      const under = below(withinPlace(place, match.index, match[0].length), near);
       return [
-        ...[behind, ...besides(place, places, behind)].map((text) => ({ text, isBelow: false })),
+        ...[behind, ...besides(place, near, behind)].map((text) => ({ text, isBelow: false })),
         ...(under ? [{ text: under.text, isBelow: true }] : []),
       ];
     }),
@@ -36,8 +39,8 @@ export function labelled(places: readonly Place[], labels: readonly RegExp[]): L
 }
 
 /** What stands to the right, as far as nothing else is named there. */
-function besides(place: Place, places: readonly Place[], behind: string): string[] {
-  const others = places.filter((other) => other.row === place.row && other.x0 >= place.x1);
+function besides(place: Place, near: readonly Place[], behind: string): string[] {
+  const others = near.filter((other) => other.row === place.row && other.x0 >= place.x1);
   const end = others.findIndex(({ plain }) => NAMES.some((label) => label.exec(plain)?.index === 0));
   const texts = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
   return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join('  '));
@@ -49,8 +52,8 @@ function withinPlace(place: Place, from: number, length: number): Place {
   return { ...place, x0: place.x0 + from * letter, x1: place.x0 + (from + length) * letter };
 }
 
-const below = (place: Place, places: readonly Place[]): Place | undefined =>
-  places.find(
+const below = (place: Place, near: readonly Place[]): Place | undefined =>
+  near.find(
     (other) =>
       other.row.page === place.row.page &&
       other.y0 > place.y0 + heightOf(place) / 2 &&

@@ -41,15 +41,19 @@ type Page = Pick<PageContent, 'words'> & { upright: Pick<PageContent['upright'],
 export function readInvoice(pages: readonly Page[]): Invoice | undefined {
   const rows = rowsOf(pages.map((page) => page.words));
   const places = placesOf(rows);
+  const isNamed = places.some((place) => place.text.split(' ').length <= MAX_TITLE && TITLE.test(place.plain));
+  if (!isNamed && pages.length > 1) return undefined;
   // The heads of the items name what stands in their columns, not on the whole paper.
   const named = placesOf(rows.filter((row) => !headsOf(row)));
+  // Conditions and details follow on later pages, and sometimes the date beside a signature.
+  const first = named.filter(({ row }) => row.page === 0);
   const text = places.map((place) => place.text).join('\n');
   const signs = rows.flatMap(({ figures }) => figures.flatMap(({ currency }) => currency ?? []));
   const plain = plainWords(text);
   const currency = currencyOf(signs, text, plain);
-  const dates = readDates(named, plain, currency);
+  const dates = readDates(first, plain, currency);
   const codeOf = (labels: readonly RegExp[]): string | undefined =>
-    firstOf(labelled(named, labels), ({ text: found, isBelow }) => {
+    firstOf(labelled(first, labels), ({ text: found, isBelow }) => {
       const rest = found.replace(ALSO, '');
       const [all = '', code = ''] = CODE.exec(rest) ?? [];
       // A number that belongs to a date or to an address is no code.
@@ -59,15 +63,18 @@ export function readInvoice(pages: readonly Page[]): Invoice | undefined {
   const invoiceNumber = codeOf(CODES.invoiceNumber);
   const sums = readSums(rows);
   const items = lineItems(rows, sums);
-  const isNamed = places.some((place) => place.text.split(' ').length <= MAX_TITLE && TITLE.test(place.plain));
-  const isReceipt = pages.length === 1 && sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
+  const isReceipt = sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
   const saysAny = invoiceNumber !== undefined || sums.total !== undefined || items.length > 0;
-  if (!isReceipt && !(isNamed && saysAny)) return undefined;
+  if (!(isNamed ? saysAny : isReceipt)) return undefined;
   return {
     ...filled({
-      vendor: vendorOf(places, pages[0]?.upright.height ?? 0),
+      vendor: vendorOf(
+        places.filter(({ row }) => row.page === 0),
+        pages[0]?.upright.height ?? 0,
+      ),
       invoiceNumber: invoiceNumber ?? codeOf(CODES.ownNumber),
-      ...dates,
+      invoiceDate: dates.invoiceDate ?? readDates(named, plain, currency).invoiceDate,
+      dueDate: dates.dueDate,
       purchaseOrder: codeOf(CODES.purchaseOrder),
       currency,
       iban: Array.from(text.matchAll(IBAN_FORM)).flatMap(([form]) => ibanIn(form.replace(/\s+/g, ' ')) || [])[0],

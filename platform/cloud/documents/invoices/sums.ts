@@ -1,4 +1,4 @@
-import { heightOf, overlapAcross } from '../reading/area';
+import { overlapAcross } from '../reading/area';
 import { SUMS } from './labels';
 import type { SumKind } from './labels';
 import type { Figure, Row } from './rows';
@@ -28,7 +28,7 @@ const CENT = 0.011;
 const MAX_TAX = 0.35;
 /** Further ones are the same sums again, on other pages; each doubles the ways to add them. */
 const [MAX_CLAIMS, MAX_TAXES, MAX_ADJUSTMENTS] = [12, 8, 4];
-/** How far above an amount the head of its column stands, in heights of a line. */
+/** How many lines above an amount the head of its column may stand. */
 const MAX_ABOVE = 6;
 
 export const kindOf = (plain: string): SumKind | undefined => SUMS.find(([, words]) => words.test(plain))?.[0];
@@ -82,7 +82,7 @@ function claimsIn(rows: readonly Row[]): Claims {
     });
     // Without a description it is no item, and what it is stands above.
     if (kinds.every((kind) => kind === 'total') && (kinds.length === 0 || amounts.length > 1)) {
-      for (const amount of amounts) claim(headOf(amount, rows.slice(0, index)), amount, 0);
+      for (const amount of amounts) claim(headOf(amount, rows.slice(Math.max(0, index - MAX_ABOVE), index)), amount, 0);
     }
     // A name that isn't known, or was misread, with a rate below the net.
     if (claims.net.length > 0 && kinds.every((kind) => !kind) && row.texts.some(({ text }) => /\d ?%/.test(text))) {
@@ -92,14 +92,12 @@ function claimsIn(rows: readonly Row[]): Claims {
   return claims;
 }
 
-/** The nearest words above an amount, past the other amounts of its column. */
+/** What the nearest words above an amount say, past the other amounts of its column. */
 function headOf(amount: Figure, above: readonly Row[]): SumKind | undefined {
-  const row = above.findLast(
-    ({ texts, y1 }) =>
-      amount.y0 - y1 < MAX_ABOVE * heightOf(amount) &&
-      texts.some((text) => overlapAcross(text, amount) > 0 && /\p{L}{2}/u.test(text.plain)),
+  const heads = above.flatMap(({ texts, y1 }) =>
+    texts.filter((text) => y1 < amount.y1 && overlapAcross(text, amount) > 0 && /\p{L}{2}/u.test(text.plain)),
   );
-  return kindOf(row?.texts.find((text) => overlapAcross(text, amount) > 0)?.plain ?? '');
+  return kindOf(heads.at(-1)?.plain ?? '');
 }
 
 /** “Total 100.00 20.00 120.00” needs no words for its parts. */
@@ -128,6 +126,15 @@ function amongClaims({ gross, due, total, paid, net, tax, adjustment }: Claims):
     ),
     ...paid.map((whole) => ({ ...whole, place: whole.place + 2 })),
   ];
+  const byCents = new Map<number, Claim[]>();
+  for (const claim of totals) {
+    const cents = Math.round(claim.value * 100);
+    byCents.set(cents, [...(byCents.get(cents) ?? []), claim]);
+  }
+  const totalOf = (sum: number, subtotal: Claim): Claim | undefined =>
+    [0, -1, 1]
+      .flatMap((cent) => byCents.get(Math.round(sum * 100) + cent) ?? [])
+      .find(({ figure }) => figure !== subtotal.figure);
   const taxes = waysToAdd(tax.slice(0, MAX_TAXES), [0, 1]);
   const adjustments = waysToAdd(adjustment.filter(({ value }) => value !== 0).slice(0, MAX_ADJUSTMENTS), [0, 1, -1]);
   const agreements: Agreement[] = [];
@@ -137,7 +144,7 @@ function amongClaims({ gross, due, total, paid, net, tax, adjustment }: Claims):
       for (const changed of adjustments) {
         if (added.count + changed.count === 0 && !net.includes(subtotal)) continue;
         const sum = subtotal.value + added.value + changed.value;
-        const whole = totals.find(({ figure, value }) => figure !== subtotal.figure && isSame(value, sum));
+        const whole = totalOf(sum, subtotal);
         if (!whole) continue;
         const doubt = (added.count > 0 ? 0 : 20) + subtotal.place + whole.place + added.doubt + 4 * changed.count;
         agreements.push({ subtotal: subtotal.value, tax: rounded(added.value), total: rounded(whole.value), doubt });

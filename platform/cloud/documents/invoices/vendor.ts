@@ -12,7 +12,7 @@ const [ADDRESS, INDENT] = [7, 3];
 const LARGER = 1.2;
 const MAX_WORDS = 6;
 
-/** Who sends it: who is called so, else the first company that doesn't get it, else the name that stands at the top. */
+/** Who sends it, by the first page: who is called so, else the first company that doesn't get it, else the name that stands at the top. */
 export function vendorOf(places: readonly Place[], height: number): string | undefined {
   const others = places.filter((place) => !isHeadedBy(CUSTOMER, place, places));
   return (
@@ -20,7 +20,7 @@ export function vendorOf(places: readonly Place[], height: number): string | und
     others.flatMap(({ text }) => COMPANY.exec(text)?.[1]?.trim() ?? [])[0] ??
     letterHead(
       places,
-      others.filter(({ row, y1 }) => row.page === 0 && y1 < TOP * height),
+      others.filter(({ y1 }) => y1 < TOP * height),
     )
   );
 }
@@ -29,7 +29,6 @@ export function vendorOf(places: readonly Place[], height: number): string | und
 const isHeadedBy = (label: RegExp, place: Place, places: readonly Place[]): boolean =>
   places.some(
     (head) =>
-      head.row.page === place.row.page &&
       place.y0 >= head.y0 &&
       place.y0 - head.y0 < ADDRESS * heightOf(head) &&
       Math.abs(place.x0 - head.x0) < INDENT * heightOf(head) &&
