@@ -1,4 +1,5 @@
 import { overlapAcross } from '../reading/area';
+import { datesIn } from './dates';
 import { SUMS } from './labels';
 import type { SumKind } from './labels';
 import type { Figure, Row } from './rows';
@@ -75,7 +76,7 @@ function claimsIn(rows: readonly Row[]): Claims {
     if (isItem(row)) return;
     const amounts = row.figures.filter(({ isMoney }) => isMoney);
     const placeOf = (amount: Figure): number => amounts.length - 1 - amounts.indexOf(amount);
-    const texts = row.texts.filter(({ plain }) => /\p{L}{2}/u.test(plain));
+    const texts = row.texts.filter(({ plain }) => /\p{L}{2}/u.test(plain) && !isDate(plain));
     const kinds = texts.map(({ plain }) => kindOf(plain));
     texts.forEach((text, at) => {
       for (const amount of amounts) if (amount.x0 > text.x0) claim(kinds[at], amount, placeOf(amount));
@@ -91,6 +92,8 @@ function claimsIn(rows: readonly Row[]): Claims {
   });
   return claims;
 }
+
+const isDate = (plain: string): boolean => datesIn(plain).some(({ from, to }) => from === 0 && to === plain.length);
 
 /** What the nearest words above an amount say, past the other amounts of its column. */
 function headOf(amount: Figure, above: readonly Row[]): SumKind | undefined {

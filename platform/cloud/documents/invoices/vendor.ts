@@ -12,7 +12,7 @@ const [ADDRESS, INDENT] = [7, 3];
 const LARGER = 1.2;
 const MAX_WORDS = 6;
 
-/** Who sends it, by the first page: who is called so, else the first company that doesn't get it, else the name that stands at the top. */
+/** Who is called the sender, else the first company that doesn't get it, else the name at the top of the page. */
 export function vendorOf(places: readonly Place[], height: number): string | undefined {
   const others = places.filter((place) => !isHeadedBy(CUSTOMER, place, places));
   return (
@@ -35,12 +35,13 @@ const isHeadedBy = (label: RegExp, place: Place, places: readonly Place[]): bool
       label.exec(head.plain)?.index === 0,
   );
 
+/** “From: Baker Ltd”, or the name on the line below. */
 function sellerAt(place: Place, places: readonly Place[]): string[] {
   const match = SELLER.exec(place.plain);
-  if (match?.index !== 0) return [];
-  const behind = place.text.slice(match[0].length).replace(/^[\s:]+/, '');
+  const [, behind] = /^ ?(?::(.*))?$/.exec(place.text.slice(match?.[0].length)) ?? [];
+  if (match?.index !== 0 || (behind === undefined && place.plain.trim() !== match[0])) return [];
   const below = places.find((other) => other.y0 > place.y0 + heightOf(place) / 2 && isHeadedBy(SELLER, other, [place]));
-  return [behind, below?.text ?? ''].filter(isName).slice(0, 1);
+  return [behind?.trim() ?? '', below?.text ?? ''].filter(isName).slice(0, 1);
 }
 
 /** Below the title stands who gets it, if nothing else is said there; and amounts end every letter head. */
