@@ -46,5 +46,6 @@ function slopeOf(characters: readonly Character[], { turns }: Upright): number {
 
 function levelled(word: Word, slope: number): Word {
   const by = -word.x0 * slope;
-  return { ...word, y0: word.y0 + by, y1: word.y1 + by };
+  const base = word.base === undefined ? {} : { base: word.base + by };
+  return { ...word, ...base, y0: word.y0 + by, y1: word.y1 + by };
 }

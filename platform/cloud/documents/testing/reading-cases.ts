@@ -104,6 +104,14 @@ const rowsIn = (tables: unknown): string[][][] =>
     .parse(tables)
     .map(({ rows }) => rows);
 
+const BOUGHT = [
+  { description: 'Chair', amount: 129.5 },
+  { description: 'Desk lamp', amount: 24.99 },
+];
+const RECEIPT = ['Receipt', 'Chair 129.50', 'Desk lamp 24.99', 'Total 154.49'].map((line) =>
+  line.replace(/ (?=\d)/, '<tspan x="1250">').concat(/\d/.test(line) ? '</tspan>' : ''),
+);
+
 interface InvoiceSample {
   labels: string[];
   head: string[];
@@ -494,6 +502,13 @@ export const READING_CASES: MethodCase[] = [
     judgeData: (data) => assert.deepEqual(data, sample.found),
     isQuick: index === 0,
   })),
+  {
+    name: 'a receipt that lay askew on the glass keeps its amounts beside their names',
+    method: 'invoices',
+    document: () => scannedDocument([{ lines: RECEIPT, slant: 1.5 }]),
+    judgeData: ({ total, lineItems }) => assert.deepEqual({ total, lineItems }, { total: 154.49, lineItems: BOUGHT }),
+    isQuick: true,
+  },
   {
     name: 'fields come with what was filled in',
     method: 'forms',
