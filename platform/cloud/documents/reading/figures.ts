@@ -1,5 +1,6 @@
 import { around, heightOf, holds, widthOf } from './area';
 import type { Area } from './area';
+import { areaOf, gridsOf } from './grids';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { Shapes } from './shapes';
@@ -14,6 +15,10 @@ const MAX_PARTS = 2000;
 /** A picture behind running text is a ground too, or the scan that the text was read from. */
 const RUNNING_WORDS = 7;
 const LABEL_WORDS = 3;
+/** In points. */
+const MIN_CHART = 50;
+/** How much of a chart its curves take at least, and how many words stand among them. */
+const [MIN_CURVES, MAX_LEGEND] = [0.2, 12];
 /** Numbers at a chart's axes. */
 const MIN_TICKS = 3;
 
@@ -25,7 +30,9 @@ export function figuresOf(
   const isFree = (area: Area): boolean => !tables.some((table) => holds(table, area));
   // With words on it, a filled rectangle is the ground of a row.
   const isEmpty = (bar: Area): boolean => !words.some((word) => holds(bar, word));
+  const charts = chartsOf({ across, down, drawings, words }).filter(isFree);
   const parts = [
+    ...charts.map((area) => ({ ...area, weight: MIN_PARTS })),
     ...pictures.map((area) => ({ ...area, weight: MIN_PARTS })),
     ...[...drawings, ...bars.filter(isEmpty)].map((area) => ({ ...area, weight: 1 })),
   ].filter(isFree);
@@ -38,11 +45,36 @@ export function figuresOf(
   return clustersOf(parts)
     .filter((figure) => widthOf(figure) > MIN_SIZE && heightOf(figure) > MIN_SIZE && figure.weight >= MIN_PARTS)
     .map((figure) => around([figure, ...rules.filter((rule) => crosses(rule, figure))]))
-    .filter((figure) => !linesOf(words.filter((word) => holds(figure, word))).some(isRunning))
+    .filter((figure) => {
+      const isChart = charts.some((chart) => holds(figure, chart));
+      return isChart || !linesOf(words.filter((word) => holds(figure, word))).some(isRunning);
+    })
     .map((figure) => {
       const beside = labels.filter((label) => isNear(figure, label));
       const isChart = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? '')).length >= MIN_TICKS;
       return around(isChart ? [figure, ...beside] : [figure]);
+    });
+}
+
+/** Frames with curves in them that leave the words around them free. */
+function chartsOf({
+  across,
+  down,
+  drawings,
+  words,
+}: Pick<Shapes, 'across' | 'down' | 'drawings'> & { words: readonly Word[] }): Area[] {
+  if (across.length + down.length > MAX_PARTS) return [];
+  return gridsOf(across, down, GAP)
+    .map(areaOf)
+    .filter((frame) => {
+      if (widthOf(frame) < MIN_CHART || heightOf(frame) < MIN_CHART) return false;
+      const curves = drawings.filter((drawing) => holds(frame, drawing));
+      if (curves.length === 0) return false;
+      const middle = around(curves);
+      const isLarge = widthOf(middle) * heightOf(middle) > widthOf(frame) * heightOf(frame) * MIN_CURVES;
+      const large = curves.filter((curve) => widthOf(curve) > MIN_CHART || heightOf(curve) > MIN_CHART);
+      const isCovered = (word: Word): boolean => large.some((curve) => holds(curve, word));
+      return isLarge && curves.length < MAX_PARTS && words.filter(isCovered).length <= MAX_LEGEND;
     });
 }
 

@@ -1,5 +1,7 @@
 import { holds } from './area';
 import type { Area } from './area';
+import { areaOf, gridsOf, sizeOf } from './grids';
+import type { Grid, Side } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 import type { Rule, Shapes } from './shapes';
@@ -46,69 +48,11 @@ export function ruledTables({ across, down, words }: Shapes & { words: readonly 
   return tables;
 }
 
-/** A line between rows or columns, which may be drawn as two beside each other. */
-interface Side {
-  from: number;
-  to: number;
-}
-
-interface Grid {
-  across: Rule[];
-  down: Rule[];
-  xs: Side[];
-  ys: Side[];
-}
-
-const spanOf = (sides: readonly Side[]): number => (sides.at(-1)?.to ?? 0) - (sides[0]?.from ?? 0);
-const sizeOf = ({ xs, ys }: Grid): number => spanOf(xs) * spanOf(ys);
-
-/** Lines that meet belong together. */
-function gridsOf(across: readonly Rule[], down: readonly Rule[], room: number): Grid[] {
-  const groups = [...across, ...down].map((_, index) => index);
-  const rootOf = (index: number): number => {
-    let root = index;
-    while (groups[root] !== root) root = groups[root] ?? root;
-    groups[index] = root;
-    return root;
-  };
-  const touches = (rule: Rule, at: number): boolean => at >= rule.from - 3 && at <= rule.to + 3;
-  across.forEach((flat, i) => {
-    down.forEach((upright, j) => {
-      if (touches(upright, flat.at) && touches(flat, upright.at)) groups[rootOf(i)] = rootOf(across.length + j);
-    });
-  });
-  const grids = new Map<number, Pick<Grid, 'across' | 'down'>>();
-  const gridOf = (index: number): Pick<Grid, 'across' | 'down'> => {
-    const grid = grids.get(rootOf(index)) ?? { across: [], down: [] };
-    grids.set(rootOf(index), grid);
-    return grid;
-  };
-  across.forEach((rule, index) => gridOf(index).across.push(rule));
-  down.forEach((rule, index) => gridOf(across.length + index).down.push(rule));
-  return [...grids.values()].map((grid) => ({
-    ...grid,
-    xs: sidesOf(grid.down, grid.across, room),
-    ys: sidesOf(grid.across, grid.down, room),
-  }));
-}
-
-/** Where the rules stand, and where those that cross them end. */
-function sidesOf(rules: readonly Rule[], crossing: readonly Rule[], room: number): Side[] {
-  const sides: Side[] = [];
-  const places = [...rules.map((rule) => rule.at), ...crossing.flatMap((rule) => [rule.from, rule.to])];
-  for (const at of places.sort((a, b) => a - b)) {
-    const side = sides.at(-1);
-    if (side && at - side.to < room) side.to = at;
-    else sides.push({ from: at, to: at });
-  }
-  return sides;
-}
-
 function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
   const { xs, ys } = grid;
   const places = (xs.length - 1) * (ys.length - 1);
   if (places < 2) return undefined;
-  const area = { x0: xs[0]?.from ?? 0, x1: xs.at(-1)?.to ?? 0, y0: ys[0]?.from ?? 0, y1: ys.at(-1)?.to ?? 0 };
+  const area = areaOf(grid);
   const owners = ownersOf(grid);
   // The boxes and arrows of a diagram leave most places of their grid open.
   const cellCount = new Set(owners.flat().map((owner) => owner.join())).size;
