@@ -19,7 +19,8 @@ export const notationOf = (texts: readonly string[]): Notation => ({
 
 /** What one would calculate with: no references, and no notes in parentheses. */
 export function numberIn(text: string, { decimalSign, isAccount }: Notation): ReadNumber | undefined {
-  const number = readNumber(text, decimalSign);
+  // Formulas have a blank after each comma, even between thousands.
+  const number = readNumber(text.replace(/(?<=\d,)\s(?=\d{3}\.\d)/g, ''), decimalSign);
   if (!number) return undefined;
   const isPlain = number.decimals === 0 && !number.isGrouped && !number.before && !number.after;
   if (isPlain && (number.isEnclosed || Math.abs(number.value) >= 10 ** MAX_DIGITS)) return undefined;

@@ -5,7 +5,7 @@ import { joinWords, linesOf, textOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { byColumn } from '../reading/tables';
 import type { Table } from '../reading/tables';
-import { headRows } from './heads';
+import { headRows, isNumeric } from './heads';
 import type { Notation } from './numbers';
 
 export interface SheetCell {
@@ -14,6 +14,8 @@ export interface SheetCell {
   /** What the cell is in a table. */
   kind?: 'head' | 'body';
   isRuled?: boolean;
+  /** As numbers are. */
+  isRight?: boolean;
 }
 
 /** A line of text is a single cell, unless it consists of things that stand apart. */
@@ -76,12 +78,15 @@ const cellOf = (words: readonly Word[]): SheetCell => ({
 
 function tableBlock(table: Table, notation: Notation): Block {
   const heads = headRows(table, notation);
+  const numeric = table.columns.map((_, column) => isNumeric(table.rows.slice(heads), column, notation));
   const rows = table.rows.map((row, index) =>
-    row.map((words): SheetCell => ({
-      ...cellOf(words),
-      kind: index < heads ? 'head' : 'body',
-      isRuled: table.isRuled,
-    })),
+    row.map((words, column): SheetCell => {
+      const cell = cellOf(words);
+      const isHead = index < heads;
+      // What stands above numbers, or in place of one.
+      const isRight = numeric[column] === true && (isHead || /^[-–—.]+$/.test(cell.text));
+      return { ...cell, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, isRight };
+    }),
   );
   return { ...around([table]), size: sizeOf(table.rows.flat(2)), rows, isTable: true };
 }

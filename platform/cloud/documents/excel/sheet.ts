@@ -1,5 +1,4 @@
 import type { CellObject } from 'write-excel-file/node';
-import { MAX_HEADS } from './heads';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
 import type { SheetCell, SheetRow } from './page-rows';
@@ -18,12 +17,11 @@ export interface Sheet {
 
 export function sheetOf(name: string, rows: readonly SheetRow[], notation: Notation): Sheet {
   const widths = widthsOf(rows);
-  const data = rows.map((row, index) => {
+  const data = rows.map((row) => {
     const height = Math.max(1, ...row.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1)));
-    const cells = row.map((cell, column) => ({
+    const cells = row.map((cell) => ({
       ...contentOf(cell.text, notation),
       ...lookOf(cell),
-      ...(cell.kind === 'head' && isAboveNumbers(rows, index, column, notation) && { align: 'right' as const }),
       ...(height > 1 && { wrap: true, alignVertical: 'top' as const, height: height * LINE_HEIGHT }),
     }));
     return row.some(({ kind }) => kind) ? cells : spread(cells, row, widths);
@@ -58,17 +56,12 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-const lookOf = ({ isBold, kind, isRuled }: SheetCell): CellObject => ({
+const lookOf = ({ isBold, kind, isRuled, isRight }: SheetCell): CellObject => ({
   ...((kind === 'head' || isBold) && { fontWeight: 'bold' }),
   ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
+  ...(isRight && { align: 'right' }),
   ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
 });
-
-/** Whether the first row below the heads has a number in this column. */
-function isAboveNumbers(rows: readonly SheetRow[], head: number, column: number, notation: Notation): boolean {
-  const below = rows.slice(head + 1, head + 1 + MAX_HEADS).find((row) => row[column]?.kind === 'body');
-  return !!below && !!numberIn(below[column]?.text ?? '', notation);
-}
 
 /** Only tables need columns of a certain width: a line of text may reach over the next ones. */
 function widthsOf(rows: readonly SheetRow[]): number[] {

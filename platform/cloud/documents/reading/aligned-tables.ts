@@ -14,6 +14,8 @@ const MAX_WORDS = 5;
 const [MAX_GAP, MAX_ROWS_GAP, MAX_CELLS_GAP] = [1.6, 2.5, 8];
 /** How much wider than between words the gap between two cells is at least. */
 const WIDER = 1.2;
+/** The widest blank between words, in sizes of a letter. */
+const BLANK = 0.5;
 
 /** Tables that only the columns of their text show. */
 export function alignedTables(words: readonly Word[]): Table[] {
@@ -227,12 +229,15 @@ function piecesOf(part: Part, columns: readonly Column[]): Part[] {
     } else pieces.push({ ...around([word]), words: [word] });
   }
   // Between the words of a sentence there is no more room than elsewhere.
+  const usual = Math.max(...gaps, isFigures(part) ? 0 : (part.words[0]?.size ?? 0) * BLANK);
   const isParted = pieces.every((piece, index) => {
     const gap = piece.x0 - (pieces[index - 1]?.x1 ?? -Infinity);
-    return columnsUnder(piece, columns, 2) < 2 && gaps.every((other) => gap > other * WIDER);
+    return columnsUnder(piece, columns, 2) < 2 && gap > usual * WIDER;
   });
   return isParted ? pieces : [part];
 }
+
+const isFigures = ({ words }: Part): boolean => words.every((word) => /\d/.test(word.text));
 
 /** The middle of the gap between two columns. */
 const middleOf = (a: Column, b: Column): number => (a.x0 < b.x0 ? a.x1 + b.x0 : b.x1 + a.x0) / 2;

@@ -9,6 +9,7 @@ import type { Rule } from './shapes';
 const TOLERANCE = 3;
 /** Above the heads, below them and at the end; more lines may part any rows. */
 const HEAD_RULES = 3;
+const MAX_HEADS = 3;
 
 /** More lines of one length are a pattern, unless all of them frame one table. */
 const MAX_RULES = 100;
@@ -68,7 +69,7 @@ function tableIn(frame: readonly Rule[], words: readonly Word[]): Table | undefi
     words.filter((word) => isBelow(word, area)),
   );
   const heads = table?.rows.findIndex((row) => row.flat().some((word) => word.y0 > below.at - TOLERANCE)) ?? 0;
-  return table && { ...table, ...(heads > 0 && frame.length === HEAD_RULES && { heads }) };
+  return table && { ...table, ...(heads > 0 && heads <= MAX_HEADS && frame.length === HEAD_RULES && { heads }) };
 }
 
 const isBelow = (word: Word, { x0, x1, y0 }: Area): boolean =>
