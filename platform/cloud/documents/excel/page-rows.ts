@@ -16,6 +16,9 @@ export interface SheetCell {
   isRuled?: boolean;
   /** As numbers are. */
   isRight?: boolean;
+  /** Six hexadecimal digits. */
+  ground?: string;
+  color?: string;
 }
 
 /** A line of text is a single cell, unless it consists of things that stand apart. */
@@ -31,6 +34,8 @@ interface Block extends Area {
 /** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
 const APART = 2;
 const ROOM = 0.8;
+/** Of 255. */
+const LIGHT = 170;
 /** In letters. */
 const TEXT_LENGTH = 100;
 
@@ -79,17 +84,26 @@ const cellOf = (words: readonly Word[]): SheetCell => ({
 function tableBlock(table: Table, notation: Notation): Block {
   const heads = headRows(table, notation);
   const numeric = table.columns.map((_, column) => isNumeric(table.rows.slice(heads), column, notation));
-  const rows = table.rows.map((row, index) =>
-    row.map((words, column): SheetCell => {
+  const rows = table.rows.map((row, index) => {
+    const grounds = new Set(row.flatMap((words) => (words[0] ? [words[0].ground] : [])));
+    const [common] = grounds.size === 1 ? grounds : [];
+    return row.map((words, column): SheetCell => {
       const cell = cellOf(words);
       const isHead = index < heads;
       // What stands above numbers, or in place of one.
       const isRight = numeric[column] === true && (isHead || /^[-–—.]+$/.test(cell.text));
-      return { ...cell, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, isRight };
-    }),
-  );
+      const ground = words[0]?.ground ?? common;
+      const color = words[0]?.font.color;
+      // Light text can only be read on its ground.
+      const look = { ...(ground && { ground }), ...(color && (ground ?? !isLight(color)) && { color }) };
+      return { ...cell, ...look, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, isRight };
+    });
+  });
   return { ...around([table]), size: sizeOf(table.rows.flat(2)), rows, isTable: true };
 }
+
+const isLight = (color: string): boolean =>
+  [0, 2, 4].every((place) => Number.parseInt(color.slice(place, place + 2), 16) > LIGHT);
 
 export function lineRow({ words }: Pick<Line, 'words'>): SheetRow {
   const pieces: Word[][] = [];

@@ -56,9 +56,11 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-const lookOf = ({ isBold, kind, isRuled, isRight }: SheetCell): CellObject => ({
+const lookOf = ({ isBold, kind, isRuled, isRight, ground, color }: SheetCell): CellObject => ({
   ...((kind === 'head' || isBold) && { fontWeight: 'bold' }),
   ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
+  ...(ground && { backgroundColor: `#${ground}` }),
+  ...(color && { textColor: `#${color}` }),
   ...(isRight && { align: 'right' }),
   ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
 });

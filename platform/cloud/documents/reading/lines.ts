@@ -18,6 +18,8 @@ export interface Word extends Area {
   /** Its place in the order of the file, which follows columns. */
   order: number;
   font: Font;
+  /** The color behind it, unless that is white; six hexadecimal digits. */
+  ground?: string;
   /** Whether it goes on without a blank where the word before ends: its letters only look different. */
   isJoined?: boolean;
 }

@@ -1,6 +1,7 @@
 import type { Character, PdfPage } from '../pdfium';
 import type { Area } from './area';
 import { figuresOf } from './figures';
+import { onGrounds } from './grounds';
 import type { Word } from './lines';
 import { ruledTables } from './ruled-tables';
 import { shapesOf } from './shapes';
@@ -25,8 +26,10 @@ export function readPage(page: PdfPage): PageContent {
   const characters = page.characters();
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
-  const words = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
-  const shown = { upright, words, turned: turnedTexts(characters, upright), ...shapesOf(page, upright) };
+  const shapes = shapesOf(page, upright);
+  const found = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
+  const words = onGrounds(found, shapes.grounds, upright);
+  const shown = { upright, words, turned: turnedTexts(characters, upright), ...shapes };
   const drawnTables = ruledTables(shown);
   return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
 }

@@ -23,6 +23,13 @@ export interface Shapes {
   bars: Area[];
   /** Curves and slanted lines. */
   drawings: Area[];
+  /** Filled rectangles in the order in which they were painted. */
+  grounds: Ground[];
+}
+
+export interface Ground extends Area {
+  /** Six hexadecimal digits. */
+  color: string;
 }
 
 type Point = readonly [x: number, y: number];
@@ -36,7 +43,7 @@ const MAX_SEGMENTS = 2000;
 const MAX_LOOK_BACK = 200;
 
 export function shapesOf(page: PdfPage, upright: Upright): Shapes {
-  const found: Shapes = { across: [], down: [], pictures: [], bars: [], drawings: [] };
+  const found: Shapes = { across: [], down: [], pictures: [], bars: [], drawings: [], grounds: [] };
   for (const object of objectsOf(page)) {
     if (object.type === OBJECT.path) addPath(found, object, upright);
     else if (object.type === OBJECT.image) found.pictures.push(upright.toArea(object.bounds));
@@ -55,11 +62,22 @@ function addPath(found: Shapes, object: PageObject, upright: Upright): void {
     addRule(found, whole);
     return;
   }
+  if (isFilled && !isCurved && sides.every(isThin)) found.grounds.push({ ...whole, color: fillColor(object) });
   // A ground under the whole page has no sides that anybody sees.
   if (!isStroked && widthOf(whole) > upright.width * 0.95) return;
   for (const side of sides) addRule(found, side);
   if (isCurved || !sides.every(isThin)) found.drawings.push(whole);
   else if (!isStroked) found.bars.push(whole);
+}
+
+/** As it looks on white paper. */
+function fillColor({ handle }: PageObject): string {
+  const [alpha = 255, ...parts] = scratch(16, (p) => {
+    lib.FPDFPageObj_GetFillColor(handle, p, p + 4, p + 8, p + 12);
+    return [12, 0, 4, 8].map((offset) => lib.pdfium.getValue(p + offset, 'i32') & 0xff);
+  });
+  const onWhite = (part: number): number => Math.round(255 + ((part - 255) * alpha) / 255);
+  return parts.map((part) => onWhite(part).toString(16).padStart(2, '0')).join('');
 }
 
 const isThin = (area: Area): boolean => Math.min(widthOf(area), heightOf(area)) < MAX_THICKNESS;
