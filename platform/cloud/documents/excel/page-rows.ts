@@ -91,7 +91,7 @@ function tableBlock(table: Table, notation: Notation): Block {
       const cell = cellOf(words);
       const isHead = index < heads;
       // What stands above numbers, or in place of one.
-      const isRight = numeric[column] === true && (isHead || /^[-–—.]+$/.test(cell.text));
+      const isRight = numeric[column] === true && (isHead || /^[-–—―.]+$/.test(cell.text));
       const ground = words[0]?.ground ?? common;
       const color = words[0]?.font.color;
       // Light text can only be read on its ground.

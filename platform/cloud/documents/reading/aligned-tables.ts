@@ -14,6 +14,8 @@ const MAX_WORDS = 5;
 const [MAX_GAP, MAX_ROWS_GAP, MAX_CELLS_GAP] = [1.6, 2.5, 8];
 /** How much wider than between words the gap between two cells is at least. */
 const WIDER = 1.2;
+/** By how much lower the next line of a text is at least, in sizes of a letter. */
+const SHIFT = 0.75;
 /** The widest blank between words, in sizes of a letter. */
 const BLANK = 0.5;
 
@@ -35,12 +37,12 @@ export function alignedTables(words: readonly Word[]): Table[] {
 }
 
 /**
- * What stands above `bottom` is a table if all of it keeps to columns that aren't those of running text. Rows without a
- * line below them may follow.
+ * What stands between two lines is a table if all of it keeps to columns that aren't those of running text. Heads above
+ * them and rows below them may belong to it.
  */
-export function tableAbove(bottom: number, words: readonly Word[]): Table | undefined {
+export function tableBetween(top: number, bottom: number, words: readonly Word[]): Table | undefined {
   const all = linesOf(words);
-  const lines = all.filter((line) => line.y1 < bottom + heightOf(line) / 2);
+  const lines = all.filter((line) => (line.y0 + line.y1) / 2 > top && (line.y0 + line.y1) / 2 < bottom);
   if (lines.filter(hasGap).length < 2) return undefined;
   const columns = columnsOf(fullLines(lines));
   if (columns.length < 2 || lines.some((line) => isAcross(line, columns))) return undefined;
@@ -139,19 +141,34 @@ function keepsTo(line: Line, columns: readonly Column[]): boolean {
 }
 
 function tableOf({ lines, columns }: Block): Table {
-  const rows = joinWrapped(
-    lines.map((line) => cellsOf(line, columns)),
-    columns.length,
-  );
+  const rows = joinWrapped(joinShifted(lines, columns), columns.length);
   const sides = columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2);
   return { ...around(lines), isRuled: false, rows, columns: sides };
 }
 
+/** Lines closer than text can be are of one row: an amount stands beside the middle of two lines. */
+function joinShifted(lines: readonly Line[], columns: readonly Column[]): Rows {
+  const rows: Rows = [];
+  let last: Line | undefined;
+  for (const line of lines) {
+    const cells = cellsOf(line, columns);
+    const row = rows.at(-1);
+    const size = Math.min(...line.words.map((word) => word.size));
+    if (row && last && line.y1 - last.y1 < size * SHIFT) cells.forEach((cell, column) => row[column]?.push(...cell));
+    else rows.push(cells);
+    last = line;
+  }
+  return rows;
+}
+
 /** A row goes on where a text had no more room in its column. */
 function joinWrapped(lines: Rows, columnCount: number): Rows {
-  const widths = Array.from({ length: columnCount }, (_, column) =>
-    widthOf(around(lines.flatMap((line) => line[column] ?? []))),
-  );
+  const cellsIn = (column: number): Word[][] => lines.flatMap((line) => (line[column]?.length ? [line[column]] : []));
+  const widths = Array.from({ length: columnCount }, (_, column) => widthOf(around(cellsIn(column).flat())));
+  const pitches = Array.from({ length: columnCount }, (_, column) => {
+    const bottoms = cellsIn(column).map((cell) => around(cell).y1);
+    return Math.min(...bottoms.slice(1).map((bottom, index) => bottom - (bottoms[index] ?? 0)));
+  });
   const rows: Rows = [];
   let last: Word[][] = [];
   for (const line of lines) {
@@ -161,9 +178,10 @@ function joinWrapped(lines: Rows, columnCount: number): Rows {
       row &&
       filled.length < row.filter((cell) => cell.length > 0).length &&
       filled.every((column) => {
-        const before = last[column] ?? [];
+        const before = around(linesOf(last[column] ?? []).slice(-1));
         const next = line[column]?.[0];
-        return isSentence(before, next) && wraps(around(before), next, widths[column] ?? 0);
+        const isClose = (next?.y1 ?? 0) - before.y1 < (pitches[column] ?? 0) * WIDER;
+        return isClose && isSentence(last[column] ?? [], next) && wraps(before, next, widths[column] ?? 0);
       });
     if (isRest) filled.forEach((column) => row[column]?.push(...(line[column] ?? [])));
     else rows.push(line.map((cell) => [...cell]));

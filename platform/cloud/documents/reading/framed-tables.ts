@@ -1,6 +1,5 @@
-import { tableAbove } from './aligned-tables';
+import { tableBetween } from './aligned-tables';
 import { near } from './area';
-import type { Area } from './area';
 import type { Word } from './lines';
 import type { Table } from './ruled-tables';
 import type { Rule } from './shapes';
@@ -45,7 +44,9 @@ function framesOf(rules: readonly Rule[]): Rule[][] {
     if (frame) frame.push(rule);
     else frames.push([rule]);
   }
-  return frames.filter((frame) => frame.length > 1);
+  // Shorter lines part heads within the table of longer ones.
+  const lengthOf = ([rule]: readonly Rule[]): number => (rule ? rule.to - rule.from : 0);
+  return frames.filter((frame) => frame.length > 1).sort((a, b) => lengthOf(b) - lengthOf(a));
 }
 
 /** The table that begins below this line, down to the last line that still belongs to it. */
@@ -63,14 +64,8 @@ function longestTable(frame: readonly Rule[], top: number, words: readonly Word[
 function tableIn(frame: readonly Rule[], words: readonly Word[]): Table | undefined {
   const [above, below, bottom] = [frame[0], frame[1], frame.at(-1)];
   if (!above || !below || !bottom) return undefined;
-  const area: Area = { x0: above.from, x1: above.to, y0: above.at, y1: Infinity };
-  const table = tableAbove(
-    bottom.at,
-    words.filter((word) => isBelow(word, area)),
-  );
+  const isBetween = ({ x0, x1 }: Word): boolean => (x0 + x1) / 2 > above.from && (x0 + x1) / 2 < above.to;
+  const table = tableBetween(above.at, bottom.at, words.filter(isBetween));
   const heads = table?.rows.findIndex((row) => row.flat().some((word) => word.y0 > below.at - TOLERANCE)) ?? 0;
   return table && { ...table, ...(heads > 0 && heads <= MAX_HEADS && frame.length === HEAD_RULES && { heads }) };
 }
-
-const isBelow = (word: Word, { x0, x1, y0 }: Area): boolean =>
-  (word.y0 + word.y1) / 2 > y0 && (word.x0 + word.x1) / 2 > x0 && (word.x0 + word.x1) / 2 < x1;

@@ -14,13 +14,16 @@ export interface ReadNumber {
 }
 
 const CURRENCY = '(?:[€$£¥₹]|(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD|Rs\\.?|kr\\.?)(?![A-Za-z]))';
+export const CURRENCY_SIGN = new RegExp(`^${CURRENCY}$`);
 const MINUS = '[-−–]';
 const BODY = {
   '.': `(\\d{1,3}(?:[,'’\\s]\\d{3})+|\\d+)(?:\\.(\\d+))?`,
   ',': `(\\d{1,3}(?:[.'’\\s]\\d{3})+|\\d+)(?:,(\\d+))?`,
 };
 const formOf = (body: string): RegExp =>
-  new RegExp(`^(\\(|${MINUS})?\\s?(${CURRENCY})?\\s?(${MINUS})?${body}\\s?(%|${CURRENCY})?(\\)|${MINUS})?$`);
+  new RegExp(
+    `^(?:(${CURRENCY})\\s?(?=\\())?(\\(|${MINUS})?\\s?(${CURRENCY})?\\s?(${MINUS})?${body}\\s?(%|${CURRENCY})?(\\)|${MINUS})?$`,
+  );
 const FORMS = { '.': formOf(BODY['.']), ',': formOf(BODY[',']) };
 /** More digits than a spreadsheet or a computer keeps; it is a reference. */
 const MAX_DIGITS = 15;
@@ -29,7 +32,7 @@ const MAX_DIGITS = 15;
 export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber | undefined {
   const match = FORMS[decimalSign].exec(text.trim());
   if (!match) return undefined;
-  const [, open, before = '', minus, whole = '', fraction = '', after = '', close] = match;
+  const [, outside = '', open, inside = '', minus, whole = '', fraction = '', after = '', close] = match;
   const digits = whole.replace(/\D/g, '');
   if (/^0\d/.test(digits) || digits.length + fraction.length > MAX_DIGITS) return undefined;
   const size = Number(`${digits}.${fraction}`);
@@ -38,7 +41,7 @@ export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber |
     decimals: fraction.length,
     isGrouped: digits.length < whole.length,
     isEnclosed: open === '(',
-    before,
+    before: outside || inside,
     after,
   };
 }

@@ -65,7 +65,7 @@ function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
     const [ownRow, ownColumn] = owners[row]?.[column] ?? [row, column];
     shared[ownRow]?.[ownColumn]?.push(word);
   }
-  const cells = shared.map((row) => spread(row, xs));
+  const cells = shared.map((row, index) => spread(row, xs, index === 0));
   const widthOf = (row: number, column: number): number => {
     const last = owners[row]?.findLastIndex(([ownRow, ownColumn]) => ownRow === row && ownColumn === column) ?? column;
     return (xs[Math.max(last, column) + 1]?.from ?? area.x1) - (xs[column]?.to ?? area.x0);
@@ -103,14 +103,18 @@ const slotOf = (sides: readonly Side[], at: number): number =>
   );
 
 /** Where a line is missing between two columns, what stands apart in them are cells nevertheless. */
-function spread(row: readonly Word[][], xs: readonly Side[]): Word[][] {
+function spread(row: readonly Word[][], xs: readonly Side[], isHead: boolean): Word[][] {
   const result = row.map((): Word[] => []);
   const placeOf = ({ x0, x1 }: Area): number => slotOf(xs, (x0 + x1) / 2);
   row.forEach((cell, column) => {
     const lines = linesOf(cell);
-    const isSpread = lines.some(({ parts }) => new Set(parts.map(placeOf)).size > 1);
-    for (const part of lines.flatMap((line) => line.parts)) {
-      const isAcross = part.words.some((word) => slotOf(xs, word.x0 + 1) !== slotOf(xs, word.x1 - 1));
+    const parts = lines.flatMap((line) => line.parts);
+    const reachesOver = ({ x0, x1 }: Area): boolean => slotOf(xs, x0 + 1) !== slotOf(xs, x1 - 1);
+    const isSpread =
+      lines.some((line) => new Set(line.parts.map(placeOf)).size > 1) ||
+      ((isHead || new Set(parts.map(placeOf)).size > 1) && !parts.some(reachesOver));
+    for (const part of parts) {
+      const isAcross = part.words.some(reachesOver);
       for (const word of part.words) {
         const place = isAcross ? placeOf(part.words[0] ?? word) : placeOf(word);
         result[isSpread ? place : column]?.push(word);

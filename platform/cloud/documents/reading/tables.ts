@@ -2,6 +2,7 @@ import { alignedTables } from './aligned-tables';
 import { around, holds } from './area';
 import type { Area } from './area';
 import { framedTables } from './framed-tables';
+import { withJoinedSigns } from './joined-signs';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 import type { PageContent } from './page-content';
@@ -41,7 +42,7 @@ export function layoutOf(content: PageContent): Layout {
   const rest = without(free, framed);
   const columns = textColumns(rest, [...ruled, ...framed, ...content.figures]).flat();
   const aligned = byColumn(rest, columns).flatMap(alignedTables);
-  const tables = [...ruled, ...framed, ...aligned].sort((a, b) => a.y0 - b.y0);
+  const tables = [...ruled, ...framed, ...aligned].map(withJoinedSigns).sort((a, b) => a.y0 - b.y0);
   return { tables, labels: [...labels, ...turnedLabels], text: without(rest, aligned), notes, columns };
 }
 
