@@ -1,21 +1,26 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
-import type { Route } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { DocumentError } from '../methods/method';
 import { missingProgram } from '../methods/programs';
+import { showEverything } from './paper-view';
 
-const MARGIN = '15mm';
-/** What the margins leave of A4, in pixels. */
-const [SHORT, LONG] = [680, 1009];
 /** The smallest that Chromium prints. */
 const MIN_SCALE = 0.1;
+/** A4 and its margins, in pixels. */
+const [SHORT, LONG, MARGIN] = [794, 1123, 57];
+/** A page that fits upright once it is this much smaller stays upright. */
+const SLIGHTLY_SMALLER = 0.7;
+/** Letters of usual size are as small as a footnote then. */
+const SMALLEST = 0.5;
+/** The largest usual paper is as many times longer than A4. */
+const LARGEST = 4;
 
 export interface PrintedPage {
   html: string;
   /** For a page that gives itself none. */
   title?: string;
-  isLandscape?: boolean;
   /** In pixels; the page is as large as that and has no margins. */
   size?: { width: number; height: number };
 }
@@ -25,7 +30,7 @@ export interface PrintedPage {
  * is left out.
  */
 export async function printHtml(printed: PrintedPage, limitMs: number): Promise<Buffer> {
-  const { html, title = '', isLandscape = false, size } = printed;
+  const { html, title = '', size } = printed;
   const browser = await chromium.launch({
     executablePath: findChromium(),
     // Chromium's sandbox doesn't work for root.
@@ -33,8 +38,7 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
     args: ['--host-resolver-rules=MAP * ~NOTFOUND', '--disable-dev-shm-usage', '--disable-gpu'],
   });
   try {
-    const paper = isLandscape ? { width: LONG, height: SHORT } : { width: SHORT, height: LONG };
-    const viewport = size ?? paper;
+    const viewport = size ?? { width: SHORT - 2 * MARGIN, height: LONG - 2 * MARGIN };
     const context = await browser.newContext({ javaScriptEnabled: false, offline: true, viewport });
     const page = await context.newPage();
     page.setDefaultTimeout(limitMs);
@@ -42,15 +46,13 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
     await page.route('**', refuse);
     await page.setContent(html, { waitUntil: 'load' });
     if (!(await page.title())) await page.evaluate(`document.title = ${JSON.stringify(title)}`);
-    // What is wider than the paper would be cut off at its edge.
-    const width = await page.locator('html').evaluate((root) => root.scrollWidth);
-    const margin = size ? '0' : MARGIN;
+    if (size) return await page.pdf({ ...size, printBackground: true, pageRanges: '1' });
+    await page.locator('html').evaluate(showEverything);
+    const margin = `${MARGIN}px`;
     return await page.pdf({
-      ...(size
-        ? { width: size.width, height: size.height, pageRanges: '1' }
-        : { format: 'A4', landscape: isLandscape, scale: Math.max(MIN_SCALE, Math.min(1, paper.width / width)) }),
+      ...(await paperFor(page)),
       printBackground: true,
-      preferCSSPageSize: !size,
+      preferCSSPageSize: true,
       margin: { top: margin, bottom: margin, left: margin, right: margin },
     });
   } catch (error) {
@@ -59,6 +61,23 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
   } finally {
     await browser.close();
   }
+}
+
+/** What is wider than the paper would be cut off at its edge: it is turned, then made larger, and the page smaller. */
+async function paperFor(page: Page): Promise<{ width: number; height: number; scale: number }> {
+  const widthOfPage = (): Promise<number> => page.locator('html').evaluate((root) => root.scrollWidth);
+  let [width, height] = [SHORT, LONG];
+  let needed = await widthOfPage();
+  if (needed * SLIGHTLY_SMALLER > width - 2 * MARGIN) {
+    [width, height] = [LONG, SHORT];
+    await page.setViewportSize({ width: width - 2 * MARGIN, height: height - 2 * MARGIN });
+    needed = await widthOfPage();
+  }
+  while (needed * SMALLEST > width - 2 * MARGIN && width < LONG * LARGEST) {
+    width *= Math.SQRT2;
+    height *= Math.SQRT2;
+  }
+  return { width, height, scale: Math.max(MIN_SCALE, Math.min(1, (width - 2 * MARGIN) / needed)) };
 }
 
 function refuse(route: Route): Promise<void> {

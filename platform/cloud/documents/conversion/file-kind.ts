@@ -32,6 +32,7 @@ const TEXTS: Readonly<Record<string, FileKind>> = {
   '.htm': 'html',
   '.xml': 'xml',
   '.csv': 'csv',
+  '.eps': 'eps',
   '.txt': 'text',
 };
 

@@ -1,11 +1,12 @@
-import { randomUUID } from 'node:crypto';
-import { copyFile, readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { extname, join, parse } from 'node:path';
 import * as z from 'zod';
+import { mapAtOnce } from '../at-once';
 import { printHtml } from '../conversion/browser';
 import type { PrintedPage } from '../conversion/browser';
-import { runEnclosed } from '../conversion/enclosure';
+import { csvPages } from '../conversion/csv-page';
+import { distill } from '../conversion/eps';
+import { joined } from '../conversion/joined';
 import { kindOf } from '../conversion/file-kind';
 import { printOffice } from '../conversion/office';
 import { checkOfficeFile } from '../conversion/office-file';
@@ -13,7 +14,7 @@ import { picturePages } from '../conversion/picture-pages';
 import { useSimilarFonts } from '../conversion/similar-fonts';
 import { svgPage } from '../conversion/svg-page';
 import { decodeText } from '../conversion/text-encoding';
-import { csvPage, plainPage, xmlPage } from '../conversion/text-pages';
+import { plainPage, xmlPage } from '../conversion/text-pages';
 import { PdfDocument } from '../pdfium';
 import { DocumentError, defineMethod } from './method';
 import type { MethodTask } from './method';
@@ -32,6 +33,9 @@ export const method = defineMethod({
   },
 });
 
+/** Of a long table. */
+const PARTS_AT_ONCE = 3;
+
 type File = MethodTask<unknown>['files'][number];
 
 async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unknown>): Promise<Uint8Array> {
@@ -42,7 +46,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
       checkOfficeFile(name, bytes);
       return withPages(await readFile(await printOffice({ path, extension: extname(name) })));
     case 'eps':
-      return withPages(await distill(path));
+      return withPages(await distill(bytes));
     case 'picture':
       return picturePages(path, progress);
     case 'svg':
@@ -52,19 +56,10 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
     case 'xml':
       return print({ html: xmlPage(decodeText(bytes)) });
     case 'csv':
-      return print(csvPage(decodeText(bytes)));
+      return joined(await mapAtOnce(csvPages(decodeText(bytes)), PARTS_AT_ONCE, async (html) => print({ html })));
     case 'text':
       return print({ html: plainPage(decodeText(bytes)) });
   }
-}
-
-/** The page is as large as the picture says. */
-async function distill(path: string): Promise<Buffer> {
-  const name = join(tmpdir(), randomUUID());
-  await copyFile(path, `${name}.eps`);
-  const options = ['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite'];
-  await runEnclosed('gs', [...options, `-sOutputFile=${name}.pdf`, `${name}.eps`]);
-  return readFile(`${name}.pdf`);
 }
 
 /** Refuses a result without pages, for which the converting programs report success. */

@@ -105,6 +105,14 @@ const DOCUMENTS: Readonly<
     /田中\s+The end/,
     true,
   ],
+  'web-application.html': [
+    () =>
+      Buffer.from(
+        `<body style="height:100vh;overflow:hidden"><div style="position:fixed">Menu</div><div style="height:100%;overflow:auto">${'<p>Line'.repeat(99)}<p>End<img src="logo.png" alt="Logo">`,
+      ),
+    /^Menu(?:(?!Menu)[^])*End\s*Logo/,
+  ],
+  'long.csv': [() => Buffer.from(`Day;Number\n${'2024-05-17;0012\n'.repeat(36_000)}Last`), /Last\s*$/],
   'note.txt': [() => Buffer.from('One\n  <b>two</b>'), /One\n\s+<b>two<\/b>/],
   'figure.eps': [
     () =>
