@@ -27,7 +27,7 @@ export function csvPages(csv: string): string[] {
   const [line = '', delimiter = ''] = SEPARATOR.exec(csv) ?? [];
   const { data } = Papa.parse<string[]>(csv.slice(line.length).trimEnd(), { delimiter, skipEmptyLines: 'greedy' });
   const first = data[0] ?? [];
-  const head = first.some((cell) => NUMBER.test(cell.trim())) ? undefined : data.shift();
+  const head = first.some(isValue) ? undefined : data.shift();
   const numbers = first.map((_, column) => isNumeric(data, column));
   const styleOf = (cell: string, column: number): string => {
     if (cell.length > LONG_TEXT) return ' class=long';
@@ -49,6 +49,9 @@ export function csvPages(csv: string): string[] {
     return `${STYLE}<table>${columns}${top}<tbody>${rows.join('')}</table>`;
   });
 }
+
+/** A head says what stands below it, in words. */
+const isValue = (cell: string): boolean => (cell.match(/\d/g)?.length ?? 0) > (cell.match(/\p{L}/gu)?.length ?? 0);
 
 function isNumeric(rows: readonly Row[], column: number): boolean {
   const cells = rows.slice(0, LOOKED_AT).map((row) => row[column]?.trim() ?? '');

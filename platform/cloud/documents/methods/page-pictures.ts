@@ -28,6 +28,8 @@ export const pagePictures = (type: keyof typeof ENCODE) =>
       try {
         const pages = pagesIn(params.pageRange, document.pageCount);
         const { name } = parse(file.name);
+        // With as many digits each, folders list them in page order.
+        const numberOf = (index: number): string => String(index + 1).padStart(String(document.pageCount).length, '0');
         let done = 0;
         const files = await mapAtOnce(pages, AT_ONCE, async (index) => {
           const { dpi, picture } = document.page(index, (page) => {
@@ -37,7 +39,10 @@ export const pagePictures = (type: keyof typeof ENCODE) =>
           const path = join(folder, `page-${index + 1}`);
           await ENCODE[type](imageOf(picture).withMetadata({ density: dpi })).toFile(path);
           progress((done += 1) / pages.length);
-          return { path, name: document.pageCount === 1 ? `${name}.${type}` : `${name}_page${index + 1}.${type}` };
+          return {
+            path,
+            name: document.pageCount === 1 ? `${name}.${type}` : `${name}_page${numberOf(index)}.${type}`,
+          };
         });
         return { files, several: files.length > 1 };
       } finally {
