@@ -53,7 +53,7 @@ export async function convert(service: ServiceCaller, browser: Browser, example:
   if (method === 'to-png') return { ...pair, after: result, missing: await undrawnWords(source, page, result) };
   const kind = /^to-(docx|xlsx|pptx)$/.exec(method)?.[1];
   const pdf = kind ? await service.change('to-pdf', {}, result, `result.${kind}`) : result;
-  const after = text ? await findLook(pdf, text) : { ...(await lookAtPdf(pdf, page)), whole: '' };
+  const after = await findLook(pdf, text, page);
   return { ...pair, after: after.picture, missing: missingWords(text, after.whole) };
 }
 

@@ -9,6 +9,8 @@ import { missingWords, wordsOf } from './words';
 const DPI = 110;
 /** So many words tell a page from others. */
 const DISTINCT = 50;
+/** By this a page's number counts less than a single word. */
+const MANY_PAGES = 1e6;
 /** In pixels, with the shape of A4. */
 const WINDOW = { width: 900, height: 1273 };
 
@@ -39,13 +41,15 @@ export function lookAtPdf(pdf: Buffer, page: number): Promise<Look> {
   return withDocument(pdf, (document) => document.page(page - 1, lookAt));
 }
 
-/** The page that begins as `text` does, and what the whole document says. */
-export function findLook(pdf: Buffer, text: string): Promise<Look & { whole: string }> {
+/** The page that begins as `text` does, if possible with the same number, and what the whole document says. */
+export function findLook(pdf: Buffer, text: string, page: number): Promise<Look & { whole: string }> {
   const beginning = wordsOf(text).slice(0, DISTINCT).join(' ');
   return withDocument(pdf, async (document) => {
     const texts = Array.from({ length: document.pageCount }, (_, index) => document.page(index, textOf));
-    const missing = texts.map((page) => missingWords(beginning, page).length);
-    const look = await document.page(missing.indexOf(Math.min(...missing)), lookAt);
+    const scores = texts.map((said, index) => {
+      return missingWords(beginning, said).length + Math.abs(index + 1 - page) / MANY_PAGES;
+    });
+    const look = await document.page(scores.indexOf(Math.min(...scores)), lookAt);
     return { ...look, whole: texts.join('\n') };
   });
 }
