@@ -1,4 +1,4 @@
-import { basename, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import type { Browser } from 'playwright-core';
 import type { ServiceCaller } from '../../../platform/cloud/documents/testing/service-caller';
 import { readDocument } from './files';
@@ -57,13 +57,13 @@ export async function convert(service: ServiceCaller, browser: Browser, example:
   return { ...pair, after: after.picture, missing: missingWords(text, after.whole) };
 }
 
-/** Office files show what they look like by the PDF that their author has saved beside them. */
+/** What other programs show, their authors have saved beside it as a PDF or a picture of the same name. */
 async function lookBefore(browser: Browser, path: string, source: Buffer, page: number): Promise<Look | undefined> {
   const { dir, name, ext } = parse(path);
   if (/^\.pdf$/i.test(ext)) return lookAtPdf(source, page);
   if (/^\.(png|jpe?g|gif|tiff?|svg)$/i.test(ext)) return lookAtPicture(source, page);
   if (/^\.html?$/i.test(ext)) return lookInBrowser(browser, source.toString());
   if (/^\.csv$/i.test(ext)) return lookInBrowser(browser, `<pre>${source.toString()}</pre>`);
-  const saved = readDocument(`${dir}/${name}.pdf`);
-  return saved && lookAtPdf(saved, page);
+  const [pdf, picture] = ['pdf', 'png'].map((kind) => readDocument(join(dir, `${name}.${kind}`)));
+  return pdf ? lookAtPdf(pdf, page) : picture && lookAtPicture(picture);
 }

@@ -49,5 +49,5 @@ export const DOCUMENTS: readonly Row[] = [
   ['other', 'r-cran-ggrepel', 'ggrepel.html', 1, 'Web page with pictures'],
   ['other', 'beancount', 'UTrade20160215.csv', 1, 'Account statement (CSV)'],
   ['other', 'libdds-dev', 'DLL-dds_x.rtf', 1, 'Manual (RTF)'],
-  ['other', 'hmmer-examples', 'rnaseP-ecoli.eps', 1, 'Figure (EPS)'],
+  ['other', 'python3-neo', 'IODiagram.eps', 1, 'Diagram (EPS)'],
 ];

@@ -17,7 +17,7 @@ const STYLE = `
   h1, h2 { margin: 0 0 48px; font-weight: 600; letter-spacing: -0.02em; }
   h1 { font-size: 120px; }
   h2 { margin-top: 120px; font-size: 72px; }
-  section { display: flex; gap: 64px; }
+  section { display: flex; align-items: flex-start; gap: 64px; }
   article { padding: 32px; border-radius: 24px; background: #fff; box-shadow: 0 0 0 2px #dde3e4; }
   h3 { margin: 0; font-size: 40px; font-weight: 600; }
   p { margin: 0 0 24px; color: #4d5a5c; }
