@@ -107,13 +107,18 @@ function compare(labelled: Uint8Array, original: Uint8Array): Votes {
 
 function comparePage(labelled: PdfPage, original: PdfPage, votes: Votes): void {
   const letters = new Map(placedLetters(original).map(({ x, y, text }) => [`${x} ${y}`, text]));
-  for (const { text: label, x, y, font } of placedLetters(labelled)) {
-    const code = label.charCodeAt(0);
+  for (const { text: labels, x, y, font } of placedLetters(labelled)) {
     const text = NEIGHBOURS.map(([dx, dy]) => letters.get(`${x + dx} ${y + dy}`)).find(Boolean);
-    if (!text || code < FIRST_LABEL || code > LAST_LABEL) continue;
-    const labels = entryOf(votes, font, () => new Map<number, Map<string, number>>());
-    const texts = entryOf(labels, code - FIRST_LABEL, () => new Map<string, number>());
-    texts.set(text, (texts.get(text) ?? 0) + 1);
+    // Several letters may be drawn as one, or an accent over its letter.
+    const texts = labels.length === 1 ? [text] : Array.from(text ?? '');
+    if (texts.length !== labels.length) continue;
+    texts.forEach((each, at) => {
+      const code = labels.charCodeAt(at);
+      if (!each || code < FIRST_LABEL || code > LAST_LABEL) return;
+      const found = entryOf(votes, font, () => new Map<number, Map<string, number>>());
+      const counts = entryOf(found, code - FIRST_LABEL, () => new Map<string, number>());
+      counts.set(each, (counts.get(each) ?? 0) + 1);
+    });
   }
 }
 
