@@ -106,7 +106,7 @@ export const TITLE = label(
 /** Words in the heads of the columns. */
 export const COLUMNS = {
   quantity:
-    /qty|quant|qt[te]e?|\bcant|menge|anzahl|\banz|aantal|antal|cantidad|hours|hrs|stunden|\bunits\b|maara|ilosc|q\.?ta|count/,
+    /qty|quant|qt[te]e?|\bcant|menge|anzahl|\banz|aantal|antal|cantidad|hours|hrs|stunden|\bunits\b|maara|ilosc|q\.?ta|\bcount/,
   unitPrice: /unit|rate|price|preis|prijs|p\.?u\.?\b|prix|prezzo|precio|preco|pris\b|hinta|cena/,
   amount:
     /amount|total|betrag|montant|bedrag|importe|importo|valor|valeur|belopp|belob|gesamt|\bsum|yhteensa|wartosc|extended|\bprix ttc/,

@@ -55,11 +55,14 @@ export function lineItems(rows: readonly Row[], { total, tax }: Sums): LineItem[
     mostPriced(listsOf(found, columnsOf(found).filter(isSumOf))) ??
     mostPriced(listsOf(others, columnsOf(others).filter(isSumOf))) ??
     listsOf(found, full).findLast((list) => list.every(isPriced)) ??
-    found.flatMap((item) => {
-      const amount = item.row.figures.findLast((figure) => headOf(figure, item) === 'amount');
-      return amount ? [read(item, amount)] : [];
-    })
+    // Some are missing, or were misread, if they don't make the sums that stand there.
+    (sums.length > 0 ? [] : found.flatMap(readBelowHead))
   );
+}
+
+function readBelowHead(item: ItemRow): LineItem[] {
+  const amount = item.row.figures.findLast((figure) => headOf(figure, item) === 'amount');
+  return amount ? [read(item, amount)] : [];
 }
 
 /** What the items are by each of these columns. */
