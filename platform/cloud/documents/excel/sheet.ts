@@ -18,7 +18,8 @@ export interface Sheet {
 export function sheetOf(name: string, rows: readonly SheetRow[], notation: Notation): Sheet {
   const widths = widthsOf(rows);
   const data = rows.map((row) => {
-    const height = Math.max(1, ...row.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1)));
+    const lines = row.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1));
+    const height = isAlone(row) ? 1 : Math.max(...lines);
     const cells = row.map((cell) => ({
       ...contentOf(cell.text, notation),
       ...lookOf(cell),
@@ -69,14 +70,16 @@ const lookOf = ({ isBold, kind, isRuled, isRight, ground, color }: SheetCell): C
 function widthsOf(rows: readonly SheetRow[]): number[] {
   const widths: number[] = [];
   for (const row of rows) {
-    const isAlone = row.slice(1).every(({ text }) => !text) && !row[0]?.text.includes('\n');
     row.forEach(({ text, kind }, column) => {
-      const width = kind && !isAlone ? Math.min(MAX_WIDTH, widthOf(text)) : 0;
+      const width = kind && !isAlone(row) ? Math.min(MAX_WIDTH, widthOf(text)) : 0;
       widths[column] = Math.max(widths[column] ?? MIN_WIDTH, width);
     });
   }
   return widths;
 }
+
+/** A line that has nothing beside it. */
+const isAlone = (row: SheetRow): boolean => row.slice(1).every(({ text }) => !text) && !row[0]?.text.includes('\n');
 
 const linesIn = (text: string, width: number): number =>
   text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(widthOf(line) / width)), 0);

@@ -85,16 +85,25 @@ interface Block {
 }
 
 function readBlock(block: readonly Line[]): Block | undefined {
-  if (block.filter(hasGap).length < MIN_LINES) return undefined;
+  if (!isEnough(block.filter(hasGap))) return undefined;
   const columns = columnsOf(fullLines(block));
   if (columns.length < 2) return undefined;
   // Titles, notes and paragraphs are none of its rows.
   for (const run of runsBetween(block, (line) => isAcross(line, columns))) {
     const lines = run.slice(run.findIndex(hasGap), run.findLastIndex(hasGap) + 1);
-    if (lines.length >= MIN_LINES && isTable(lines.map((line) => cellsOf(line, columns)))) return { lines, columns };
+    if (isEnough(lines) && isTable(lines.map((line) => cellsOf(line, columns)))) return { lines, columns };
   }
   return undefined;
 }
+
+/** Two lines are a table if one names what stands right below it. */
+const isEnough = ([first, second, ...others]: readonly Line[]): boolean =>
+  !!first &&
+  !!second &&
+  (others.length > 0 ||
+    (first.parts.length >= MIN_LINES &&
+      first.parts.length === second.parts.length &&
+      first.parts.every((part, index) => overlapAcross(part, second.parts[index] ?? first) > 0)));
 
 function runsBetween(lines: readonly Line[], isBreak: (line: Line) => boolean): Line[][] {
   const runs: Line[][] = [[]];

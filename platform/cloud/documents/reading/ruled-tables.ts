@@ -1,11 +1,11 @@
 import { holds } from './area';
 import type { Area } from './area';
+import { rowsIn } from './drawn-rows';
 import { areaOf, gridsOf, sizeOf } from './grids';
 import type { Grid, Side } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 import type { Rule, Shapes } from './shapes';
-import { isRunning } from './wrapped-lines';
 
 /** The words of a cell, by row and column. */
 export type Rows = Word[][][];
@@ -27,8 +27,6 @@ const MIN_CELLS = 0.4;
 const MIN_ROOM = 0.6;
 /** In points: usual tables leave as much around the text of a cell, which may have a ground of its own. */
 const PADDING = 6;
-/** On both sides of the text, at least. */
-const MARGINS = 4;
 
 /** Tables whose lines are drawn. A word belongs to one of them at most. */
 export function ruledTables({ across, down, words }: Shapes & { words: readonly Word[] }): Table[] {
@@ -80,17 +78,21 @@ function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
     .slice(1)
     .map((_, column) => cells.some((row, index) => row[column]?.length || isOwn(index, column)));
   const rows = drawnRows
-    .flatMap((row) => splitRow(row, (column) => widthOf(cells.indexOf(row), column)))
+    .flatMap((row) => rowsIn(row, (column) => widthOf(cells.indexOf(row), column)))
     .map((row) => row.filter((_, column) => isDrawn[column]));
   const columns = xs.flatMap((side, column) => (isDrawn[column] ? [side.to] : []));
-  if (rows.length < 2 || columns.length < 2 || !isFilled(rows)) return undefined;
+  if (columns.length < 2 || !isFilled(rows)) return undefined;
   return { ...area, isRuled: true, rows, columns };
 }
 
-/** The grid behind a chart has text in few of its cells; a table to be filled in has at least its heads. */
+/** The grid behind a chart has text in few of its cells; a table to be filled in has at least its heads or its names. */
 function isFilled(rows: Rows): boolean {
-  const filled = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length;
-  return filled >= Math.max(2, rows.length * 0.3) || !!rows[0]?.every((cell) => cell.length > 0);
+  const hasText = (cell: readonly Word[] | undefined): boolean => !!cell && cell.length > 0;
+  const filled = rows.filter((row) => row.filter(hasText).length > 1).length;
+  if (filled >= Math.max(2, rows.length * 0.3)) return true;
+  // Boxes for one letter each are no table.
+  const isForm = rows.flat(2).some((word) => word.text.length > 1);
+  return isForm && (!!rows[0]?.every(hasText) || rows.every((row) => hasText(row[0])));
 }
 
 const slotOf = (sides: readonly Side[], at: number): number =>
@@ -157,18 +159,6 @@ function isWall(rules: readonly Rule[], { from, to }: Side, crossing: readonly S
       rule.from <= Math.min(middle, first + 1) &&
       rule.to >= Math.max(middle, last - 1),
   );
-}
-
-/** Often a line is drawn below several rows only: their columns have a text on each of the same lines. */
-function splitRow(row: Word[][], widthOf: (column: number) => number): Rows {
-  const lines = linesOf(row.flat());
-  const cells = row.map(linesOf);
-  const filled = cells.filter((cell) => cell.length > 0).length;
-  if (lines.length < 2 || filled < 2) return [row];
-  const full = cells.filter((cell) => cell.length > Math.max(1, lines.length * 0.7)).length;
-  if (full < Math.max(2, filled * 0.6) || cells.some((cell, column) => isRunning(cell, widthOf(column) - MARGINS)))
-    return [row];
-  return lines.map((line) => row.map((cell) => cell.filter((word) => line.words.includes(word))));
 }
 
 export function withoutEmpty({ rows, columns }: Pick<Table, 'rows' | 'columns'>): Pick<Table, 'rows' | 'columns'> {
