@@ -5,6 +5,7 @@ import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
 import { useFallbackFonts } from './fallback-fonts';
 import { DocumentError, needsPassword } from './methods/method';
 import { missingPackage } from './methods/programs';
+import { withoutSwaps } from './swapped-letters';
 
 /** Left, bottom, right, top in points, in the page's own space: before it is turned, y upwards. */
 export type Box = [left: number, bottom: number, right: number, top: number];
@@ -215,7 +216,9 @@ export class PdfPage {
   characters(): Character[] {
     return this.withText((text) => {
       const count = Math.max(0, lib.FPDFText_CountChars(text));
-      const characters = scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p)));
+      const characters = withoutSwaps(
+        scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p))),
+      );
       return characters.filter((character, at) => !isBreak(character) || !isWithinWord(characters, at));
     });
   }

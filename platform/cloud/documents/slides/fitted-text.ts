@@ -1,11 +1,12 @@
 import { widthOf } from '../reading/area';
 import { runningText } from '../reading/paragraphs';
+import type { PlacedWord } from '../reading/text-lines';
 import { blankWidth, newWidth } from './letter-widths';
 import type { Paragraph } from './text-boxes';
-import type { LineWord, TextLine } from './text-lines';
+import type { SlideLine } from './slide-lines';
 
 export interface FittedText {
-  words: LineWord[];
+  words: PlacedWord[];
   /** What is added between two letters, in points. */
   spacing: number;
   /** How many lines it takes. */
@@ -21,14 +22,17 @@ export const TOLERANCE = 0.012;
 
 /** Spaces the letters so that the paragraph is as wide as it was, and takes as many lines. */
 export function fitText({ lines, left }: Paragraph, room: number): FittedText {
-  // It hands on all that is known of a word.
-  const words = runningText(lines) as LineWord[];
+  const words = runningText(lines);
   const [first] = lines;
   if (!first) return { words, spacing: 0, lineCount: 0 };
-  const sum = (measure: (line: TextLine) => number): number => lines.reduce((all, line) => all + measure(line), 0);
+  const sum = (measure: (line: SlideLine) => number): number => lines.reduce((all, line) => all + measure(line), 0);
   const usual = (sum(widthOf) - sum(naturalWidth)) / Math.max(1, sum(lettersOf));
   const spacing = Math.min(WIDEST * first.size, Math.max(CLOSEST * first.size, usual));
-  if (lines.length === 1) return { words, spacing, lineCount: 1 };
+  if (lines.length === 1) {
+    // In a box with longer paragraphs it would wrap.
+    const widest = (room * (1 - TOLERANCE) - (first.x0 - left) - naturalWidth(first)) / Math.max(1, lettersOf(first));
+    return { words, spacing: Math.min(spacing, widest), lineCount: 1 };
+  }
 
   const linesAt = (by: number, share = 1): number => wrappedLines(words, by, room * share, first.x0 - left);
   // From the usual spacing outwards: the first with which the lines end as they did, however exactly they are drawn.
@@ -43,21 +47,21 @@ export function fitText({ lines, left }: Paragraph, room: number): FittedText {
   return { words, spacing: chosen, lineCount: linesAt(chosen) };
 }
 
-const wordWidth = (word: LineWord): number => (word.shift ? widthOf(word) : (newWidth(word) ?? widthOf(word)));
-const gapBefore = (word: LineWord): number => (word.isAttached ? 0 : blankWidth(word));
+const wordWidth = (word: PlacedWord): number => (word.script ? widthOf(word) : (newWidth(word) ?? widthOf(word)));
+const gapBefore = (word: PlacedWord): number => (word.isJoined ? 0 : blankWidth(word));
 
-const naturalWidth = ({ words }: TextLine): number =>
+const naturalWidth = ({ words }: SlideLine): number =>
   words.reduce((sum, word, i) => sum + wordWidth(word) + (i > 0 ? gapBefore(word) : 0), 0);
 
-const lettersOf = ({ words }: TextLine): number => words.reduce((sum, { text }) => sum + text.length + 1, -1);
+const lettersOf = ({ words }: SlideLine): number => words.reduce((sum, { text }) => sum + text.length + 1, -1);
 
-function wrappedLines(words: readonly LineWord[], spacing: number, room: number, indent: number): number {
+function wrappedLines(words: readonly PlacedWord[], spacing: number, room: number, indent: number): number {
   let lines = 1;
   let x = indent;
   words.forEach((word, i) => {
     const width = wordWidth(word) + word.text.length * spacing;
     const blank = i > 0 ? gapBefore(word) + spacing : 0;
-    if (i > 0 && !word.isAttached && x + blank + width > room) {
+    if (i > 0 && !word.isJoined && x + blank + width > room) {
       lines += 1;
       x = width;
     } else x += blank + width;

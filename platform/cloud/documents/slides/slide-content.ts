@@ -6,6 +6,7 @@ import { inReadingOrder } from '../reading/right-to-left';
 import { uprightOf } from '../reading/upright';
 import type { Upright } from '../reading/upright';
 import { wordsOf } from '../reading/words';
+import { textLayers } from './text-layers';
 
 export interface SlideContent {
   width: number;
@@ -21,35 +22,55 @@ const GROUND_SIDE = 2000;
 const SAMPLE_SIDE = 900;
 const MIN_CHANGE = 12;
 
+/** In parts: text of which less can be seen, since something cuts it off, stays in the picture. */
+const MIN_SEEN = 0.6;
+
 /** What a slide needs of a page: its words, and a picture of everything else. */
 export function readSlide(page: PdfPage): SlideContent {
   const { width, height } = page;
   const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
+  const layers = textLayers(page);
+  // Only then does the library name the letters of the text itself.
+  for (const { handle } of layers.shadows) lib.FPDFPageObj_SetIsActive(handle, false);
+
   const characters = page.characters();
   const upright = uprightOf(page, []);
   const texts = textObjects(page, characters, upright);
-  const whole = page.render(dpiFor(SAMPLE_SIDE), { gray: true });
-  const show = (isShown: boolean): void => {
-    for (const object of texts.keys()) lib.FPDFPageObj_SetIsActive(object, isShown);
-  };
-  show(false);
-  const rest = page.render(dpiFor(SAMPLE_SIDE), { gray: true });
-  const ground = page.render(dpiFor(GROUND_SIDE));
-  // The library gives no letters of what it doesn't draw.
-  show(true);
+  for (const { handle } of layers.covered) texts.delete(handle);
+  const sample = (): Picture => page.render(dpiFor(SAMPLE_SIDE), { gray: true });
+  const whole = sample();
+  const rest = without(texts.keys(), sample);
   const scale = whole.width / width;
-  const seen = [...texts.values()].filter((letters) =>
-    letters.some((letter) => differs(whole, rest, letter, upright, scale)),
+  const written = [...texts].filter(([, letters]) => {
+    const seen = letters.filter((letter) => differs(whole, rest, letter, upright, scale));
+    return seen.length >= MIN_SEEN * letters.length;
+  });
+  const ground = without(
+    written.map(([object]) => object),
+    () => page.render(dpiFor(GROUND_SIDE)),
   );
-  const isSeen = new Set(seen.flat());
-  const shown = characters.filter((character) => !character.text.trim() || isSeen.has(character));
-  const words = wordsOf(page, inReadingOrder(shown, upright), upright);
-  return { width, height, words, ground };
+  const isWritten = new Set(written.flatMap(([, letters]) => letters));
+  const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
+  return { width, height, words: wordsOf(page, inReadingOrder(letters, upright), upright), ground };
+}
+
+/** Draws the page without these objects. */
+function without(objects: Iterable<number>, draw: () => Picture): Picture {
+  const hidden = [...objects];
+  for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, false);
+  try {
+    return draw();
+  } finally {
+    // The library gives no letters of what it doesn't draw.
+    for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, true);
+  }
 }
 
 /** Letters, figures and the signs that the fonts of everybody's computer have. */
 const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦\u00AD]$/u;
 const PRIVATE = /[\uE000-\uF8FF\uFFFD]/;
+/** A sign from East Asia within a Latin word stands for a ligature whose letters the document doesn't tell. */
+const MISREAD = /\p{Ll}[\p{Script=Han}\p{Script=Hangul}]\p{Ll}/u;
 const FILLED = [0, 2];
 
 /** The text that can be written anew, by the objects that draw it. What else there is stays in the picture. */
@@ -61,11 +82,18 @@ function textObjects(page: PdfPage, characters: readonly Character[], upright: U
       if (character.invented || !character.text.trim()) continue;
       const object = lib.FPDFText_GetTextObject(text, character.index);
       if (!isWritable(text, character, upright)) others.add(object);
-      objects.set(object, [...(objects.get(object) ?? []), character]);
+      const letters = objects.get(object);
+      if (letters) letters.push(character);
+      else objects.set(object, [character]);
     }
   });
-  for (const object of objects.keys()) {
-    if (others.has(object) || !FILLED.includes(lib.FPDFTextObj_GetTextRenderMode(object))) objects.delete(object);
+  for (const [object, letters] of objects) {
+    if (
+      others.has(object) ||
+      MISREAD.test(letters.map(({ text }) => text).join('')) ||
+      !FILLED.includes(lib.FPDFTextObj_GetTextRenderMode(object))
+    )
+      objects.delete(object);
   }
   return objects;
 }

@@ -1,10 +1,8 @@
-import { near } from '../reading/area';
-import { looksLike } from '../reading/lines';
 import type { Font, Word } from '../reading/lines';
+import { runsOf } from '../reading/paragraphs';
 import { TOLERANCE, fitText } from './fitted-text';
 import type { FittedText } from './fitted-text';
 import type { Paragraph, TextBox } from './text-boxes';
-import type { LineWord } from './text-lines';
 
 /** PowerPoint measures places in these, letter sizes and distances of lines in hundredths of a point. */
 const EMU = 12_700;
@@ -36,7 +34,7 @@ export function textBoxXml(box: TextBox, id: number): string {
     `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="Text ${id}"/><p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>` +
     `<a:off x="${emu(left)}" y="${emu(top)}"/><a:ext cx="${emu(width)}" cy="${emu(height)}"/></a:xfrm>` +
     '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>' +
-    `<a:bodyPr wrap="${first === last ? 'none' : 'square'}" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></a:bodyPr>` +
+    `<a:bodyPr wrap="${paragraphs.every(({ lines }) => lines.length === 1) ? 'none' : 'square'}" lIns="0" tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></a:bodyPr>` +
     `<a:lstStyle/>${paragraphsXml(box)}</p:txBody></p:sp>`
   );
 }
@@ -104,28 +102,17 @@ function signXml(sign: Word | undefined): string {
 
 const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '000000'}"/>`;
 
-function runsXml({ words, spacing }: FittedText): string {
-  const runs: { text: string; word: LineWord }[] = [];
-  for (const word of words) {
-    const run = runs.at(-1);
-    if (run && !word.isAttached) run.text += ' ';
-    if (run && isAlike(run.word, word)) run.text += word.text;
-    else runs.push({ text: word.text, word });
-  }
-  return runs
-    .map(({ text, word: { font, size, shift } }) => {
+const runsXml = ({ words, spacing }: FittedText): string =>
+  runsOf(words)
+    .map(({ text, word: { font, size, script } }) => {
       const { family, bold, italic } = font;
-      const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${shift ? ` baseline="${RAISED[shift]}"` : ''}`;
+      const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}`;
       return (
         `<a:r><a:rPr sz="${hundredths(size)}"${style} spc="${hundredths(spacing)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
         `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${escaped(text)}</a:t></a:r>`
       );
     })
     .join('');
-}
 
 /** In thousandths of a percent of the letter size. */
-const RAISED = { up: 30_000, down: -25_000 } as const;
-
-const isAlike = (a: LineWord, b: LineWord): boolean =>
-  looksLike(a.font, b.font) && a.shift === b.shift && near(a.size, b.size, 0.3);
+const RAISED = { super: 30_000, sub: -25_000 } as const;

@@ -2,11 +2,11 @@ import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { newWidth } from './letter-widths';
-import { textLinesOf } from './text-lines';
-import type { TextLine } from './text-lines';
+import { slideLinesOf } from './slide-lines';
+import type { SlideLine } from './slide-lines';
 
 export interface Paragraph {
-  lines: TextLine[];
+  lines: SlideLine[];
   /** Where its lines begin; the first may begin elsewhere. */
   left: number;
 }
@@ -26,6 +26,10 @@ const [MAX_PITCH, MAX_LIST_PITCH] = [1.7, 2.8];
 /** By how much the first line of a paragraph stands further in or out, and an entry of a lower level further in. */
 const [MAX_INDENT, MAX_LEVEL] = [6, 6];
 
+/** Lines further apart than the others of their box by this factor begin a paragraph. */
+const MOST_PITCH = 1.25;
+/** How wide running text is at least: the lines of a label end where they were meant to, and never wrap. */
+const MIN_RUNNING = 12;
 /** A full line leaves no more than this share of its box free, however long the next word is. */
 const MOST_ROOM = 0.35;
 
@@ -37,8 +41,8 @@ const PLACES: Record<Side, (area: Area) => number> = {
 
 /** The words of a slide in boxes, each line where it stood. */
 export function textBoxesOf(words: readonly Word[]): TextBox[] {
-  const boxes: { lines: TextLine[]; sides: readonly Side[] }[] = [];
-  for (const line of textLinesOf(words)) {
+  const boxes: { lines: SlideLine[]; sides: readonly Side[] }[] = [];
+  for (const line of slideLinesOf(words)) {
     const box = boxes.findLast(({ lines, sides }) => sharedSides(lines, sides, line).length > 0);
     if (box) {
       box.sides = sharedSides(box.lines, box.sides, line);
@@ -53,13 +57,13 @@ export function textBoxesOf(words: readonly Word[]): TextBox[] {
   });
 }
 
-function sidesOf({ sign, isRightToLeft }: TextLine): readonly Side[] {
+function sidesOf({ sign, isRightToLeft }: SlideLine): readonly Side[] {
   if (isRightToLeft) return ['right', 'center'];
   return sign ? ['left'] : ['left', 'center', 'right'];
 }
 
 /** At which sides the line stands flush with those above it; none where it doesn't go on with their text. */
-function sharedSides(lines: readonly TextLine[], sides: readonly Side[], line: TextLine): readonly Side[] {
+function sharedSides(lines: readonly SlideLine[], sides: readonly Side[], line: SlideLine): readonly Side[] {
   const [first, last] = [lines[0], lines.at(-1)];
   if (!first || !last || !near(last.size, line.size, line.size * 0.12)) return [];
   if (first.isRightToLeft !== line.isRightToLeft || (line.sign && !first.sign)) return [];
@@ -74,22 +78,24 @@ function sharedSides(lines: readonly TextLine[], sides: readonly Side[], line: T
   return isSecond && isFlush('right') ? ['left'] : sides.filter(isFlush);
 }
 
-function paragraphsOf(lines: readonly TextLine[], area: Area, side: Side): Paragraph[] {
-  const paragraphs: TextLine[][] = [];
+function paragraphsOf(lines: readonly SlideLine[], area: Area, side: Side): Paragraph[] {
+  const paragraphs: SlideLine[][] = [];
+  const pitch = Math.min(...lines.slice(1).map((line, i) => line.base - (lines[i]?.base ?? 0)));
   for (const line of lines) {
     const last = paragraphs.at(-1)?.at(-1);
-    if (last && goesOn(last, line, area, side)) paragraphs.at(-1)?.push(line);
+    const isNear = last && line.base - last.base < MOST_PITCH * pitch;
+    if (isNear && goesOn(last, line, area, side)) paragraphs.at(-1)?.push(line);
     else paragraphs.push([line]);
   }
   return paragraphs.map((lines) => ({ lines, left: (lines[1] ?? lines[0])?.x0 ?? 0 }));
 }
 
 /** Whether the line was only begun because the last one was full. */
-function goesOn(last: TextLine, line: TextLine, area: Area, side: Side): boolean {
+function goesOn(last: SlideLine, line: SlideLine, area: Area, side: Side): boolean {
   const [word] = line.words;
   const isCode = word?.font.family === 'Courier New';
-  if (!word || line.sign || line.isPiece || last.isPiece || isCode || line.base - last.base > 1.5 * line.size)
-    return false;
+  if (!word || line.sign || line.isPiece || last.isPiece || isCode) return false;
+  if (widthOf(area) < MIN_RUNNING * line.size) return false;
   const room = side === 'left' ? area.x1 - last.x1 : widthOf(area) - widthOf(last);
   return room < MOST_ROOM * widthOf(area) && 0.25 * word.size + widthOf(word) > room;
 }

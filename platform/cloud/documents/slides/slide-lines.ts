@@ -1,22 +1,16 @@
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
+import { inRunningOrder, runsLeft } from '../reading/right-to-left';
 import { isMark } from '../reading/text-lines';
-import { runsLeft } from '../reading/right-to-left';
-
-export interface LineWord extends Word {
-  /** Set for a small figure above or below the line, whose size is then that of the line. */
-  shift?: 'up' | 'down';
-  /** No blank stands before it. */
-  isAttached?: boolean;
-}
+import type { PlacedWord } from '../reading/text-lines';
 
 /** A line of one column, cell or label. */
-export interface TextLine extends Area {
+export interface SlideLine extends Area {
   /** What stands before the text of a list's entry. */
   sign?: Word;
   /** In the order in which they are read. */
-  words: LineWord[];
+  words: PlacedWord[];
   base: number;
   size: number;
   isRightToLeft: boolean;
@@ -36,26 +30,24 @@ const MIN_GAP = 0.5;
 /** A blank between two words, and the widest that justified text needs. */
 const [BLANK, WIDE_BLANK] = [0.3, 0.6];
 const MAX_NUMBER = 3;
-/** A wider gap is a blank. */
-const NO_GAP = 0.12;
 /** The most letters of a raised word, such as the mark of a footnote. */
 const MAX_RAISED = 5;
 
 /** From top to bottom. */
-export function textLinesOf(words: readonly Word[]): TextLine[] {
+export function slideLinesOf(words: readonly Word[]): SlideLine[] {
   return rowsOf(words).flatMap((row) => flowsOf(row).flatMap((flow) => withSigns(piecesOf(flow))));
 }
 
 /** Puts the sign of a list's entry in front of the text behind it. */
-function withSigns(pieces: readonly LineWord[][]): TextLine[] {
+function withSigns(pieces: readonly PlacedWord[][]): SlideLine[] {
   const isPiece = pieces.length > 1;
-  const lines: TextLine[] = [];
+  const lines: SlideLine[] = [];
   for (const piece of pieces) {
     const before = lines.at(-1);
     const [first, ...others] = piece;
     if (!first) continue;
     if (before?.words.length === 1 && before.words.every(isMark) && !isMark(first)) {
-      lines[lines.length - 1] = { ...toLine(piece), sign: before.words[0] as LineWord, isPiece: pieces.length > 2 };
+      lines[lines.length - 1] = { ...toLine(piece), sign: before.words[0] as PlacedWord, isPiece: pieces.length > 2 };
     } else if (isMark(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
     else lines.push({ ...toLine(piece), isPiece });
   }
@@ -65,8 +57,8 @@ function withSigns(pieces: readonly LineWord[][]): TextLine[] {
 const baseOf = ({ base, y1 }: Word): number => base ?? y1;
 
 /** Words that stand on one line, from the left; lines may be set so close that their letters overlap. */
-function rowsOf(words: readonly Word[]): LineWord[][] {
-  const rows: LineWord[][] = [];
+function rowsOf(words: readonly Word[]): PlacedWord[][] {
+  const rows: PlacedWord[][] = [];
   const raised: Word[] = [];
   for (const word of words.toSorted((a, b) => baseOf(a) - baseOf(b))) {
     if (hostOf(word, words)) {
@@ -81,7 +73,7 @@ function rowsOf(words: readonly Word[]): LineWord[][] {
     const host = hostOf(word, words);
     const row = host && rows.find((others) => others.includes(host));
     const isUp = host && baseOf(word) < baseOf(host);
-    if (row) row.push({ ...word, size: host.size, shift: isUp ? 'up' : 'down' });
+    if (row) row.push({ ...word, size: host.size, script: isUp ? 'super' : 'sub' });
     else rows.push([word]);
   }
   return rows.map((row) => row.sort((a, b) => a.x0 - b.x0));
@@ -98,8 +90,8 @@ function hostOf(word: Word, words: readonly Word[]): Word | undefined {
 }
 
 /** The lines of each column in a row. */
-function flowsOf(row: readonly LineWord[]): LineWord[][] {
-  const flows: LineWord[][] = [];
+function flowsOf(row: readonly PlacedWord[]): PlacedWord[][] {
+  const flows: PlacedWord[][] = [];
   for (const word of row) {
     const flow = flows.at(-1);
     const last = flow?.at(-1);
@@ -114,7 +106,7 @@ function flowsOf(row: readonly LineWord[]): LineWord[][] {
  * In justified text all gaps are wide, and those between sentences wider. A gap that is wider still is there on purpose:
  * the text behind it would move if it became a blank.
  */
-function piecesOf(flow: readonly LineWord[]): LineWord[][] {
+function piecesOf(flow: readonly PlacedWord[]): PlacedWord[][] {
   const gaps = flow.map((word, i) => (word.x0 - (flow[i - 1]?.x1 ?? word.x0)) / word.size);
   const usual = gaps.slice(1).sort((a, b) => a - b)[Math.floor((gaps.length - 2) / 2)] ?? 0;
   const widest = 2.5 * Math.min(WIDE_BLANK, Math.max(BLANK, gaps.length > 2 ? usual : 0));
@@ -131,30 +123,14 @@ function followsInFile(part: readonly Word[], { order }: Word): boolean {
   return Math.abs(order - start) <= letters + 4;
 }
 
-function toLine(words: readonly LineWord[]): Omit<TextLine, 'isPiece'> {
+function toLine(words: readonly PlacedWord[]): Omit<SlideLine, 'isPiece'> {
   const largest = words.reduce((best, word) => (word.size > best.size ? word : best));
   const isRightToLeft = words.filter(({ text }) => runsLeft(text)).length * 2 > words.length;
   return {
     ...around(words),
-    words: isRightToLeft ? fromRight(words) : words.map((word, i) => attached(word, words[i - 1])),
+    words: inRunningOrder(words),
     size: largest.size,
     base: baseOf(largest),
     isRightToLeft,
   };
-}
-
-function attached(word: LineWord, before: LineWord | undefined): LineWord {
-  const isRaised = !!before && (word.shift ?? before.shift) !== undefined;
-  return isRaised && word.x0 - before.x1 < NO_GAP * word.size ? { ...word, isAttached: true } : word;
-}
-
-/** Words of other scripts still follow each other from the left. */
-function fromRight(words: readonly Word[]): Word[] {
-  const runs: Word[][] = [];
-  for (const word of words) {
-    const run = runs.at(-1);
-    if (run && !runsLeft(word.text) && !runsLeft(run[0]?.text ?? '')) run.push(word);
-    else runs.push([word]);
-  }
-  return runs.reverse().flat();
 }

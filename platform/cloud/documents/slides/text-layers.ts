@@ -1,0 +1,31 @@
+import { OBJECT, objectsOf } from '../page-objects';
+import type { PageObject } from '../page-objects';
+import type { Box, PdfPage } from '../pdfium';
+
+/** How far a shadow lies from its text at most, measured in the smaller side of it. */
+const SHADOW = 0.35;
+
+interface TextLayers {
+  /** Some programs write a text twice, for a shadow or a bolder look: what is drawn first lies below the other. */
+  shadows: PageObject[];
+  /** What lies behind another text: nobody can say whether it can be seen. */
+  covered: PageObject[];
+}
+
+export function textLayers(page: PdfPage): TextLayers {
+  const texts = objectsOf(page).filter(({ type }) => type === OBJECT.text);
+  const isBelow = (relation: (below: Box, above: Box) => boolean) => (text: PageObject, index: number) =>
+    texts.some((other, at) => at > index && relation(text.bounds, other.bounds));
+  return { shadows: texts.filter(isBelow(isShadow)), covered: texts.filter(isBelow(isBehind)) };
+}
+
+function isShadow(below: Box, above: Box): boolean {
+  const reach = SHADOW * Math.min(above[2] - above[0], above[3] - above[1]);
+  return below.every((side, i) => Math.abs(side - (above[i] ?? 0)) < reach);
+}
+
+function isBehind(below: Box, above: Box): boolean {
+  const [x, y] = [(below[0] + below[2]) / 2, (below[1] + below[3]) / 2];
+  const isLarger = above[2] - above[0] >= below[2] - below[0] && above[3] - above[1] >= 0.8 * (below[3] - below[1]);
+  return isLarger && x > above[0] && x < above[2] && y > above[1] && y < above[3];
+}
