@@ -10,6 +10,7 @@ const LONG_TEXT = 40;
 /** Of a column; the others will be like them. */
 const LOOKED_AT = 1000;
 const NUMBER = /^[-+]?[€$£]?(?!0\d)\d[\d.,' ]*(?:%| ?[€$£])?$/;
+const YEAR = /^(?:19|20)\d\d$/;
 /** Excel's way to say what stands between the cells. */
 const SEPARATOR = /^sep=(.)\r?\n/i;
 
@@ -25,7 +26,8 @@ th{background:#eee}
 /** A table whose head stands on each page; a long one in several parts. */
 export function csvPages(csv: string): string[] {
   const [line = '', delimiter = ''] = SEPARATOR.exec(csv) ?? [];
-  const { data } = Papa.parse<string[]>(csv.slice(line.length).trimEnd(), { delimiter, skipEmptyLines: 'greedy' });
+  const parsed = Papa.parse<string[]>(csv.slice(line.length).trimEnd(), { delimiter, skipEmptyLines: 'greedy' });
+  const data = withoutEmptyColumns(parsed.data);
   const first = data[0] ?? [];
   const head = first.some(isValue) ? undefined : data.shift();
   const numbers = first.map((_, column) => isNumeric(data, column));
@@ -50,8 +52,14 @@ export function csvPages(csv: string): string[] {
   });
 }
 
-/** A head says what stands below it, in words. */
-const isValue = (cell: string): boolean => (cell.match(/\d/g)?.length ?? 0) > (cell.match(/\p{L}/gu)?.length ?? 0);
+function withoutEmptyColumns(rows: readonly Row[]): Row[] {
+  const filled = new Set(rows.flatMap((row) => [...row.keys()].filter((column) => row[column]?.trim())));
+  return rows.map((row) => row.filter((_, column) => filled.has(column)));
+}
+
+/** A head says what stands below it, in words or years. */
+const isValue = (cell: string): boolean =>
+  !YEAR.test(cell.trim()) && cell.replace(/\D/g, '').length > cell.replace(/\P{L}/gu, '').length;
 
 function isNumeric(rows: readonly Row[], column: number): boolean {
   const cells = rows.slice(0, LOOKED_AT).map((row) => row[column]?.trim() ?? '');

@@ -8,12 +8,6 @@ import { DocumentError } from '../methods/method';
 import { runEnclosed } from './enclosure';
 import { PRINT_MACRO, printMacro } from './print-macro';
 
-interface OfficeTask {
-  path: string;
-  /** Extension of the uploaded file, which helps LibreOffice to recognise its format. */
-  extension: string;
-}
-
 const SETTINGS = [
   // No macros, and nothing from addresses or files that a document names.
   ['Office.Common/Security/Scripting', 'BlockUntrustedRefererLinks', 'true'],
@@ -35,44 +29,21 @@ const PROFILE = `<?xml version="1.0" encoding="UTF-8"?>
 ${SETTINGS.join('\n')}
 </oor:items>`;
 
-/** Makes a PDF with LibreOffice and answers where it lies. */
-export async function printOffice(task: OfficeTask): Promise<string> {
-  const { folder, document } = await prepare(task);
+/** Makes a PDF with LibreOffice and answers where it lies. `extension` helps to recognise the document's format. */
+export async function printOffice(path: string, extension: string): Promise<string> {
+  const folder = join(tmpdir(), randomUUID());
+  const document = join(folder, `document${extension}`);
   const result = join(folder, 'document.pdf');
+  // Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
+  const profile = await newProfile(folder);
+  await copyFile(path, document);
   const macro = printMacro(pathToFileURL(document).href, pathToFileURL(result).href);
   for (const [name, content] of Object.entries(macro)) {
-    const file = join(folder, 'profile/user/basic', name);
+    const file = join(folder, 'user/basic', name);
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, content);
   }
-  return runOffice(folder, [PRINT_MACRO], result);
-}
-
-/** Converts with LibreOffice and answers where the result lies. */
-export async function convertOffice(
-  task: OfficeTask & {
-    to: 'pptx';
-    /** Names the program's way of reading the file, where it has several. */
-    importFilter: string;
-  },
-): Promise<string> {
-  const { folder, document } = await prepare(task);
-  const args = [`--infilter=${task.importFilter}`, '--convert-to', task.to, '--outdir', folder, document];
-  return runOffice(folder, args, join(folder, `document.${task.to}`));
-}
-
-/** Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success. */
-async function prepare({ path, extension }: OfficeTask): Promise<{ folder: string; document: string }> {
-  const folder = join(tmpdir(), randomUUID());
-  const document = join(folder, `document${extension}`);
-  await mkdir(folder);
-  await copyFile(path, document);
-  return { folder, document };
-}
-
-async function runOffice(folder: string, args: string[], result: string): Promise<string> {
-  const profile = await newProfile(join(folder, 'profile'));
-  const output = await runEnclosed('soffice', [profile, '--headless', '--norestore', '--nolockcheck', ...args]);
+  const output = await runEnclosed('soffice', [profile, '--headless', '--norestore', '--nolockcheck', PRINT_MACRO]);
   // LibreOffice reports success for a document that it can't read: only the missing result tells.
   if (existsSync(result)) return result;
   console.error('cloud: LibreOffice made no result:', output.trim());

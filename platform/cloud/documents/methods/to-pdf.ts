@@ -44,7 +44,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
   switch (kindOf(name, bytes)) {
     case 'office':
       checkOfficeFile(name, bytes);
-      return withPages(await readFile(await printOffice({ path, extension: extname(name) })));
+      return withPages(await readFile(await printOffice(path, extname(name))));
     case 'eps':
       return withPages(await distill(bytes));
     case 'picture':
