@@ -9,7 +9,7 @@ const [ROWS_TOGETHER, CELLS_TOGETHER] = [10_000, 70_000];
 const LONG_TEXT = 40;
 /** Of a column; the others will be like them. */
 const LOOKED_AT = 1000;
-const NUMBER = /^[-+]?[€$£]?(?!0\d)\d[\d.,' ]*(?:%| ?[€$£])?$/;
+const NUMBER = /^[-+]?[€$£]?(?!0\d)(?:\d+|\d{1,3}(?:[.,' ]\d{3})+)(?:[.,]\d+)?(?:%| ?[€$£])?$/;
 const YEAR = /^(?:19|20)\d\d$/;
 /** Excel's way to say what stands between the cells. */
 const SEPARATOR = /^sep=(.)\r?\n/i;
