@@ -114,6 +114,16 @@ describe('a step is found, set and stored', () => {
   });
 });
 
+it('a press beside an open drop-down list does what it says', async () => {
+  const merge = cases.find(({ stored }) => 'Merge PDFs' in stored);
+  if (merge) await openWorkflow(merge);
+  await button('Edit step 1: Merge PDFs').click();
+  await page.getByRole('combobox').click();
+  await page.getByRole('option').first().waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
 describe('the next day it shows how it was set, and does that', () => {
   beforeAll(async () => {
     await application.quit();
