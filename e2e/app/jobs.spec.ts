@@ -121,6 +121,8 @@ async function convertWhatComes(worker: Worker): Promise<void> {
   const inbox = folderWith({});
   await worker.begin(WORD);
   await worker.chooseDocuments(inbox);
+  // This note moves everything below it.
+  await worker.see(/has no supported files/);
   await worker.press('Automatic');
   await worker.switchOn();
   await worker.see('Runs automatically');
