@@ -2,7 +2,7 @@ import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { inRunningOrder, runsLeft } from '../reading/right-to-left';
-import { isMark } from '../reading/text-lines';
+import { isBullet } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 
 /** A line of one column, cell or label. */
@@ -32,6 +32,8 @@ const [BLANK, WIDE_BLANK] = [0.3, 0.6];
 const MAX_NUMBER = 3;
 /** The most letters of a raised word, such as the mark of a footnote. */
 const MAX_RAISED = 5;
+/** Numbers that PowerPoint can count on; its other signs are single letters. */
+const NUMBER = /^\(?(?:[1-9]\d?|[a-z])[.)]$/;
 
 /** From top to bottom. */
 export function slideLinesOf(words: readonly Word[]): SlideLine[] {
@@ -46,13 +48,15 @@ function withSigns(pieces: readonly PlacedWord[][]): SlideLine[] {
     const before = lines.at(-1);
     const [first, ...others] = piece;
     if (!first) continue;
-    if (before?.words.length === 1 && before.words.every(isMark) && !isMark(first)) {
+    if (before?.words.length === 1 && before.words.every(isSign) && !isSign(first)) {
       lines[lines.length - 1] = { ...toLine(piece), sign: before.words[0] as PlacedWord, isPiece: pieces.length > 2 };
-    } else if (isMark(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
+    } else if (isSign(first) && others.length > 0) lines.push({ ...toLine(others), sign: first, isPiece });
     else lines.push({ ...toLine(piece), isPiece });
   }
   return lines;
 }
+
+const isSign = (word: Word): boolean => isBullet(word) || NUMBER.test(word.text);
 
 const baseOf = ({ base, y1 }: Word): number => base ?? y1;
 
@@ -95,7 +99,7 @@ function flowsOf(row: readonly PlacedWord[]): PlacedWord[][] {
   for (const word of row) {
     const flow = flows.at(-1);
     const last = flow?.at(-1);
-    const gap = last && isMark(last) ? SIGN_GAP : MAX_GAP;
+    const gap = last && isSign(last) ? SIGN_GAP : MAX_GAP;
     if (flow && last && word.x0 - last.x1 < gap * word.size && followsInFile(flow, word)) flow.push(word);
     else flows.push([word]);
   }

@@ -81,9 +81,9 @@ function paragraphsXml(box: TextBox): string {
 
 /** How numbers are written, and what PowerPoint calls that. */
 const NUMBERS: readonly (readonly [RegExp, string])[] = [
-  [/^(\d+)\.$/, 'arabicPeriod'],
-  [/^(\d+)\)$/, 'arabicParenR'],
-  [/^\((\d+)\)$/, 'arabicParenBoth'],
+  [/^([1-9]\d*)\.$/, 'arabicPeriod'],
+  [/^([1-9]\d*)\)$/, 'arabicParenR'],
+  [/^\(([1-9]\d*)\)$/, 'arabicParenBoth'],
   [/^([a-z])\.$/, 'alphaLcPeriod'],
   [/^([a-z])\)$/, 'alphaLcParenR'],
   [/^\(([a-z])\)$/, 'alphaLcParenBoth'],
