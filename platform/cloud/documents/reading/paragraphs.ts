@@ -2,7 +2,7 @@ import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './a
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
-import { isMark, sizeOf, textLine } from './text-lines';
+import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
 export interface Paragraph extends Area {
@@ -15,11 +15,13 @@ export interface Paragraph extends Area {
 /** The largest size of a drawn bullet, in points. */
 const MAX_SIGN = 7;
 
+type Sides = Pick<Area, 'x0' | 'x1'>;
+
 interface ParagraphOptions {
   /** Shapes on the page, of which small ones in front of a line are bullets. */
   drawings?: readonly Area[];
   /** The sides of the column that the words stand in. */
-  frame?: Pick<Area, 'x0' | 'x1'>;
+  frame?: Sides;
   /** Where lines break, if that is known. */
   right?: number;
 }
@@ -34,7 +36,11 @@ export function paragraphsOf(
     signs.some((sign) => overlapDown(sign, line) > 0 && sign.x1 <= line.x0 && line.x0 - sign.x1 < 2 * heightOf(line));
   const lines = linesOf(words).map((line) => textLine(line, frame));
   return blocksOf(lines)
-    .flatMap((block) => splitBlock(block, hasBullet, right ?? rightOf(block, frame)))
+    .flatMap((block) =>
+      isCentered(block, frame)
+        ? splitCentered(block, frame)
+        : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
+    )
     .map((own) => ({
       ...around(own),
       lines: own,
@@ -71,7 +77,7 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
       !last ||
       !isFull(last, line, right) ||
       isElsewhere(line, paragraph, block[index + 1]) ||
-      isEntry(line) ||
+      (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last))) ||
       hasBullet(line) ||
       hasTab(last, line);
     if (begins) paragraphs.push([line]);
@@ -80,8 +86,28 @@ function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, r
   return paragraphs;
 }
 
+const isInMiddle = (line: Area, frame: Sides): boolean => near(line.x0 + line.x1, frame.x0 + frame.x1, 10);
+
+/** Whether the lines have a common middle, but no common sides. */
+const isCentered = (lines: readonly TextLine[], frame: Sides): boolean =>
+  lines.every((line) => isInMiddle(line, frame)) &&
+  lines.slice(0, -1).some((line, index) => !near(line.x0, lines[index + 1]?.x0 ?? 0, 8));
+
+/** Centered lines are free on both sides; only what nearly fills the width goes on. */
+function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {
+  const paragraphs: TextLine[][] = [];
+  for (const line of block) {
+    const last = paragraphs.at(-1)?.at(-1);
+    const [word] = line.words;
+    if (last && word && widthOf(last) + widthOf(word) > widthOf({ ...line, ...frame }) * 0.9)
+      paragraphs.at(-1)?.push(line);
+    else paragraphs.push([line]);
+  }
+  return paragraphs;
+}
+
 /** Where the lines of a block break: at the side of the column, unless the block is narrower and its lines show it. */
-function rightOf(block: readonly TextLine[], frame: Pick<Area, 'x0' | 'x1'>): number {
+function rightOf(block: readonly TextLine[], frame: Sides): number {
   const { x1 } = around(block);
   const full = block.slice(0, -1).filter((line, index) => isFull(line, block[index + 1], x1));
   const isFlush = full.length > 1 && full.every((line) => near(line.x1, x1, 1.5));
@@ -107,20 +133,25 @@ function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next:
 /** Whether a line begins an entry of a list. */
 const isEntry = ({ words }: TextLine): boolean => words.length > 1 && isMark(words[0]);
 
+/** Within a sentence, “F. XIII” at the head of a line is no entry. */
+const endsSentence = ({ words }: TextLine): boolean => /[^\p{L}\p{N}-][”’"')]*$/u.test(words.at(-1)?.text ?? '');
+
 /** What stands at places of its own doesn't go on in the next line. */
 const hasTab = (...lines: readonly TextLine[]): boolean =>
   lines.some((line) => line.words.some(({ tab }, index) => tab && !(index === 1 && isEntry(line))));
 
-function alignOf(lines: readonly TextLine[], frame: Pick<Area, 'x0' | 'x1'>): Paragraph['align'] {
+function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
   const area = around(lines);
   const full = lines.slice(0, -1);
   const isFlush = (side: 'x0' | 'x1', of: readonly TextLine[]): boolean =>
     of.every((line) => near(line[side], area[side], 1.5));
-  if (full.length > 1 && isFlush('x1', full) && isFlush('x0', lines.slice(1))) return 'justified';
+  const isWide = full.length > 1 || (full.length === 1 && near(area.x1, frame.x1, 1.5));
+  if (isWide && isFlush('x1', full) && isFlush('x0', lines.slice(1))) return 'justified';
   if (hasTab(...lines)) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
-  const middle = (frame.x0 + frame.x1) / 2;
-  if (isIndented && lines.every((line) => near((line.x0 + line.x1) / 2, middle, 5))) return 'center';
+  if (isIndented && lines.every((line) => isInMiddle(line, frame))) return 'center';
+  // A line of a title may take the whole width.
+  if (lines.length > 1 && isCentered(lines, frame)) return 'center';
   return isIndented && isFlush('x1', lines) && near(area.x1, frame.x1, 2) ? 'right' : 'left';
 }
 
@@ -153,7 +184,8 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const text = next && !next.tab && !isWithoutBlank(word, next) ? `${word.text} ` : word.text;
     const run = runs.at(-1);
     const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
-    if (isAlike && !word.tab && run.word.script === word.script) run.text += text;
+    const isPlain = !run?.word.note && !word.note && !word.tab;
+    if (isAlike && isPlain && run.word.script === word.script) run.text += text;
     else runs.push({ text, word });
   });
   return runs;

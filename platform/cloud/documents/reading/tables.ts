@@ -24,6 +24,8 @@ export interface Layout {
   notes: Word[];
   /** The areas of running text in the order of reading: a single one, unless the page has columns. */
   columns: Area[];
+  /** The same, from top to bottom: those that stand beside each other together. */
+  parts: Area[][];
 }
 
 export function layoutOf(content: PageContent): Layout {
@@ -40,10 +42,11 @@ export function layoutOf(content: PageContent): Layout {
   });
   const framed = framedTables(rules, free);
   const rest = without(free, framed);
-  const columns = textColumns(rest, [...ruled, ...framed, ...content.figures]).flat();
+  const parts = textColumns(rest, [...ruled, ...framed, ...content.figures]);
+  const columns = parts.flat();
   const aligned = byColumn(rest, columns).flatMap(alignedTables);
   const tables = [...ruled, ...framed, ...aligned].map(withJoinedSigns).sort((a, b) => a.y0 - b.y0);
-  return { tables, labels: [...labels, ...turnedLabels], text: without(rest, aligned), notes, columns };
+  return { tables, labels: [...labels, ...turnedLabels], text: without(rest, aligned), notes, columns, parts };
 }
 
 /** What stands in each column; beside them all, it belongs to the last one that begins above. */

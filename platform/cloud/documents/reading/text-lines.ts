@@ -1,6 +1,7 @@
 import { around, near } from './area';
 import type { Area } from './area';
 import type { Line, Word } from './lines';
+import type { Paragraph } from './paragraphs';
 import { inRunningOrder, runsLeft } from './right-to-left';
 
 /** What stands between a word and the one before it where they are far apart. */
@@ -16,6 +17,8 @@ export interface PlacedWord extends Word {
   tab?: Tab | undefined;
   /** For small letters above or below the others. */
   script?: 'super' | 'sub';
+  /** The note that it refers to. */
+  note?: Paragraph[];
 }
 
 export interface TextLine extends Area {
@@ -28,6 +31,8 @@ const MAX_GAP = 2.5;
 const MARK_GAP = 0.4;
 /** How small letters above or below the others are at most, and how far away from their height at least. */
 const [SMALL, RAISED] = [0.85, 0.1];
+/** How far usual letters reach above and below their line, in sizes of them. */
+const [ASCENT, DESCENT] = [0.92, 0.23];
 /** Fewer are a part of the sentence. */
 const MIN_DOTS = 5;
 const DOTS = /^[.·…]+$/u;
@@ -48,7 +53,7 @@ interface Piece {
 
 /** The words of a line as one types them: in the order of reading, with tabs to those that have a place of their own. */
 export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
-  const area = around([line]);
+  const area = { ...around([line]), ...heightsOf(line) };
   const raised = withScripts(line.words);
   if (raised.some(({ text }) => runsLeft(text))) return { ...area, words: inRunningOrder(raised) };
   const pieces = piecesOf(raised);
@@ -68,6 +73,13 @@ export function sizeOf(words: readonly Word[]): number {
   const letters = new Map<number, number>();
   for (const { size, text } of words) letters.set(size, (letters.get(size) ?? 0) + text.length);
   return [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [0, 0])[0];
+}
+
+/** What its usual letters take: fonts claim more or less room than that. */
+function heightsOf({ words, y0, y1 }: Line): Pick<Area, 'y0' | 'y1'> {
+  const size = sizeOf(words);
+  const base = words.find((word) => near(word.size, size, 0.1))?.base;
+  return base === undefined ? { y0, y1 } : { y0: base - ASCENT * size, y1: base + DESCENT * size };
 }
 
 function withScripts(words: readonly Word[]): PlacedWord[] {

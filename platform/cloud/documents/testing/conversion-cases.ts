@@ -419,4 +419,86 @@ export const CONVERSION_CASES: MethodCase[] = [
     document: async () => protectedDocument(await report()),
     refusal: /protected with a password. Remove/,
   })),
+  {
+    name: 'columns of a paper are read one after the other, and can be written in',
+    method: 'to-docx',
+    document: paper,
+    judge: (result) => {
+      const { 'word/document.xml': body = '', 'word/footnotes.xml': notes = '' } = partsOf(only(result));
+      assert.match(body, /<w:cols[^>]* w:num="2"/);
+      const paragraphs = body.split('</w:p>').map((each) => each.replace(/<[^>]+>/g, ''));
+      // Over the end of a line, of a column and of a page; the note stands below the text, and its number in it.
+      for (const sentence of [
+        /the harbour master/,
+        /first column ends in the second one/,
+        /first page ends on the next/,
+      ]) {
+        assert(
+          paragraphs.some((each) => sentence.test(each)),
+          `${sentence} is torn`,
+        );
+      }
+      assert.match(notes.replace(/<[^>]+>/g, ''), /As of October/);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'each word of a letter and of a table of contents stands once, in its place',
+    method: 'to-docx',
+    document: () =>
+      drawnDocument([
+        {
+          texts: [
+            [50, 80, 'Helen Marsh'],
+            [470, 80, '7 June 2026'],
+            [50, 94, '12 Harbour Road'],
+            [50, 108, 'Bristol'],
+            [50, 160, 'Contents'],
+            [50, 180, `Introduction ${'. '.repeat(60)}`],
+            [515, 180, '1'],
+            [50, 194, `Prices ${'. '.repeat(64)}`],
+            [515, 194, '17'],
+          ],
+        },
+      ]),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      const lines = body.split('</w:p>').map((each) => each.replace(/<w:tab\/>/g, '|').replace(/<[^>]+>/g, ''));
+      assert.deepEqual(lines.filter(Boolean), [
+        'Helen Marsh|7 June 2026',
+        '12 Harbour Road',
+        'Bristol',
+        'Contents',
+        'Introduction|1',
+        'Prices|17',
+      ]);
+      assert.match(body, /w:leader="dot"/);
+    },
+    isQuick: true,
+  },
 ];
+
+/** Two pages with two columns each, the first below a title. */
+function paper(): Promise<Buffer> {
+  const lines = (x: number, y: number, texts: readonly string[]): (readonly [number, number, string, number?])[] =>
+    texts.map((line, index) => [x, y + index * 12, line]);
+  const filling = Array.from({ length: 44 }, () => 'that is due for this year was paid in time, and all');
+  const left = [
+    'In spring, the survey of the quay was led by the har-',
+    'bour master. In the same year, all',
+    ...filling,
+  ];
+  return drawnDocument([
+    {
+      texts: [
+        [180, 70, 'A survey of the old harbour', 18],
+        ...lines(50, 110, [...left, 'of what begins in the first column ends in']),
+        [198, 118, '1', 6],
+        [50, 700, '1', 6],
+        [54, 704, 'As of October, without the islands.', 8],
+        ...lines(310, 110, ['the second one. And all', ...filling, 'of what begins on the first page ends on']),
+      ],
+    },
+    { texts: [...lines(50, 110, ['the next one, all', ...filling]), ...lines(310, 110, filling)] },
+  ]);
+}

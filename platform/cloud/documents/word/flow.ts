@@ -1,13 +1,15 @@
 import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import { withNotes } from './notes';
 import type { PageFrames } from './page-frames';
 import { partsOf } from './page-parts';
 import type { Block, FilledPage } from './page-parts';
-import { withoutRest } from './torn-paragraphs';
+import { tornParagraph, withoutRest } from './torn-paragraphs';
 
 export interface Section {
   /** The page that it begins on, and where the text stands there. */
   page: number;
+  lastPage: number;
   width: number;
   height: number;
   frame: Area;
@@ -28,22 +30,28 @@ export interface HeadedPage extends FilledPage {
 
 /** How far down a page is filled whose text goes on. */
 const FULL = 0.85;
+/** The highest white on it, as a share of its height: more is meant, as on a cover. */
+const MAX_WHITE = 0.15;
 
 /** The text of all pages, which flows on from column to column and from page to page. */
 export function flowOf(pages: readonly HeadedPage[], { frames, bottom }: PageFrames): Section[] {
   const sections: Section[] = [];
+  let noteCount = 0;
   pages.forEach((page, index) => {
     const frame = frames[index];
     if (!frame) return;
     const { width, height } = page.content.upright;
-    const parts = partsOf(page, frame);
+    const { parts, count } = withNotes(partsOf(page, frame), noteCount);
+    noteCount = count;
     // Text that ends early was meant to end there.
-    const isFull = (parts.at(-1)?.at(-1)?.y1 ?? 0) > bottom * FULL;
+    const end = parts.at(-1)?.at(-1);
+    const isFull = !!end && end.y1 > bottom * FULL && end.blocks.every(({ gap }) => gap < height * MAX_WHITE);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
-      const flowsOn = part > 0 || (!!last?.isFull && near(last.width, width, 1) && near(last.height, height, 1));
+      const flowsOn = part > 0 || (!!last && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
       const next: Section = {
         page: index,
+        lastPage: index,
         width,
         height,
         frame,
@@ -56,15 +64,19 @@ export function flowOf(pages: readonly HeadedPage[], { frames, bottom }: PageFra
       const isSame = last && part === 0 && flowsOn && isLike(last, next);
       const section = isSame ? last : next;
       if (!isSame) sections.push(next);
-      for (const { blocks } of columns) {
-        const before = sections.findLast((each) => each.blocks.length > 0);
-        section.blocks.push(...withoutRest(blocks, before?.blocks ?? []));
-      }
-      section.isFull = isFull;
+      for (const { blocks } of columns) section.blocks.push(...withoutRest(blocks, before(sections)));
+      Object.assign(section, { isFull, lastPage: index });
     });
   });
   return sections.filter((section) => section.blocks.length > 0);
 }
+
+const before = (sections: readonly Section[]): readonly Block[] =>
+  sections.findLast((section) => section.blocks.length > 0)?.blocks ?? [];
+
+/** Whether the text of a new page goes on where the last one ended. */
+const goesOn = ({ isFull, blocks }: Section, next: readonly Block[]): boolean =>
+  isFull || !!tornParagraph(next, blocks);
 
 /** Whether the text of one may go on in the other; single columns may also part where their pages' heads change. */
 const isLike = (a: Section, b: Section): boolean =>

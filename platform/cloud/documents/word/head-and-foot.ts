@@ -4,7 +4,7 @@ import type { Area } from '../reading/area';
 import { joinWords } from '../reading/lines';
 import type { Line } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
-import { withoutNumber } from '../reading/running-lines';
+import { firstNumber, withoutNumber } from '../reading/running-lines';
 import type { RunningLines } from '../reading/running-lines';
 import { wordParagraph } from './word-text';
 
@@ -25,9 +25,9 @@ export interface RunningText {
 const USUAL_MARGIN = 36;
 
 export function runningText(running: readonly RunningLines[], heights: readonly number[]): RunningText {
-  const firstNumber = firstNumberOf(running);
+  const first = firstNumber(running);
   const own = running.map(({ head, foot }, index) =>
-    [...head, ...foot].map((line) => withoutNumber(joinWords(line.words), String(firstNumber + index))).join('\n'),
+    [...head, ...foot].map((line) => withoutNumber(joinWords(line.words), first + index)).join('\n'),
   );
   const isTwoSided = own.filter((text, at) => text !== own[at + 1] && text === own[at + 2]).length > 1;
   // A first page may say something else: Word knows such pages.
@@ -39,25 +39,25 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
   const bottoms = running.flatMap(({ foot }, index) => foot.map((line) => (heights[index] ?? 0) - line.y1));
   return {
     texts,
-    firstNumber,
+    firstNumber: first,
     isTwoSided,
     margins: {
       header: Math.max(0, Math.min(USUAL_MARGIN, ...tops)),
       footer: Math.max(0, Math.min(USUAL_MARGIN, ...bottoms)),
     },
     between(from, to, frame) {
-      const range = running.slice(from, to).map((lines, index) => ({ ...lines, number: firstNumber + from + index }));
+      const range = running.slice(from, to).map((lines, index) => ({ ...lines, number: first + from + index }));
       const paragraphs = (side: keyof RunningLines, fits: (number: number) => boolean): Paragraph[] => {
         const fitting = range.filter(({ number }) => fits(number));
         const page = fitting.find((each) => each[side].length > 0);
         return page ? linesOf(page[side], page.number, running.length, frame) : [];
       };
-      const isUsual = (number: number): boolean => number > firstNumber || range.length === 1;
+      const isUsual = (number: number): boolean => number > first || range.length === 1;
       const isEven = (number: number): boolean => number % 2 === 0;
       const sides = <T>(side: keyof RunningLines, make: (children: Paragraph[]) => T): Record<string, T> => ({
         default: make(paragraphs(side, (number) => isUsual(number) && !(isTwoSided && isEven(number)))),
         ...(isTwoSided && { even: make(paragraphs(side, (number) => isUsual(number) && isEven(number))) }),
-        ...(from === 0 && { first: make(paragraphs(side, (number) => number === firstNumber)) }),
+        ...(from === 0 && { first: make(paragraphs(side, (number) => number === first)) }),
       });
       return {
         headers: sides('head', (children) => new Header({ children })),
@@ -67,27 +67,12 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
   };
 }
 
-/** By what most pages show. */
-function firstNumberOf(running: readonly RunningLines[]): number {
-  const counts = new Map<number, number>();
-  running.forEach(({ head, foot }, page) => {
-    for (const { words } of [...head, ...foot]) {
-      for (const [digits] of joinWords(words).matchAll(/\d{1,4}/g)) {
-        const first = Number(digits) - page;
-        counts.set(first, (counts.get(first) ?? 0) + 1);
-      }
-    }
-  });
-  const [first, count] = [...counts].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [1, 0]);
-  return count > 1 && first >= 0 ? first : 1;
-}
-
 function linesOf(lines: readonly Line[], number: number, pageCount: number, frame: Area): Paragraph[] {
   const place = { left: frame.x0, right: frame.x1, gap: 0, headings: [] };
   const counted = (text: string): string[] => {
-    const [before, after] = withoutNumber(text, String(number)).split('#', 2);
+    const [before, after] = withoutNumber(text, number).split('#', 2);
     if (after === undefined) return [text];
-    const [between, rest] = withoutNumber(after, String(pageCount)).split('#', 2);
+    const [between, rest] = withoutNumber(after, pageCount).split('#', 2);
     const total = rest === undefined ? [] : [PageNumber.TOTAL_PAGES, rest];
     return [before ?? '', PageNumber.CURRENT, between ?? '', ...total];
   };

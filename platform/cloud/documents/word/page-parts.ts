@@ -1,16 +1,15 @@
-import { around, holds } from '../reading/area';
+import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
-import { textColumns } from '../reading/text-columns';
 import type { FigurePicture } from './figure-pictures';
 
 /** Something that stands in a column. */
 export type Block = {
   area: Area;
-  /** The white above it, in points, and the sides of its column. */
+  /** The white above it, in points (less than none where the boxes of lines overlap), and the sides of its column. */
   gap: number;
   left: number;
   right: number;
@@ -20,7 +19,7 @@ export interface Column extends Area {
   blocks: Block[];
 }
 
-export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'> {
+export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text' | 'parts'> {
   figures: readonly FigurePicture[];
 }
 
@@ -28,11 +27,7 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  * The parts of a page from top to bottom, each with its columns in the order of reading. `frame` is where the page's text
  * stands: a single column has its sides.
  */
-export function partsOf({ content, text, tables, figures }: FilledPage, frame: Area): Column[][] {
-  const rules = content.across
-    .map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at }))
-    .filter((rule) => !tables.some((table) => holds(table, rule)));
-  const parts = textColumns(text, [...tables, ...figures, ...rules]);
+export function partsOf({ content, text, tables, figures, parts }: FilledPage, frame: Area): Column[][] {
   const areas = parts.flat();
   const places = new Map<Area, Area | undefined>(
     [...text, ...tables, ...figures].map((thing) => [thing, nearest(thing, areas)]),
@@ -57,7 +52,7 @@ export function partsOf({ content, text, tables, figures }: FilledPage, frame: A
         x1: sides.x1,
         blocks: blocks.map((block, index): Block => {
           const above = index > 0 ? Math.max(...blocks.slice(0, index).map((other) => other.area.y1)) : top;
-          return { ...block, left: sides.x0, right: sides.x1, gap: Math.max(0, block.area.y0 - above) };
+          return { ...block, left: sides.x0, right: sides.x1, gap: block.area.y0 - above };
         }),
       };
     });

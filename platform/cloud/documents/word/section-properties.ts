@@ -14,7 +14,7 @@ interface Heights {
 
 const MIN_MARGIN = 24;
 /** Other fonts may need a little more room. */
-const SLACK = 18;
+const SLACK = 10;
 
 /** The page and the columns of a section; `number` is that of its first page, where counting begins. */
 export function sectionProperties(
@@ -45,7 +45,10 @@ export function sectionProperties(
         equalWidth: false,
         children: sides.map((column, index) => {
           const next = sides[index + 1];
-          return new Column({ width: twips(widthOf(column)), space: next ? twips(next.x0 - column.x1) : 0 });
+          return new Column({
+            width: twips(widthOf(column)),
+            space: next ? twips(Math.max(0, next.x0 - column.x1)) : 0,
+          });
         }),
       },
     }),

@@ -5,18 +5,30 @@ import type { Block } from './page-parts';
 
 const CAPTION = /^(?:fig|tab|abb)/i;
 
+type TextBlock = Extract<Block, { paragraph: Paragraph }>;
+
 /**
- * At the foot of a column a sentence goes on at the head of the next one, and figures and notes may stand between. Its rest
- * moves to where it began.
+ * At the foot of a column a sentence goes on at the head of the next one, and figures and notes may stand between. Finds
+ * both pieces.
  */
-export function withoutRest(blocks: readonly Block[], before: readonly Block[]): Block[] {
+export function tornParagraph(
+  blocks: readonly Block[],
+  before: readonly Block[],
+): { start: TextBlock; rest: TextBlock } | undefined {
   const rest = blocks.find((block) => !isAside(block));
-  if (!rest || !('paragraph' in rest)) return [...blocks];
+  if (!rest || !('paragraph' in rest)) return undefined;
   const size = sizeOf(rest.paragraph.lines.flatMap((line) => line.words));
-  const open = before.findLast((block) => !isAside(block, size));
-  if (!open || !('paragraph' in open) || !goesOn(open.paragraph, rest.paragraph)) return [...blocks];
-  const shift = open.left - rest.left;
-  open.paragraph.lines.push(
+  const start = before.findLast((block) => !isAside(block, size));
+  return start && 'paragraph' in start && goesOn(start.paragraph, rest.paragraph) ? { start, rest } : undefined;
+}
+
+/** Moves the rest of a torn paragraph to where it began. */
+export function withoutRest(blocks: readonly Block[], before: readonly Block[]): Block[] {
+  const torn = tornParagraph(blocks, before);
+  if (!torn) return [...blocks];
+  const { start, rest } = torn;
+  const shift = start.left - rest.left;
+  start.paragraph.lines.push(
     ...rest.paragraph.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift })),
   );
   return blocks.filter((block) => block !== rest);

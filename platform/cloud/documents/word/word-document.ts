@@ -39,6 +39,9 @@ export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
   const sections = flowOf(filled, frames);
   const options = sections.map((section, index): ISectionOptions => {
     const last = sections[index - 1];
+    // Where the next page begins anew, other fonts may take all the room that there is.
+    const isAlone = section.lastPage === section.page && sections[index + 1]?.startsPage !== false;
+    const bottom = isAlone ? section.height : frames.bottom;
     const top = Math.min(frames.top, section.startsPage ? section.frame.y0 : Infinity);
     const hasHead = !last || section.head !== last.head;
     const next = sections.find((other, place) => place > index && other.head !== section.head);
@@ -46,13 +49,17 @@ export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
       ...(hasHead && heads.between(section.page, next?.page ?? pages.length, section.frame)),
       properties: sectionProperties(
         section,
-        { ...heads.margins, top, bottom: frames.bottom },
+        { ...heads.margins, top, bottom },
         index === 0 ? heads.firstNumber : undefined,
       ),
-      children: section.blocks.flatMap((block, place) => {
-        const lead = place === 0 && section.startsPage ? section.frame.y0 - top : 0;
-        return wordBlock({ ...block, gap: block.gap + lead }, headings);
-      }),
+      children: [
+        ...section.blocks.flatMap((block, place) => {
+          const lead = place === 0 && section.startsPage ? section.frame.y0 - top : 0;
+          return wordBlock({ ...block, gap: block.gap + lead }, headings);
+        }),
+        // Sections end with a paragraph, which would take the room of a line after a table.
+        ...('table' in (section.blocks.at(-1) ?? {}) ? [spacer(0)] : []),
+      ],
     };
   });
   return Packer.toBuffer(new Document({ evenAndOddHeaderAndFooters: heads.isTwoSided, sections: options }));
@@ -64,16 +71,20 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
   if ('figure' in block) return [picture(block.figure, left, gap)];
   // Tables need a paragraph between them, or they become one.
-  const spacing = { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT };
-  return [new Paragraph({ spacing }), wordTable(block.table, left)];
+  return [spacer(gap), wordTable(block.table, left)];
 }
+
+const spacer = (height: number): Paragraph =>
+  new Paragraph({
+    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
+  });
 
 function picture({ type, data, ...area }: FigurePicture, left: number, gap: number): Paragraph {
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
   return new Paragraph({
     children: [new ImageRun({ type, data, transformation })],
     indent: { left: twips(Math.max(0, area.x0 - left)) },
-    spacing: { before: twips(gap) },
+    spacing: { before: twips(Math.max(0, gap)) },
   });
 }
 

@@ -1,11 +1,22 @@
-import { AlignmentType, HeadingLevel, LeaderType, Paragraph as WordParagraph, Tab, TabStopType, TextRun } from 'docx';
-import type { IParagraphOptions, ISpacingProperties } from 'docx';
+import {
+  AlignmentType,
+  FootnoteReferenceRun,
+  HeadingLevel,
+  LeaderType,
+  LineRuleType,
+  Paragraph as WordParagraph,
+  Tab,
+  TabStopType,
+  TextRun,
+} from 'docx';
+import type { IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
 import { heightOf } from '../reading/area';
 import { runningText, runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
 import { isBullet, sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
+import { fittedSpacing } from './fitted-spacing';
 
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;
@@ -33,8 +44,13 @@ function isLight(color: string): boolean {
 /** Text, and signs that stand for a number which Word puts there. */
 type Content = (text: string) => string[];
 
-export const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (text) => [text]): TextRun[] =>
-  runsOf(words).map(({ text, word: { font, size, tab, script } }) => {
+export const wordRuns = (
+  words: readonly PlacedWord[],
+  spacing = 0,
+  contentOf: Content = (text) => [text],
+): ParagraphChild[] =>
+  runsOf(words).map(({ text, word: { font, size, tab, script, note } }) => {
+    if (note) return new FootnoteReferenceRun({ children: note.map(noteParagraph) });
     const { bold, italic, family, color } = font;
     return new TextRun({
       children: [...(tab ? [new Tab()] : []), ...contentOf(text.replace(CONTROLS, ''))],
@@ -44,11 +60,15 @@ export const wordRuns = (words: readonly PlacedWord[], contentOf: Content = (tex
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
       color: color === undefined || isLight(color) ? 'auto' : color,
+      ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
       ...(script === 'super' && { superScript: true }),
       ...(script === 'sub' && { subScript: true }),
       ...(runsLeft(text) && { rightToLeft: true }),
     });
   });
+
+const noteParagraph = ({ lines }: Paragraph): WordParagraph =>
+  new WordParagraph({ children: wordRuns(runningText(lines)) });
 
 export interface Place {
   /** The sides of the column, and the white above. */
@@ -66,19 +86,34 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
   const { lines, align, hasBullet } = paragraph;
   const words = runningText(lines);
   const isList = hasBullet || isBullet(words[0]);
+  const spacing = fittedSpacing(paragraph, words, roomOf(paragraph, place));
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
   const options: IParagraphOptions = {
-    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, contentOf),
+    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
     alignment: ALIGNMENTS[align],
     spacing: spacingOf(paragraph, place),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
-  if (isList) return new WordParagraph({ ...options, bullet: { level: 0 } });
-  return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading }) });
+  if (isList) return new WordParagraph({ ...options, bullet: { level: 0 }, indent: bulletIndent(paragraph, place) });
+  return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading, keepNext: true }) });
+}
+
+/** How wide the lines are that the text may fill. */
+function roomOf({ lines, align, x0, x1 }: Paragraph, { right }: Place): number {
+  if (align === 'justified') return x1 - x0;
+  return right - Math.min(...(lines.length > 1 ? lines.slice(1) : lines).map((line) => line.x0));
 }
 
 const withoutTab = ([first, ...others]: readonly PlacedWord[]): PlacedWord[] =>
   first ? [{ ...first, tab: undefined }, ...others] : [];
+
+/** The text of an entry stands where it did, and so does its sign; that of a drawn one is known by its text alone. */
+function bulletIndent({ lines, hasBullet }: Paragraph, { left }: Place): { left: number; hanging: number } {
+  const [sign, word] = lines[0]?.words ?? [];
+  const start = (hasBullet ? sign : word)?.x0 ?? left;
+  const before = hasBullet ? start - DRAWN_SIGN : (sign?.x0 ?? start);
+  return { left: twips(Math.max(0, start - left)), hanging: twips(Math.max(0, start - Math.max(left, before))) };
+}
 
 /** Indents and tab stops. */
 function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IParagraphOptions, 'indent' | 'tabStops'> {
@@ -87,13 +122,19 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
   if (!first) return {};
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
-  const hanging = others.length > 0 ? Math.min(...others.map((line) => line.x0)) - left : (tabs[0]?.at ?? left) - left;
-  const rest = others.length > 0 || tabs.length === 1 ? hanging : start;
+  const [tab] = tabs;
+  // What one adds to a single line goes on below its text, not below the mark or the label in front of it.
+  const isLabelled = others.length === 0 && tabs.length === 1 && !tab?.isAtRight;
+  const rest = isLabelled
+    ? (tab?.at ?? left) - left
+    : Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
   const end = align === 'justified' ? right - Math.max(...lines.map((line) => line.x1)) : 0;
   return {
     indent: {
       left: twips(Math.max(0, rest)),
-      ...(rest > start ? { hanging: twips(rest - start) } : { firstLine: twips(start - rest) }),
+      ...(rest > start
+        ? { hanging: twips(rest - start) }
+        : { firstLine: twips(Math.max(0, start - Math.max(0, rest))) }),
       ...(end > 3 && { right: twips(end) }),
     },
     tabStops: tabs.map(({ at, isAtRight, hasDots }) => ({
@@ -111,12 +152,29 @@ function pitchOf({ lines }: Paragraph): number {
   return first && last && column.length > 1 ? (last.y0 - first.y0) / (column.length - 1) : 0;
 }
 
-/** Fonts want about 1.15 times their size; Word counts in 240ths of that, and adds what is more above each line. */
+/** How far a drawn sign stands from its text. */
+const DRAWN_SIGN = 12;
+
+/** How high the lines of a font are, measured in the size of its letters. */
+const LINE_HEIGHTS: Readonly<Record<string, number>> = { Calibri: 1.22, Verdana: 1.22, Cambria: 1.17 };
+const USUAL_HEIGHT = 1.15;
+/** Some fonts claim more room than their lines have. */
+const MAX_OVERLAP = 0.3;
+
+/** Each line takes as much room as it did: Word counts in 240ths of what its font wants. */
 function spacingOf(paragraph: Paragraph, { gap }: Place): ISpacingProperties {
   const [first] = paragraph.lines;
-  const size = sizeOf(first?.words ?? []) || 10;
-  const pitch = pitchOf(paragraph);
-  const line = pitch > 0 ? Math.round(240 * Math.min(2, Math.max(0.8, pitch / (size * 1.15)))) : 240;
-  const leading = pitch > 0 ? Math.max(0, pitch - heightOf(first ?? paragraph)) : 0;
-  return { before: twips(Math.max(0, gap - leading)), after: 0, line };
+  const family = first?.words[0]?.font.family ?? '';
+  const size = Math.max(...(first?.words ?? []).map((word) => word.size));
+  const natural = (size > 0 ? size : 10) * (LINE_HEIGHTS[family] ?? USUAL_HEIGHT);
+  const own = heightOf(first ?? paragraph);
+  // What overlaps more stands beside it.
+  const room = own + Math.max(-MAX_OVERLAP * own, gap);
+  const height = Math.min(2 * natural, Math.max(0.8 * natural, pitchOf(paragraph) || Math.min(natural, room)));
+  return {
+    before: twips(Math.max(0, room - height)),
+    after: 0,
+    line: Math.round((240 * height) / natural),
+    lineRule: LineRuleType.AUTO,
+  };
 }

@@ -1,0 +1,52 @@
+import type { Paragraph } from '../reading/paragraphs';
+import { sizeOf } from '../reading/text-lines';
+import type { PlacedWord } from '../reading/text-lines';
+import type { Block, Column } from './page-parts';
+
+const NUMBER = /^\d{1,3}$/;
+/** The size of notes at most, measured in that of the text. */
+const MAX_SIZE = 0.95;
+
+/**
+ * Moves the notes below the columns of a page to the signs in its text that refer to them. Word counts its notes itself:
+ * those with other numbers or signs stay where they are. `count` is how many the pages before have.
+ */
+export function withNotes(parts: readonly Column[][], count: number): { parts: Column[][]; count: number } {
+  const text = parts.flat(2).flatMap(({ blocks }) => blocks.flatMap(wordsOf));
+  const usual = sizeOf(text) * MAX_SIZE;
+  let found = count;
+  const columnsWithout = parts.map((columns) =>
+    columns.map((column) => {
+      const start =
+        column.blocks.findLastIndex((block) => sizeOf(wordsOf(block)) >= usual || !('paragraph' in block)) + 1;
+      const blocks = column.blocks.slice(0, start);
+      let note: Paragraph[] | undefined;
+      for (const block of column.blocks.slice(start)) {
+        if (!('paragraph' in block)) continue;
+        const [mark] = wordsOf(block);
+        if (mark && isSign(mark)) {
+          const isNext = mark.text === String(found + 1);
+          const sign = isNext && text.find((word) => word !== mark && isSign(word) && word.text === mark.text);
+          note = sign ? [] : undefined;
+          if (sign) Object.assign(sign, { note });
+          if (sign) found += 1;
+        }
+        if (note) note.push(withoutMark(block.paragraph));
+        else blocks.push(block);
+      }
+      return { ...column, blocks };
+    }),
+  );
+  return { parts: columnsWithout, count: found };
+}
+
+const wordsOf = (block: Block): PlacedWord[] =>
+  'paragraph' in block ? block.paragraph.lines.flatMap((line) => line.words) : [];
+
+const isSign = ({ text, script }: PlacedWord): boolean => script === 'super' && NUMBER.test(text);
+
+function withoutMark(paragraph: Paragraph): Paragraph {
+  const [first, ...others] = paragraph.lines;
+  const [mark, ...words] = first?.words ?? [];
+  return first && mark && isSign(mark) ? { ...paragraph, lines: [{ ...first, words }, ...others] } : paragraph;
+}
