@@ -27,8 +27,8 @@ const common = [
 /** Includes most packages in the bundle: loading their single files would take a third of the application's start. */
 const packagesInside = {
   packages: /** @type {const} */ ('bundle'),
-  // These packages need files of their own, except "x11", which is never loaded and not installed.
-  external: ['@napi-rs/keyring', '@orvend/paxlin', 'piscina', 'x11'],
+  // These packages need files of their own, except "x11", which is never loaded. "usocket" may be there or not.
+  external: ['@napi-rs/keyring', '@orvend/paxlin', 'piscina', 'usocket', 'x11'],
   // Older packages load others with `require`, which ES modules don't have.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
