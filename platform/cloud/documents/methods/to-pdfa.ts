@@ -18,6 +18,7 @@ import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
+import { nameJoinedLetters } from '../reading/joined-letters';
 import { PdfDocument } from '../pdfium';
 import { defineMethod } from './method';
 
@@ -40,6 +41,7 @@ export const method = defineMethod({
     const source = await openForEditing(bytes);
     removeExtras(source);
     bringUsualFonts(source, bytes);
+    nameJoinedLetters(source);
     const prepared = await prepare(await saveEdited(source), imageQuality);
     progress(0.3);
     const plain = await withPlainPages(prepared);

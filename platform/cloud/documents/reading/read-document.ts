@@ -3,6 +3,7 @@ import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
+import { withJoinedLetters } from './joined-letters';
 import { mostTurns } from './upright';
 
 /** How much of the time goes into recognising text, where there are scans. */
@@ -43,7 +44,7 @@ export async function readDocument<T>(
     };
   });
   let recognised = 0;
-  const readable = await recogniseText(bytes, {
+  const readable = await recogniseText(await withJoinedLetters(bytes), {
     pages: perhapsScans,
     everything,
     limitMs: limitMs * RECOGNITION_SHARE,

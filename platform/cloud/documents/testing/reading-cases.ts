@@ -259,7 +259,27 @@ const NUMBERS = [
   ['4713', '640', '640'],
 ];
 
+/** “find”, in a font that draws its first two letters as one and says so by a name alone. */
+async function joinedLetters(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const { node } = document.addPage([300, 100]);
+  const Encoding = { Type: 'Encoding', Differences: [1, 'f_i'] };
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding };
+  node.setFontDictionary(PDFName.of('Joined'), context.register(context.obj(font)));
+  node.addContentStream(context.register(context.stream('BT /Joined 20 Tf 20 50 Td (\\001nd) Tj ET')));
+  return Buffer.from(await document.save());
+}
+
 export const READING_CASES: MethodCase[] = [
+  {
+    name: 'a word is found whose letters are drawn as one',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'find' }] },
+    document: joinedLetters,
+    judgeData: (data) => assert.equal(matchesIn(data)[0]?.length, 1),
+    isQuick: true,
+  },
   {
     name: 'phrases are found in any case and across lines, one box for each',
     method: 'text-bounding-boxes',
