@@ -24,7 +24,7 @@ const QUARTERS = [
 const [WIDTH, BASELINE] = [0.5, 0.2];
 const MAX_LETTERS = 256;
 /** Letters of a word stand closer than so many heights, and no higher or lower than so many. */
-const [MAX_GAP, MAX_SHIFT] = [0.5, 0.3];
+const [MAX_GAP, MAX_SHIFT] = [0.5, 0.5];
 
 /**
  * Makes pages searchable that the conversion had to draw: their text in `original`, which has the same pages, goes
@@ -66,15 +66,11 @@ function wordsOf(page: PdfPage): Letter[][] {
   return words;
 }
 
-function isNextTo({ turn, box: [left, bottom, right, top] }: Letter, { turn: known, box }: Letter): boolean {
-  const height = top - bottom;
-  const gap = Math.max(left - box[2], box[0] - right);
-  return (
-    turn[0] === known[0] &&
-    turn[1] === known[1] &&
-    gap < MAX_GAP * height &&
-    Math.abs(bottom - box[1]) < MAX_SHIFT * height
-  );
+function isNextTo({ turn, box }: Letter, { turn: known, box: last }: Letter): boolean {
+  const height = Math.max(box[3] - box[1], last[3] - last[1]);
+  const gap = Math.max(box[0] - last[2], last[0] - box[2]);
+  const shift = Math.abs(box[1] + box[3] - last[1] - last[3]) / 2;
+  return turn[0] === known[0] && turn[1] === known[1] && gap < MAX_GAP * height && shift < MAX_SHIFT * height;
 }
 
 /** A form that shows nothing, but says these words where they stand. */
