@@ -45,13 +45,10 @@ const MAX_WORDS = 5;
 export function rowsOf(pages: readonly (readonly Word[])[]): Row[] {
   const lines = pages.flatMap((words, page) => linesOf(words).map((line) => ({ line, page })));
   const sign = decimalSignOf(lines.map(({ line }) => joinWords(line.words)));
-  const rows = lines.map(({ line: { words, x0, x1, y0, y1 }, page }) => {
+  return lines.map(({ line: { words, x0, x1, y0, y1 }, page }) => {
     const figures = figuresIn(words, sign);
     return { x0, x1, y0, y1, page, words, figures, parts: textsIn(words, []), texts: textsIn(words, figures) };
   });
-  // Yen and forints have no decimals, and nothing else beside them has any.
-  if (rows.some(({ figures }) => figures.some(({ isMoney }) => isMoney))) return rows;
-  return rows.map((row) => ({ ...row, figures: row.figures.map((figure) => ({ ...figure, isMoney: true })) }));
 }
 
 function figuresIn(words: readonly Word[], sign: DecimalSign): Figure[] {
