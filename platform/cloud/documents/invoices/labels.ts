@@ -9,7 +9,7 @@ const NUMBER = '(?:numbers?|num|nummer|numero|no|nr|n[°º.]|id|ref|#)[.:°º]*'
 /** Patterns for texts in the form that `plainWords` gives them. */
 export const CODES = {
   invoiceNumber: labels(
-    `(?:invoice|inv|bill|receipt|credit note|facture|factura|fattura|fatura|faktura|lasku|avoir|recu|ricevuta|recibo|devis)(?:[ -]?|(?: de (?:la )?))?${NUMBER}(?: nr[.:]?)?`,
+    `(?:invoice|inv|bill|receipt|credit note|facture|factura|fattura|fatura|faktura|lasku|avoir|recu|ricevuta|recibo|devis)(?: vat)?(?:[ -]?|(?: de (?:la )?))?${NUMBER}(?: nr[.:]?)?`,
     'rechnungs?-?(?:nummer|nr)[.:]?|rechnung nr[.:]?|beleg-?nr[.:]?|belegnummer|factuur-?(?:nummer|nr)[.:]?|faktura-?(?:nummer|nr)[.:]?|fakturanr[.:]?|laskun numero|bon ?nummer',
     `${NUMBER} (?:de (?:la )?)?(?:facture|factura|fattura|fatura)|numero da fatura`,
     'invoice|rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku|receipt|quittung',
@@ -40,7 +40,7 @@ export const DATES = {
 const TAX =
   'sales tax|vat|gst|hst|pst|qst|tax(?:es)?|mwst|ust|umsatzsteuer|mehrwertsteuer|steuern?|t\\.?v\\.?a|iva|imposta|btw|moms|mva|alv|icms|podatek|kwota vat|ptu';
 const WITHOUT =
-  'excl(?:uding|usief|usive)?|exkl(?:usive)?|ekskl|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
+  'ex|excl(?:uding|usief|usive)?|exkl(?:usive)?|eks(?:kl|l)?|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
 const WITH = 'inc|incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
 const SUBTOTAL =
   '(?:mva-?)?grunnlag|momsgrundlag|bemessungsgrundlage|grondslag|sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
@@ -56,6 +56,7 @@ export const SUMS: readonly (readonly [SumKind, RegExp])[] = [
     'carried',
     label('carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport'),
   ],
+  ['adjustment', label('withholding(?: tax)?|retencion(?: irpf)?|irpf|ritenuta(?: d.acconto)?|retenue a la source')],
   [
     'gross',
     label(
@@ -95,7 +96,7 @@ export const SELLER = label(
   'from|seller|vendor|supplier|bill(?:ed)? from|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|saljare|selger|saelger|myyja',
 );
 export const CUSTOMER = label(
-  'to|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|faktura till|faktureres til|faktur[ae]adress?e?|asiakas',
+  'to|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|faktura till|faktureres til|faktur[ae]adress?e?|asiakas',
 );
 
 /** Names of the paper, not of who sends it. */

@@ -64,6 +64,14 @@ MWST 2.6%  Total 16.25  0.41`,
       { subtotal: 16.75, tax: 0.41, total: 16.25 },
     ],
     [
+      'a tax that the customer holds back lowers the total alone',
+      `Factura 2026-044
+Base imponible: 1.500,00   IVA 21%: 315,00
+Retencion IRPF 15%: -225,00
+Total: 1.590,00`,
+      { subtotal: 1500, tax: 315, total: 1590 },
+    ],
+    [
       'a credit note counts below zero',
       `Credit note 12
 Net            -100.00

@@ -138,19 +138,20 @@ function amongClaims({ gross, due, total, paid, net, tax, adjustment }: Claims):
     [0, -1, 1]
       .flatMap((cent) => byCents.get(Math.round(sum * 100) + cent) ?? [])
       .find(({ figure }) => figure !== subtotal.figure);
-  const taxes = waysToAdd(tax.slice(0, MAX_TAXES), [0, 1]);
+  const added = tax.filter(({ value }) => value >= 0);
+  const taxes = waysToAdd((added.length > 0 ? added : tax).slice(0, MAX_TAXES), [0, 1]);
   const adjustments = waysToAdd(adjustment.filter(({ value }) => value !== 0).slice(0, MAX_ADJUSTMENTS), [0, 1, -1]);
   const agreements: Agreement[] = [];
   for (const subtotal of [...net, ...total]) {
-    for (const added of taxes) {
-      if (!isTax(added.value, subtotal.value)) continue;
+    for (const taxed of taxes) {
+      if (!isTax(taxed.value, subtotal.value)) continue;
       for (const changed of adjustments) {
-        if (added.count + changed.count === 0 && !net.includes(subtotal)) continue;
-        const sum = subtotal.value + added.value + changed.value;
+        if (taxed.count + changed.count === 0 && !net.includes(subtotal)) continue;
+        const sum = subtotal.value + taxed.value + changed.value;
         const whole = totalOf(sum, subtotal);
         if (!whole) continue;
-        const doubt = (added.count > 0 ? 0 : 20) + subtotal.place + whole.place + added.doubt + 4 * changed.count;
-        agreements.push({ subtotal: subtotal.value, tax: rounded(added.value), total: rounded(whole.value), doubt });
+        const doubt = (taxed.count > 0 ? 0 : 20) + subtotal.place + whole.place + taxed.doubt + 4 * changed.count;
+        agreements.push({ subtotal: subtotal.value, tax: rounded(taxed.value), total: rounded(whole.value), doubt });
       }
     }
   }

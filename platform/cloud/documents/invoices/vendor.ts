@@ -1,9 +1,9 @@
 import { heightOf } from '../reading/area';
-import { CUSTOMER, SELLER, TITLE } from './labels';
+import { CUSTOMER, SELLER, TITLE, plainWords } from './labels';
 import type { Place } from './places';
 
 const COMPANY =
-  /(?:^|[·|,;]\s*)([\p{Lu}\d][\p{L}\d&.,'’+ -]{0,60}?,? (?:GmbH(?: & Co\. KG)?|AG|KG|OHG|e\.K\.|B\.?V\.?|N\.?V\.?|Ltd\.?|Limited|PLC|LLP|Inc\.?|LLC|Corp\.?|PBC|S\.? ?à ?r\.?l\.?|S\.?A\.?R\.?L\.?|S\.?A\.?S\.?|S\.?A\.?|S\.?L\.?|S\.?r\.?l\.?|S\.?R\.?L\.?|S\.?p\.?A\.?|S\.?N\.?C\.?|Sp\. z o\.o\.|Lda\.?|AB|A\/S|ApS|AS|Oy))(?![\p{L}\d])/u;
+  /(?:^|[·|,;:]\s*)([\p{Lu}\d][\p{L}\d&.,'’+ -]{0,60}?,? (?:GmbH(?: & Co\. KG)?|AG|KG|OHG|e\.K\.|B\.?V\.?|N\.?V\.?|Ltd\.?|Limited|PLC|LLP|Inc\.?|LLC|Corp\.?|PBC|S\.? ?à ?r\.?l\.?|S\.?A\.?R\.?L\.?|S\.?A\.?S\.?|S\.?A\.?|S\.?L\.?|S\.?r\.?l\.?|S\.?R\.?L\.?|S\.?p\.?A\.?|S\.?N\.?C\.?|Sp\. z o\.o\.|Lda\.?|AB|A\/S|ApS|AS|Oy))(?![\p{L}\d])/u;
 /** Where a letter head ends, as a share of the page. */
 const TOP = 0.35;
 /** How far the lines of an address reach below what heads them, in heights of a line, and how far to its side. */
@@ -17,13 +17,17 @@ export function vendorOf(places: readonly Place[], height: number): string | und
   const others = places.filter((place) => !isHeadedBy(CUSTOMER, place, places));
   return (
     places.flatMap((place) => sellerAt(place, places))[0] ??
-    others.flatMap(({ text }) => COMPANY.exec(text)?.[1]?.trim() ?? [])[0] ??
+    others.flatMap(({ text }) => companyIn(text))[0] ??
     letterHead(
       places,
       others.filter(({ y1 }) => y1 < TOP * height),
     )
   );
 }
+
+/** “Invoice 17 of Baker Ltd” is no name. */
+const companyIn = (text: string): string[] =>
+  [COMPANY.exec(text)?.[1]?.trim() ?? ''].filter((name) => name && !TITLE.test(plainWords(name)));
 
 /** Whether a place belongs to the block of lines that begins with such a label. */
 const isHeadedBy = (label: RegExp, place: Place, places: readonly Place[]): boolean =>
@@ -41,7 +45,7 @@ function sellerAt(place: Place, places: readonly Place[]): string[] {
   const [, behind] = /^ ?(?::(.*))?$/.exec(place.text.slice(match?.[0].length)) ?? [];
   if (match?.index !== 0 || (behind === undefined && place.plain.trim() !== match[0])) return [];
   const below = places.find((other) => other.y0 > place.y0 + heightOf(place) / 2 && isHeadedBy(SELLER, other, [place]));
-  return [behind?.trim() ?? '', below?.text ?? ''].filter(isName).slice(0, 1);
+  return [...companyIn(behind?.trim() ?? ''), behind?.trim() ?? '', below?.text ?? ''].filter(isName).slice(0, 1);
 }
 
 /** Below the title stands who gets it, if nothing else is said there; and amounts end every letter head. */
