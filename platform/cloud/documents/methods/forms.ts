@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName, PDFSignature } from '@cantoo/pdf-lib';
 import type { PDFField, PDFObject } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { mendFieldLists } from '../forms/field-lists';
@@ -22,7 +22,8 @@ export const method = defineMethod({
     mendFieldLists(document);
     const form = document.getForm();
     const fields = form.getFields();
-    if (fields.length === 0 && form.hasXFA()) {
+    // What such a form shows is drawn from a description of its own; the usual fields are just its signatures.
+    if (form.hasXFA() && fields.every((field) => field instanceof PDFSignature)) {
       const detail =
         'The fields are kept in the XFA format, which this step can’t read. Save the form as an ordinary PDF.';
       throw new DocumentError('NotSupported', detail);
