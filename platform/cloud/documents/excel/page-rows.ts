@@ -1,16 +1,21 @@
 import { around, heightOf, holds, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
-import { joinWords, linesOf, textOf } from '../reading/lines';
+import { linesOf, textOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { byColumn } from '../reading/tables';
 import type { Table } from '../reading/tables';
+import type { FigurePicture } from '../word/figure-pictures';
+import { withText } from './charts';
+import type { Chart } from './charts';
 import { headRows, isNumeric } from './heads';
 import type { Notation } from './numbers';
 
 export interface SheetCell {
   text: string;
   isBold: boolean;
+  /** Of its letters, in the document. */
+  size?: number;
   /** What the cell is in a table. */
   kind?: 'head' | 'body';
   isRuled?: boolean;
@@ -21,8 +26,11 @@ export interface SheetCell {
   color?: string;
 }
 
-/** A line of text is a single cell, unless it consists of things that stand apart. */
-export type SheetRow = SheetCell[];
+export interface SheetRow {
+  /** A line of text is a single one, unless it consists of things that stand apart. */
+  cells: SheetCell[];
+  chart?: Chart;
+}
 
 interface Block extends Area {
   /** Of its letters. */
@@ -36,40 +44,27 @@ const APART = 2;
 const ROOM = 0.8;
 /** Of 255. */
 const LIGHT = 170;
-/** In letters. */
-const TEXT_LENGTH = 100;
 
-/**
- * Tables as they are, and between them the lines of text, one column of the page after the other. The labels of charts
- * come last: they would tear tables apart.
- */
-export function pageRows({ content, tables, text, labels, columns }: BodyPage, notation: Notation): SheetRow[] {
-  const isOnPicture = (word: Word): boolean => content.pictures.some((picture) => holds(picture, word));
+/** Tables as they are, and between them charts and the lines of text, one column of the page after the other. */
+export function pageRows(page: BodyPage, pictures: readonly FigurePicture[], notation: Notation): SheetRow[] {
+  const { tables, labels, columns } = page;
+  const isOnChart = (word: Word): boolean => pictures.some((picture) => holds(picture, word));
+  const text = [...page.text, ...labels.filter((label) => !isOnChart(label))];
   const places = columns.length > 0 ? columns : [around([...tables, ...labels])];
-  const tablesIn = byColumn(tables, places);
-  const rows = byColumn([...text, ...labels.filter(isOnPicture)], places).flatMap((words, column) => {
+  const [tablesIn, picturesIn] = [byColumn(tables, places), byColumn(pictures, places)];
+  return byColumn(text, places).flatMap((words, column) => {
     const blocks = [
       ...(tablesIn[column] ?? []).map((table) => tableBlock(table, notation)),
+      ...(picturesIn[column] ?? []).map((picture) => chartBlock(withText(picture, labels))),
       ...linesOf(words).map((line): Block => ({ ...around([line]), size: sizeOf(line.words), rows: [lineRow(line)] })),
     ];
     return besideEachOther(blocks.sort((a, b) => a.y0 - b.y0)).flatMap((block, index, all) =>
-      isApart(all[index - 1], block) ? [[], ...block.rows] : block.rows,
+      isApart(all[index - 1], block) ? [{ cells: [] }, ...block.rows] : block.rows,
     );
   });
-  const chartRows = packed(linesOf(labels.filter((word) => !isOnPicture(word))));
-  return chartRows.length > 0 ? [...rows, [], ...chartRows] : rows;
 }
 
-/** Short lines one after the other, as long as a line of text. */
-function packed(lines: readonly Line[]): SheetRow[] {
-  const texts: string[] = [];
-  for (const { words } of lines) {
-    const text = [texts.at(-1) ?? '', joinWords(words)].join(' ').trim();
-    if (texts.length > 0 && text.length < TEXT_LENGTH) texts.splice(-1, 1, text);
-    else texts.push(joinWords(words));
-  }
-  return texts.map((text) => [{ text, isBold: false }]);
-}
+const chartBlock = (chart: Chart): Block => ({ ...around([chart]), size: 0, rows: [{ cells: [], chart }] });
 
 /** Where the page has room for a line, the sheet has an empty row. */
 const isApart = (above: Block | undefined, block: Block): boolean => !!above && block.y0 - above.y1 > block.size * ROOM;
@@ -79,15 +74,16 @@ const sizeOf = ([word]: readonly Word[]): number => word?.size ?? 0;
 const cellOf = (words: readonly Word[]): SheetCell => ({
   text: textOf(words),
   isBold: words.length > 0 && words.every((word) => word.font.bold),
+  size: sizeOf(words),
 });
 
 function tableBlock(table: Table, notation: Notation): Block {
   const heads = headRows(table, notation);
   const numeric = table.columns.map((_, column) => isNumeric(table.rows.slice(heads), column, notation));
-  const rows = table.rows.map((row, index) => {
+  const rows = table.rows.map((row, index): SheetRow => {
     const grounds = new Set(row.flatMap((words) => (words[0] ? [words[0].ground] : [])));
     const [common] = grounds.size === 1 ? grounds : [];
-    return row.map((words, column): SheetCell => {
+    const cells = row.map((words, column): SheetCell => {
       const cell = cellOf(words);
       const isHead = index < heads;
       // What stands above numbers, or in place of one.
@@ -98,6 +94,7 @@ function tableBlock(table: Table, notation: Notation): Block {
       const look = { ...(ground && { ground }), ...(color && (ground ?? !isLight(color)) && { color }) };
       return { ...cell, ...look, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, isRight };
     });
+    return { cells };
   });
   return { ...around([table]), size: sizeOf(table.rows.flat(2)), rows, isTable: true };
 }
@@ -113,7 +110,7 @@ export function lineRow({ words }: Pick<Line, 'words'>): SheetRow {
     else pieces.push([word]);
     last = word;
   }
-  return pieces.map(cellOf);
+  return { cells: pieces.map(cellOf) };
 }
 
 /** A table to the right of another stands there in the sheet as well, with an empty column between them. */
@@ -133,11 +130,11 @@ function besideEachOther(blocks: readonly Block[]): Block[] {
 }
 
 function beside(left: Block, right: Block): Block {
-  const width = Math.max(...left.rows.map((row) => row.length)) + 1;
+  const width = Math.max(...left.rows.map(({ cells }) => cells.length)) + 1;
   const rows = Array.from({ length: Math.max(left.rows.length, right.rows.length) }, (_, index): SheetRow => {
-    const [row = [], other] = [left.rows[index], right.rows[index]];
-    const room = Array.from({ length: width - row.length }, (): SheetCell => ({ text: '', isBold: false }));
-    return other ? [...row, ...room, ...other] : row;
+    const [cells = [], other] = [left.rows[index]?.cells, right.rows[index]?.cells];
+    const room = Array.from({ length: width - cells.length }, (): SheetCell => ({ text: '', isBold: false }));
+    return { cells: other ? [...cells, ...room, ...other] : cells };
   });
   return { ...left, ...around([left, right]), rows };
 }

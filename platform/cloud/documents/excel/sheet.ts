@@ -1,48 +1,76 @@
-import type { CellObject } from 'write-excel-file/node';
+import type { CellObject, Image } from 'write-excel-file/node';
+import { heightOf, widthOf } from '../reading/area';
+import type { Chart } from './charts';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
 import type { SheetCell, SheetRow } from './page-rows';
+import { linesIn, textWidth } from './text-width';
 
 /** In letters. */
 const [MIN_WIDTH, MAX_WIDTH] = [8, 75];
 /** In points. */
-const LINE_HEIGHT = 15;
+const [LINE_HEIGHT, FONT_SIZE, MAX_FONT_SIZE, MAX_ROW_HEIGHT] = [15, 11, 24, 400];
+/** How much larger than usual the letters of a headline are at least. */
+const HEADLINE = 1.15;
 const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
 
 export interface Sheet {
-  sheet: string;
   data: (CellObject | null)[][];
   columns: { width: number }[];
+  images: Image[];
 }
 
-export function sheetOf(name: string, rows: readonly SheetRow[], notation: Notation): Sheet {
+/** `usualSize` is that of most letters of the document. */
+export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize: number): Sheet {
   const widths = widthsOf(rows);
-  const data = rows.map((row) => {
-    const lines = row.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1));
-    const height = isAlone(row) ? 1 : Math.max(...lines);
-    const cells = row.map((cell) => ({
+  const images: Image[] = [];
+  const data = rows.map(({ cells, chart }, index): (CellObject | null)[] => {
+    if (chart) {
+      const image = imageOf(chart, index + 1);
+      images.push(image);
+      return [{ height: image.height }];
+    }
+    const lines = cells.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1));
+    const count = isAlone(cells) ? 1 : Math.max(...lines);
+    const objects = cells.map((cell) => ({
       ...contentOf(cell.text, notation),
       ...lookOf(cell),
-      ...(height > 1 && { wrap: true, alignVertical: 'top' as const, height: height * LINE_HEIGHT }),
+      ...(count > 1 && { wrap: true, alignVertical: 'top' as const, height: count * LINE_HEIGHT }),
+      ...(!cell.kind && headlineOf(cell, usualSize)),
     }));
-    return row.some(({ kind }) => kind) ? cells : spread(cells, row, widths);
+    return cells.some(({ kind }) => kind) ? objects : spread(objects, cells, widths);
   });
-  return { sheet: name, data, columns: widths.map((width) => ({ width: width + 2 })) };
+  return { data, columns: widths.map((width) => ({ width: width + 2 })), images };
+}
+
+function imageOf(chart: Chart, row: number): Image {
+  const scale = Math.min(1, MAX_ROW_HEIGHT / heightOf(chart));
+  return {
+    content: chart.data,
+    contentType: chart.type === 'png' ? 'image/png' : 'image/jpeg',
+    width: Math.round(widthOf(chart) * scale),
+    height: Math.round(heightOf(chart) * scale),
+    dpi: 72,
+    anchor: { row, column: 1 },
+    description: chart.text,
+  };
 }
 
 /** The texts of a line, each so far to the right that the one before it has room. */
-function spread(cells: readonly CellObject[], row: SheetRow, widths: readonly number[]): (CellObject | null)[] {
+function spread(
+  objects: readonly CellObject[],
+  cells: readonly SheetCell[],
+  widths: readonly number[],
+): (CellObject | null)[] {
   const result: (CellObject | null)[] = [];
-  cells.forEach((cell, index) => {
-    result.push(cell);
-    if (index === cells.length - 1) return;
-    const needed = widthOf(row[index]?.text ?? '');
-    for (
-      let room = widths[result.length - 1] ?? MIN_WIDTH;
-      room < needed;
-      room += widths[result.length - 1] ?? MIN_WIDTH
-    ) {
+  objects.forEach((object, index) => {
+    result.push(object);
+    if (index === objects.length - 1) return;
+    const needed = textWidth(cells[index]?.text ?? '');
+    let room = widths[result.length - 1] ?? MIN_WIDTH;
+    while (room < needed) {
       result.push(null);
+      room += widths[result.length - 1] ?? MIN_WIDTH;
     }
   });
   return result;
@@ -66,12 +94,18 @@ const lookOf = ({ isBold, kind, isRuled, isRight, ground, color }: SheetCell): C
   ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
 });
 
+function headlineOf({ size = 0 }: SheetCell, usualSize: number): CellObject {
+  if (size < usualSize * HEADLINE) return {};
+  const fontSize = Math.min(MAX_FONT_SIZE, Math.round((FONT_SIZE * size) / usualSize));
+  return { fontSize, height: Math.ceil((fontSize * LINE_HEIGHT) / FONT_SIZE) };
+}
+
 /** Only tables need columns of a certain width: a line of text may reach over the next ones. */
 function widthsOf(rows: readonly SheetRow[]): number[] {
   const widths: number[] = [];
-  for (const row of rows) {
-    row.forEach(({ text, kind }, column) => {
-      const width = kind && !isAlone(row) ? Math.min(MAX_WIDTH, widthOf(text)) : 0;
+  for (const { cells } of rows) {
+    cells.forEach(({ text, kind }, column) => {
+      const width = kind && !isAlone(cells) ? Math.min(MAX_WIDTH, textWidth(text)) : 0;
       widths[column] = Math.max(widths[column] ?? MIN_WIDTH, width);
     });
   }
@@ -79,16 +113,5 @@ function widthsOf(rows: readonly SheetRow[]): number[] {
 }
 
 /** A line that has nothing beside it. */
-const isAlone = (row: SheetRow): boolean => row.slice(1).every(({ text }) => !text) && !row[0]?.text.includes('\n');
-
-const linesIn = (text: string, width: number): number =>
-  text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(widthOf(line) / width)), 0);
-
-/** Capital letters are wider than small ones, and Chinese ones twice as wide. */
-function widthOf(text: string): number {
-  const lengths = text.split('\n').map((line) => {
-    const [wide, full] = [/[\p{Lu}mw%@]/gu, /\p{Lo}/gu].map((form) => line.match(form)?.length ?? 0);
-    return line.length + 0.25 * (wide ?? 0) + (full ?? 0);
-  });
-  return Math.ceil(Math.max(...lengths));
-}
+const isAlone = ([first, ...others]: readonly SheetCell[]): boolean =>
+  others.every(({ text }) => !text) && !first?.text.includes('\n');
