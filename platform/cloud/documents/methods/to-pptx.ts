@@ -7,7 +7,7 @@ import { withFittingSizes } from '../slides/font-scales';
 import { GroundPictures } from '../slides/ground-picture';
 import { presentationFile } from '../slides/presentation';
 import { readSlide } from '../slides/slide-content';
-import { movedWords, placeOn, slideSizeOf } from '../slides/slide-size';
+import { movedArea, movedWords, placeOn, slideSizeOf } from '../slides/slide-size';
 import { textBoxXml } from '../slides/slide-xml';
 import { textBoxesOf } from '../slides/text-boxes';
 import { defineMethod } from './method';
@@ -22,20 +22,24 @@ export const method = defineMethod({
     if (!file) throw new Error('There is no document.');
     const document = PdfDocument.open(await readFile(file.path));
     try {
-      const pictures = new GroundPictures();
+      const packer = new GroundPictures();
       const indices = Array.from({ length: document.pageCount }, (_, index) => index);
       let done = 0;
       const pages = await mapAtOnce(indices, AT_ONCE, async (index) => {
-        const { ground, ...content } = document.page(index, readSlide);
-        const packed = await pictures.pack(ground);
+        const content = document.page(index, readSlide);
+        const ground = await packer.pack(content.ground);
+        const pictures = await Promise.all(
+          content.pictures.map(async ({ image, ...area }) => ({ ...area, packed: await packer.packPicture(image) })),
+        );
         progress((done += 1) / indices.length);
-        return { ...content, ground: packed };
+        return { ...content, ground, pictures };
       });
       const size = slideSizeOf(pages);
       const placed = pages.map((page) => ({ ...page, place: placeOn(size, page) }));
       const texts = withFittingSizes(placed.map(({ words, place }) => movedWords(words, place)));
-      const slides = placed.map(({ ground, place }, i) => ({
+      const slides = placed.map(({ ground, pictures, place }, i) => ({
         ground,
+        pictures: pictures.map((picture) => ({ ...picture, ...movedArea(picture, place) })),
         margins: [place.left, place.top] as const,
         shapes: textBoxesOf(texts[i] ?? []).map((box, at) => textBoxXml(box, at + 2)),
       }));

@@ -1,12 +1,15 @@
 import { strToU8, zipSync } from 'fflate';
 import type { Zippable } from 'fflate';
-import type { Ground } from './ground-picture';
+import type { Area } from '../reading/area';
+import type { Ground, PackedPicture } from './ground-picture';
 import { emu } from './slide-xml';
 
 export interface Slide {
   ground: Ground;
   /** What stays free of it at the sides, and above and below, in points. */
   margins: readonly [across: number, down: number];
+  /** In points, below the other shapes. */
+  pictures: readonly (Area & { packed: PackedPicture })[];
   /** What stands on it: elements of the slide's tree of shapes. */
   shapes: readonly string[];
 }
@@ -55,7 +58,7 @@ const LAYOUT = `${XML}<p:sldLayout ${NAMESPACES} type="blank" preserve="1"><p:cS
 
 /** A PowerPoint file with these slides, all of one size in points. */
 export function presentationFile(size: { width: number; height: number }, slides: readonly Slide[]): Uint8Array {
-  const pictures = new Map<string, Uint8Array>();
+  const media = new Map<string, Uint8Array>();
   const files: Record<string, string> = {
     '_rels/.rels': relations([['rId1', 'officeDocument', 'ppt/presentation.xml']]),
     'ppt/theme/theme1.xml': THEME,
@@ -69,7 +72,7 @@ export function presentationFile(size: { width: number; height: number }, slides
       ['rId1', 'slideMaster', '../slideMasters/slideMaster1.xml'],
     ]),
   };
-  slides.forEach(({ ground, margins, shapes }, i) => {
+  slides.forEach(({ ground, margins, pictures, shapes }, i) => {
     const links: [string, string, string][] = [['rId1', 'slideLayout', '../slideLayouts/slideLayout1.xml']];
     let fill = 'color' in ground ? solid(ground.color) : '';
     if ('data' in ground) {
@@ -77,12 +80,17 @@ export function presentationFile(size: { width: number; height: number }, slides
         Math.round(share * 1e5),
       );
       const edges = `l="${across}" t="${down}" r="${across}" b="${down}"`;
-      pictures.set(`ppt/media/${ground.name}`, ground.data);
+      media.set(`ppt/media/${ground.name}`, ground.data);
       links.push(['rId2', 'image', `../media/${ground.name}`]);
       fill = `<a:blipFill dpi="0" rotWithShape="1"><a:blip r:embed="rId2"/><a:stretch><a:fillRect ${edges}/></a:stretch></a:blipFill>`;
     }
+    const cutOut = pictures.map(({ packed, ...area }, at) => {
+      media.set(`ppt/media/${packed.name}`, packed.data);
+      links.push([`rId${at + 3}`, 'image', `../media/${packed.name}`]);
+      return pictureXml(area, shapes.length + at + 2, `rId${at + 3}`);
+    });
     files[`ppt/slides/slide${i + 1}.xml`] =
-      `${XML}<p:sld ${NAMESPACES}><p:cSld>${background(fill)}${tree(shapes.join(''))}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>`;
+      `${XML}<p:sld ${NAMESPACES}><p:cSld>${background(fill)}${tree([...cutOut, ...shapes].join(''))}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>`;
     files[`ppt/slides/_rels/slide${i + 1}.xml.rels`] = relations(links);
   });
   files['ppt/_rels/presentation.xml.rels'] = relations([
@@ -98,9 +106,14 @@ export function presentationFile(size: { width: number; height: number }, slides
   const entries: Zippable = {};
   for (const name of Object.keys(files).sort()) entries[name] = strToU8(files[name] ?? '');
   // Pictures are packed already.
-  for (const [name, data] of pictures) entries[name] = [data, { level: 0 }];
+  for (const [name, data] of media) entries[name] = [data, { level: 0 }];
   return zipSync(entries);
 }
+
+const pictureXml = ({ x0, y0, x1, y1 }: Area, id: number, link: string): string =>
+  `<p:pic><p:nvPicPr><p:cNvPr id="${id}" name="Picture ${id}"/><p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr>` +
+  `<p:blipFill><a:blip r:embed="${link}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x="${emu(x0)}" y="${emu(y0)}"/>` +
+  `<a:ext cx="${emu(x1 - x0)}" cy="${emu(y1 - y0)}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr></p:pic>`;
 
 function contentTypes(slideCount: number): string {
   const parts = [

@@ -6,13 +6,16 @@ import { inReadingOrder } from '../reading/right-to-left';
 import { uprightOf } from '../reading/upright';
 import type { Upright } from '../reading/upright';
 import { wordsOf } from '../reading/words';
+import { cutOut, looseObjects } from './free-pictures';
+import type { FreePicture } from './free-pictures';
 import { textLayers } from './text-layers';
 
 export interface SlideContent {
   width: number;
   height: number;
   words: Word[];
-  /** All that the page shows but for these words. */
+  pictures: FreePicture[];
+  /** All else that the page shows. */
   ground: Picture;
 }
 
@@ -45,13 +48,17 @@ export function readSlide(page: PdfPage): SlideContent {
     const seen = letters.filter((letter) => differs(whole, rest, letter, upright, scale));
     return seen.length >= MIN_SEEN * letters.length;
   });
-  const ground = without(
-    written.map(([object]) => object),
-    () => page.render(dpiFor(GROUND_SIDE)),
+  const objects = new Set(written.map(([object]) => object));
+  const drawn = without(objects, () => page.render(dpiFor(GROUND_SIDE)));
+  const loose = looseObjects(page, objects);
+  const ground =
+    loose.size > 0 ? without([...objects, ...loose.keys()], () => page.render(dpiFor(GROUND_SIDE))) : drawn;
+  const pictures = [...loose.values()].flatMap(
+    (bounds) => cutOut(drawn, ground, upright.toArea(bounds), drawn.width / width) ?? [],
   );
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
-  return { width, height, words: wordsOf(page, inReadingOrder(letters, upright), upright), ground };
+  return { width, height, words: wordsOf(page, inReadingOrder(letters, upright), upright), pictures, ground };
 }
 
 /** Draws the page without these objects. */

@@ -1,3 +1,4 @@
+import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 
 interface Size {
@@ -27,13 +28,17 @@ export function placeOn(slide: Size, page: Size): PagePlace {
   return { scale, left: (slide.width - page.width * scale) / 2, top: (slide.height - page.height * scale) / 2 };
 }
 
-export const movedWords = (words: readonly Word[], { left, top, scale }: PagePlace): Word[] =>
+export const movedArea = ({ x0, y0, x1, y1 }: Area, { left, top, scale }: PagePlace): Area => ({
+  x0: left + x0 * scale,
+  x1: left + x1 * scale,
+  y0: top + y0 * scale,
+  y1: top + y1 * scale,
+});
+
+export const movedWords = (words: readonly Word[], place: PagePlace): Word[] =>
   words.map((word) => ({
     ...word,
-    x0: left + word.x0 * scale,
-    x1: left + word.x1 * scale,
-    y0: top + word.y0 * scale,
-    y1: top + word.y1 * scale,
-    ...(word.base !== undefined && { base: top + word.base * scale }),
-    size: word.size * scale,
+    ...movedArea(word, place),
+    ...(word.base !== undefined && { base: place.top + word.base * place.scale }),
+    size: word.size * place.scale,
   }));

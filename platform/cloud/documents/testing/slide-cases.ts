@@ -20,6 +20,7 @@ function deck(): Buffer {
     `BT 80 Tz /F ${size} Tf ${x} ${y} Td (${line}) Tj ET`;
   const slide = [
     ...['0 0 1 rg 0 440 960 100 re f', '1 g', text(60, 475, 40, 'Harbour report'), '0 g'],
+    'q 200 0 0 100 700 200 cm BI /W 2 /H 1 /CS /RGB /BPC 8 /F /AHx ID ff0000 00ff00> EI Q',
     ...SENTENCE.map((line, i) => text(60, 370 - i * 30, 24, line)),
     ...LIST.map((line, i) => `${text(60, 230 - i * 40, 24, '\\225')} ${text(85, 230 - i * 40, 24, line)}`),
   ].join('\n');
@@ -57,6 +58,9 @@ export const SLIDE_CASES: MethodCase[] = [
       );
       const paragraphs = Array.from(slide.matchAll(/<a:p>.*?<\/a:p>/g), ([xml]) => xml.replace(/<[^>]+>/g, ''));
       assert.deepEqual(paragraphs, ['Harbour report', SENTENCE.join(' '), ...LIST]);
+      // The picture can be moved: nothing is drawn over it.
+      const [, left, width] = /<p:pic>.*?<a:off x="(\d+)".*?cx="(\d+)"/.exec(slide) ?? [];
+      assert(Math.abs(Number(left) / 12_700 - 700) < 1 && Math.abs(Number(width) / 12_700 - 200) < 1);
       assert.match(presentation, /<p:sldSz cx="12192000" cy="6858000"\/>/);
 
       const shown = await converted(file, 'pptx', 'pdf');
