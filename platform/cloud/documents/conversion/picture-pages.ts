@@ -69,23 +69,16 @@ async function metadataOf(bytes: Buffer, page: number): Promise<Metadata> {
   throw new DocumentError('DocumentTooLarge', detail);
 }
 
-/** A photo or fax that lies as it should comes into the document as it is. */
-async function pack(bytes: Buffer, { index, isJpeg, fax }: TiffPage, about: Metadata): Promise<PackedPage> {
+/** A photo that lies as it should comes into the document as it is. */
+async function pack(bytes: Buffer, { index, isJpeg }: TiffPage, about: Metadata): Promise<PackedPage> {
   const { format, width, height, orientation = 1, space, channels, icc } = about;
-  // Programs that write pictures take much liberty; only what can't be read is wrong.
-  const image = sharp(bytes, { page: index, limitInputPixels: MAX_PIXELS, failOn: 'error' });
+  // Cameras take some liberty with their format. Of TIFF files, what can't be read is no more than a warning.
+  const failOn = format === 'tiff' ? 'warning' : 'error';
+  const image = sharp(bytes, { page: index, limitInputPixels: MAX_PIXELS, failOn });
   const isGray = GRAY_SPACES.includes(space);
   const ColorSpace = isGray ? 'DeviceGray' : 'DeviceRGB';
   const size = { Width: width, Height: height };
 
-  if (fax) {
-    await checkPixels(image);
-    const DecodeParms = { K: -1, Columns: width, Rows: height, BlackIs1: fax.isInverted };
-    return {
-      data: fax.data,
-      entries: { ...size, ColorSpace, BitsPerComponent: 1, Filter: 'CCITTFaxDecode', DecodeParms },
-    };
-  }
   if (format === 'jpeg' && orientation === 1 && (isGray || channels === 3)) {
     await checkPixels(image);
     const entries = { ...size, ColorSpace, BitsPerComponent: 8, Filter: 'DCTDecode' };

@@ -12,14 +12,10 @@ export interface TiffPage {
   /** Dots to an inch, across and down: many a fax has half as many lines. */
   resolution?: [number, number];
   isJpeg?: boolean;
-  /** The packed page, where a PDF can hold it as it is. */
-  fax?: { data: Buffer; isInverted: boolean };
 }
 
 const SMALLER_COPY = 1;
 const JPEG = 7;
-const GROUP_4 = 4;
-const ZERO_IS_BLACK = 1;
 const TO_THE_CENTIMETRE = 3;
 
 /** The file's pages; the smaller copy of a page, for lists of files, isn't one. */
@@ -30,7 +26,7 @@ export function tiffPages(bytes: Buffer, count: number): TiffPage[] {
     const pages = decode(bytes, { ignoreImageData: true, pages: all });
     return all.flatMap((index) => {
       const page = pages[index];
-      return page && !(page.newSubfileType & SMALLER_COPY) ? [{ index, ...describe(bytes, page) }] : [];
+      return page && !(page.newSubfileType & SMALLER_COPY) ? [{ index, ...describe(page) }] : [];
     });
   } catch {
     // The large form of the format, for more than 4 GB, says little that is needed here.
@@ -38,22 +34,18 @@ export function tiffPages(bytes: Buffer, count: number): TiffPage[] {
   }
 }
 
-function describe(bytes: Buffer, page: TiffIfd): Omit<TiffPage, 'index'> {
-  const { xResolution, yResolution, compression, stripOffsets: starts, stripByteCounts: sizes } = page;
-  const factor = page.resolutionUnit === TO_THE_CENTIMETRE ? 2.54 : 1;
-  const [[start = 0], [size = 0]] = [starts, sizes];
-  const isWhole = compression === GROUP_4 && starts.length === 1 && page.fillOrder === 1 && page.orientation === 1;
+function describe({ xResolution, yResolution, resolutionUnit, compression }: TiffIfd): Omit<TiffPage, 'index'> {
+  const factor = resolutionUnit === TO_THE_CENTIMETRE ? 2.54 : 1;
   return {
     ...(xResolution && yResolution ? { resolution: [xResolution * factor, yResolution * factor] } : {}),
     isJpeg: compression === JPEG,
-    ...(isWhole ? { fax: { data: bytes.subarray(start, start + size), isInverted: page.type === ZERO_IS_BLACK } } : {}),
   };
 }
 
 /** The same pictures, packed as every program can read them; undefined if some of them are damaged. */
 export async function plainTiff(path: string): Promise<Buffer | undefined> {
   const result = join(tmpdir(), randomUUID());
-  const said = await runProgram('tiff2rgba', ['-c', 'lzw', path, result]).catch((error: unknown) => {
+  const said = await runProgram('tiff2rgba', ['-n', '-c', 'lzw', path, result]).catch((error: unknown) => {
     if (error instanceof ProgramError) return error.detail;
     throw error;
   });
