@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { DocumentError } from '../methods/method';
+import { ProgramError } from '../methods/programs';
 import { runEnclosed } from './enclosure';
 import { PRINT_MACRO, printMacro } from './print-macro';
 
@@ -43,7 +44,11 @@ export async function printOffice(path: string, extension: string): Promise<stri
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, content);
   }
-  const output = await runEnclosed('soffice', [profile, '--headless', '--norestore', '--nolockcheck', PRINT_MACRO]);
+  const args = [profile, '--headless', '--norestore', '--nolockcheck', PRINT_MACRO];
+  const output = await runEnclosed('soffice', args).catch((error: unknown) => {
+    if (error instanceof ProgramError) return error.detail;
+    throw error;
+  });
   // LibreOffice reports success for a document that it can't read: only the missing result tells.
   if (existsSync(result)) return result;
   console.error('cloud: LibreOffice made no result:', output.trim());

@@ -122,11 +122,7 @@ const DOCUMENTS: Readonly<
     /Figure/,
     true,
   ],
-  'logo.svg': [
-    () =>
-      Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 100"><text x="9" y="50">Logo</text></svg>'),
-    /Logo/,
-  ],
+  'logo.svg': [() => Buffer.from('<svg viewBox="0 0 200 100"><text x="9" y="50">Logo</text></svg>'), /Logo/],
 };
 
 /** Left half red, right half blue. */
