@@ -8,6 +8,10 @@ const SMALLEST = 0.6;
 /** The long side of the largest usual paper, in hundredths of a millimetre. */
 const WIDEST = 118_900;
 
+const ROWS_LOOKED_AT = 5000;
+/** Of a usual letter, in hundredths of a millimetre for each point of its size. */
+const LETTER_WIDTH = 18;
+
 /** How the macro is called on LibreOffice's command line. */
 export const PRINT_MACRO = 'macro:///Standard.Printing.Main';
 
@@ -61,6 +65,7 @@ Sub FitColumns(sheet, paper)
   For Each pageBreak In sheet.getColumnPageBreaks()
     If pageBreak.ManualBreak Then Exit Sub
   Next
+  MakeRoomForText(sheet)
   margins = paper.LeftMargin + paper.RightMargin
   needed = PrintedWidth(sheet) * paper.PageScale / 100
   If needed <= paper.Width - margins And paper.PageScale < 100 Then Exit Sub
@@ -78,6 +83,35 @@ Sub FitColumns(sheet, paper)
   Loop
   paper.ScaleToPagesX = 1
   paper.ScaleToPagesY = 0
+End Sub
+
+' A text that goes on over the empty cells beside it would be cut off behind the last column that is in use.
+Sub MakeRoomForText(sheet)
+  If UBound(sheet.getPrintAreas()) >= 0 Then Exit Sub
+  cursor = sheet.createCursor()
+  cursor.gotoEndOfUsedArea(False)
+  column = cursor.RangeAddress.EndColumn
+  lastRow = IIf(cursor.RangeAddress.EndRow < ${ROWS_LOOKED_AT}, cursor.RangeAddress.EndRow, ${ROWS_LOOKED_AT})
+  rows = sheet.getCellRangeByPosition(0, 0, column, lastRow).getDataArray()
+  edge = 0
+  For row = 0 To lastRow
+    at = column
+    Do While at > 0 And CStr(rows(row)(at)) = ""
+      at = at - 1
+    Loop
+    letters = Len(CStr(rows(row)(at)))
+    If letters > 10 Then
+      cell = sheet.getCellByPosition(at, row)
+      If cell.FormulaResultType2 <> com.sun.star.sheet.FormulaResult.VALUE And Not cell.IsTextWrapped And Not cell.IsMerged Then
+        edge = Larger(edge, cell.Position.X + letters * cell.CharHeight * ${LETTER_WIDTH})
+      End If
+    End If
+  Next
+  If edge <= RightEdge(sheet, column) Then Exit Sub
+  Do While RightEdge(sheet, column) < edge
+    column = column + 1
+  Loop
+  sheet.getCellByPosition(column, 0).String = " "
 End Sub
 
 Function PrintedWidth(sheet)

@@ -83,6 +83,7 @@ const DOCUMENTS: Readonly<
   'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
   'wide.xlsx': [wideTable, /^[^\f]*No. 129\s+98765[^\f]*129\s*\f$/, true],
+  'sentence.xlsx': [() => sheetFile([[`${'A long sentence '.repeat(9)}ends here`]]), /^[^\f]*ends here\s*\f$/],
   'changed.docx': [changedLetter, /^The price is 950\s*$/],
   'export.xls': [() => Buffer.from('<table><tr><td>Chair<td>129.50</table>'), /Chair\s+129.50/],
   'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
