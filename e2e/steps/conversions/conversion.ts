@@ -1,4 +1,5 @@
 import { basename, join, parse } from 'node:path';
+import { strFromU8, unzipSync } from 'fflate';
 import type { Browser } from 'playwright-core';
 import type { ServiceCaller } from '../../../platform/cloud/documents/testing/service-caller';
 import { readDocument } from './files';
@@ -6,17 +7,23 @@ import { findLook, lookAtPdf, lookAtPicture, lookInBrowser, undrawnWords } from 
 import type { Look } from './looks';
 import { missingWords, wordsOf } from './words';
 
-/** The steps, each with its request. */
+interface Conversion {
+  name: string;
+  method: string;
+  /** What the application sends with the step's usual settings. */
+  params?: (page: number) => object;
+}
+
 export const CONVERSIONS = {
   word: { name: 'PDF to Word', method: 'to-docx' },
   excel: { name: 'PDF to Excel', method: 'to-xlsx' },
   powerpoint: { name: 'PDF to PowerPoint', method: 'to-pptx' },
-  images: { name: 'PDF to images', method: 'to-png' },
-  archive: { name: 'PDF to PDF/A', method: 'to-pdfa' },
+  images: { name: 'PDF to images', method: 'to-png', params: (page) => ({ pageRange: page }) },
+  archive: { name: 'PDF to PDF/A', method: 'to-pdfa', params: () => ({ conformance: '2b' }) },
   office: { name: 'Word, Excel, PowerPoint to PDF', method: 'to-pdf' },
   pictures: { name: 'Images to PDF', method: 'to-pdf' },
   other: { name: 'HTML, CSV, RTF, EPS to PDF', method: 'to-pdf' },
-} as const;
+} satisfies Record<string, Conversion>;
 export type ConversionName = keyof typeof CONVERSIONS;
 
 export interface Example {
@@ -38,14 +45,13 @@ export interface Pair extends Example {
 
 export async function convert(service: ServiceCaller, browser: Browser, example: Example): Promise<Pair> {
   const { path, page, conversion } = example;
-  const { method } = CONVERSIONS[conversion];
+  const { method, params }: Conversion = CONVERSIONS[conversion];
   const source = readDocument(path);
   if (!source) throw new Error(`There is no “${path}”.`);
   const before = await lookBefore(browser, path, source, page);
 
   const start = performance.now();
-  const params = { 'to-png': { pageRange: page }, 'to-pdfa': { conformance: '2b' } }[method as string] ?? {};
-  const result = await service.change(method, params, source, basename(path));
+  const result = await service.change(method, params?.(page) ?? {}, source, basename(path));
   const seconds = (performance.now() - start) / 1000;
 
   const text = before?.text ?? '';
@@ -54,8 +60,15 @@ export async function convert(service: ServiceCaller, browser: Browser, example:
   const kind = /^to-(docx|xlsx|pptx)$/.exec(method)?.[1];
   const pdf = kind ? await service.change('to-pdf', {}, result, `result.${kind}`) : result;
   const after = await findLook(pdf, text, page);
-  return { ...pair, after: after.picture, missing: missingWords(text, after.whole) };
+  const said = kind ? `${after.whole}\n${descriptions(result)}` : after.whole;
+  return { ...pair, after: after.picture, missing: missingWords(text, said) };
 }
+
+/** What an Office file says about its pictures, such as the words in a chart. */
+const descriptions = (file: Buffer): string =>
+  Object.values(unzipSync(file, { filter: ({ name }) => name.endsWith('.xml') }))
+    .flatMap((xml) => strFromU8(xml).match(/(?<= descr=")[^"]*/g) ?? [])
+    .join('\n');
 
 /** What other programs show, their authors have saved beside it as a PDF or a picture of the same name. */
 async function lookBefore(browser: Browser, path: string, source: Buffer, page: number): Promise<Look | undefined> {
@@ -63,7 +76,8 @@ async function lookBefore(browser: Browser, path: string, source: Buffer, page: 
   if (/^\.pdf$/i.test(ext)) return lookAtPdf(source, page);
   if (/^\.(png|jpe?g|gif|tiff?|svg)$/i.test(ext)) return lookAtPicture(source, page);
   if (/^\.html?$/i.test(ext)) return lookInBrowser(browser, source.toString());
-  if (/^\.csv$/i.test(ext)) return lookInBrowser(browser, `<pre>${source.toString()}</pre>`);
+  if (/^\.csv$/i.test(ext))
+    return lookInBrowser(browser, `<pre style="font-size: 18px; white-space: pre-wrap">${source.toString()}</pre>`);
   const [pdf, picture] = ['pdf', 'png'].map((kind) => readDocument(join(dir, `${name}.${kind}`)));
   return pdf ? lookAtPdf(pdf, page) : picture && lookAtPicture(picture);
 }
