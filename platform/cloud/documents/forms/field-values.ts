@@ -25,7 +25,8 @@ export function readField(field: PDFField): FieldValue {
   if (field instanceof PDFDropdown || field instanceof PDFOptionList) {
     const options = field.acroField.getOptions();
     const shown = new Map(options.map(({ value, display }) => [value.decodeText(), display.decodeText()]));
-    const chosen = field.acroField.getValues().map((value) => shown.get(value.decodeText()) ?? value.decodeText());
+    const values = field.acroField.getValues().map((value) => value.decodeText());
+    const chosen = values.filter(Boolean).map((value) => shown.get(value) ?? value);
     const isDropdown = field instanceof PDFDropdown;
     return {
       type: isDropdown ? 'dropdown' : 'list',
