@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DocumentError } from '../methods/method';
 import { runProgram } from '../methods/programs';
+import { drawBarredFonts } from './missing-fonts';
 import { replacePlaceholders } from './placeholders';
 
 const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
@@ -21,16 +22,28 @@ const SETTINGS = `%!
 [{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
 `;
 
+/** How it names a font that its maker doesn't allow to hand on. */
+const BARRED_FONT = /Warning: (.+) cannot be embedded because of licensing/g;
+
+interface Conversion {
+  result: Buffer;
+  isArchive: boolean;
+  barredFonts: Set<string>;
+}
+
 /** The document as an archive file; `conformance` is such as "2b". */
 export async function toArchive(document: Buffer, conformance: string): Promise<Buffer> {
-  const first = await convert(document, conformance);
-  if (first.isArchive) return first.result;
-  const second = await convert(await replacePlaceholders(document), conformance);
-  if (second.isArchive) return second.result;
+  let [source, conversion] = [document, await convert(document, conformance)];
+  if (conversion.barredFonts.size > 0) {
+    source = await drawBarredFonts(source, conversion.barredFonts);
+    conversion = await convert(source, conformance);
+  }
+  if (!conversion.isArchive) conversion = await convert(await replacePlaceholders(source), conformance);
+  if (conversion.isArchive && conversion.barredFonts.size === 0) return conversion.result;
   throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
 }
 
-async function convert(document: Buffer, conformance: string): Promise<{ result: Buffer; isArchive: boolean }> {
+async function convert(document: Buffer, conformance: string): Promise<Conversion> {
   const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
     join(tmpdir(), name),
   ) as [string, string, string];
@@ -44,5 +57,6 @@ async function convert(document: Buffer, conformance: string): Promise<{ result:
     ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
     ...[`-sOutputFile=${output}`, settings, input],
   ]);
-  return { result: await readFile(output), isArchive: !/reverting to normal/i.test(said) };
+  const barredFonts = new Set(Array.from(said.matchAll(BARRED_FONT), ([, font = '']) => font));
+  return { result: await readFile(output), isArchive: !/reverting to normal/i.test(said), barredFonts };
 }

@@ -1,5 +1,6 @@
 import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
+import { OBJECT, objectsOf } from '../page-objects';
 import { PdfDocument, isDrawn, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { replaceByPicture } from '../redaction/page-as-picture';
@@ -13,11 +14,21 @@ const INVISIBLE = 3;
  * Where a document doesn't bring its own font for Japanese, say, Ghostscript puts other letters in the place of these: a
  * wrong name, archived for good. Such pages become pictures.
  */
-export async function drawLackingLetters(document: Buffer): Promise<Buffer> {
+export const drawLackingLetters = (document: Buffer): Promise<Buffer> => drawPages(document, lacksFont);
+
+/** The maker of a font may forbid to hand it on: what it writes becomes a picture too. */
+export const drawBarredFonts = (document: Buffer, barred: ReadonlySet<string>): Promise<Buffer> =>
+  drawPages(document, (page) =>
+    objectsOf(page).some(
+      ({ type, handle }) => type === OBJECT.text && barred.has(nameOf(lib.FPDFTextObj_GetFont(handle))),
+    ),
+  );
+
+async function drawPages(document: Buffer, isMeant: (page: PdfPage) => boolean): Promise<Buffer> {
   const source = PdfDocument.open(document);
   try {
     const pages = Array.from({ length: source.pageCount }, (_, index) => index).filter((index) =>
-      source.page(index, lacksFont),
+      source.page(index, isMeant),
     );
     if (pages.length === 0) return document;
     const changed = await openForEditing(document);
@@ -57,5 +68,8 @@ function lackingFont(text: number): string | undefined {
   const font = lib.FPDFTextObj_GetFont(text);
   const isLacking = font !== 0 && lib.FPDFFont_GetIsEmbedded(font) === 0;
   if (!isLacking || lib.FPDFTextObj_GetTextRenderMode(text) === INVISIBLE) return undefined;
-  return scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));
+  return nameOf(font);
 }
+
+export const nameOf = (font: number): string =>
+  scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));

@@ -6,6 +6,7 @@ import { PdfDocument, lib, readFloats, scratch } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
 import { dictIn } from './copier';
 import { readMeanings, writeMeanings } from './letter-meanings';
+import { nameOf } from './missing-fonts';
 import { replaceFirstLetter } from './shown-letters';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -103,10 +104,7 @@ function firstLetters(bytes: Buffer): Map<string, Outline> {
         for (const { type, handle } of objectsOf(page)) {
           if (type !== OBJECT.text) continue;
           const font = lib.FPDFTextObj_GetFont(handle);
-          const baseFont = scratch(
-            256,
-            (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256), lib.pdfium.UTF8ToString(p)),
-          );
+          const baseFont = nameOf(font);
           if (!outlines.has(baseFont)) outlines.set(baseFont, outlineOf(lib.FPDFFont_GetGlyphPath(font, 0, UNIT)));
         }
       });

@@ -127,11 +127,13 @@ function elsewhereMeasured(): Promise<Buffer> {
 }
 
 /** Between two letters stands the sign of a font for those that it lacks, which is a box. */
-async function lackingLetter(): Promise<Buffer> {
+async function lackingLetter({ isBarred = false } = {}): Promise<Buffer> {
   const document = await PDFDocument.create();
   const { context } = document;
   const page = document.addPage([100, 50]);
   const program = readFileSync('/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf');
+  // Where a font says whether it may be handed on.
+  if (isBarred) program.writeUInt16BE(2, program.readUInt32BE(program.indexOf('OS/2') + 8) + 8);
   const FontFile2 = context.register(context.flateStream(program, { Length1: program.length }));
   const BaseFont = 'LiberationSans';
   const shape = {
@@ -300,7 +302,7 @@ export const ARCHIVE_CASES: MethodCase[] = [
   {
     name: 'a letter that the font lacks looks as before, and the others can be found',
     method: 'to-pdfa',
-    document: lackingLetter,
+    document: () => lackingLetter(),
     judge: ([file], source) => {
       const pdf = file?.bytes ?? Buffer.alloc(0);
       assert.match(text(pdf), /^A\s?B/);
@@ -310,6 +312,19 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 100);
       const box = places.filter(([x, y]) => x > 25 && x < 35 && after.at(x, y)[1] < 200);
       assert(differing.length < 5 && box.length > 10, `${differing.length} places differ, ${box.length} are dark`);
+    },
+    isQuick: true,
+  },
+  {
+    name: 'what a font writes that may not be handed on can still be read and found',
+    method: 'to-pdfa',
+    document: () => lackingLetter({ isBarred: true }),
+    judge: ([file], source) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.match(text(pdf), /^A.?B/);
+      assert.doesNotMatch(unpacked(pdf), /\/FontFile|\/BaseFont/);
+      const [[before], [after]] = [pictures(source), pictures(pdf)];
+      assert(before && after && Math.abs(before.at(16, 27)[1] - after.at(16, 27)[1]) < 100);
     },
     isQuick: true,
   },
