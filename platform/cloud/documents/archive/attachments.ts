@@ -2,6 +2,7 @@ import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, deco
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing } from '../editing';
 import { DocumentError } from '../methods/method';
+import { orderNames } from '../redaction/name-trees';
 import { dictIn, names, namesIn } from './copier';
 import type { Copier } from './copier';
 import { archivePartOf, pdfDate } from './properties';
@@ -47,8 +48,14 @@ function filesOf(document: PDFDocument): AttachedFile[] {
     const comment = document.context.lookup(entry);
     return comment instanceof PDFDict ? comment.get(name('FS')) : undefined;
   });
-  const entries = [...namesIn(document, TREE).map(({ value }) => value), ...attached];
-  return [...new Set(entries)].flatMap((entry) => attachedFile(document, entry) ?? []);
+  return [...new Set([...entriesIn(document), ...attached])].flatMap((entry) => attachedFile(document, entry) ?? []);
+}
+
+/** The files of the document itself; some programs only say that they belong to it, and not what they are called. */
+function entriesIn(document: PDFDocument): PDFObject[] {
+  const associated = document.catalog.lookup(name('AF'));
+  const others = associated instanceof PDFArray ? associated.asArray() : [];
+  return [...new Set([...namesIn(document, TREE).map(({ value }) => value), ...others])];
 }
 
 async function isArchive(content: PDFRawStream): Promise<boolean> {
@@ -68,11 +75,17 @@ function nameOf(description: PDFDict): string {
 
 /** Attaches the source's files to the document. */
 export function copyAttachments(copier: Copier): void {
-  const files = namesIn(copier.source, TREE).flatMap(({ key, value }) => {
-    const file = attachedFile(copier.source, value);
-    return file ? [[copier.copy(key), copyFile(copier, value, file)] as const] : [];
+  const { document, source } = copier;
+  const keys = new Map(namesIn(source, TREE).map(({ key, value }) => [value, copier.copy(key)]));
+  const files = entriesIn(source).flatMap((entry) => {
+    const file = attachedFile(source, entry);
+    if (!file) return [];
+    return [
+      [keys.get(entry) ?? PDFHexString.fromText(nameOf(file.description)), copyFile(copier, entry, file)] as const,
+    ];
   });
   copier.addNames(TREE, files);
+  orderNames(document);
 }
 
 /** With all that an archive file has to say of it. */

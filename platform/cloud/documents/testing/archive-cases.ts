@@ -40,7 +40,11 @@ export async function turnedDocument(): Promise<Buffer> {
     page.node.addAnnot(context.register(context.obj(link)));
     return page;
   });
-  const places = pages.flatMap((page, turn) => [PDFString.of(`place ${turn * 90}`), [page.ref, 'XYZ', 200, 110, null]]);
+  // In the order of letters, as readers search them.
+  const places = [0, 2, 3, 1].flatMap((turn) => [
+    PDFString.of(`place ${turn * 90}`),
+    [pages[turn]?.ref, 'XYZ', 200, 110, null],
+  ]);
   catalog.set(name('Names'), context.obj({ Dests: { Names: places as never } }));
 
   const [root, chapter, section] = [context.nextRef(), context.nextRef(), context.nextRef()];
