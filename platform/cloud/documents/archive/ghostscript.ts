@@ -1,8 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
-import { runProgram } from '../methods/programs';
+import { ProgramError, runProgram } from '../methods/programs';
 import { drawBarredFonts } from './missing-fonts';
 import { replacePlaceholders } from './placeholders';
 
@@ -43,7 +45,35 @@ export async function toArchive(document: Buffer, conformance: string): Promise<
   throw new DocumentError('DocumentFailed', 'The document holds something that no archive file may hold.');
 }
 
+/** Ghostscript breaks off on some documents, but not on parts of them. */
 async function convert(document: Buffer, conformance: string): Promise<Conversion> {
+  try {
+    return await convertAtOnce(document, conformance);
+  } catch (error) {
+    const source = await openForEditing(document);
+    const count = source.getPageCount();
+    if (!(error instanceof ProgramError) || count < 2) throw error;
+    const middle = Math.ceil(count / 2);
+    const first = await convert(await pagesOf(source, 0, middle), conformance);
+    const second = await convert(await pagesOf(source, middle, count), conformance);
+    const whole = await openForEditing(first.result);
+    const rest = await openForEditing(second.result);
+    for (const page of await whole.copyPages(rest, rest.getPageIndices())) whole.addPage(page);
+    return {
+      result: await saveEdited(whole),
+      isArchive: first.isArchive && second.isArchive,
+      barredFonts: new Set([...first.barredFonts, ...second.barredFonts]),
+    };
+  }
+}
+
+async function pagesOf(source: PDFDocument, from: number, to: number): Promise<Buffer> {
+  const part = await PDFDocument.create({ updateMetadata: false });
+  for (const page of await part.copyPages(source, source.getPageIndices().slice(from, to))) part.addPage(page);
+  return saveEdited(part);
+}
+
+async function convertAtOnce(document: Buffer, conformance: string): Promise<Conversion> {
   const [settings, input, output] = ['settings.ps', 'prepared.pdf', 'converted.pdf'].map((name) =>
     join(tmpdir(), name),
   ) as [string, string, string];
