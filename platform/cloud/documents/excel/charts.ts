@@ -3,7 +3,7 @@ import type { Area } from '../reading/area';
 import { linesOf, textOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
-import type { FigurePicture } from '../word/figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
 
 /** A chart as it is drawn, with the words on it. */
 export interface Chart extends FigurePicture {

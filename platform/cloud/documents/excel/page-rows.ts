@@ -5,7 +5,7 @@ import { linesOf, textOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
 import { byColumn } from '../reading/tables';
 import type { Table } from '../reading/tables';
-import type { FigurePicture } from '../word/figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
 import { withText } from './charts';
 import type { Chart } from './charts';
 import { headRows, isNumeric } from './heads';
@@ -92,7 +92,7 @@ function tableBlock(table: Table, notation: Notation): Block {
       const color = words[0]?.font.color;
       // Light text can only be read on its ground.
       const look = { ...(ground && { ground }), ...(color && (ground ?? !isLight(color)) && { color }) };
-      return { ...cell, ...look, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, isRight };
+      return { ...cell, ...look, kind: isHead ? 'head' : 'body', isRuled: table.isRuled, ...(isRight && { isRight }) };
     });
     return { cells };
   });

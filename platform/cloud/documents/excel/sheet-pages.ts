@@ -1,7 +1,7 @@
 import { documentBody } from '../reading/document-body';
 import type { Line } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
-import type { FigurePicture } from '../word/figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Notation } from './numbers';
 import { lineRow, pageRows } from './page-rows';
 import type { SheetRow } from './page-rows';

@@ -35,12 +35,14 @@ export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize
     const objects = cells.map((cell) => ({
       ...contentOf(cell.text, notation),
       ...lookOf(cell),
+      // A number has room to the text beside it.
+      ...(cell.kind && (cell.isRight ?? numberIn(cell.text, notation)) && { align: 'right' as const, indent: 1 }),
       ...(count > 1 && { wrap: true, alignVertical: 'top' as const, height: count * LINE_HEIGHT }),
       ...(!cell.kind && headlineOf(cell, usualSize)),
     }));
     return cells.some(({ kind }) => kind) ? objects : spread(objects, cells, widths);
   });
-  return { data, columns: widths.map((width) => ({ width: width + 2 })), images };
+  return { data, columns: widths.map((width) => ({ width: width + 3 })), images };
 }
 
 function imageOf(chart: Chart, row: number): Image {
@@ -85,12 +87,11 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-const lookOf = ({ isBold, kind, isRuled, isRight, ground, color }: SheetCell): CellObject => ({
+const lookOf = ({ isBold, kind, isRuled, ground, color }: SheetCell): CellObject => ({
   ...((kind === 'head' || isBold) && { fontWeight: 'bold' }),
   ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
   ...(ground && { backgroundColor: `#${ground}` }),
   ...(color && { textColor: `#${color}` }),
-  ...(isRight && { align: 'right' }),
   ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
 });
 

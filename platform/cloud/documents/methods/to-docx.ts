@@ -3,7 +3,7 @@ import { join, parse } from 'node:path';
 import * as z from 'zod';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
-import { figurePictures } from '../word/figure-pictures';
+import { figurePictures } from '../pictures/figure-pictures';
 import { wordDocument } from '../word/word-document';
 import { defineMethod } from './method';
 

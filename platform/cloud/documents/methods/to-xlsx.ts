@@ -9,7 +9,7 @@ import { sheetPages } from '../excel/sheet-pages';
 import { withoutLeaders } from '../reading/leaders';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
-import { figurePictures } from '../word/figure-pictures';
+import { figurePictures } from '../pictures/figure-pictures';
 import { DocumentError, defineMethod } from './method';
 
 const FONT = { fontFamily: 'Calibri', fontSize: 11 };

@@ -29,7 +29,12 @@ export function documentBody(pages: readonly PageContent[]): { running: RunningL
     const [first] = tables;
     const last = tables.at(-1);
     const isContinued = !!open && !!first && !rest.text.some((word) => word.y1 < first.y0) && goesOn(open, first);
-    if (open && first && isContinued) open.rows.push(...withoutHead(first.rows, open.rows));
+    if (open && first && isContinued) {
+      const rows = withoutHead(first.rows, open.rows);
+      open.rows.push(...rows);
+      if (first.heights) open.heights?.push(...first.heights.slice(first.rows.length - rows.length));
+      else delete open.heights;
+    }
     const isFull = !!last && last.y1 > page.upright.height * FULL && !rest.text.some((word) => word.y0 > last.y1);
     if (!isFull) open = undefined;
     else if (!isContinued || tables.length > 1) open = last;

@@ -1,4 +1,4 @@
-import { holds } from './area';
+import { holds, near } from './area';
 import type { Area } from './area';
 import { rowsIn } from './drawn-rows';
 import { areaOf, gridsOf, sizeOf } from './grids';
@@ -16,6 +16,8 @@ export interface Table extends Area {
   rows: Rows;
   /** The left side of each column. */
   columns: number[];
+  /** Of each row, where its lines are drawn. */
+  heights?: number[];
   /** How many rows stand above the line that parts heads from the rest, if there is one. */
   heads?: number;
 }
@@ -43,7 +45,11 @@ export function ruledTables({ across, down, words }: Shapes & { words: readonly 
     const taken = new Set(table.rows.flat(2));
     left = left.filter((word) => !taken.has(word));
   }
-  return tables;
+  // Stripes of one width below each other are the grounds of every second row.
+  const single = tables.filter(({ rows }) => rows.length === 1);
+  const isStripe = (table: Table): boolean =>
+    single.some((other) => other !== table && near(other.x0, table.x0, 3) && near(other.x1, table.x1, 3));
+  return tables.filter((table) => !single.includes(table) || !isStripe(table));
 }
 
 function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
@@ -73,16 +79,21 @@ function readGrid(grid: Grid, words: readonly Word[]): Table | undefined {
     [owners[row - 1]?.[column], owners[row]?.[column - 1], owners[row]?.[column + 1], owners[row + 1]?.[column]].every(
       (other) => other?.join() !== owners[row]?.[column]?.join(),
     );
-  const drawnRows = cells.filter((row, index) => row.some((cell, column) => cell.length > 0 || isOwn(index, column)));
+  const isRow = (row: Word[][], index: number): boolean =>
+    row.some((cell, column) => cell.length > 0 || isOwn(index, column));
   const isDrawn = xs
     .slice(1)
     .map((_, column) => cells.some((row, index) => row[column]?.length || isOwn(index, column)));
-  const rows = drawnRows
-    .flatMap((row) => rowsIn(row, (column) => widthOf(cells.indexOf(row), column)))
-    .map((row) => row.filter((_, column) => isDrawn[column]));
+  const drawn = cells.flatMap((row, index) => {
+    if (!isRow(row, index)) return [];
+    const rows = rowsIn(row, (column) => widthOf(index, column));
+    const height = ((ys[index + 1]?.to ?? 0) - (ys[index]?.to ?? 0)) / rows.length;
+    return rows.map((own) => ({ height, row: own.filter((_, column) => isDrawn[column]) }));
+  });
+  const rows = drawn.map(({ row }) => row);
   const columns = xs.flatMap((side, column) => (isDrawn[column] ? [side.to] : []));
   if (columns.length < 2 || !isFilled(rows)) return undefined;
-  return { ...area, isRuled: true, rows, columns };
+  return { ...area, isRuled: true, rows, columns, heights: drawn.map(({ height }) => height) };
 }
 
 /** The grid behind a chart has text in few of its cells; a table to be filled in has at least its heads or its names. */

@@ -24,7 +24,12 @@ export function withSums(table: Table, words: readonly Word[]): Table {
       line.parts.flatMap((part) => (lastColumn(part.x1, table) === column ? part.words : [])),
     ),
   );
-  return { ...table, ...around([table, ...sums]), rows: [...table.rows, ...rows] };
+  return {
+    ...table,
+    ...around([table, ...sums]),
+    rows: [...table.rows, ...rows],
+    ...(table.heights && { heights: [...table.heights, ...sums.map(heightOf)] }),
+  };
 }
 
 /** Whether the line has several texts, each in a column of its own and the last one in the last column. */

@@ -89,5 +89,6 @@ function unframed(table: Table): Table[] {
   );
   if (lists.length === 0) return [table];
   const rest = withoutEmpty({ rows, columns: table.columns });
-  return rest.rows.length === 0 ? lists : [{ ...table, ...around(rest.rows.flat(2)), ...rest }, ...lists];
+  if (rest.rows.length === 0) return lists;
+  return [{ ...around(rest.rows.flat(2)), isRuled: table.isRuled, ...rest }, ...lists];
 }

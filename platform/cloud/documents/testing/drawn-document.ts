@@ -1,4 +1,4 @@
-import { PDFDocument, StandardFonts, degrees } from '@cantoo/pdf-lib';
+import { PDFDocument, StandardFonts, degrees, grayscale } from '@cantoo/pdf-lib';
 
 type Text = readonly [x: number, y: number, text: string, size?: number];
 
@@ -7,6 +7,8 @@ export interface DrawnPage {
   texts: readonly Text[];
   /** They run up. */
   turned?: readonly Text[];
+  /** Grey rectangles behind the text. */
+  grounds?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
   lines?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
 }
 
@@ -15,8 +17,11 @@ const HEIGHT = 842;
 export async function drawnDocument(pages: readonly DrawnPage[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const font = await document.embedFont(StandardFonts.Helvetica);
-  for (const { texts, turned = [], lines = [] } of pages) {
+  for (const { texts, turned = [], grounds = [], lines = [] } of pages) {
     const page = document.addPage([595, HEIGHT]);
+    for (const [x0, y0, x1, y1] of grounds) {
+      page.drawRectangle({ x: x0, y: HEIGHT - y1, width: x1 - x0, height: y1 - y0, color: grayscale(0.8) });
+    }
     for (const [x, y, text, size = 10] of texts) page.drawText(text, { x, y: HEIGHT - y, size, font });
     for (const [x, y, text, size = 10] of turned) {
       page.drawText(text, { x, y: HEIGHT - y, size, font, rotate: degrees(90) });

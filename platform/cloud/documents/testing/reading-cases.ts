@@ -70,6 +70,13 @@ const PRICES = [
   ['Table', '1', '640.00'],
 ];
 
+/** The grounds of a row's cells. */
+const stripe = (y: number): [number, number, number, number][] => [
+  [50, y, 250, y + 16],
+  [250, y, 350, y + 16],
+  [350, y, 450, y + 16],
+];
+
 /** Only every second line is drawn, one row has a text of two lines, and the last one a cell over two columns. */
 const GROUPED: DrawnPage = {
   texts: [
@@ -458,19 +465,20 @@ export const READING_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
-    name: 'tables are read with their lines and without them',
+    name: 'tables are read with their lines, with grounds and without both',
     method: 'tables',
-    params: { pageRange: '2, 3,' },
+    params: { pageRange: '2-4,' },
     document: () =>
       drawnDocument([
         { texts: textRows([50, 250, 350], 100, PRICES) },
         { texts: textRows([55, 255, 355], 112, PRICES), lines: grid([50, 250, 350, 450], 100, 4) },
         { texts: [...textRows([50, 250, 350], 100, PRICES), [50, 300, 'Nothing else is a table.']] },
+        { texts: textRows([55, 255, 355], 112, PRICES), grounds: [100, 132].flatMap(stripe) },
       ]),
     judgeData: ({ tables }) =>
       assert.deepEqual(
         z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) })).parse(tables),
-        [2, 3].map((page) => ({ page, rows: PRICES })),
+        [2, 3, 4].map((page) => ({ page, rows: PRICES })),
       ),
     isQuick: true,
   },

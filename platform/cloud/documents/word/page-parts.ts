@@ -4,7 +4,7 @@ import type { BodyPage } from '../reading/document-body';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
-import type { FigurePicture } from './figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
 
 /** Something that stands in a column. */
 export type Block = {

@@ -4,7 +4,7 @@ import { heightOf, widthOf } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
-import type { FigurePicture } from './figure-pictures';
+import type { FigurePicture } from '../pictures/figure-pictures';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
 import { pageFrames } from './page-frames';

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { imageOf } from '../pictures/drawing';
+import { imageOf } from './drawing';
 import type { PdfPage } from '../pdfium';
 import type { Area } from '../reading/area';
 import type { Upright } from '../reading/upright';
