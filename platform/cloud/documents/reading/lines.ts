@@ -1,4 +1,4 @@
-import { around, heightOf, overlapAcross, overlapDown } from './area';
+import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 
 export interface Font {
@@ -70,7 +70,9 @@ function withSmallWords(rows: readonly Row[]): Row[] {
   const moved = new Map<Word, Row>();
   rows.forEach((row, index) => {
     const isLarger = (_: Row, at: number): boolean => (sizes[at] ?? 0) * MAX_SMALL >= (sizes[index] ?? 0);
-    const lines = rows.filter((other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(other, at));
+    const lines = rows.filter(
+      (other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(other, at) && !isStacked(row, other),
+    );
     for (const word of row.words) {
       const line = lines.find(({ words }) => words.some((other) => isBeside(word, other)));
       if (line) moved.set(word, line);
@@ -87,6 +89,10 @@ function withSmallWords(rows: readonly Row[]): Row[] {
 
 const isBeside = (small: Word, word: Word): boolean =>
   overlapDown(word, small) > 0.2 * heightOf(small) && overlapAcross(word, small) > -0.25 * word.size;
+
+/** A small line right below a heading is a line of its own. */
+const isStacked = (small: Row, line: Row): boolean =>
+  small.words.some((word) => line.words.some((other) => overlapAcross(other, word) > 0.6 * widthOf(word)));
 
 /** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */
 function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {

@@ -82,7 +82,8 @@ function heightsOf({ words, y0, y1 }: Line): Pick<Area, 'y0' | 'y1'> {
   return base === undefined ? { y0, y1 } : { y0: base - ASCENT * size, y1: base + DESCENT * size };
 }
 
-function withScripts(words: readonly Word[]): PlacedWord[] {
+/** Marks the raised and lowered letters of a line, which then have the size of the others. */
+export function withScripts(words: readonly Word[]): PlacedWord[] {
   const size = sizeOf(words);
   const base = words.find((word) => near(word.size, size, 0.1))?.base;
   return words.map((word): PlacedWord => {

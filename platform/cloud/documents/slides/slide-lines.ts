@@ -1,9 +1,11 @@
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
+import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { inRunningOrder, runsLeft } from '../reading/right-to-left';
-import { isBullet } from '../reading/text-lines';
+import { isBullet, withScripts } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
+import { listNumber } from './list-numbers';
 
 /** A line of one column, cell or label. */
 export interface SlideLine extends Area {
@@ -19,8 +21,6 @@ export interface SlideLine extends Area {
 }
 
 // All in letter sizes.
-/** By how much words of one line may stand lower. */
-const MAX_SHIFT = 0.15;
 /** Between a sign and the text behind it. */
 const SIGN_GAP = 3;
 /** Between neighbours in a line; cells of a table may stand closer. */
@@ -30,14 +30,10 @@ const MIN_GAP = 0.5;
 /** A blank between two words, and the widest that justified text needs. */
 const [BLANK, WIDE_BLANK] = [0.3, 0.6];
 const MAX_NUMBER = 3;
-/** The most letters of a raised word, such as the mark of a footnote. */
-const MAX_RAISED = 5;
-/** Numbers that PowerPoint can count on; its other signs are single letters. */
-const NUMBER = /^\(?(?:[1-9]\d?|[a-z])[.)]$/;
 
 /** From top to bottom. */
 export function slideLinesOf(words: readonly Word[]): SlideLine[] {
-  return rowsOf(words).flatMap((row) => flowsOf(row).flatMap((flow) => withSigns(piecesOf(flow))));
+  return linesOf(words).flatMap((row) => flowsOf(row.words).flatMap((flow) => withSigns(piecesOf(withScripts(flow)))));
 }
 
 /** Puts the sign of a list's entry in front of the text behind it. */
@@ -56,46 +52,11 @@ function withSigns(pieces: readonly PlacedWord[][]): SlideLine[] {
   return lines;
 }
 
-const isSign = (word: Word): boolean => isBullet(word) || NUMBER.test(word.text);
-
-const baseOf = ({ base, y1 }: Word): number => base ?? y1;
-
-/** Words that stand on one line, from the left; lines may be set so close that their letters overlap. */
-function rowsOf(words: readonly Word[]): PlacedWord[][] {
-  const rows: PlacedWord[][] = [];
-  const raised: Word[] = [];
-  for (const word of words.toSorted((a, b) => baseOf(a) - baseOf(b))) {
-    if (hostOf(word, words)) {
-      raised.push(word);
-      continue;
-    }
-    const row = rows.at(-1);
-    if (row?.[0] && baseOf(word) - baseOf(row[0]) < MAX_SHIFT * word.size) row.push(word);
-    else rows.push([word]);
-  }
-  for (const word of raised) {
-    const host = hostOf(word, words);
-    const row = host && rows.find((others) => others.includes(host));
-    const isUp = host && baseOf(word) < baseOf(host);
-    if (row) row.push({ ...word, size: host.size, script: isUp ? 'super' : 'sub' });
-    else rows.push([word]);
-  }
-  return rows.map((row) => row.sort((a, b) => a.x0 - b.x0));
-}
-
-/** The word that a small figure above or below the line belongs to. */
-function hostOf(word: Word, words: readonly Word[]): Word | undefined {
-  if (word.text.length > MAX_RAISED) return undefined;
-  return words.find((host) => {
-    const shift = Math.abs(baseOf(host) - baseOf(word)) / host.size;
-    const gap = Math.max(word.x0 - host.x1, host.x0 - word.x1) / host.size;
-    return word.size < 0.85 * host.size && shift > 0.1 && shift < 0.6 && gap < 0.2 && gap > -0.5;
-  });
-}
+const isSign = (word: Word): boolean => isBullet(word) || listNumber(word.text) !== undefined;
 
 /** The lines of each column in a row. */
-function flowsOf(row: readonly PlacedWord[]): PlacedWord[][] {
-  const flows: PlacedWord[][] = [];
+function flowsOf(row: readonly Word[]): Word[][] {
+  const flows: Word[][] = [];
   for (const word of row) {
     const flow = flows.at(-1);
     const last = flow?.at(-1);
@@ -128,13 +89,14 @@ function followsInFile(part: readonly Word[], { order }: Word): boolean {
 }
 
 function toLine(words: readonly PlacedWord[]): Omit<SlideLine, 'isPiece'> {
-  const largest = words.reduce((best, word) => (word.size > best.size ? word : best));
+  const onLine = words.filter(({ script }) => !script);
+  const largest = (onLine.length > 0 ? onLine : words).reduce((best, word) => (word.size > best.size ? word : best));
   const isRightToLeft = words.filter(({ text }) => runsLeft(text)).length * 2 > words.length;
   return {
     ...around(words),
     words: inRunningOrder(words),
     size: largest.size,
-    base: baseOf(largest),
+    base: largest.base ?? largest.y1,
     isRightToLeft,
   };
 }

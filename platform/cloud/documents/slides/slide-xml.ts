@@ -2,6 +2,7 @@ import type { Font, Word } from '../reading/lines';
 import { runsOf } from '../reading/paragraphs';
 import { TOLERANCE, fitText } from './fitted-text';
 import type { FittedText } from './fitted-text';
+import { listNumber } from './list-numbers';
 import type { Paragraph, TextBox } from './text-boxes';
 
 /** PowerPoint measures places in these, letter sizes and distances of lines in hundredths of a point. */
@@ -79,24 +80,11 @@ function paragraphsXml(box: TextBox): string {
     .join('');
 }
 
-/** How numbers are written, and what PowerPoint calls that. */
-const NUMBERS: readonly (readonly [RegExp, string])[] = [
-  [/^([1-9]\d*)\.$/, 'arabicPeriod'],
-  [/^([1-9]\d*)\)$/, 'arabicParenR'],
-  [/^\(([1-9]\d*)\)$/, 'arabicParenBoth'],
-  [/^([a-z])\.$/, 'alphaLcPeriod'],
-  [/^([a-z])\)$/, 'alphaLcParenR'],
-  [/^\(([a-z])\)$/, 'alphaLcParenBoth'],
-];
-
 function signXml(sign: Word | undefined): string {
   if (!sign) return '<a:buNone/>';
   const look = `<a:buClr>${colorXml(sign.font)}</a:buClr><a:buFont typeface="${sign.font.family}"/>`;
-  for (const [form, type] of NUMBERS) {
-    const number = form.exec(sign.text)?.[1];
-    // Letters count from “a”.
-    if (number) return `${look}<a:buAutoNum type="${type}" startAt="${Number(number) || number.charCodeAt(0) - 96}"/>`;
-  }
+  const number = listNumber(sign.text);
+  if (number) return `${look}<a:buAutoNum type="${number.type}" startAt="${number.value}"/>`;
   return `${look}<a:buChar char="${escaped(sign.text)}"/>`;
 }
 
