@@ -34,7 +34,7 @@ Sub Main
     filter = "calc"
     For Each sheet In document.Sheets
       sheet.unprotect("")
-      ShowNumbers(sheet)
+      ShowNumbers(sheet, document.NumberFormats)
       FitColumns(sheet, document.StyleFamilies.getByName("PageStyles").getByName(sheet.PageStyle))
     Next
   ElseIf document.supportsService("com.sun.star.presentation.PresentationDocument") Then
@@ -47,10 +47,14 @@ Sub Main
   document.close(False)
 End Sub
 
-' On paper, nobody can widen the column of a number that shows as "###".
-Sub ShowNumbers(sheet)
-  Shrink(sheet.queryContentCells(com.sun.star.sheet.CellFlags.VALUE + com.sun.star.sheet.CellFlags.DATETIME))
-  Shrink(sheet.queryFormulaCells(com.sun.star.sheet.FormulaResult.VALUE))
+' On paper, nobody can widen the column of a number that shows as "###". One without a format is rounded instead.
+Sub ShowNumbers(sheet, formats)
+  For Each cells In sheet.getUniqueCellFormatRanges()
+    If formats.getByKey(cells.NumberFormat).FormatString <> "General" Then
+      Shrink(cells.queryContentCells(com.sun.star.sheet.CellFlags.VALUE + com.sun.star.sheet.CellFlags.DATETIME))
+      Shrink(cells.queryFormulaCells(com.sun.star.sheet.FormulaResult.VALUE))
+    End If
+  Next
 End Sub
 
 Sub Shrink(cells)
@@ -111,7 +115,9 @@ Sub MakeRoomForText(sheet)
   Do While RightEdge(sheet, column) < edge
     column = column + 1
   Loop
-  sheet.getCellByPosition(column, 0).String = " "
+  ' A narrow column that isn't empty ends the page. The text would end before it.
+  sheet.Columns.getByIndex(column + 1).Width = 10
+  sheet.getCellByPosition(column + 1, 0).String = " "
 End Sub
 
 Function PrintedWidth(sheet)

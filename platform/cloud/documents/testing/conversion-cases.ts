@@ -53,10 +53,10 @@ const SUM = /Chair\s+129.5\s+Twice\s+259/;
 const MACROS = 'ms-word.document.macroEnabled';
 const TEMPLATES = 'openxmlformats-officedocument';
 
-/** More columns than fit on a page, and a number that its column is too narrow for. */
+/** More columns than fit on a page, and a date that its column is too narrow for. */
 const wideTable = (): Buffer => {
   const numbers = Array.from({ length: 30 }, (_, index) => index + 100);
-  return sheetFile([numbers.map((number) => `No. ${number}`), [98765, ...numbers]], undefined, [2]);
+  return sheetFile([numbers.map((number) => `No. ${number}`), [new Date('2024-05-17'), ...numbers]], undefined, [2]);
 };
 
 const changedLetter = (): Buffer =>
@@ -82,7 +82,7 @@ const DOCUMENTS: Readonly<
   'prices.xltx': [() => prices(`${TEMPLATES}.spreadsheetml.template`), SUM],
   'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
-  'wide.xlsx': [wideTable, /^[^\f]*No. 129\s+98765[^\f]*129\s*\f$/, true],
+  'wide.xlsx': [wideTable, /^(?=[^\f]*\d\W17\W\d)[^\f]*No. 129[^\f]*\s129\s[^\f]*\f$/, true],
   'sentence.xlsx': [() => sheetFile([[`${'A long sentence '.repeat(9)}ends here`]]), /^[^\f]*ends here\s*\f$/],
   'changed.docx': [changedLetter, /^The price is 950\s*$/],
   'export.xls': [() => Buffer.from('<table><tr><td>Chair<td>129.50</table>'), /Chair\s+129.50/],

@@ -23,6 +23,7 @@ const relations = (entries: readonly Relation[], mode = ''): string =>
 function officeFile(main: string, contentType: string, parts: Record<string, string>): Buffer {
   const types = `${XML}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>
     <Override PartName="/${main}" ContentType="application/vnd.${contentType}.main+xml"/>
+    <Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/>
     <Override PartName="/xl/worksheets/sheet1.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/></Types>`;
   const start = relations([{ id: 'r1', type: 'officeDocument', target: main }]);
   const all = {
@@ -47,22 +48,32 @@ export function wordFile(
   });
 }
 
-/** An Excel sheet with these cells, each a formula, a number or a text; `widths` of its first columns, in letters. */
+/** Cells of this style are dates. */
+const STYLES = `${XML}<styleSheet xmlns="${SHEET}"><cellXfs><xf/><xf numFmtId="14" applyNumberFormat="1"/></cellXfs></styleSheet>`;
+const DAY = 86_400_000;
+const FIRST_DAY = Date.UTC(1899, 11, 30);
+
+/** An Excel sheet with these cells, each a formula or another text, a number or a date; `widths` of its first columns, in letters. */
 export function sheetFile(
-  rows: readonly (readonly (string | number)[])[],
+  rows: readonly (readonly (string | number | Date)[])[],
   contentType = 'openxmlformats-officedocument.spreadsheetml.sheet',
   widths: readonly number[] = [],
 ): Buffer {
-  const cell = (value: string | number): string => {
+  const cell = (value: string | number | Date): string => {
+    if (value instanceof Date) return `<c s="1"><v>${(value.getTime() - FIRST_DAY) / DAY}</v></c>`;
     if (typeof value === 'number') return `<c><v>${value}</v></c>`;
     if (value.startsWith('=')) return `<c t="str"><f>${value.slice(1)}</f></c>`;
     return `<c t="inlineStr"><is><t>${value}</t></is></c>`;
   };
   const data = rows.map((row) => `<row>${row.map(cell).join('')}</row>`).join('');
   const columns = widths.map((width, at) => `<col min="${at + 1}" max="${at + 1}" width="${width}" customWidth="1"/>`);
-  const sheet = relations([{ id: 'r1', type: 'worksheet', target: 'worksheets/sheet1.xml' }]);
+  const sheet = relations([
+    { id: 'r1', type: 'worksheet', target: 'worksheets/sheet1.xml' },
+    { id: 'r2', type: 'styles', target: 'styles.xml' },
+  ]);
   return officeFile('xl/workbook.xml', contentType, {
     'xl/_rels/workbook.xml.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships">${sheet}</Relationships>`,
+    'xl/styles.xml': STYLES,
     'xl/workbook.xml': `${XML}<workbook xmlns="${SHEET}" xmlns:r="${OFFICE}/relationships"><sheets><sheet name="One" sheetId="1" r:id="r1"/></sheets></workbook>`,
     'xl/worksheets/sheet1.xml': `${XML}<worksheet xmlns="${SHEET}">${columns.length > 0 ? `<cols>${columns.join('')}</cols>` : ''}<sheetData>${data}</sheetData></worksheet>`,
   });
