@@ -5,8 +5,8 @@ const LIBRARY = 'http://openoffice.org/2000/library';
 const SLIGHTLY_SMALLER = 0.8;
 /** Letters of usual size are as small as a footnote then. */
 const SMALLEST = 0.6;
-/** The long side of the largest usual paper, in hundredths of a millimetre. */
-const WIDEST = 118_900;
+/** The long side of A2, in hundredths of a millimetre. LibreOffice loses rows where hundreds of them share a page. */
+const WIDEST = 59_400;
 
 const ROWS_LOOKED_AT = 5000;
 /** Of a usual letter, in hundredths of a millimetre for each point of its size. */
@@ -80,12 +80,12 @@ Sub FitColumns(sheet, paper)
     paper.Width = paper.Height
     paper.Height = short
   End If
-  ' The next size of paper, and the next: the letters stay readable.
+  ' The next size of paper, and the next, then several pages side by side: the letters stay readable.
   Do While needed * ${SMALLEST} > paper.Width - margins And paper.Width * Sqr(2) <= ${WIDEST}
     paper.Width = paper.Width * Sqr(2)
     paper.Height = paper.Height * Sqr(2)
   Loop
-  paper.ScaleToPagesX = 1
+  paper.ScaleToPagesX = Int(needed * ${SMALLEST} / (paper.Width - margins)) + 1
   paper.ScaleToPagesY = 0
 End Sub
 
