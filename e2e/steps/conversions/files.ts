@@ -21,7 +21,9 @@ function packageFolder(name: string): string {
   const unfinished = join(all, `${name}.new`);
   rmSync(unfinished, { recursive: true, force: true });
   mkdirSync(unfinished);
-  execFileSync('apt-get', ['download', '-qq', name], { cwd: unfinished, stdio: ['ignore', 'ignore', 'inherit'] });
+  // The package manager's own user may not enter this folder.
+  const command = ['download', '-qq', '-o', 'APT::Sandbox::User=root', name];
+  execFileSync('apt-get', command, { cwd: unfinished, stdio: ['ignore', 'ignore', 'inherit'] });
   const [archive = ''] = readdirSync(unfinished);
   execFileSync('dpkg', ['-x', archive, '.'], { cwd: unfinished });
   rmSync(join(unfinished, archive));

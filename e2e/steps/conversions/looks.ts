@@ -30,7 +30,7 @@ export const lookAtPicture = async (bytes: Buffer, page = 1): Promise<Look> => (
 });
 
 export async function lookInBrowser(browser: Browser, html: string): Promise<Look> {
-  const page = await browser.newPage({ viewport: WINDOW });
+  const page = await browser.newPage({ viewport: WINDOW, offline: true });
   await page.setContent(html);
   const look = { picture: await page.screenshot(), text: await page.locator('body').innerText() };
   await page.close();
