@@ -7,6 +7,7 @@ import { RECOGNISED_FONT, isLineEndHyphen } from './letter-boxes';
 import { linesOf, looksLike } from './lines';
 import type { Font, Word } from './lines';
 import { joinPhrases, runsLeft } from './right-to-left';
+import { joinSpacedLetters } from './spaced-words';
 import type { Upright } from './upright';
 
 /** One that is drawn stands in the text like any other. */
@@ -82,7 +83,7 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       }
       lastX = area.x0;
     }
-    return inRows(joinPhrases(isRecognised ? withUsualSize(words).map(whole) : words));
+    return joinSpacedLetters(inRows(joinPhrases(isRecognised ? withUsualSize(words).map(whole) : words)));
   });
 }
 

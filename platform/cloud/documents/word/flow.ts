@@ -34,7 +34,7 @@ const FULL = 0.85;
 const MAX_WHITE = 0.15;
 
 /** The text of all pages, which flows on from column to column and from page to page. */
-export function flowOf(pages: readonly HeadedPage[], { frames, bottom }: PageFrames): Section[] {
+export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: PageFrames): Section[] {
   const sections: Section[] = [];
   let noteCount = 0;
   pages.forEach((page, index) => {
@@ -45,7 +45,11 @@ export function flowOf(pages: readonly HeadedPage[], { frames, bottom }: PageFra
     noteCount = count;
     // Text that ends early was meant to end there.
     const end = parts.at(-1)?.at(-1);
-    const isFull = !!end && end.y1 > bottom * FULL && end.blocks.every(({ gap }) => gap < height * MAX_WHITE);
+    const isFull =
+      !!end &&
+      end.y1 > bottom * FULL &&
+      frame.y0 - top < height * MAX_WHITE &&
+      end.blocks.every(({ gap }) => gap < height * MAX_WHITE);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
       const flowsOn = part > 0 || (!!last && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));

@@ -60,8 +60,9 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
         ...(from === 0 && { first: make(paragraphs(side, (number) => number === first)) }),
       });
       return {
-        headers: sides('head', (children) => new Header({ children })),
-        footers: sides('foot', (children) => new Footer({ children })),
+        // An empty one would take the room of a line.
+        ...(tops.length > 0 && { headers: sides('head', (children) => new Header({ children })) }),
+        ...(bottoms.length > 0 && { footers: sides('foot', (children) => new Footer({ children })) }),
       };
     },
   };

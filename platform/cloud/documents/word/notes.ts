@@ -34,7 +34,9 @@ export function withNotes(parts: readonly Column[][], count: number): { parts: C
         if (note) note.push(withoutMark(block.paragraph));
         else blocks.push(block);
       }
-      return { ...column, blocks };
+      // Word draws the line above its notes itself.
+      const hasNotes = blocks.length < column.blocks.length;
+      return { ...column, blocks: hasNotes && 'line' in (blocks.at(-1) ?? {}) ? blocks.slice(0, -1) : blocks };
     }),
   );
   return { parts: columnsWithout, count: found };

@@ -4,7 +4,11 @@ import type { BodyPage } from '../reading/document-body';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
+import { drawnLines } from './drawn-signs';
 import type { FigurePicture } from '../pictures/figure-pictures';
+
+/** In points: a line further below the text belongs to the foot of the page. */
+const MAX_BELOW = 8;
 
 /** Something that stands in a column. */
 export type Block = {
@@ -13,7 +17,7 @@ export type Block = {
   gap: number;
   left: number;
   right: number;
-} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture });
+} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture } | { line: Area });
 
 export interface Column extends Area {
   blocks: Block[];
@@ -28,9 +32,12 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  * stands: a single column has its sides.
  */
 export function partsOf({ content, text, tables, figures, parts }: FilledPage, frame: Area): Column[][] {
+  const lines = drawnLines(content, text, [...tables, ...figures]).filter(
+    ({ y0 }) => y0 > frame.y0 && y0 < frame.y1 + MAX_BELOW,
+  );
   const areas = parts.flat();
   const places = new Map<Area, Area | undefined>(
-    [...text, ...tables, ...figures].map((thing) => [thing, nearest(thing, areas)]),
+    [...text, ...tables, ...figures, ...lines].map((thing) => [thing, nearest(thing, areas)]),
   );
   let top = frame.y0;
   return parts.map((columns) => {
@@ -45,6 +52,7 @@ export function partsOf({ content, text, tables, figures, parts }: FilledPage, f
         })),
         ...tables.filter(isHere).map((table) => ({ area: around([table]), table })),
         ...figures.filter(isHere).map((figure) => ({ area: around([figure]), figure })),
+        ...lines.filter(isHere).map((line) => ({ area: line, line })),
       ].sort((a, b) => a.area.y0 - b.area.y0);
       return {
         ...area,

@@ -13,6 +13,8 @@ interface Heights {
 }
 
 const MIN_MARGIN = 24;
+/** Where a page must hold what the original held, text may reach further down. */
+const LEAST_FOOT = 12;
 /** Other fonts may need a little more room. */
 const SLACK = 10;
 
@@ -32,7 +34,7 @@ export function sectionProperties(
         left: margin(sides[0]?.x0 ?? frame.x0),
         right: margin(width - (sides.at(-1)?.x1 ?? frame.x1) - 2),
         top: margin(top),
-        bottom: margin(height - bottom - SLACK),
+        bottom: twips(Math.max(LEAST_FOOT, height - bottom - SLACK)),
         header: twips(header),
         footer: twips(footer),
       },

@@ -1,9 +1,11 @@
-import { Document, ImageRun, LineRuleType, Packer, Paragraph } from 'docx';
+import { BorderStyle, Document, ImageRun, LineRuleType, Packer, Paragraph } from 'docx';
 import type { ISectionOptions, Table } from 'docx';
 import { heightOf, widthOf } from '../reading/area';
+import type { Area } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
+import { withTickBoxes } from './drawn-signs';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
@@ -24,7 +26,7 @@ const PIXELS = 96 / 72;
 
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
-  const { running, body } = documentBody(pages.map(({ content }) => content));
+  const { running, body } = documentBody(pages.map(({ content }) => withTickBoxes(content)));
   const headings = headingSizes(pages.flatMap(({ content }) => content.words));
   const heads = runningText(
     running,
@@ -70,6 +72,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   const gap = Math.min(MAX_GAP, block.gap);
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
   if ('figure' in block) return [picture(block.figure, left, gap)];
+  if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
   return [spacer(gap), wordTable(block.table, left)];
 }
@@ -77,6 +80,14 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
 const spacer = (height: number): Paragraph =>
   new Paragraph({
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
+  });
+
+/** A paragraph that one can't see, but for the line below it. */
+const drawnLine = ({ x0, x1 }: Area, left: number, right: number, gap: number): Paragraph =>
+  new Paragraph({
+    indent: { left: twips(Math.max(0, x0 - left)), right: twips(Math.max(0, right - x1)) },
+    border: { bottom: { style: BorderStyle.SINGLE, size: 4, space: 0, color: 'auto' } },
+    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
   });
 
 function picture({ type, data, ...area }: FigurePicture, left: number, gap: number): Paragraph {

@@ -1,7 +1,9 @@
 import {
   AlignmentType,
   BorderStyle,
+  HeightRule,
   Paragraph,
+  ShadingType,
   Table as WordTable,
   TableCell,
   TableLayoutType,
@@ -12,16 +14,20 @@ import { around, near } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { paragraphsOf, runningText } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
-import { TWIPS, wordRuns } from './word-text';
+import { TWIPS, twips, wordRuns } from './word-text';
 
 type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
 
 /** Around the text of a cell, with drawn lines and without them. */
 const [MARGIN, OPEN_MARGIN] = [4, 1];
 const MIN_WIDTH = 6;
+/** Of the lines between rows, which take room of their own in Word. */
+const LINE_WIDTH = 0.5;
 
 /** `left` is the left side of the text around it. */
-export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: number): WordTable {
+export function wordTable(table: Table, left: number): WordTable {
+  const { rows, columns, isRuled, x0, x1 } = table;
+  const heights = rowHeights(table);
   const line = { style: isRuled ? BorderStyle.SINGLE : BorderStyle.NONE, size: 4, color: '808080' };
   const borders = { top: line, bottom: line, left: line, right: line };
   // Without drawn lines a column ends with its longest text.
@@ -30,11 +36,12 @@ export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: numbe
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (columns[column + 1] ?? x1 + room) - side));
   const cells = columns.map((_, column) => rows.map((row) => row[column] ?? []));
   const alignments = cells.map((column) => (isFlushRight(column) ? AlignmentType.RIGHT : AlignmentType.LEFT));
-  const toCell = (cell: readonly Word[], column: number, columnSpan: number): TableCell => {
+  const toCell = (cell: readonly Word[], column: number, columnSpan: number, ground?: string): TableCell => {
     const width = widths.slice(column, column + columnSpan).reduce((sum, each) => sum + each, 0);
     return new TableCell({
       borders,
       columnSpan,
+      ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
       width: { size: Math.round(width * TWIPS), type: WidthType.DXA },
       margins: { left: margin * TWIPS, right: margin * TWIPS },
       children: cellText(cell, (columns[column] ?? 0) + width - margin, alignments[column] ?? AlignmentType.LEFT),
@@ -46,12 +53,35 @@ export function wordTable({ rows, columns, isRuled, x0, x1 }: Table, left: numbe
     layout: TableLayoutType.FIXED,
     indent: { size: Math.round(Math.max(0, x0 - left) * TWIPS), type: WidthType.DXA },
     rows: rows.map((row, index) => {
+      // An empty cell has the color of its row.
+      const grounds = new Set(row.filter((cell) => cell.length > 0).map(groundOf));
+      const ground = grounds.size === 1 ? [...grounds][0] : undefined;
       const children = row.flatMap((cell, column) => {
         const span = spanOf(row, column, columns);
-        return span === 0 ? [] : [toCell(cell, column, span)];
+        return span === 0 ? [] : [toCell(cell, column, span, groundOf(cell) ?? ground)];
       });
-      return new TableRow({ cantSplit: true, tableHeader: index === 0 && isHead(row), children });
+      const height = heights[index];
+      return new TableRow({
+        cantSplit: true,
+        tableHeader: index === 0 && isHead(row),
+        ...(height && { height: { value: twips(height), rule: HeightRule.ATLEAST } }),
+        children,
+      });
     }),
+  });
+}
+
+const groundOf = (cell: readonly Word[]): string | undefined => cell.find((word) => word.ground)?.ground;
+
+/** In points, where the rows' texts tell it: a table over several pages starts anew on each. */
+function rowHeights({ rows, y0, y1 }: Table): (number | undefined)[] {
+  const tops = rows.map((row) => Math.min(...row.flat().map((word) => word.y0)));
+  return rows.map((_, index) => {
+    const from = tops.findLastIndex((top, row) => row <= index && Number.isFinite(top));
+    const to = tops.findIndex((top, row) => row > index && Number.isFinite(top));
+    const height = (to < 0 ? y1 : (tops[to] ?? y1)) - (from < 0 ? y0 : (tops[from] ?? y0));
+    const count = (to < 0 ? rows.length : to) - Math.max(0, from);
+    return height > 0 ? Math.max(1, height / count - LINE_WIDTH) : undefined;
   });
 }
 

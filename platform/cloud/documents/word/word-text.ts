@@ -4,6 +4,7 @@ import {
   HeadingLevel,
   LeaderType,
   LineRuleType,
+  ShadingType,
   Paragraph as WordParagraph,
   Tab,
   TabStopType,
@@ -49,7 +50,7 @@ export const wordRuns = (
   spacing = 0,
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
-  runsOf(words).map(({ text, word: { font, size, tab, script, note } }) => {
+  runsOf(words).map(({ text, word: { font, size, tab, script, note, ground } }) => {
     if (note) return new FootnoteReferenceRun({ children: note.map(noteParagraph) });
     const { bold, italic, family, color } = font;
     return new TextRun({
@@ -59,7 +60,7 @@ export const wordRuns = (
       font: family,
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
-      color: color === undefined || isLight(color) ? 'auto' : color,
+      color: color === undefined || (isLight(color) && !ground) ? 'auto' : color,
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
       ...(script === 'super' && { superScript: true }),
       ...(script === 'sub' && { subScript: true }),
@@ -88,10 +89,13 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
   const isList = hasBullet || isBullet(words[0]);
   const spacing = fittedSpacing(paragraph, words, roomOf(paragraph, place));
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
+  const ground = words[0]?.ground;
   const options: IParagraphOptions = {
     children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
     alignment: ALIGNMENTS[align],
     spacing: spacingOf(paragraph, place),
+    ...(ground &&
+      words.every((word) => word.ground === ground) && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
   if (isList) return new WordParagraph({ ...options, bullet: { level: 0 }, indent: bulletIndent(paragraph, place) });
