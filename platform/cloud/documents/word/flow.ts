@@ -32,6 +32,8 @@ export interface HeadedPage extends FilledPage {
 const FULL = 0.85;
 /** The highest white on it, as a share of its height: more is meant, as on a cover. */
 const MAX_WHITE = 0.15;
+/** Where the foot of a page begins, and how far a line there is from its text, in points. */
+const [FOOT, MIN_WHITE] = [0.88, 20];
 
 /** The text of all pages, which flows on from column to column and from page to page. */
 export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: PageFrames): Section[] {
@@ -49,7 +51,8 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
       !!end &&
       end.y1 > bottom * FULL &&
       frame.y0 - top < height * MAX_WHITE &&
-      end.blocks.every(({ gap }) => gap < height * MAX_WHITE);
+      end.blocks.every(({ gap }) => gap < height * MAX_WHITE) &&
+      !isFoot(end.blocks.at(-1), height);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
       const flowsOn = part > 0 || (!!last && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
@@ -74,6 +77,10 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
   });
   return sections.filter((section) => section.blocks.length > 0);
 }
+
+/** Whether a line stands alone at the foot of a page, which it ends. */
+const isFoot = (block: Block | undefined, height: number): boolean =>
+  !!block && block.area.y0 > height * FOOT && block.gap > MIN_WHITE && block.area.y1 - block.area.y0 < MIN_WHITE;
 
 const before = (sections: readonly Section[]): readonly Block[] =>
   sections.findLast((section) => section.blocks.length > 0)?.blocks ?? [];

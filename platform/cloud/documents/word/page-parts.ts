@@ -1,11 +1,12 @@
-import { around } from '../reading/area';
+import { around, holds } from '../reading/area';
+import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
+import { textOf } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
 import { drawnLines } from './drawn-signs';
-import type { FigurePicture } from '../pictures/figure-pictures';
 
 /** In points: a line further below the text belongs to the foot of the page. */
 const MAX_BELOW = 8;
@@ -17,13 +18,13 @@ export type Block = {
   gap: number;
   left: number;
   right: number;
-} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture } | { line: Area });
+} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture; words: string } | { line: Area });
 
 export interface Column extends Area {
   blocks: Block[];
 }
 
-export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text' | 'parts'> {
+export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text' | 'labels' | 'parts'> {
   figures: readonly FigurePicture[];
 }
 
@@ -31,7 +32,7 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  * The parts of a page from top to bottom, each with its columns in the order of reading. `frame` is where the page's text
  * stands: a single column has its sides.
  */
-export function partsOf({ content, text, tables, figures, parts }: FilledPage, frame: Area): Column[][] {
+export function partsOf({ content, text, labels, tables, figures, parts }: FilledPage, frame: Area): Column[][] {
   const lines = drawnLines(content, text, [...tables, ...figures]).filter(
     ({ y0 }) => y0 > frame.y0 && y0 < frame.y1 + MAX_BELOW,
   );
@@ -51,7 +52,11 @@ export function partsOf({ content, text, tables, figures, parts }: FilledPage, f
           paragraph,
         })),
         ...tables.filter(isHere).map((table) => ({ area: around([table]), table })),
-        ...figures.filter(isHere).map((figure) => ({ area: around([figure]), figure })),
+        ...figures.filter(isHere).map((figure) => ({
+          area: around([figure]),
+          figure,
+          words: textOf(labels.filter((label) => holds(figure, label))),
+        })),
         ...lines.filter(isHere).map((line) => ({ area: line, line })),
       ].sort((a, b) => a.area.y0 - b.area.y0);
       return {

@@ -1,19 +1,19 @@
 import { BorderStyle, Document, ImageRun, LineRuleType, Packer, Paragraph } from 'docx';
 import type { ISectionOptions, Table } from 'docx';
+import type { FigurePicture } from '../pictures/figure-pictures';
 import { heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import { withTickBoxes } from './drawn-signs';
-import type { FigurePicture } from '../pictures/figure-pictures';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
 import { pageFrames } from './page-frames';
 import type { Block } from './page-parts';
 import { sectionProperties } from './section-properties';
 import { wordTable } from './word-table';
-import { TWIPS, twips, wordParagraph } from './word-text';
+import { CONTROLS, TWIPS, twips, wordParagraph } from './word-text';
 
 export interface WordPage {
   content: PageContent;
@@ -71,7 +71,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   const { left, right } = block;
   const gap = Math.min(MAX_GAP, block.gap);
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
-  if ('figure' in block) return [picture(block.figure, left, gap)];
+  if ('figure' in block) return [picture(block.figure, block.words, left, gap)];
   if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
   return [spacer(gap), wordTable(block.table, left)];
@@ -90,10 +90,18 @@ const drawnLine = ({ x0, x1 }: Area, left: number, right: number, gap: number): 
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
   });
 
-function picture({ type, data, ...area }: FigurePicture, left: number, gap: number): Paragraph {
+/** Its words can be found and read aloud, though nobody can change them. */
+function picture({ type, data, ...area }: FigurePicture, words: string, left: number, gap: number): Paragraph {
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
   return new Paragraph({
-    children: [new ImageRun({ type, data, transformation })],
+    children: [
+      new ImageRun({
+        type,
+        data,
+        transformation,
+        altText: { name: 'Figure', description: words.replace(CONTROLS, '') },
+      }),
+    ],
     indent: { left: twips(Math.max(0, area.x0 - left)) },
     spacing: { before: twips(Math.max(0, gap)) },
   });

@@ -27,7 +27,7 @@ const LINE_WIDTH = 0.5;
 /** `left` is the left side of the text around it. */
 export function wordTable(table: Table, left: number): WordTable {
   const { rows, columns, isRuled, x0, x1 } = table;
-  const heights = rowHeights(table);
+  const heights = table.heights ?? rowHeights(table);
   const line = { style: isRuled ? BorderStyle.SINGLE : BorderStyle.NONE, size: 4, color: '808080' };
   const borders = { top: line, bottom: line, left: line, right: line };
   // Without drawn lines a column ends with its longest text.
