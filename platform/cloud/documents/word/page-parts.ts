@@ -1,4 +1,4 @@
-import { around, holds } from '../reading/area';
+import { around, heightOf, holds, overlapAcross, overlapDown } from '../reading/area';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
@@ -18,7 +18,19 @@ export type Block = {
   gap: number;
   left: number;
   right: number;
-} & ({ paragraph: Paragraph } | { table: Table } | { figure: FigurePicture; words: string } | { line: Area });
+} & (
+  | { paragraph: Paragraph }
+  | { table: Table }
+  | { figure: FigurePicture; words: string; beside?: Beside }
+  | { line: Area }
+);
+
+/** A figure with text or a table beside it hangs at the head of these. */
+export interface Beside {
+  /** How far below it stands, in points. */
+  down: number;
+  isTable: boolean;
+}
 
 export interface Column extends Area {
   blocks: Block[];
@@ -58,7 +70,9 @@ export function partsOf({ content, text, labels, tables, figures, parts }: Fille
           words: textOf(labels.filter((label) => holds(figure, label))),
         })),
         ...lines.filter(isHere).map((line) => ({ area: line, line })),
-      ].sort((a, b) => a.area.y0 - b.area.y0);
+      ]
+        .map((block, _, all) => ('figure' in block ? hanging(block, all) : block))
+        .sort((a, b) => a.area.y0 - b.area.y0);
       return {
         ...area,
         x0: sides.x0,
@@ -72,6 +86,22 @@ export function partsOf({ content, text, labels, tables, figures, parts }: Fille
     top = Math.max(...columns.map((column) => column.y1));
     return filled;
   });
+}
+
+type Placed = { area: Area };
+
+function hanging<T extends Placed>(figure: T, all: readonly (Placed & object)[]): T & { beside?: Beside } {
+  const { area } = figure;
+  const others = all.filter(
+    (other) =>
+      !('figure' in other) &&
+      overlapAcross(other.area, area) <= 0 &&
+      overlapDown(other.area, area) > Math.min(heightOf(other.area), heightOf(area)) * 0.5,
+  );
+  if (others.length === 0) return figure;
+  const top = Math.min(...others.map((other) => other.area.y0));
+  const beside = { down: Math.max(0, area.y0 - top), isTable: others.some((other) => 'table' in other) };
+  return { ...figure, beside, area: { ...area, y0: top - 0.1, y1: top - 0.1 } };
 }
 
 /** Everything belongs to an area, also what lies between two of them: nothing gets lost. */

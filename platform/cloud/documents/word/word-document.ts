@@ -1,4 +1,14 @@
-import { BorderStyle, Document, ImageRun, LineRuleType, Packer, Paragraph } from 'docx';
+import {
+  BorderStyle,
+  Document,
+  HorizontalPositionRelativeFrom,
+  ImageRun,
+  LineRuleType,
+  Packer,
+  Paragraph,
+  TextWrappingType,
+  VerticalPositionRelativeFrom,
+} from 'docx';
 import type { ISectionOptions, Table } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { heightOf, widthOf } from '../reading/area';
@@ -23,6 +33,8 @@ export interface WordPage {
 /** In points. */
 const MAX_GAP = 150;
 const PIXELS = 96 / 72;
+/** How Word measures the places of pictures. */
+const EMUS = 12_700;
 
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
@@ -71,7 +83,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   const { left, right } = block;
   const gap = Math.min(MAX_GAP, block.gap);
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
-  if ('figure' in block) return [picture(block.figure, block.words, left, gap)];
+  if ('figure' in block) return [picture(block, left, gap)];
   if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
   return [spacer(gap), wordTable(block.table, left)];
@@ -91,19 +103,33 @@ const drawnLine = ({ x0, x1 }: Area, left: number, right: number, gap: number): 
   });
 
 /** Its words can be found and read aloud, though nobody can change them. */
-function picture({ type, data, ...area }: FigurePicture, words: string, left: number, gap: number): Paragraph {
+function picture(
+  { figure, words, beside }: Extract<Block, { figure: FigurePicture }>,
+  left: number,
+  gap: number,
+): Paragraph {
+  const { type, data, ...area } = figure;
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
+  const altText = { name: 'Figure', description: words.replace(CONTROLS, '') };
+  const from = Math.max(0, area.x0 - left);
+  if (!beside) {
+    return new Paragraph({
+      children: [new ImageRun({ type, data, transformation, altText })],
+      indent: { left: twips(from) },
+      spacing: { before: twips(Math.max(0, gap)) },
+    });
+  }
+  const floating = {
+    horizontalPosition: { relative: HorizontalPositionRelativeFrom.COLUMN, offset: Math.round(from * EMUS) },
+    verticalPosition: {
+      relative: VerticalPositionRelativeFrom.PARAGRAPH,
+      offset: Math.round((beside.down + Math.max(0, gap)) * EMUS),
+    },
+    wrap: { type: beside.isTable ? TextWrappingType.NONE : TextWrappingType.SQUARE },
+  };
   return new Paragraph({
-    children: [
-      new ImageRun({
-        type,
-        data,
-        transformation,
-        altText: { name: 'Figure', description: words.replace(CONTROLS, '') },
-      }),
-    ],
-    indent: { left: twips(Math.max(0, area.x0 - left)) },
-    spacing: { before: twips(Math.max(0, gap)) },
+    children: [new ImageRun({ type, data, transformation, altText, floating })],
+    spacing: { before: 0, after: 0, line: TWIPS, lineRule: LineRuleType.EXACT },
   });
 }
 
