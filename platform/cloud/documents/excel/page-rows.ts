@@ -29,6 +29,7 @@ export interface SheetCell {
 export interface SheetRow {
   /** A line of text is a single one, unless it consists of things that stand apart. */
   cells: SheetCell[];
+  /** Alone in its row, or beside a table that begins above it. */
   chart?: Chart;
 }
 
@@ -42,6 +43,8 @@ interface Block extends Area {
 /** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
 const APART = 2;
 const ROOM = 0.8;
+/** In points, at least. */
+export const ROW_HEIGHT = 15;
 /** Of 255. */
 const LIGHT = 170;
 
@@ -120,14 +123,21 @@ function besideEachOther(blocks: readonly Block[]): Block[] {
     const left = result.at(-1);
     const isBeside =
       left?.isTable &&
-      block.isTable &&
       overlapAcross(left, block) < 0 &&
       overlapDown(left, block) > Math.min(heightOf(left), heightOf(block)) / 2;
-    if (!left || !isBeside) result.push(block);
+    const chart = block.rows[0]?.chart;
+    const row = left && Math.max(0, Math.floor(((block.y0 - left.y0) / heightOf(left)) * left.rows.length));
+    if (left && row !== undefined && isBeside && chart && hasRoom(left.rows.slice(row), chart)) {
+      left.rows.splice(row, 1, { cells: [], ...left.rows[row], chart });
+    } else if (!left || !isBeside || !block.isTable) result.push(block);
     else result.splice(-1, 1, left.x0 < block.x0 ? beside(left, block) : beside(block, left));
   }
   return result;
 }
+
+/** Whether a chart ends before the rows do that it stands beside. */
+const hasRoom = (rows: readonly SheetRow[], chart: Chart): boolean =>
+  rows.every((row) => !row.chart) && rows.length * ROW_HEIGHT > heightOf(chart);
 
 function beside(left: Block, right: Block): Block {
   const width = Math.max(...left.rows.map(({ cells }) => cells.length)) + 1;

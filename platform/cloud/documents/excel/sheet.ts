@@ -3,13 +3,14 @@ import { heightOf, widthOf } from '../reading/area';
 import type { Chart } from './charts';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
+import { ROW_HEIGHT } from './page-rows';
 import type { SheetCell, SheetRow } from './page-rows';
 import { linesIn, textWidth } from './text-width';
 
 /** In letters. */
 const [MIN_WIDTH, MAX_WIDTH] = [8, 75];
 /** In points. */
-const [LINE_HEIGHT, FONT_SIZE, MAX_FONT_SIZE, MAX_ROW_HEIGHT] = [15, 11, 24, 400];
+const [FONT_SIZE, MAX_FONT_SIZE, MAX_ROW_HEIGHT] = [11, 24, 400];
 /** How much larger than usual the letters of a headline are at least. */
 const HEADLINE = 1.15;
 const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
@@ -26,9 +27,10 @@ export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize
   const images: Image[] = [];
   const data = rows.map(({ cells, chart }, index): (CellObject | null)[] => {
     if (chart) {
-      const image = imageOf(chart, index + 1);
+      // With an empty column between a table and the chart beside it.
+      const image = imageOf(chart, { row: index + 1, column: cells.length === 0 ? 1 : cells.length + 2 });
       images.push(image);
-      return [{ height: image.height }];
+      if (cells.length === 0) return [{ height: image.height }];
     }
     const lines = cells.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1));
     const count = isAlone(cells) ? 1 : Math.max(...lines);
@@ -37,7 +39,7 @@ export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize
       ...lookOf(cell),
       // A number has room to the text beside it.
       ...(cell.kind && (cell.isRight ?? numberIn(cell.text, notation)) && { align: 'right' as const, indent: 1 }),
-      ...(count > 1 && { wrap: true, alignVertical: 'top' as const, height: count * LINE_HEIGHT }),
+      ...(count > 1 && { wrap: true, alignVertical: 'top' as const, height: count * ROW_HEIGHT }),
       ...(!cell.kind && headlineOf(cell, usualSize)),
     }));
     return cells.some(({ kind }) => kind) ? objects : spread(objects, cells, widths);
@@ -45,7 +47,7 @@ export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize
   return { data, columns: widths.map((width) => ({ width: width + 3 })), images };
 }
 
-function imageOf(chart: Chart, row: number): Image {
+function imageOf(chart: Chart, anchor: Image['anchor']): Image {
   const scale = Math.min(1, MAX_ROW_HEIGHT / heightOf(chart));
   return {
     content: chart.data,
@@ -53,7 +55,7 @@ function imageOf(chart: Chart, row: number): Image {
     width: Math.round(widthOf(chart) * scale),
     height: Math.round(heightOf(chart) * scale),
     dpi: 72,
-    anchor: { row, column: 1 },
+    anchor,
     description: chart.text,
   };
 }
@@ -98,7 +100,7 @@ const lookOf = ({ isBold, kind, isRuled, ground, color }: SheetCell): CellObject
 function headlineOf({ size = 0 }: SheetCell, usualSize: number): CellObject {
   if (size < usualSize * HEADLINE) return {};
   const fontSize = Math.min(MAX_FONT_SIZE, Math.round((FONT_SIZE * size) / usualSize));
-  return { fontSize, height: Math.ceil((fontSize * LINE_HEIGHT) / FONT_SIZE) };
+  return { fontSize, height: Math.ceil((fontSize * ROW_HEIGHT) / FONT_SIZE) };
 }
 
 /** Only tables need columns of a certain width: a line of text may reach over the next ones. */

@@ -57,7 +57,9 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
       // Text recognition reads the drawn lines of a scan as this sign.
       if (style.isRecognised && character.text === '|') continue;
       const size = character.size * scale || heightOf(box);
-      const isTooHigh = heightOf(box) > MOST_HEIGHT * size && heightOf(box) < 2 * size;
+      // Where letters are larger than their size, that says nothing about them.
+      const isSized = heightOf(box) < 2 * size || heightOf(upright.toArea(character.ink)) < size;
+      const isTooHigh = heightOf(box) > MOST_HEIGHT * size && isSized;
       const area = isTooHigh ? lowered(box, baseOf(text, character.index, upright), size) : box;
       const letter = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
       // The letters of a ligature all have its whole width.
