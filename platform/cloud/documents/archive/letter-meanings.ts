@@ -1,3 +1,7 @@
+import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDict } from '@cantoo/pdf-lib';
+import { contentOf } from '../redaction/drawn-names';
+
 /** What letters mean, by their numbers in a font. */
 export type Meanings = ReadonlyMap<number, string>;
 
@@ -7,8 +11,10 @@ const MAX_LINES = 100;
 const RANGE = /<(\w+)>\s*<(\w+)>\s*(?:<(\w+)>|\[([^\]]*)\])/g;
 const PAIR = /<(\w+)>\s*<(\w+)>/g;
 
-/** Reads the table in a font's entry “ToUnicode”. */
-export function readMeanings(table: string): Map<number, string> {
+/** What a font says in its entry “ToUnicode”; nothing where that can't be read. */
+export function readMeanings(font: PDFDict): Map<number, string> {
+  const entry = font.lookup(PDFName.of('ToUnicode'));
+  const table = (entry instanceof PDFRawStream && contentOf(font.context, [entry])) || '';
   const meanings = new Map<number, string>();
   for (const [, list = ''] of table.matchAll(/beginbfchar(.*?)endbfchar/gs)) {
     for (const [, code = '', units = ''] of list.matchAll(PAIR)) meanings.set(parseInt(code, 16), textOf(units));

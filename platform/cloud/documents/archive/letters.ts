@@ -1,4 +1,4 @@
-import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef, PDFStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
@@ -56,9 +56,7 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
 function writtenFonts(document: PDFDocument): Font[] {
   return document.context.enumerateIndirectObjects().flatMap(([, dict]) => {
     if (!(dict instanceof PDFDict)) return [];
-    const [type, encoding, known, parts] = ['Subtype', 'Encoding', 'ToUnicode', 'DescendantFonts'].map((key) =>
-      dict.lookup(name(key)),
-    );
+    const [type, encoding, parts] = ['Subtype', 'Encoding', 'DescendantFonts'].map((key) => dict.lookup(name(key)));
     const part = parts instanceof PDFArray ? parts.lookup(0) : undefined;
     const named = part instanceof PDFDict ? part : dict;
     const baseFont = named.lookup(BASE_FONT);
@@ -71,9 +69,7 @@ function writtenFonts(document: PDFDocument): Font[] {
       dict.delete(MEANINGS);
       return [];
     }
-    const text =
-      known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
-    const meanings = readMeanings(text);
+    const meanings = readMeanings(dict);
     const codes = hasOneByte ? ONE_BYTE : meanings.size > 0 ? [...meanings.keys()] : TWO_BYTES;
     return [{ dict, named, baseFont, bytes: hasOneByte ? 1 : 2, meanings, codes: codes.slice(0, MAX_LABELS) }];
   });

@@ -1,4 +1,4 @@
-import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { OBJECT, objectsOf } from '../page-objects';
@@ -62,9 +62,7 @@ function letterSize(font: PDFObject | undefined): 1 | 2 | undefined {
 }
 
 function placeholderFont(context: PDFContext, font: PDFDict, outlines: ReadonlyMap<string, Outline>): PDFRef {
-  const known = font.lookup(name('ToUnicode'));
-  const table = known instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(known).decode()).toString('latin1') : '';
-  const meaning = readMeanings(table).get(0);
+  const meaning = readMeanings(font).get(0);
   const baseFont = font.lookup(name('BaseFont'));
   const outline = outlines.get(baseFont instanceof PDFName ? baseFont.decodeText() : '') ?? '';
   const width = firstWidth(font);

@@ -1,5 +1,6 @@
-import { PDFDict, PDFHexString, PDFName, PDFRawStream, PDFRef, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFDict, PDFHexString, PDFName, PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { contentOf } from '../redaction/drawn-names';
 import { EMPTY_PACKET, changePacket, explainedPart } from './metadata-packet';
 import type { MetadataValues } from './metadata-packet';
 
@@ -22,13 +23,11 @@ const PRODUCER = 'Ostrel Orvend';
 
 /** Viewers prefer the second record, so it changes with the first. What else both say stays. */
 export function changeProperties(document: PDFDocument, properties: Properties): void {
-  const packet = packetOf(document);
   const values = record(document, { ...properties, ModDate: new Date() });
-  if (packet === undefined) return;
   try {
-    writePacket(document, changePacket(packet, values));
+    writePacket(document, changePacket(packetOf(document) ?? '', values));
   } catch {
-    // Nobody can read it, and it would go on saying the old ones.
+    // There is none, or nobody can read it, and it would go on saying the old ones.
     document.catalog.delete(METADATA);
   }
 }
@@ -109,7 +108,8 @@ export function archivePartOf(document: PDFDocument): number | undefined {
 
 function packetOf({ catalog }: PDFDocument): string | undefined {
   const stream = catalog.lookup(METADATA);
-  return stream instanceof PDFRawStream ? Buffer.from(decodePDFRawStream(stream).decode()).toString('utf8') : undefined;
+  const content = stream instanceof PDFRawStream ? contentOf(catalog.context, [stream]) : undefined;
+  return content === undefined ? undefined : Buffer.from(content, 'latin1').toString('utf8');
 }
 
 function writePacket({ catalog, context }: PDFDocument, packet: string): void {

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { PDFArray, PDFDict, PDFName, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { create } from 'fontkit';
 import type { Font } from 'fontkit';
@@ -102,8 +102,7 @@ function meaningsOf(font: PDFDict): Meanings | undefined {
   // By its name: the letters have the numbers of Unicode.
   if (table instanceof PDFName)
     return new Map(Array.from({ length: CODES }, (_, code) => [code, String.fromCharCode(code)]));
-  if (!(table instanceof PDFRawStream)) return undefined;
-  const meanings = readMeanings(Buffer.from(decodePDFRawStream(table).decode()).toString('latin1'));
+  const meanings = readMeanings(font);
   return meanings.size > 0 ? meanings : undefined;
 }
 
