@@ -33,6 +33,8 @@ const MARK_GAP = 0.4;
 const [SMALL, RAISED] = [0.85, 0.1];
 /** How far usual letters reach above and below their line, in sizes of them. */
 const [ASCENT, DESCENT] = [0.92, 0.23];
+/** They follow their word without a blank, although they stand a little apart. */
+const NO_GAP = 0.15;
 /** Fewer are a part of the sentence. */
 const MIN_DOTS = 5;
 const DOTS = /^[.·…]+$/u;
@@ -86,10 +88,11 @@ function heightsOf({ words, y0, y1 }: Line): Pick<Area, 'y0' | 'y1'> {
 export function withScripts(words: readonly Word[]): PlacedWord[] {
   const size = sizeOf(words);
   const base = words.find((word) => near(word.size, size, 0.1))?.base;
-  return words.map((word): PlacedWord => {
+  return words.map((word, index): PlacedWord => {
     const up = base !== undefined && word.base !== undefined && word.size < size * SMALL ? base - word.base : 0;
     if (Math.abs(up) < size * RAISED) return word;
-    return { ...word, size, script: up > 0 ? 'super' : 'sub' };
+    const isJoined = word.isJoined === true || word.x0 - (words[index - 1]?.x1 ?? 0) < size * NO_GAP;
+    return { ...word, size, script: up > 0 ? 'super' : 'sub', isJoined };
   });
 }
 

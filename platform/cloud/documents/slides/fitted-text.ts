@@ -15,18 +15,21 @@ export interface FittedText {
 
 /** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
 const [CLOSEST, WIDEST] = [-0.06, 0.12];
+/** Text that would be wider than this share of its room allows gets smaller, but never by more than that. */
+const [LEAST_SHARE, SMALLEST] = [0.96, 0.75];
 const STEP = 0.004;
 const STEPS = 25;
 /** Programs differ by this share in how wide they draw a line. */
 export const TOLERANCE = 0.012;
 
-/** Spaces the letters so that the paragraph is as wide as it was, and takes as many lines. */
-export function fitText({ lines, left }: Paragraph, room: number): FittedText {
+/** Sizes and spaces the letters so that the paragraph is as wide as it was, and takes as many lines. */
+export function fitText(paragraph: Paragraph, room: number): FittedText {
+  const { left } = paragraph;
+  const lines = withRoom(paragraph.lines);
   const words = runningText(lines);
   const [first] = lines;
   if (!first) return { words, spacing: 0, lineCount: 0 };
-  const sum = (measure: (line: SlideLine) => number): number => lines.reduce((all, line) => all + measure(line), 0);
-  const usual = (sum(widthOf) - sum(naturalWidth)) / Math.max(1, sum(lettersOf));
+  const usual = (sumOf(lines, widthOf) - sumOf(lines, naturalWidth)) / Math.max(1, sumOf(lines, lettersOf));
   const spacing = Math.min(WIDEST * first.size, Math.max(CLOSEST * first.size, usual));
   if (lines.length === 1) {
     // In a box with longer paragraphs it would wrap.
@@ -45,6 +48,21 @@ export function fitText({ lines, left }: Paragraph, room: number): FittedText {
     spacings.find((by) => linesAt(by, 1 - TOLERANCE) <= lines.length) ??
     CLOSEST * first.size;
   return { words, spacing: chosen, lineCount: linesAt(chosen) };
+}
+
+const sumOf = (lines: readonly SlideLine[], measure: (line: SlideLine) => number): number =>
+  lines.reduce((sum, line) => sum + measure(line), 0);
+
+/** Smaller letters can be read more easily than ones that touch each other. */
+function withRoom(lines: readonly SlideLine[]): readonly SlideLine[] {
+  const share = sumOf(lines, widthOf) / sumOf(lines, naturalWidth);
+  if (!(share < LEAST_SHARE)) return lines;
+  const smaller = ({ size }: { size: number }): number => size * Math.max(SMALLEST, share);
+  return lines.map((line) => ({
+    ...line,
+    size: smaller(line),
+    words: line.words.map((word) => ({ ...word, size: smaller(word) })),
+  }));
 }
 
 const wordWidth = (word: PlacedWord): number => (word.script ? widthOf(word) : (newWidth(word) ?? widthOf(word)));

@@ -25,6 +25,7 @@ const GROUND_SIDE = 2000;
 const SAMPLE_SIDE = 900;
 const MIN_CHANGE = 12;
 
+const FAR_AWAY = 1e5;
 /** In parts: text of which less can be seen, since something cuts it off, stays in the picture. */
 const MIN_SEEN = 0.6;
 
@@ -33,8 +34,8 @@ export function readSlide(page: PdfPage): SlideContent {
   const { width, height } = page;
   const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
   const layers = textLayers(page);
-  // Only then does the library name the letters of the text itself.
-  for (const { handle } of layers.shadows) lib.FPDFPageObj_SetIsActive(handle, false);
+  // Out of the page with them: the library would take the text itself for a repetition, and leave out its letters.
+  for (const { handle } of layers.shadows) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, FAR_AWAY, 0);
 
   const characters = page.characters();
   const upright = uprightOf(page, []);
@@ -75,7 +76,8 @@ function without(objects: Iterable<number>, draw: () => Picture): Picture {
 
 /** Letters, figures and the signs that the fonts of everybody's computer have. */
 const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦\u00AD]$/u;
-const PRIVATE = /[\uE000-\uF8FF\uFFFD]/;
+/** Signs of a font's own, and rare scripts for which nobody has one. */
+const UNUSUAL = /[\uE000-\uF8FF\uFFFD\u{10000}-\u{10FFFF}]/u;
 /** A sign from East Asia within a Latin word stands for a ligature whose letters the document doesn't tell. */
 const MISREAD = /\p{Ll}[\p{Script=Han}\p{Script=Hangul}]\p{Ll}/u;
 const FILLED = [0, 2];
@@ -110,7 +112,7 @@ function isWritable(text: number, { text: letter, index, angle }: Character, { t
   return (
     isUpright &&
     (isLineEndHyphen(letter) || WRITABLE.test(letter)) &&
-    !PRIVATE.test(letter) &&
+    !UNUSUAL.test(letter) &&
     lib.FPDFText_HasUnicodeMapError(text, index) !== 1
   );
 }

@@ -74,7 +74,8 @@ function flowsOf(row: readonly Word[]): Word[][] {
 function piecesOf(flow: readonly PlacedWord[]): PlacedWord[][] {
   const gaps = flow.map((word, i) => (word.x0 - (flow[i - 1]?.x1 ?? word.x0)) / word.size);
   const usual = gaps.slice(1).sort((a, b) => a - b)[Math.floor((gaps.length - 2) / 2)] ?? 0;
-  const widest = 2.5 * Math.min(WIDE_BLANK, Math.max(BLANK, gaps.length > 2 ? usual : 0));
+  // Where all gaps are wider than any blank, the words are cells of a table.
+  const widest = usual > 1.5 * WIDE_BLANK ? MIN_GAP : 2.5 * Math.max(BLANK, gaps.length > 2 ? usual : 0);
   // Behind a short first word, such as the number of a heading, a blank would be narrow.
   const isNumbered = (flow[0]?.text.length ?? 0) <= MAX_NUMBER;
   const starts = gaps.flatMap((gap, i) => (i === 0 || gap > (i === 1 && isNumbered ? MIN_GAP : widest) ? i : []));
