@@ -8,6 +8,8 @@ export type Column = Pick<Area, 'x0' | 'x1'>;
 const WIDER = 1.2;
 /** The widest blank between words, in sizes of a letter. */
 const BLANK = 0.5;
+/** The share of a text, or of a column, from which on it stands in there. */
+const REACH = 0.2;
 
 /** Columns lie where hardly any line has a gap. */
 export function columnsOf(lines: readonly Line[]): Column[] {
@@ -71,8 +73,11 @@ const middleOf = (a: Column, b: Column): number => (a.x0 < b.x0 ? a.x1 + b.x0 : 
 /** Whether each text has columns of its own; the name of a sum may reach over several. */
 export function keepsTo(line: Line, columns: readonly Column[]): boolean {
   const parts = line.parts.flatMap((part) => piecesOf(part, columns));
-  const counts = parts.map((part) => columnsUnder(part, columns, 2));
-  const taken = columns.filter((column) => parts.some((part) => columnsUnder(part, [column], 2) > 0)).length;
+  // Larger letters may reach a little into the next column.
+  const isIn = (part: Part, { x0, x1 }: Column): boolean =>
+    Math.min(part.x1, x1) - Math.max(part.x0, x0) > Math.min(x1 - x0, part.x1 - part.x0) * REACH;
+  const counts = parts.map((part) => columns.filter((column) => isIn(part, column)).length);
+  const taken = columns.filter((column) => parts.some((part) => isIn(part, column))).length;
   const isApart = counts.reduce((sum, count) => sum + count, 0) === taken;
   return isApart && counts.every((count) => count === 1 || (count > 1 && parts.length > 1));
 }
