@@ -76,8 +76,8 @@ function without(objects: Iterable<number>, draw: () => Picture): Picture {
 
 /** Letters, figures and the signs that the fonts of everybody's computer have. */
 const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦\u00AD]$/u;
-/** Signs of a font's own, and rare scripts for which nobody has one. */
-const UNUSUAL = /[\uE000-\uF8FF\uFFFD\u{10000}-\u{10FFFF}]/u;
+/** Signs of a font's own, rare scripts for which nobody has one, and accents that are drawn apart from their letters. */
+const UNUSUAL = /[\uE000-\uF8FF\uFFFD\u{10000}-\u{10FFFF}\u00A8\u00B8\u02C6-\u02DD]/u;
 /** A sign from East Asia within a Latin word stands for a ligature whose letters the document doesn't tell. */
 const MISREAD = /\p{Ll}[\p{Script=Han}\p{Script=Hangul}]\p{Ll}/u;
 const FILLED = [0, 2];
