@@ -24,11 +24,12 @@ export const drawBarredFonts = (document: Buffer, barred: ReadonlySet<string>): 
     ),
   );
 
-async function drawPages(document: Buffer, isMeant: (page: PdfPage) => boolean): Promise<Buffer> {
+/** Makes pictures of the pages that are meant. */
+export async function drawPages(document: Buffer, isMeant: (page: PdfPage, index: number) => boolean): Promise<Buffer> {
   const source = PdfDocument.open(document);
   try {
     const pages = Array.from({ length: source.pageCount }, (_, index) => index).filter((index) =>
-      source.page(index, isMeant),
+      source.page(index, (page) => isMeant(page, index)),
     );
     if (pages.length === 0) return document;
     const changed = await openForEditing(document);

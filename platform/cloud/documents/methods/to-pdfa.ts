@@ -8,8 +8,9 @@ import { Copier } from '../archive/copier';
 import { toArchive } from '../archive/ghostscript';
 import { restoreText } from '../archive/hidden-text';
 import { restoreLetters } from '../archive/letters';
+import { pagesWithLostLetters } from '../archive/lost-letters';
 import { checkMedia } from '../archive/media';
-import { drawLackingLetters } from '../archive/missing-fonts';
+import { drawLackingLetters, drawPages } from '../archive/missing-fonts';
 import { copyNavigation, removeExtras } from '../archive/navigation';
 import { restoreFrames, withPlainPages } from '../archive/page-frames';
 import { archiveProperties } from '../archive/properties';
@@ -45,7 +46,7 @@ export const method = defineMethod({
     const prepared = await prepare(await saveEdited(source), imageQuality);
     progress(0.3);
     const plain = await withPlainPages(prepared);
-    const converted = await toArchive(await drawLackingLetters(plain), conformance);
+    const converted = await convert(await drawLackingLetters(plain), conformance);
     progress(0.8);
 
     const result = await openForEditing(converted);
@@ -63,6 +64,14 @@ export const method = defineMethod({
     return { files: [{ path, name: file.name }], several: false };
   },
 });
+
+/** What the conversion leaves out of a page is drawn. */
+async function convert(document: Buffer, conformance: string): Promise<Buffer> {
+  const converted = await toArchive(document, conformance);
+  const lacking = pagesWithLostLetters(document, converted);
+  if (lacking.length === 0) return converted;
+  return toArchive(await drawPages(document, (_, index) => lacking.includes(index)), conformance);
+}
 
 /** Fields and comments become part of their pages. */
 async function prepare(bytes: Buffer, imageQuality: number | undefined): Promise<Buffer> {

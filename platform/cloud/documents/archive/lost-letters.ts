@@ -1,0 +1,46 @@
+import { PdfDocument } from '../pdfium';
+import type { Box, PdfPage, Picture } from '../pdfium';
+
+const DPI = 72;
+/** Gray of paper, and of the darkest dot that may still be paper. */
+const [PAPER, INK] = [250, 160];
+/** The conversion may move a letter by so many dots, so one that stood close to others isn't missed. */
+const REACH = 2;
+
+/** Finds pages on which letters are gone: Ghostscript can't write every font that it can draw. */
+export function pagesWithLostLetters(before: Uint8Array, after: Uint8Array): number[] {
+  const [source, result] = [before, after].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
+  try {
+    return Array.from({ length: result.pageCount }, (_, index) => index).filter((index) => {
+      const shown = source.page(index, (page) => ({ picture: draw(page), letters: lettersOn(page) }));
+      const left = result.page(index, draw);
+      return shown.letters.some(
+        (letter) => darkest(shown.picture, letter, 0) < INK && darkest(left, letter, REACH) > PAPER,
+      );
+    });
+  } finally {
+    source.close();
+    result.close();
+  }
+}
+
+const draw = (page: PdfPage): Picture => page.render(DPI, { gray: true });
+
+/** In dots from the upper left corner; the pages aren't turned. */
+function lettersOn(page: PdfPage): Box[] {
+  const [left, , , top] = page.box;
+  return page
+    .characters()
+    .filter(({ text }) => text.trim())
+    .map(({ ink: [x0, y0, x1, y1] }) => [x0 - left, top - y1, x1 - left, top - y0]);
+}
+
+function darkest({ data, width, height, stride }: Picture, [x0, y0, x1, y1]: Box, reach: number): number {
+  let found = 255;
+  for (let y = Math.max(0, Math.floor(y0) - reach); y < Math.min(height, y1 + reach); y += 1) {
+    for (let x = Math.max(0, Math.floor(x0) - reach); x < Math.min(width, x1 + reach); x += 1) {
+      found = Math.min(found, data[y * stride + x] ?? 255);
+    }
+  }
+  return found;
+}
