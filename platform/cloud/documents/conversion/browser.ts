@@ -14,8 +14,8 @@ const [SHORT, LONG, MARGIN] = [794, 1123, 57];
 const SLIGHTLY_SMALLER = 0.7;
 /** Letters of usual size are as small as a footnote then. */
 const SMALLEST = 0.5;
-/** The largest usual paper is as many times longer than A4. */
-const LARGEST = 4;
+/** No PDF program shows a longer side. */
+const LONGEST = 200 * 96;
 
 export interface PrintedPage {
   html: string;
@@ -73,7 +73,7 @@ async function paperFor(page: Page): Promise<{ width: number; height: number; sc
     await page.setViewportSize({ width: width - 2 * MARGIN, height: height - 2 * MARGIN });
     needed = await widthOfPage();
   }
-  while (needed * SMALLEST > width - 2 * MARGIN && width < LONG * LARGEST) {
+  while (needed * SMALLEST > width - 2 * MARGIN && width * Math.SQRT2 < LONGEST) {
     width *= Math.SQRT2;
     height *= Math.SQRT2;
   }
