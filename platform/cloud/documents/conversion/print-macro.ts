@@ -47,13 +47,32 @@ Sub Main
   document.close(False)
 End Sub
 
-' On paper, nobody can widen the column of a number that shows as "###". One without a format is rounded instead.
+' On paper, nobody can widen the column of a number that shows as "###". One without a format is rounded instead, if
+' it has decimals.
 Sub ShowNumbers(sheet, formats)
   For Each cells In sheet.getUniqueCellFormatRanges()
     If formats.getByKey(cells.NumberFormat).FormatString <> "General" Then
       Shrink(cells.queryContentCells(com.sun.star.sheet.CellFlags.VALUE + com.sun.star.sheet.CellFlags.DATETIME))
       Shrink(cells.queryFormulaCells(com.sun.star.sheet.FormulaResult.VALUE))
+    Else
+      For Each area In cells.queryContentCells(com.sun.star.sheet.CellFlags.VALUE).RangeAddresses
+        ShrinkWholeNumbers(sheet.getCellRangeByPosition(area.StartColumn, area.StartRow, area.EndColumn, area.EndRow))
+      Next
     End If
+  Next
+End Sub
+
+Sub ShrinkWholeNumbers(cells)
+  rows = cells.getDataArray()
+  For column = 0 To UBound(rows(0))
+    largest = 0
+    For row = 0 To UBound(rows)
+      If rows(row)(column) <> Int(rows(row)(column)) Then Goto NextColumn
+      largest = Larger(largest, Abs(rows(row)(column)))
+    Next
+    part = cells.getCellRangeByPosition(column, 0, column, UBound(rows))
+    If (Len(CStr(largest)) + 3) * part.CharHeight * ${LETTER_WIDTH} > part.Columns.getByIndex(0).Width Then part.ShrinkToFit = True
+    NextColumn:
   Next
 End Sub
 
