@@ -5,15 +5,15 @@ type Row = readonly [conversion: ConversionName, debianPackage: string, file: st
 /** Five for each conversion, from Debian's free packages; at least two of five are hard. */
 export const DOCUMENTS: readonly Row[] = [
   ['word', 'python-nitime-doc', 'Scipy2009Nitime.pdf', 2, 'Paper in two columns'],
-  ['word', 'gnumed-server', 'DE_BMJ-Vorsorgevollmacht_Vorlage-11_2009.pdf', 3, 'Form'],
-  ['word', 'libsynthesis-dev', 'libsynthesis_contributor_agreement.pdf', 2, 'Contract'],
+  ['word', 'python-simpy-doc', 'Cheatsheet_A4.pdf', 1, 'Overview with coloured tables'],
+  ['word', 'libsynthesis-dev', 'libsynthesis_contributor_agreement.pdf', 2, 'Contract to fill in'],
   ['word', 'groff', 'letter.pdf', 1, 'Letter'],
   ['word', 'libdds-dev', 'DLL-dds_x.pdf', 4, 'Manual with a long table'],
   ['excel', 'r-cran-dslabs', 'RD-Mortality-Report_2015-18-180531.pdf', 2, 'Statistics beside a chart'],
   ['excel', 'tokyocabinet-doc', 'benchmark.pdf', 1, 'Measurements above charts'],
   ['excel', 'python-simpy-doc', 'Cheatsheet_A4.pdf', 1, 'Overview'],
   ['excel', 'golang-github-jung-kurt-gofpdf-dev', 'Fpdf_CellFormat_tables.pdf', 1, 'List of countries'],
-  ['excel', 'fonts-sil-abyssinica', 'AbyssinicaSILFontFeatures.pdf', 2, 'Table with Ethiopic letters'],
+  ['excel', 'fonts-sil-abyssinica', 'AbyssinicaSILFontFeatures.pdf', 1, 'Table with Ethiopic letters'],
   ['powerpoint', 'goldencheetah', 'Cycling_Training_Software_User_Survey.pdf', 5, 'Survey with charts'],
   ['powerpoint', 'ebumeter-doc', 'loudness-meter-pres.pdf', 6, 'Talk'],
   ['powerpoint', 'surf-display', 'surf-display.pdf', 8, 'Slides with shaded boxes'],
