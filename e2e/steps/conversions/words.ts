@@ -16,5 +16,5 @@ export const wordsOf = (text: string): string[] =>
     .map(lettersOf)
     .filter((word) => word !== '');
 
-/** Without signs, and without the difference between a letter and its typographic forms. */
-const lettersOf = (text: string): string => text.normalize('NFKC').replace(/[^\p{L}\p{N}]/gu, '');
+/** Without signs and lengthening strokes, and without the difference between a letter and its typographic forms. */
+const lettersOf = (text: string): string => text.normalize('NFKC').replace(/[^\p{L}\p{N}]|\u0640/gu, '');
