@@ -146,6 +146,13 @@ describe('the eight operations', () => {
     expect(isBlank(readFileSync(file('all.pdf')))).toEqual([false, false]);
   });
 
+  it('stamp several places, and store the image once', async () => {
+    const stamps = [60, 90, 120].map((width, page) => ({ boundingBox: [0, 0, width, width], pageIndices: [page] }));
+    const inputs = [numbered('a.pdf', 3), fixture('logo.jpg')];
+    const saved = await resultOf(run('watermark', inputs, { ...stamps[0], stamps }));
+    expect(saved.toString('latin1').match(/\/Subtype\s*\/Image/g)).toHaveLength(1);
+  });
+
   it.each<[string, object, string]>([
     ['both passwords', { userPassword: 'user', ownerPassword: 'owner', permissions: ['print', 'copy'] }, 'owner'],
     ['a user password only', { userPassword: 'geheim' }, 'geheim'],

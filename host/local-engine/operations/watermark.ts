@@ -39,10 +39,13 @@ export const executeWatermark: Executor<'watermark'> = ({ sdk, module, raw }, re
 
   const content = new module.CustomContent(readInputBytes(image), fileType, basename(image));
   try {
-    const stamps = stampsOf(params).map((stamp) => ({
-      pages: stamp.pageIndices,
-      placement: resolveWatermarkPlacement(stamp, rotation, content),
-    }));
+    // The largest comes first: the document then holds the image once, and sharp enough for all places.
+    const stamps = stampsOf(params)
+      .map((stamp) => ({
+        pages: stamp.pageIndices,
+        placement: resolveWatermarkPlacement(stamp, rotation, content),
+      }))
+      .sort(({ placement: one }, { placement: other }) => other.width * other.height - one.width * one.height);
     const output = withDocument(sdk.openDocument(readInputBytes(pdf)), (document) => {
       for (const { pages, placement } of stamps) {
         const isEveryPage = pages === undefined || (Array.isArray(pages) && pages.length === 0);
