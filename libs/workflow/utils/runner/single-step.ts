@@ -55,12 +55,12 @@ async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<
   run.hidePasswords(values);
   // Built even when the engine does the step, so that unreadable settings fail alike everywhere.
   const params = buildParamsJson(step, file.boxes, file.variables);
-  const inputs = await readInputs(run, step, file, values);
+  const [inputs, pages] = await Promise.all([
+    readInputs(run, step, file, values),
+    methodOf(step) === 'watermark' ? run.files.pageSizesOf(file.currentPath, 'shown') : undefined,
+  ]);
+  const places = pages && valuesForPages(values, pages);
   const onProgress = progressOf(run, step, file.index);
-  const places =
-    methodOf(step) === 'watermark'
-      ? valuesForPages(values, await run.files.pageSizesOf(file.currentPath, 'shown'))
-      : undefined;
   const local = await tryLocally(run, step, { values, places, inputs, onProgress });
   if ('paths' in local) {
     return { outputBytes: await keepDocuments(run, step, file, local), executedLocally: true };

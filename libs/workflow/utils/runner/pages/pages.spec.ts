@@ -132,6 +132,15 @@ describe('a chosen watermark place on a document’s pages', () => {
     expect(onPages({ boundingBox, pageIndices: '1,7' }, portrait, landscape)).toEqual([[boundingBox, '1,7']]);
   });
 
+  it('stands at the position that the window shows for a new step', () => {
+    const unchanged = { boundingBox: '210,10,290,60' };
+    expect(onPages(unchanged, portrait, landscape, label)).toEqual([
+      ['210,10,290,60', '0'],
+      ['381,24,461,74', '1'],
+      ['73,16,127,50', '2'],
+    ]);
+  });
+
   it('leaves a box of any other origin alone, unless nobody would see the stamp', () => {
     const typed = { boundingBox: '400,700,500,750' };
     expect(onPages(typed, portrait)).toEqual([[typed.boundingBox, undefined]]);

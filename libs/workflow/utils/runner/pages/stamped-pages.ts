@@ -4,7 +4,7 @@ import { StepFailureKind } from '@orvend/core-utils';
 import { parseBoundingBox, parsePageIndexCsv } from '../../local-engine/parse-values';
 import { StepFailureError } from '../failures';
 import type { StampBox } from './watermark-placement';
-import { chosenPlacement, REFERENCE_PAGE, stampBox } from './watermark-placement';
+import { chosenPosition, REFERENCE_PAGE, stampBox } from './watermark-placement';
 
 /** Pages that differ by no more than A4 from Letter share a box. */
 const MOST_GROWTH = 1.08;
@@ -30,15 +30,17 @@ export function valuesForPages(values: ParameterValues, pages: readonly PageSize
   // Whoever stamps the document says best what is wrong with it, or with the page list.
   if (stamped.length === 0 || stamped.length < indices.length) return [values];
 
-  const placement = chosenPlacement(stored);
-  if (!placement) {
+  const position = chosenPosition(stored);
+  if (!position) {
     refuseBoxOutside(stored, indices, stamped);
     return [values];
   }
+  const [x0, y0, x1, y1] = stored;
+  const stamp = { width: x1 - x0, height: y1 - y0 };
   const places: Place[] = [{ page: REFERENCE_PAGE, box: stored, indices: [] }];
   for (const [i, page] of stamped.entries()) {
     let place = places.find((known) => serves(known, page));
-    if (!place) places.push((place = { page, box: stampBox(placement, page), indices: [] }));
+    if (!place) places.push((place = { page, box: stampBox(position, stamp, page), indices: [] }));
     place.indices.push(indices[i] ?? 0);
   }
   const needed = places.filter((place) => place.indices.length > 0);

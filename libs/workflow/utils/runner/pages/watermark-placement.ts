@@ -1,4 +1,5 @@
 import type { PageSize } from '@orvend/bridge-contract';
+import { getBlockById } from '@orvend/core-utils';
 import { parseBoundingBox } from '../../local-engine/parse-values';
 import { extensionOf } from '../../validation/format-compatibility';
 
@@ -36,8 +37,13 @@ export interface WatermarkPlacement {
   readonly size: WatermarkSize;
 }
 
-/** Of a stamp, in points. */
-const SIZES: Readonly<Record<WatermarkSize, { readonly width: number; readonly height: number }>> = {
+/** In points. */
+interface StampSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+const SIZES: Readonly<Record<WatermarkSize, StampSize>> = {
   small: { width: 80, height: 24 },
   medium: { width: 120, height: 36 },
   large: { width: 180, height: 54 },
@@ -52,12 +58,11 @@ export type StampBox = readonly [x0: number, y0: number, x1: number, y1: number]
 
 /** The stored box "x0,y0,x1,y1". */
 export function watermarkBoundingBox(position: WatermarkPosition, size: WatermarkSize): string {
-  return stampBox({ position, size }, REFERENCE_PAGE).join(',');
+  return stampBox(position, SIZES[size], REFERENCE_PAGE).join(',');
 }
 
 /** Where the stamp stands on a page of this size. It takes a third of it at most, or positions would look alike. */
-export function stampBox({ position, size }: WatermarkPlacement, page: PageSize): StampBox {
-  const stamp = SIZES[size];
+export function stampBox(position: WatermarkPosition, stamp: StampSize, page: PageSize): StampBox {
   const [across, down] = [Math.floor(page.width), Math.floor(page.height)];
   const scale = Math.min(1, across / 3 / stamp.width, down / 3 / stamp.height);
   const [width, height] = [Math.ceil(stamp.width * scale), Math.ceil(stamp.height * scale)];
@@ -78,13 +83,18 @@ const USUAL_PLACEMENT: WatermarkPlacement = { position: 'bottom-right', size: 'm
 const BOXES = WATERMARK_POSITIONS.flatMap(({ value: position }) =>
   WATERMARK_SIZES.map(({ value: size }) => {
     const placement: WatermarkPlacement = { position, size };
-    return { placement, box: stampBox(placement, REFERENCE_PAGE) };
+    return { placement, box: stampBox(position, SIZES[size], REFERENCE_PAGE) };
   }),
 );
 
-/** The placement that a person chose in the window; undefined for a box that came from elsewhere. */
-export function chosenPlacement(box: StampBox): WatermarkPlacement | undefined {
-  return BOXES.find((chosen) => chosen.box.every((edge, i) => edge === box[i]))?.placement;
+/** The box of a new step, whose position the window shows as chosen although nobody has touched it. */
+const FIRST_BOX = getBlockById('watermark-pdf').parameters.find(({ name }) => name === 'boundingBox')?.defaultValue;
+
+/** The position that the window shows as chosen; undefined for a box that came from elsewhere. */
+export function chosenPosition(box: StampBox): WatermarkPosition | undefined {
+  const stored = box.join(',');
+  const isChosen = stored === FIRST_BOX || BOXES.some((chosen) => chosen.box.join(',') === stored);
+  return isChosen ? readWatermarkPlacement(stored).position : undefined;
 }
 
 /** The placement whose box comes nearest to a stored one. */
