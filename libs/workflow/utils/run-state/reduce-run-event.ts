@@ -43,11 +43,13 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
     }
     case RunEventType.STEP_FAILED: {
-      const failed = withCard(state, event.stepIndex, card.failed(event.error));
+      // The full error, which names the service's status or the engine's numbers, stays in the run's log.
+      const error = event.serviceSentence ?? event.error;
+      const failed = withCard(state, event.stepIndex, card.failed(error));
       if (event.isSaved) return withSavedFile(failed, event.fileIndex);
       // After a failure that is only information, the file goes on unharmed.
       const status = isInformationalReason(event.reasonId) ? 'processing' : 'failed';
-      return withFile(failed, event.fileIndex, { status, error: event.error });
+      return withFile(failed, event.fileIndex, { status, error });
     }
     case RunEventType.STEP_SKIPPED: {
       // The file goes on: a later step may still take it.

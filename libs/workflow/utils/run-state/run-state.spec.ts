@@ -96,6 +96,11 @@ it.each<[string, Untimed<RunEvent>[], object]>([
     { status: 'skipped', skipReason: 'No Word files', processedCount: 0, declinedCount: 2 },
   ],
   ['stays failed', [done, failed, started, done, declined, paused, resumed], { status: 'failed', error: 'Broken' }],
+  [
+    'says what is wrong with a document in plain words',
+    [{ ...unredacted, serviceSentence: 'There is no page 2; the document has 1.' }],
+    { status: 'failed', error: 'There is no page 2; the document has 1.' },
+  ],
   ['waits for a review', [done, paused, done], { status: 'paused', processedCount: 1 }],
   ['goes on after it', [paused, resumed, declined], { status: 'success', processedCount: 1, declinedCount: 1 }],
   [
