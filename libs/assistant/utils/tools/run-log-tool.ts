@@ -69,7 +69,7 @@ function detailsOf(event: RunEvent, clean: Clean): object {
     case RunEventType.STEP_COMPLETED:
       return stepOf(event);
     case RunEventType.STEP_FAILED:
-      return { ...stepOf(event), error: clean(event.error) };
+      return { ...stepOf(event), error: clean(event.serviceSentence ?? event.error) };
     case RunEventType.STEP_SKIPPED:
       return { ...stepOf(event), reason: event.reason };
     case RunEventType.FILE_COMPLETED: {
