@@ -32,6 +32,7 @@ export async function stampInCloud(
   const report = progressOf(run, step, file.index);
   let paths: readonly string[] = [];
   let stamped = document;
+  let former: string | undefined;
   for (const [i, parameterValues] of places.entries()) {
     const payload = await sendStep(run, step, {
       inputs: [...(stamped ? [stamped] : []), ...images],
@@ -43,8 +44,9 @@ export async function stampInCloud(
     // A folder for each, since a download may not replace what the run has measured already.
     const target = i === places.length - 1 ? folder : joinPath(folder, `stamp${i + 1}`);
     ({ paths } = await downloadDocuments(run, step, file, payload, target));
+    run.work.remove(former);
+    former = target;
     const [path] = paths;
-    if (i > 0 && stamped) await run.host.fileDelete?.(stamped.path);
     if (path !== undefined && document) stamped = await run.files.asInput(path, document.name);
   }
   return { folder, paths };

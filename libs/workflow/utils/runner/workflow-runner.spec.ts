@@ -130,6 +130,8 @@ describe('what comes out', () => {
       { width: 595, height: 842 },
       { width: 842, height: 595 },
     ];
+    // A virus scanner may still hold the copy that has one stamp of two.
+    host.files.remove = () => Promise.reject(new Error('EBUSY'));
     const secondFilePath = fixture.sources('logo.png')[0] ?? '';
     const step = ['watermark-pdf', { secondFilePath, boundingBox: '451,732,571,768' }] as const;
     const { counts } = await fixture.run([step], ['a.pdf'], { executionMode });

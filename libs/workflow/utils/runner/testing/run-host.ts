@@ -142,7 +142,7 @@ export class RunHost {
     this.files.write,
     this.makeFolder,
     this.removeFolder,
-    this.files.remove,
+    (path: string) => this.files.remove(path),
     this.files.sizeOf,
     this.apiCallAsync,
     this.files.list,
