@@ -22,6 +22,8 @@ export interface Word extends Area {
   ground?: string;
   /** Whether it goes on without a blank where the word before ends: its letters only look different. */
   isJoined?: boolean;
+  /** By how much a text that stands in no line is turned clockwise, in radians. */
+  angle?: number;
 }
 
 /** Words without a wide gap between them. */

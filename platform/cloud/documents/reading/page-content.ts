@@ -29,7 +29,7 @@ export function readPage(page: PdfPage): PageContent {
   const shapes = shapesOf(page, upright);
   const found = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
   const words = onGrounds(found, shapes.grounds, upright);
-  const shown = { upright, words, turned: turnedTexts(characters, upright), ...shapes };
+  const shown = { upright, words, turned: turnedTexts(page, characters, upright), ...shapes };
   const drawnTables = ruledTables(shown);
   return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
 }

@@ -107,7 +107,7 @@ function withUsualSize(words: readonly Word[]): Word[] {
 /** A recognised word takes the place of the blank after it as well, and its last letter seems to end too early. */
 const whole = (word: Word): Word => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length });
 
-function readStyle(text: number, index: number): Style {
+export function readStyle(text: number, index: number): Style {
   const [name, flags] = scratch(256, (p): [string, number] =>
     lib.FPDFText_GetFontInfo(text, index, p, 250, p + 252)
       ? [lib.pdfium.UTF8ToString(p), lib.pdfium.getValue(p + 252, 'i32')]

@@ -440,6 +440,19 @@ export const CONVERSION_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'what runs up along the edge of a page does so in Word',
+    method: 'to-docx',
+    document: () =>
+      drawnDocument([
+        { texts: [[80, 80, 'Power of attorney for Helen Marsh']], turned: [[20, 600, 'Form 17, Harbour Office']] },
+      ]),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.match(body, /<wps:wsp>(?:(?!<\/wps:wsp>).)*Form 17, Harbour Office(?:(?!<\/wps:wsp>).)*vert="vert270"/);
+    },
+    isQuick: true,
+  },
+  {
     name: 'each word of a letter and of a table of contents stands once, in its place',
     method: 'to-docx',
     document: () =>

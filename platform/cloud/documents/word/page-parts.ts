@@ -3,6 +3,7 @@ import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Area } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
 import { textOf } from '../reading/lines';
+import type { Word } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
@@ -23,6 +24,7 @@ export type Block = {
   | { table: Table }
   | { figure: FigurePicture; words: string; beside?: Beside }
   | { line: Area }
+  | { turned: Word }
 );
 
 /** A figure with text or a table beside it hangs at the head of these. */
@@ -36,7 +38,7 @@ export interface Column extends Area {
   blocks: Block[];
 }
 
-export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text' | 'labels' | 'parts'> {
+export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text' | 'labels' | 'notes' | 'parts'> {
   figures: readonly FigurePicture[];
 }
 
@@ -44,13 +46,14 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  * The parts of a page from top to bottom, each with its columns in the order of reading. `frame` is where the page's text
  * stands: a single column has its sides.
  */
-export function partsOf({ content, text, labels, tables, figures, parts }: FilledPage, frame: Area): Column[][] {
+export function partsOf(page: FilledPage, frame: Area): Column[][] {
+  const { content, text, labels, notes, tables, figures, parts } = page;
   const lines = drawnLines(content, text, [...tables, ...figures]).filter(
     ({ y0 }) => y0 > frame.y0 && y0 < frame.y1 + MAX_BELOW,
   );
   const areas = parts.flat();
   const places = new Map<Area, Area | undefined>(
-    [...text, ...tables, ...figures, ...lines].map((thing) => [thing, nearest(thing, areas)]),
+    [...text, ...tables, ...figures, ...lines, ...notes].map((thing) => [thing, nearest(thing, areas)]),
   );
   let top = frame.y0;
   return parts.map((columns) => {
@@ -58,7 +61,7 @@ export function partsOf({ content, text, labels, tables, figures, parts }: Fille
       const isHere = (thing: Area): boolean => places.get(thing) === area;
       const sides = columns.length > 1 ? area : frame;
       const words = text.filter(isHere);
-      const blocks = [
+      const things = [
         ...paragraphsOf(words, { drawings: content.drawings, frame: sides }).map((paragraph) => ({
           area: around([paragraph]),
           paragraph,
@@ -70,9 +73,11 @@ export function partsOf({ content, text, labels, tables, figures, parts }: Fille
           words: textOf(labels.filter((label) => holds(figure, label))),
         })),
         ...lines.filter(isHere).map((line) => ({ area: line, line })),
-      ]
-        .map((block, _, all) => ('figure' in block ? hanging(block, all) : block))
-        .sort((a, b) => a.area.y0 - b.area.y0);
+      ];
+      const blocks = [
+        ...things.map((thing) => ('figure' in thing ? hanging(thing, things) : thing)),
+        ...notes.filter(isHere).map((turned) => ({ area: middleOf(turned), turned })),
+      ].sort((a, b) => a.area.y0 - b.area.y0);
       return {
         ...area,
         x0: sides.x0,
@@ -86,6 +91,12 @@ export function partsOf({ content, text, labels, tables, figures, parts }: Fille
     top = Math.max(...columns.map((column) => column.y1));
     return filled;
   });
+}
+
+/** The text beside it tells the page that it belongs to. */
+function middleOf({ x0, x1, y0, y1 }: Area): Area {
+  const middle = (y0 + y1) / 2;
+  return { x0, x1, y0: middle, y1: middle };
 }
 
 type Placed = { area: Area };

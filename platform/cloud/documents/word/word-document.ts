@@ -22,8 +22,9 @@ import { runningText } from './head-and-foot';
 import { pageFrames } from './page-frames';
 import type { Block } from './page-parts';
 import { sectionProperties } from './section-properties';
+import { turnedText } from './turned-text';
 import { wordTable } from './word-table';
-import { CONTROLS, TWIPS, twips, wordParagraph } from './word-text';
+import { CONTROLS, EMUS, PIXELS, TWIPS, twips, wordParagraph } from './word-text';
 
 export interface WordPage {
   content: PageContent;
@@ -32,9 +33,6 @@ export interface WordPage {
 
 /** In points. */
 const MAX_GAP = 150;
-const PIXELS = 96 / 72;
-/** How Word measures the places of pictures. */
-const EMUS = 12_700;
 
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
@@ -84,6 +82,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   const gap = Math.min(MAX_GAP, block.gap);
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
   if ('figure' in block) return [picture(block, left, gap)];
+  if ('turned' in block) return [turnedText(block.turned, gap)];
   if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
   return [spacer(gap), wordTable(block.table, left)];

@@ -21,6 +21,8 @@ import { fittedSpacing } from './fitted-spacing';
 
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;
+/** How it measures the places and the sizes of pictures and frames. */
+export const [EMUS, PIXELS] = [12_700, 96 / 72];
 
 const ALIGNMENTS = {
   left: AlignmentType.LEFT,
