@@ -1,31 +1,45 @@
 import { PDFDocument, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
 import type { LoadOptions } from '@cantoo/pdf-lib';
-import { needsPassword } from './methods/method';
+import { DocumentError, needsPassword } from './methods/method';
 import { PdfDocument } from './pdfium';
 
 export interface EditingOptions {
   /** A signature holds for the bytes before it, so a signed document gets its changes appended. */
   keepsSignatures?: boolean;
+  /** Keeps what describes a form in the XFA format. */
+  preserveXFA?: boolean;
 }
 
 /** A document whose objects can be changed. Damage that PDFium can read past is repaired first. */
 export async function openForEditing(bytes: Uint8Array, options: EditingOptions = {}): Promise<PDFDocument> {
+  const { keepsSignatures = false, preserveXFA = false } = options;
   const source = PdfDocument.open(bytes);
   try {
     // Saving the changed document would remove its protection.
     if (source.isProtected) throw needsPassword();
-    const forIncrementalUpdate = options.keepsSignatures === true && source.isSigned;
-    const document = await load(bytes, { forIncrementalUpdate }).catch(() => undefined);
-    const isSound =
-      document?.getPageCount() === source.pageCount && (forIncrementalUpdate || hasWholeStreams(document));
-    return isSound ? document : await load(source.save());
+    const { pageCount } = source;
+    if (pageCount === 0) throw new DocumentError('DocumentFailed', 'The document has no pages, or is damaged.');
+    const forIncrementalUpdate = keepsSignatures && source.isSigned;
+    const document = await load(bytes, pageCount, { preserveXFA, forIncrementalUpdate });
+    if (document && (forIncrementalUpdate || hasWholeStreams(document))) return document;
+    const repaired = await load(source.save(), pageCount, { preserveXFA });
+    return repaired ?? (await PDFDocument.load(source.savePages(), { updateMetadata: false }));
   } finally {
     source.close();
   }
 }
 
-const load = (bytes: Uint8Array, options: LoadOptions = {}): Promise<PDFDocument> =>
-  PDFDocument.load(bytes, { updateMetadata: false, ...options });
+/** Undefined if the library doesn't find all pages, or what they inherit. */
+async function load(bytes: Uint8Array, pageCount: number, options: LoadOptions): Promise<PDFDocument | undefined> {
+  try {
+    const document = await PDFDocument.load(bytes, { updateMetadata: false, ...options });
+    const pages = document.getPages();
+    for (const { node } of pages) node.Resources();
+    return pages.length === pageCount ? document : undefined;
+  } catch {
+    return undefined;
+  }
+}
 
 /** Where a stream's length stands elsewhere in the file, the library searches its end instead, and may cut off a byte. */
 const hasWholeStreams = ({ context }: PDFDocument): boolean =>

@@ -159,6 +159,19 @@ export class PdfDocument {
     }
   }
 
+  /** The pages alone, in a new document: all that can be saved where their list is damaged. */
+  savePages(): Buffer {
+    const copy = new PdfDocument(lib.FPDF_CreateNewDocument(), 0);
+    try {
+      if (!lib.FPDF_ImportPagesByIndex(copy.handle, this.handle, 0, 0, 0)) {
+        throw new DocumentError('DocumentFailed', 'The pages of the document are damaged.');
+      }
+      return copy.save();
+    } finally {
+      copy.close();
+    }
+  }
+
   close(): void {
     if (this.#fields) {
       lib.PDFiumExt_ExitFormFillEnvironment(this.#fields.handle);

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { PDFDocument, PDFName, PDFSignature } from '@cantoo/pdf-lib';
-import type { PDFField, PDFObject } from '@cantoo/pdf-lib';
+import { PDFName, PDFSignature } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFField, PDFObject } from '@cantoo/pdf-lib';
 import * as z from 'zod';
+import { openForEditing } from '../editing';
 import { mendFieldLists } from '../forms/field-lists';
 import { readField, textOf } from '../forms/field-values';
 import { PdfDocument } from '../pdfium';
@@ -34,9 +35,13 @@ export const method = defineMethod({
 
 /** Also what everybody may read, but nobody change. */
 async function open(bytes: Buffer): Promise<PDFDocument> {
-  // PDFium tells damaged documents from those that need a password.
-  PdfDocument.open(bytes).close();
-  return PDFDocument.load(bytes, { updateMetadata: false, password: '', preserveXFA: true });
+  const source = PdfDocument.open(bytes);
+  try {
+    const readable = source.isProtected ? source.save({ isProtected: false }) : bytes;
+    return await openForEditing(readable, { preserveXFA: true });
+  } finally {
+    source.close();
+  }
 }
 
 function describe(field: PDFField, pages: ReadonlyMap<PDFObject | undefined, number>): object {

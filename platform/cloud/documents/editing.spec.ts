@@ -1,0 +1,31 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { beforeAll, expect, it } from 'vitest';
+import { openForEditing, saveEdited } from './editing';
+import { PdfDocument } from './pdfium';
+
+let sound: string;
+beforeAll(async () => {
+  const document = await PDFDocument.create();
+  document.addPage([300, 200]).drawText('First');
+  document.addPage([200, 300]).drawText('Second');
+  sound = Buffer.from(await document.save({ useObjectStreams: false })).toString('latin1');
+});
+
+/** What other programs open without a word. */
+it.each([
+  ['names no catalog', /\/Type \/Catalog/, '/Tipe /Catalog'],
+  ['names no list of pages', /\/Type \/Pages/, '/Tipe /Pages'],
+  ['has a page that belongs to no list', /\/Parent 1 0 R([^>]*)\/Resources/, '/Parent 2 0 R$1/Missing'],
+])('opens a document that %s', async (_, right, wrong) => {
+  const damaged = sound.replace(right, wrong);
+  expect(damaged).not.toBe(sound);
+  const document = await openForEditing(Buffer.from(damaged, 'latin1'));
+  for (const page of document.getPages()) page.drawText('New');
+  const source = PdfDocument.open(await saveEdited(document));
+  const sizes = [0, 1].map((index) => source.page(index, ({ width, height }) => [width, height]));
+  source.close();
+  expect(sizes).toEqual([
+    [300, 200],
+    [200, 300],
+  ]);
+});
