@@ -16,6 +16,8 @@ const SLIGHTLY_SMALLER = 0.7;
 const SMALLEST = 0.5;
 /** No PDF program shows a longer side. */
 const LONGEST = 200 * 96;
+/** A page that loads itself anew is never there to be printed. */
+const RELOADING = /<meta\s[^>]{0,200}\brefresh\b[^>]{0,2000}>/gi;
 
 export interface PrintedPage {
   html: string;
@@ -44,7 +46,7 @@ export async function printHtml(printed: PrintedPage, limitMs: number): Promise<
     page.setDefaultTimeout(limitMs);
     await page.emulateMedia({ media: 'print' });
     await page.route('**', refuse);
-    await page.setContent(html, { waitUntil: 'load' });
+    await page.setContent(html.replace(RELOADING, ''), { waitUntil: 'load' });
     if (!(await page.title())) await page.evaluate(`document.title = ${JSON.stringify(title)}`);
     if (size) return await page.pdf({ ...size, printBackground: true, pageRanges: '1' });
     await page.locator('html').evaluate(showEverything);

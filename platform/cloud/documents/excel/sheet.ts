@@ -11,6 +11,10 @@ import { linesIn, textWidth } from './text-width';
 const [MIN_WIDTH, MAX_WIDTH] = [8, 75];
 /** In points. */
 const [FONT_SIZE, MAX_FONT_SIZE, MAX_ROW_HEIGHT] = [11, 24, 400];
+/** What a cell holds at most, up to the end of a word: half of Excel's letters, which counts rare signs twice. */
+const PART_OF_TEXT = /\S[^]{0,16000}(?!\S)|\S[^]{0,16000}/gu;
+/** Excel would read it as the sign with this number. */
+const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** How much larger than usual the letters of a headline are at least. */
 const HEADLINE = 1.15;
 const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
@@ -22,7 +26,8 @@ export interface Sheet {
 }
 
 /** `usualSize` is that of most letters of the document. */
-export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize: number): Sheet {
+export function sheetOf(found: readonly SheetRow[], notation: Notation, usualSize: number): Sheet {
+  const rows = found.flatMap(inPossibleCells);
   const widths = widthsOf(rows);
   const images: Image[] = [];
   const data = rows.map(({ cells, chart }, index): (CellObject | null)[] => {
@@ -39,12 +44,27 @@ export function sheetOf(rows: readonly SheetRow[], notation: Notation, usualSize
       ...lookOf(cell),
       // A number has room to the text beside it.
       ...(cell.kind && (cell.isRight ?? numberIn(cell.text, notation)) && { align: 'right' as const, indent: 1 }),
-      ...(count > 1 && { wrap: true, alignVertical: 'top' as const, height: count * ROW_HEIGHT }),
+      ...(count > 1 && {
+        wrap: true,
+        alignVertical: 'top' as const,
+        height: Math.min(count * ROW_HEIGHT, MAX_ROW_HEIGHT),
+      }),
       ...(!cell.kind && headlineOf(cell, usualSize)),
     }));
     return cells.some(({ kind }) => kind) ? objects : spread(objects, cells, widths);
   });
   return { data, columns: widths.map((width) => ({ width: width + 3 })), images };
+}
+
+/** What is too long for a cell goes on in the rows below. */
+function inPossibleCells(row: SheetRow): SheetRow[] {
+  const parts = row.cells.map(({ text }) => text.match(PART_OF_TEXT) ?? []);
+  const count = Math.max(1, ...parts.map(({ length }) => length));
+  if (count === 1) return [row];
+  return Array.from({ length: count }, (_, part) => ({
+    ...(part === 0 && row),
+    cells: row.cells.map((cell, column) => ({ ...cell, text: parts[column]?.[part] ?? '' })),
+  }));
 }
 
 function imageOf(chart: Chart, anchor: Image['anchor']): Image {
@@ -83,7 +103,7 @@ function spread(
 function contentOf(text: string, notation: Notation): CellObject {
   if (!text) return {};
   const number = numberIn(text, notation);
-  if (!number) return { value: text, type: String };
+  if (!number) return { value: text.replace(SIGN_BY_NUMBER, '_x005F_'), type: String };
   const value = number.after === '%' ? Number((number.value / 100).toPrecision(15)) : number.value;
   const format = formatOf(number, text);
   return { value, type: Number, ...(format && { format }) };

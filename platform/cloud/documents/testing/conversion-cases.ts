@@ -109,7 +109,7 @@ const DOCUMENTS: Readonly<
   'web-application.html': [
     () =>
       Buffer.from(
-        `<body style="height:100vh;overflow:hidden"><div style="position:fixed">Menu</div><div style="height:100%;overflow:auto">${'<p>Line'.repeat(99)}<p>End<img src="logo.png" alt="Logo">`,
+        `<meta http-equiv="refresh" content="0"><body style="height:100vh;overflow:hidden"><div style="position:fixed">Menu</div><div style="height:100%;overflow:auto">${'<p>Line'.repeat(99)}<p>End<img src="logo.png" alt="Logo">`,
       ),
     /^Menu(?:(?!Menu)[^])*End\s*Logo/,
   ],
