@@ -77,7 +77,7 @@ function piecesOf(text: string, characters: readonly (Character | undefined)[], 
 
 /** Between the lines of running text stand blanks: it went on below because the line was full. */
 function withoutWraps(text: string, pieces: readonly Piece[]): string {
-  let result = text;
+  const wraps = new Set<number>();
   pieces.forEach((piece, index) => {
     const next = pieces[index + 1];
     if (!next || widthOf(piece) < MIN_RUNNING * heightOf(piece)) return;
@@ -89,9 +89,9 @@ function withoutWraps(text: string, pieces: readonly Piece[]): string {
         .map((other) => other.x1),
     );
     const follows = next.y0 > piece.y0 && next.y0 - piece.y1 < heightOf(piece) && next.x0 < piece.x0 + 2;
-    if (follows && piece.x1 + word > right) result = `${result.slice(0, next.from - 1)} ${result.slice(next.from)}`;
+    if (follows && piece.x1 + word > right) wraps.add(next.from - 1);
   });
-  return result;
+  return text.replace(/\n/g, (sign, at: number) => (wraps.has(at) ? ' ' : sign));
 }
 
 function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] {
@@ -125,13 +125,15 @@ function plainText(
   upright: Upright,
   joints: Joints,
 ): { text: string; places: number[] } {
-  let text = '';
+  // One by one: to look at the end of a text that grows takes the longer, the longer it is.
+  const signs: string[] = [];
   const places: number[] = [];
+  const endsBlank = (): boolean => signs.at(-1)?.trim() === '';
   let last: Area | undefined;
   characters.forEach((character, index) => {
     if (!character.text.trim()) {
-      if (text && !/\s$/.test(text)) {
-        text += ' ';
+      if (signs.length > 0 && !endsBlank()) {
+        signs.push(' ');
         places.push(index);
       }
       return;
@@ -139,19 +141,21 @@ function plainText(
     const area = upright.toArea(character.box);
     const joint = joints.get(index);
     // Whatever stood between two characters that are far apart is a break.
-    if (joint === undefined && last && /\s$/.test(text) && isApart(last, area)) text = `${text.slice(0, -1)}\n`;
-    if (joint === '' && /\s$/.test(text)) {
-      text = text.slice(0, -1);
+    if (joint === undefined && last && endsBlank() && isApart(last, area)) signs[signs.length - 1] = '\n';
+    if (joint === '' && endsBlank()) {
+      signs.pop();
       places.pop();
     }
     last = area;
     const letters = isLineEndHyphen(character.text) ? HYPHEN : plainLetters(character.text);
-    const joined = /^\p{M}$/u.test(letters) ? (text.at(-1) ?? '').concat(letters).normalize('NFC') : '';
-    if (joined.length === 1) text = text.slice(0, -1) + joined;
+    const joined = /^\p{M}$/u.test(letters) ? (signs.at(-1) ?? '').concat(letters).normalize('NFC') : '';
+    if (joined.length === 1) signs[Math.max(0, signs.length - 1)] = joined;
     else {
-      text += letters;
-      for (let count = 0; count < letters.length; count += 1) places.push(index);
+      for (const sign of letters.split('')) {
+        signs.push(sign);
+        places.push(index);
+      }
     }
   });
-  return { text, places };
+  return { text: signs.join(''), places };
 }
