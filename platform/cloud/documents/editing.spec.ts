@@ -29,3 +29,12 @@ it.each([
     [200, 300],
   ]);
 });
+
+it.each(['/MediaBox [ 0 0 0 0 ]', '/Missing true'])('gives a page with %s the size that others show', async (box) => {
+  const damaged = sound.replace(/\/MediaBox \[[^\]]*\]/, box);
+  const document = await openForEditing(Buffer.from(damaged, 'latin1'));
+  expect(document.getPages().map((page) => page.getSize())).toEqual([
+    { width: 612, height: 792 },
+    { width: 200, height: 300 },
+  ]);
+});

@@ -1,7 +1,9 @@
-import { PDFDocument, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
-import type { LoadOptions } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDocument, PDFName, PDFNumber, PDFRawStream, PageSizes } from '@cantoo/pdf-lib';
+import type { LoadOptions, PDFPage } from '@cantoo/pdf-lib';
 import { DocumentError, needsPassword } from './methods/method';
 import { PdfDocument } from './pdfium';
+
+const MEDIA_BOX = PDFName.of('MediaBox');
 
 export interface EditingOptions {
   /** A signature holds for the bytes before it, so a signed document gets its changes appended. */
@@ -35,10 +37,18 @@ async function load(bytes: Uint8Array, pageCount: number, options: LoadOptions):
     const document = await PDFDocument.load(bytes, { updateMetadata: false, ...options });
     const pages = document.getPages();
     for (const { node } of pages) node.Resources();
+    if (!options.forIncrementalUpdate) pages.forEach(giveSize);
     return pages.length === pageCount ? document : undefined;
   } catch {
     return undefined;
   }
+}
+
+/** A page that names no size, or none to see, is shown as a letter. */
+function giveSize({ node }: PDFPage): void {
+  const box = node.context.lookup(node.getInheritableAttribute(MEDIA_BOX));
+  const { width, height } = box instanceof PDFArray ? box.asRectangle() : { width: 0, height: 0 };
+  if (width === 0 || height === 0) node.set(MEDIA_BOX, node.context.obj([0, 0, ...PageSizes.Letter]));
 }
 
 /** Where a stream's length stands elsewhere in the file, the library searches its end instead, and may cut off a byte. */
