@@ -3,6 +3,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveEdited } from '../editing';
 import { PdfDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
+import { mostFrequent } from '../usual-values';
 import { readMeanings, writeMeanings } from './letter-meanings';
 import type { Meanings } from './letter-meanings';
 import { placedLetters } from './placed-letters';
@@ -47,7 +48,8 @@ export async function restoreLetters(document: PDFDocument, source: Uint8Array):
   const found = compare(await saveEdited(document), source);
   fonts.forEach(({ dict, named, baseFont, bytes, meanings, codes }, index) => {
     const votes = [...(found.get(`Letters${index}`) ?? [])];
-    const right = votes.map(([label, texts]) => [codes[label] ?? 0, mostOf(texts)] as const);
+    // Several letters may stand at one place; the right one does so most often.
+    const right = votes.map(([label, texts]) => [codes[label] ?? 0, mostFrequent(texts) ?? ''] as const);
     named.set(BASE_FONT, baseFont);
     setMeanings(document, dict, new Map([...meanings, ...right]), bytes);
   });
@@ -123,6 +125,3 @@ function entryOf<Key, Value>(map: Map<Key, Value>, key: Key, create: () => Value
   map.set(key, value);
   return value;
 }
-
-/** Several letters may stand at one place; the right one does so most often. */
-const mostOf = (texts: ReadonlyMap<string, number>): string => [...texts].sort((a, b) => b[1] - a[1])[0]?.[0] ?? '';

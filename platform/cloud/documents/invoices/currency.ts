@@ -1,3 +1,5 @@
+import { mostFrequent } from '../usual-values';
+
 const CODES = Intl.supportedValuesOf('currency');
 const SIGN = `(?:[A-Z]{1,2})?\\p{Sc}|${CODES.join('|')}|[Kk]r|zł|Kč|Ft|S?Fr|Rs|Bs|RM|Rp|F?CFA|F`;
 const BESIDE = new RegExp(`(?<!\\p{L})(?:${SIGN})(?!\\p{L})\\.?`, 'u');
@@ -20,19 +22,19 @@ const MEANINGS: Readonly<Record<string, readonly (readonly [currency: string, co
   ],
 };
 const USUAL: Readonly<Record<string, string>> = {
-  ...{ '€': 'EUR', '£': 'GBP', '¥': 'JPY', '₹': 'INR', Rs: 'INR', $: 'USD', zł: 'PLN', Kč: 'CZK', Ft: 'HUF' },
   ...{
-    US$: 'USD',
-    CA$: 'CAD',
-    C$: 'CAD',
-    A$: 'AUD',
-    AU$: 'AUD',
-    NZ$: 'NZD',
-    R$: 'BRL',
-    HK$: 'HKD',
+    '€': 'EUR',
+    '£': 'GBP',
+    '¥': 'JPY',
+    '₹': 'INR',
+    Rs: 'INR',
+    zł: 'PLN',
+    Kč: 'CZK',
+    Ft: 'HUF',
     Fr: 'CHF',
     SFr: 'CHF',
   },
+  ...{ $: 'USD', US$: 'USD', CA$: 'CAD', C$: 'CAD', A$: 'AUD', AU$: 'AUD', NZ$: 'NZD', R$: 'BRL', HK$: 'HKD' },
 };
 /** Codes that are words too count beside amounts only. */
 const WORDS = ['ALL', 'BAM', 'CUP', 'GEL', 'MAD', 'MOP', 'PEN', 'SOS', 'TOP', 'TRY'];
@@ -46,15 +48,15 @@ export function withoutCurrency(text: string): { number: string; sign?: string }
 
 /** The currency beside most amounts, or else the one that the text names; undefined if a sign may mean several. */
 export function currencyOf(signs: readonly string[], text: string, plain: string): string | undefined {
-  const sign = mostFrequent(signs.filter((found) => CODES.includes(found))) ?? mostFrequent(text.match(NAMED) ?? []);
+  const sign = mostNamed(signs.filter((found) => CODES.includes(found))) ?? mostNamed(text.match(NAMED) ?? []);
   if (sign) return sign;
-  const [usual = ''] = [mostFrequent(signs)?.replace('Kr', 'kr')];
+  const [usual = ''] = [mostNamed(signs)?.replace('Kr', 'kr')];
   const countries = MEANINGS[usual]?.filter(([, country]) => country.test(plain)) ?? [];
   return countries.length === 0 ? USUAL[usual] : countries.length === 1 ? countries[0]?.[0] : undefined;
 }
 
-function mostFrequent(items: readonly string[]): string | undefined {
+function mostNamed(currencies: readonly string[]): string | undefined {
   const counts = new Map<string, number>();
-  for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1);
-  return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0];
+  for (const currency of currencies) counts.set(currency, (counts.get(currency) ?? 0) + 1);
+  return mostFrequent(counts);
 }

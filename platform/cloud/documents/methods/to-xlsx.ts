@@ -10,6 +10,7 @@ import { withoutLeaders } from '../reading/leaders';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
 import { figurePictures } from '../pictures/figure-pictures';
+import { median } from '../usual-values';
 import { DocumentError, defineMethod } from './method';
 
 const FONT = { fontFamily: 'Calibri', fontSize: 11 };
@@ -23,8 +24,7 @@ export const method = defineMethod({
     });
     const words = pages.flatMap(({ content }) => content.words);
     const notation = notationOf(words.map((word) => word.text));
-    const sizes = words.map((word) => word.size).sort((a, b) => a - b);
-    const usualSize = sizes[Math.floor(sizes.length / 2)] ?? 0;
+    const usualSize = median(words.map((word) => word.size));
     const found = sheetPages(pages, notation);
     if (found.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const sheets = found.map(({ firstPage, lastPage, rows, foot }) => ({

@@ -1,4 +1,5 @@
 import type { Character, PdfPage } from '../pdfium';
+import { median } from '../usual-values';
 import type { Area } from './area';
 import { figuresOf } from './figures';
 import { onGrounds } from './grounds';
@@ -39,11 +40,8 @@ const MIN_SLOPE = 0.002;
 
 /** By how much the lines of a scan that lay askew go down. */
 function slopeOf(characters: readonly Character[], { turns }: Upright): number {
-  const slopes = characters
-    .filter(({ text }) => text.trim())
-    .map(({ angle }) => Math.tan(angle + (turns * Math.PI) / 2))
-    .sort((a, b) => a - b);
-  const slope = slopes[Math.floor(slopes.length / 2)] ?? 0;
+  const letters = characters.filter(({ text }) => text.trim());
+  const slope = median(letters.map(({ angle }) => Math.tan(angle + (turns * Math.PI) / 2)));
   return Math.abs(slope) > MIN_SLOPE ? slope : 0;
 }
 

@@ -1,3 +1,4 @@
+import { median } from '../usual-values';
 import { holds, near } from './area';
 import type { Area } from './area';
 import { rowsIn } from './drawn-rows';
@@ -33,8 +34,7 @@ const PADDING = 6;
 /** Tables whose lines are drawn. A word belongs to one of them at most. */
 export function ruledTables({ across, down, words }: Shapes & { words: readonly Word[] }): Table[] {
   if (across.length + down.length > MAX_RULES) return [];
-  const sizes = words.map((word) => word.size).sort((a, b) => a - b);
-  const room = Math.max(PADDING, MIN_ROOM * (sizes[Math.floor(sizes.length / 2)] ?? 0));
+  const room = Math.max(PADDING, MIN_ROOM * median(words.map((word) => word.size)));
   const tables: Table[] = [];
   let left = words;
   // A table in a cell of another is part of it, so the largest come first.

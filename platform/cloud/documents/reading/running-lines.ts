@@ -1,3 +1,4 @@
+import { mostFrequent } from '../usual-values';
 import { joinWords, linesOf } from './lines';
 import type { Line } from './lines';
 import type { PageContent } from './page-content';
@@ -50,8 +51,8 @@ export function firstNumber(edges: readonly RunningLines[]): number {
       counts.set(first, (counts.get(first) ?? 0) + 1);
     }
   });
-  const [first, count] = [...counts].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [1, 0]);
-  return count > 1 && first >= 0 ? first : 1;
+  const first = mostFrequent(counts) ?? 1;
+  return (counts.get(first) ?? 0) > 1 && first >= 0 ? first : 1;
 }
 
 /** What a line may have in common with others: its text but for the page's number, or that number at its end. */

@@ -1,3 +1,4 @@
+import { median } from '../usual-values';
 import { around, near } from './area';
 import type { Word } from './lines';
 
@@ -32,7 +33,7 @@ export function joinSpacedLetters(words: readonly Word[]): Word[] {
 
 function joined(letters: readonly Word[]): Word[] {
   const gaps = letters.slice(1).map((word, index) => word.x0 - (letters[index]?.x1 ?? 0));
-  const usual = gaps.toSorted((a, b) => a - b)[Math.floor(gaps.length / 2)] ?? 0;
+  const usual = median(gaps);
   const result: Word[] = [];
   letters.forEach((letter, index) => {
     const last = result.at(-1);

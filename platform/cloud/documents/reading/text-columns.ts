@@ -1,3 +1,4 @@
+import { median } from '../usual-values';
 import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import { guttersOf } from './gutters';
@@ -23,8 +24,7 @@ const MAX_ROW = 8;
  * across: a title, a table, or text over the whole width. `others` are things besides words that no gutter runs through.
  */
 export function textColumns(words: readonly Word[], others: readonly Area[] = []): Area[][] {
-  const sizes = words.map((word) => word.size).sort((a, b) => a - b);
-  const size = sizes[Math.floor(sizes.length / 2)] ?? 0;
+  const size = median(words.map((word) => word.size));
   const gutters = guttersOf([...words, ...others], size * MIN_GUTTER, size);
   return partsOf({ words, others, gutters: gutters.filter((gutter) => heightOf(gutter) > size * MIN_HEIGHT) }, size);
 }
@@ -124,10 +124,10 @@ const isSentence = (words: readonly Word[]): boolean =>
 /** Whether most lines keep step with those beside them, as entries do with their explanation; fonts may differ a little. */
 function isInLine({ lines }: Column, others: readonly Column[], size: number): boolean {
   const beside = others.flatMap((column) => column.lines.map((line) => line.y1));
-  const shifts = lines
-    .map(({ y1 }) => beside.reduce((least, other) => (near(other, y1, Math.abs(least)) ? other - y1 : least), Infinity))
-    .sort((a, b) => a - b);
-  const usual = shifts[Math.floor(shifts.length / 2)] ?? Infinity;
+  const shifts = lines.map(({ y1 }) =>
+    beside.reduce((least, other) => (near(other, y1, Math.abs(least)) ? other - y1 : least), Infinity),
+  );
+  const usual = median(shifts, Infinity);
   return (
     near(usual, 0, size * 0.4) && shifts.filter((shift) => near(shift, usual, size * 0.2)).length > lines.length * 0.7
   );
