@@ -1,5 +1,6 @@
 import { DOMParser, XMLSerializer } from '@xmldom/xmldom';
 import type { Document, Element } from '@xmldom/xmldom';
+import { withoutControls } from '../markup-text';
 
 /** What a document says of itself in XML, beside the plainer record that all readers know. */
 const NAMESPACES = {
@@ -96,7 +97,3 @@ function elementOf(document: Document, space: string, name: string, value: strin
   if (list) element.appendChild(document.createElementNS(RDF, `rdf:${list}`)).appendChild(item);
   return element;
 }
-
-/** XML has no way to write them. */
-// eslint-disable-next-line no-control-regex -- see above
-const withoutControls = (text: string): string => text.replace(/[\0-\x08\x0B-\x1F\uFFFE\uFFFF]/g, '');

@@ -1,5 +1,5 @@
 import Papa from 'papaparse';
-import { escaped } from './text-pages';
+import { escaped } from '../markup-text';
 
 type Row = readonly string[];
 

@@ -1,7 +1,6 @@
-const LONG_LINE = 80;
+import { escaped } from '../markup-text';
 
-export const escaped = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const LONG_LINE = 80;
 
 /** Letter for letter, in lines that break where they have to. */
 export const plainPage = (text: string): string =>

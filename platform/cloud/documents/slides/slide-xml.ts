@@ -1,3 +1,4 @@
+import { escaped, withoutControls } from '../markup-text';
 import type { Font, Word } from '../reading/lines';
 import { runsOf } from '../reading/paragraphs';
 import { TOLERANCE, fitText } from './fitted-text';
@@ -13,13 +14,6 @@ const hundredths = (points: number): number => Math.round(points * 100);
 /** In letter sizes: from where letters stand to the lower end of their line, and from one line to the next. */
 const DESCENT = 0.212;
 const USUAL_PITCH = 1.2;
-
-const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-/** Control characters, which XML can't hold. */
-// eslint-disable-next-line no-control-regex
-const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
-const escaped = (text: string): string =>
-  text.replace(CONTROLS, '').replace(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign);
 
 /** A text box whose lines stand where they stood on the page. */
 export function textBoxXml(box: TextBox, id: number): string {
@@ -85,8 +79,10 @@ function signXml(sign: Word | undefined): string {
   const look = `<a:buClr>${colorXml(sign.font)}</a:buClr><a:buFont typeface="${sign.font.family}"/>`;
   const number = listNumber(sign.text);
   if (number) return `${look}<a:buAutoNum type="${number.type}" startAt="${number.value}"/>`;
-  return `${look}<a:buChar char="${escaped(sign.text)}"/>`;
+  return `${look}<a:buChar char="${textXml(sign.text)}"/>`;
 }
+
+const textXml = (text: string): string => escaped(withoutControls(text));
 
 const colorXml = (font: Font): string => `<a:srgbClr val="${font.color ?? '000000'}"/>`;
 
@@ -97,7 +93,7 @@ const runsXml = ({ words, spacing }: FittedText): string =>
       const style = `${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''}${script ? ` baseline="${RAISED[script]}"` : ''}`;
       return (
         `<a:r><a:rPr sz="${hundredths(size)}"${style} spc="${hundredths(spacing)}"><a:solidFill>${colorXml(font)}</a:solidFill>` +
-        `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${escaped(text)}</a:t></a:r>`
+        `<a:latin typeface="${family}"/><a:cs typeface="${family}"/></a:rPr><a:t>${textXml(text)}</a:t></a:r>`
       );
     })
     .join('');
