@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium';
+import { fontFile } from './font-files';
 import { eastAsianFont } from './packages.mjs';
 
 type FontCall = (...args: number[]) => number;
@@ -28,7 +29,7 @@ export function useFallbackFonts({ pdfium, FPDF_SetSystemFontInfo }: WrappedPdfi
   /** Answers the number of the font, or 0 for none. */
   const mapFont: FontCall = (_, weight = 0, isItalic, charset = 0, _pitch, face = 0) => {
     const isEastAsian = EAST_ASIAN.includes(charset);
-    const file = isEastAsian ? eastAsianFont : fontFile(pdfium.UTF8ToString(face), weight, isItalic === 1);
+    const file = isEastAsian ? eastAsianFont : similarFont(pdfium.UTF8ToString(face), weight, isItalic === 1);
     if (!existsSync(file)) {
       isMissing ||= isEastAsian;
       return 0;
@@ -65,10 +66,9 @@ export function useFallbackFonts({ pdfium, FPDF_SetSystemFontInfo }: WrappedPdfi
   return () => isMissing;
 }
 
-function fontFile(face: string, weight: number, isItalic: boolean): string {
+function similarFont(face: string, weight: number, isItalic: boolean): string {
   const family = FAMILIES.find(([start]) => face.startsWith(start))?.[1];
   if (!family) return '';
   const isBold = weight >= BOLD_FROM || face.includes('Bold');
-  const style = `${isBold ? 'Bold' : ''}${isItalic || /Italic|Oblique/.test(face) ? 'Italic' : ''}`;
-  return `/usr/share/fonts/truetype/liberation/Liberation${family}-${style || 'Regular'}.ttf`;
+  return fontFile(`liberation/Liberation${family}`, isBold, isItalic || /Italic|Oblique/.test(face));
 }

@@ -3,6 +3,7 @@ import { PDFArray, PDFDict, PDFName } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { create } from 'fontkit';
 import type { Font } from 'fontkit';
+import { fontFile } from '../font-files';
 import { PdfDocument } from '../pdfium';
 import { dictIn, names } from './copier';
 import { readMeanings, writeMeanings } from './letter-meanings';
@@ -10,7 +11,6 @@ import type { Meanings } from './letter-meanings';
 import { FOREIGN, fontMissing, lackingLetters } from './missing-fonts';
 
 const name = (text: string): PDFName => PDFName.of(text);
-const FOLDER = '/usr/share/fonts/truetype/liberation';
 /** What stands for the fonts that everybody has, and is as wide. */
 const FAMILIES = [
   [/arial|helvetica/i, 'Sans'],
@@ -36,7 +36,7 @@ export function bringUsualFonts({ context }: PDFDocument, bytes: Buffer): void {
   const programOf = (file: string) => {
     const known = programs.get(file);
     if (known) return known;
-    const content = readFileSync(`${FOLDER}/${file}`);
+    const content = readFileSync(file);
     const ref = context.register(context.flateStream(content, { Length1: content.length }));
     const program = { font: create(content), ref };
     programs.set(file, program);
@@ -57,8 +57,8 @@ export function bringUsualFonts({ context }: PDFDocument, bytes: Buffer): void {
       if (FOREIGN.test(used)) continue;
     } else if (Array.from(used).some((text) => !family || !USUAL.has(text.codePointAt(0) ?? 0))) throw fontMissing();
 
-    const style = `${/bold|black/i.test(face) ? 'Bold' : ''}${/italic|oblique/i.test(face) ? 'Italic' : ''}`;
-    const program = programOf(`Liberation${family ?? 'Sans'}-${style || 'Regular'}.ttf`);
+    const [isBold, isItalic] = [/bold|black/i.test(face), /italic|oblique/i.test(face)];
+    const program = programOf(fontFile(`liberation/Liberation${family ?? 'Sans'}`, isBold, isItalic));
     const descriptor = (dictIn(letters, 'FontDescriptor') ?? context.obj({})).clone(context);
     descriptor.set(name('FontFile2'), program.ref);
     letters.set(name('FontDescriptor'), context.register(descriptor));

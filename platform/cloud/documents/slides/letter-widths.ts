@@ -1,10 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { fontFile } from '../font-files';
 import { lib, scratch, scratchOf } from '../pdfium';
 import type { Font, Word } from '../reading/lines';
 
-const FOLDER = '/usr/share/fonts/truetype';
 /** Fonts whose letters are as wide as those of the families that everybody has. */
-const FILES: ReadonlyMap<string, string> = new Map([
+const FONTS: ReadonlyMap<string, string> = new Map([
   ['Arial', 'liberation/LiberationSans'],
   ['Times New Roman', 'liberation/LiberationSerif'],
   ['Courier New', 'liberation/LiberationMono'],
@@ -22,8 +22,7 @@ const widths = new Map<string, number | undefined>();
 const fonts = new Map<string, number>();
 let document = 0;
 
-function loadFont(name: string): number {
-  const path = `${FOLDER}/${name}.ttf`;
+function loadFont(path: string): number {
   if (!existsSync(path)) return 0;
   document ||= lib.FPDF_CreateNewDocument();
   const bytes = readFileSync(path);
@@ -32,13 +31,13 @@ function loadFont(name: string): number {
 
 function letterWidth({ family, bold, italic }: Font, letter: string): number | undefined {
   if (SQUARE.test(letter)) return 1;
-  const file = FILES.get(family);
-  if (file === undefined) return undefined;
-  const name = `${file}-${`${bold ? 'Bold' : ''}${italic ? 'Italic' : ''}` || 'Regular'}`;
-  const key = `${name} ${letter}`;
+  const name = FONTS.get(family);
+  if (name === undefined) return undefined;
+  const file = fontFile(name, bold, italic);
+  const key = `${file} ${letter}`;
   if (!widths.has(key)) {
-    const font = fonts.get(name) ?? loadFont(name);
-    fonts.set(name, font);
+    const font = fonts.get(file) ?? loadFont(file);
+    fonts.set(file, font);
     const width = scratch(4, (p) =>
       font !== 0 && lib.FPDFFont_GetGlyphWidth(font, letter.codePointAt(0) ?? 0, NO_LETTER, p)
         ? lib.pdfium.getValue(p, 'float')
