@@ -192,6 +192,16 @@ export class PdfDocument {
   }
 }
 
+/** Closes the document as soon as it has been read. */
+export function withDocument<T>(bytes: Uint8Array, use: (document: PdfDocument) => T): T {
+  const document = PdfDocument.open(bytes);
+  try {
+    return use(document);
+  } finally {
+    document.close();
+  }
+}
+
 export class PdfPage {
   constructor(
     readonly handle: number,

@@ -1,7 +1,7 @@
 import type { PDFContext, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { layBeneath } from '../layers';
 import { movedBox } from '../page-objects';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { isLineEndHyphen } from '../reading/letter-boxes';
 import { writeMeanings } from './letter-meanings';
@@ -31,17 +31,15 @@ const [MAX_GAP, MAX_SHIFT] = [0.5, 0.5];
  * beneath them without being seen.
  */
 export function restoreText(document: PDFDocument, converted: Uint8Array, original: Uint8Array): void {
-  const [source, result] = [original, converted].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
-  try {
-    for (let index = 0; index < result.pageCount; index += 1) {
-      if (result.page(index, (page) => page.characters().some(({ text }) => text.trim()))) continue;
-      const words = source.page(index, wordsOf);
-      if (words.length > 0) layBeneath(document, index, hiddenText(document.context, words), []);
-    }
-  } finally {
-    source.close();
-    result.close();
-  }
+  withDocument(original, (source) => {
+    withDocument(converted, (result) => {
+      for (let index = 0; index < result.pageCount; index += 1) {
+        if (result.page(index, (page) => page.characters().some(({ text }) => text.trim()))) continue;
+        const words = source.page(index, wordsOf);
+        if (words.length > 0) layBeneath(document, index, hiddenText(document.context, words), []);
+      }
+    });
+  });
 }
 
 function wordsOf(page: PdfPage): Letter[][] {

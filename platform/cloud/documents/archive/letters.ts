@@ -1,7 +1,7 @@
 import { PDFArray, PDFDict, PDFName, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveEdited } from '../editing';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { mostFrequent } from '../usual-values';
 import { readMeanings, writeMeanings } from './letter-meanings';
@@ -90,17 +90,15 @@ function setMeanings({ context }: PDFDocument, font: PDFDict, meanings: Meanings
 type Votes = Map<string, Map<number, Map<string, number>>>;
 
 function compare(labelled: Uint8Array, original: Uint8Array): Votes {
-  const [result, source] = [labelled, original].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
-  try {
-    const votes: Votes = new Map();
-    for (let index = 0; index < result.pageCount; index += 1) {
-      result.page(index, (page) => source.page(index, (before) => comparePage(page, before, votes)));
-    }
-    return votes;
-  } finally {
-    result.close();
-    source.close();
-  }
+  const votes: Votes = new Map();
+  withDocument(original, (source) => {
+    withDocument(labelled, (result) => {
+      for (let index = 0; index < result.pageCount; index += 1) {
+        result.page(index, (page) => source.page(index, (before) => comparePage(page, before, votes)));
+      }
+    });
+  });
+  return votes;
 }
 
 function comparePage(labelled: PdfPage, original: PdfPage, votes: Votes): void {

@@ -1,4 +1,4 @@
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import type { Box, PdfPage, Picture } from '../pdfium';
 
 const DPI = 72;
@@ -8,21 +8,18 @@ const [PAPER, INK] = [250, 160];
 const REACH = 2;
 
 /** Finds pages on which letters are gone: Ghostscript can't write every font that it can draw. */
-export function pagesWithLostLetters(before: Uint8Array, after: Uint8Array): number[] {
-  const [source, result] = [before, after].map((bytes) => PdfDocument.open(bytes)) as [PdfDocument, PdfDocument];
-  try {
-    return Array.from({ length: result.pageCount }, (_, index) => index).filter((index) => {
-      const shown = source.page(index, (page) => ({ picture: draw(page), letters: lettersOn(page) }));
-      const left = result.page(index, draw);
-      return shown.letters.some(
-        (letter) => darkest(shown.picture, letter, 0) < INK && darkest(left, letter, REACH) > PAPER,
-      );
-    });
-  } finally {
-    source.close();
-    result.close();
-  }
-}
+export const pagesWithLostLetters = (before: Uint8Array, after: Uint8Array): number[] =>
+  withDocument(before, (source) =>
+    withDocument(after, (result) =>
+      Array.from({ length: result.pageCount }, (_, index) => index).filter((index) => {
+        const shown = source.page(index, (page) => ({ picture: draw(page), letters: lettersOn(page) }));
+        const left = result.page(index, draw);
+        return shown.letters.some(
+          (letter) => darkest(shown.picture, letter, 0) < INK && darkest(left, letter, REACH) > PAPER,
+        );
+      }),
+    ),
+  );
 
 const draw = (page: PdfPage): Picture => page.render(DPI, { gray: true });
 

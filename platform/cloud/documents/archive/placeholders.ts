@@ -2,7 +2,8 @@ import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf
 import type { PDFContext, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { OBJECT, objectsOf } from '../page-objects';
-import { PdfDocument, lib, readFloats, scratch } from '../pdfium';
+import { lib, readFloats, scratch, withDocument } from '../pdfium';
+import type { PdfPage } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
 import { dictIn } from './copier';
 import { readMeanings, writeMeanings } from './letter-meanings';
@@ -94,23 +95,19 @@ const numberOf = (value: PDFObject | undefined): number | undefined =>
 
 /** What the first letter of each font looks like, by the fonts' names. */
 function firstLetters(bytes: Buffer): Map<string, Outline> {
-  const document = PdfDocument.open(bytes);
   const outlines = new Map<string, Outline>();
-  try {
-    for (let index = 0; index < document.pageCount; index += 1) {
-      document.page(index, (page) => {
-        for (const { type, handle } of objectsOf(page)) {
-          if (type !== OBJECT.text) continue;
-          const font = lib.FPDFTextObj_GetFont(handle);
-          const baseFont = nameOf(font);
-          if (!outlines.has(baseFont)) outlines.set(baseFont, outlineOf(lib.FPDFFont_GetGlyphPath(font, 0, UNIT)));
-        }
-      });
+  const readFonts = (page: PdfPage): void => {
+    for (const { type, handle } of objectsOf(page)) {
+      if (type !== OBJECT.text) continue;
+      const font = lib.FPDFTextObj_GetFont(handle);
+      const baseFont = nameOf(font);
+      if (!outlines.has(baseFont)) outlines.set(baseFont, outlineOf(lib.FPDFFont_GetGlyphPath(font, 0, UNIT)));
     }
-    return outlines;
-  } finally {
-    document.close();
-  }
+  };
+  withDocument(bytes, (document) => {
+    for (let index = 0; index < document.pageCount; index += 1) document.page(index, readFonts);
+  });
+  return outlines;
 }
 
 function outlineOf(path: number): Outline {

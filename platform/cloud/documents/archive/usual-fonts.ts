@@ -4,7 +4,7 @@ import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { create } from 'fontkit';
 import type { Font } from 'fontkit';
 import { fontFile } from '../font-files';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import { dictIn, names } from './copier';
 import { readMeanings, writeMeanings } from './letter-meanings';
 import type { Meanings } from './letter-meanings';
@@ -69,9 +69,8 @@ export function bringUsualFonts({ context }: PDFDocument, bytes: Buffer): void {
 }
 
 /** By the names of fonts that the document doesn't bring; letters without a meaning stand there by their numbers. */
-function shownLetters(bytes: Buffer): Map<string, string> {
-  const source = PdfDocument.open(bytes);
-  try {
+const shownLetters = (bytes: Buffer): Map<string, string> =>
+  withDocument(bytes, (source) => {
     const shown = new Map<string, string>();
     for (let index = 0; index < source.pageCount; index += 1) {
       for (const { letter, font } of source.page(index, lackingLetters)) {
@@ -79,10 +78,7 @@ function shownLetters(bytes: Buffer): Map<string, string> {
       }
     }
     return shown;
-  } finally {
-    source.close();
-  }
-}
+  });
 
 /** The part of a font that describes its letters, if the numbers of these are known to a program alone that is missing. */
 function numberedLetters(font: PDFDict): PDFDict | undefined {

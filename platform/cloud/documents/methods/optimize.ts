@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
@@ -29,7 +29,9 @@ export const method = defineMethod({
     if (!file) throw new Error('There is no document.');
     const bytes = await readFile(file.path);
     const document = await openForEditing(bytes);
-    await shrinkPictures(document, placesIn(bytes), QUALITIES[profile], (part) => progress(part * 0.9));
+    await shrinkPictures(document, withDocument(bytes, shownPictures), QUALITIES[profile], (part) =>
+      progress(part * 0.9),
+    );
     joinDuplicates(document);
 
     const [rewritten, path] = [join(tmpdir(), 'rewritten.pdf'), join(folder, 'optimized')];
@@ -40,15 +42,6 @@ export const method = defineMethod({
     return { files: [{ path, name: file.name }], several: false };
   },
 });
-
-function placesIn(bytes: Uint8Array) {
-  const document = PdfDocument.open(bytes);
-  try {
-    return shownPictures(document);
-  } finally {
-    document.close();
-  }
-}
 
 /** `forWeb` orders the file so that its first page shows before the rest has arrived. */
 async function pack(input: string, output: string, forWeb: boolean): Promise<void> {

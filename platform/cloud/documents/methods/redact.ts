@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { openForEditing, saveEdited } from '../editing';
-import { PdfDocument } from '../pdfium';
+import { PdfDocument, withDocument } from '../pdfium';
 import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import type { ShownPicture } from '../pictures/shown-pictures';
@@ -118,21 +118,9 @@ function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, pr
 
 /** PDFium leaves pictures that it has blackened in part unpacked. */
 async function packNewPictures(document: PDFDocument, redacted: Buffer, known: ReadonlyMap<string, ShownPicture>) {
-  const source = PdfDocument.open(redacted);
-  try {
-    const changed = new Map([...shownPictures(source)].filter(([key]) => !known.has(key)));
-    await shrinkPictures(document, changed, { dpi: Infinity, jpeg: JPEG_QUALITY }, () => undefined);
-  } finally {
-    source.close();
-  }
+  const changed = new Map([...withDocument(redacted, shownPictures)].filter(([key]) => !known.has(key)));
+  await shrinkPictures(document, changed, { dpi: Infinity, jpeg: JPEG_QUALITY }, () => undefined);
 }
 
 /** Written anew from its first page on, so that nothing stays that the document no longer refers to. */
-function withoutRemains(bytes: Buffer): Buffer {
-  const document = PdfDocument.open(bytes);
-  try {
-    return document.save();
-  } finally {
-    document.close();
-  }
-}
+const withoutRemains = (bytes: Buffer): Buffer => withDocument(bytes, (document) => document.save());

@@ -15,7 +15,7 @@ import { useSimilarFonts } from '../conversion/similar-fonts';
 import { svgPage } from '../conversion/svg-page';
 import { decodeText } from '../conversion/text-encoding';
 import { plainPage, xmlPage } from '../conversion/text-pages';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import { DocumentError, defineMethod } from './method';
 import type { MethodTask } from './method';
 
@@ -64,9 +64,7 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
 
 /** Refuses a result without pages, for which the converting programs report success. */
 function withPages(pdf: Buffer): Buffer {
-  const document = PdfDocument.open(pdf);
-  const { pageCount } = document;
-  document.close();
-  if (pageCount === 0) throw new DocumentError('DocumentFailed', 'The document is empty.');
+  if (withDocument(pdf, ({ pageCount }) => pageCount) === 0)
+    throw new DocumentError('DocumentFailed', 'The document is empty.');
   return pdf;
 }

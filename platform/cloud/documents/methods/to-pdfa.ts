@@ -1,6 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { copyAnnotations } from '../archive/annotations';
 import { checkAttachments, copyAttachments } from '../archive/attachments';
@@ -20,7 +19,7 @@ import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
 import { nameJoinedLetters } from '../reading/joined-letters';
-import { PdfDocument } from '../pdfium';
+import { withDocument } from '../pdfium';
 import { defineMethod } from './method';
 
 export const method = defineMethod({
@@ -78,16 +77,7 @@ async function prepare(bytes: Buffer, imageQuality: number | undefined): Promise
   const flat = await flatten(bytes);
   if (imageQuality === undefined) return Buffer.from(flat);
   const document = await openForEditing(flat);
-  await packPhotographs(document, bytes, imageQuality);
+  const jpeg = Math.max(1, Math.round(imageQuality * 100));
+  await shrinkPictures(document, withDocument(bytes, shownPictures), { dpi: Infinity, jpeg }, () => undefined);
   return saveEdited(document);
-}
-
-async function packPhotographs(document: PDFDocument, bytes: Uint8Array, quality: number): Promise<void> {
-  const source = PdfDocument.open(bytes);
-  try {
-    const jpeg = Math.max(1, Math.round(quality * 100));
-    await shrinkPictures(document, shownPictures(source), { dpi: Infinity, jpeg }, () => undefined);
-  } finally {
-    source.close();
-  }
 }

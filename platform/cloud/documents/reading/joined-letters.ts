@@ -2,7 +2,7 @@ import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { writeMeanings } from '../archive/letter-meanings';
 import { openForEditing, saveEdited } from '../editing';
-import { PdfDocument, lib } from '../pdfium';
+import { lib, withDocument } from '../pdfium';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** Single letters stand for themselves, others for a number of Unicode. */
@@ -19,22 +19,20 @@ export async function withJoinedLetters(bytes: Buffer): Promise<Buffer> {
   return saveEdited(document);
 }
 
-function lacksLetters(bytes: Buffer): boolean {
-  const document = PdfDocument.open(bytes);
-  try {
-    const isLacking = (text: number): boolean => {
-      const count = lib.FPDFText_CountChars(text);
-      for (let index = 0; index < count; index += 1)
-        if (lib.FPDFText_HasUnicodeMapError(text, index) === 1) return true;
-      return false;
-    };
+const lacksLetters = (bytes: Buffer): boolean =>
+  withDocument(bytes, (document) => {
     for (let index = 0; index < document.pageCount; index += 1) {
-      if (document.page(index, (page) => page.withText(isLacking))) return true;
+      if (document.page(index, (page) => page.withText(hasUnknownLetter))) return true;
     }
     return false;
-  } finally {
-    document.close();
+  });
+
+function hasUnknownLetter(text: number): boolean {
+  const count = lib.FPDFText_CountChars(text);
+  for (let index = 0; index < count; index += 1) {
+    if (lib.FPDFText_HasUnicodeMapError(text, index) === 1) return true;
   }
+  return false;
 }
 
 export function nameJoinedLetters({ context }: PDFDocument): void {

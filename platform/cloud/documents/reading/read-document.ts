@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
-import { PdfDocument, lib } from '../pdfium';
+import { PdfDocument, lib, withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
 import { withJoinedLetters } from './joined-letters';
@@ -64,15 +64,6 @@ export async function readDocument<T>(
       progress(recognised + ((1 - recognised) * results.length) / indices.length);
     }
     return results;
-  } finally {
-    document.close();
-  }
-}
-
-function withDocument<T>(bytes: Uint8Array, use: (document: PdfDocument) => T): T {
-  const document = PdfDocument.open(bytes);
-  try {
-    return use(document);
   } finally {
     document.close();
   }

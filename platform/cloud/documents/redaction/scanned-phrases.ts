@@ -1,4 +1,5 @@
-import { PdfDocument, lib } from '../pdfium';
+import { lib, withDocument } from '../pdfium';
+import type { PdfDocument } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
 import { planRedactions } from './regions';
 import type { Redactions } from './regions';
@@ -20,12 +21,7 @@ export async function scannedPhrases(
     everything: true,
   });
   if (readable === bytes) return [];
-  const document = PdfDocument.open(readable);
-  try {
-    return planRedactions(document, redactions).phrases;
-  } finally {
-    document.close();
-  }
+  return withDocument(readable, (document) => planRedactions(document, redactions).phrases);
 }
 
 const hasTitles = ({ handle }: PdfDocument): boolean =>
