@@ -67,10 +67,10 @@ function sharedSides(lines: readonly SlideLine[], sides: readonly Side[], line: 
   const [first, last] = [lines[0], lines.at(-1)];
   if (!first || !last || !near(last.size, line.size, line.size * 0.12)) return [];
   if (first.isRightToLeft !== line.isRightToLeft || (line.sign && !first.sign)) return [];
-  // Nobody knows where such text would wrap.
-  if (line.words.some((word) => newWidth(word) === undefined)) return [];
   const pitch = (line.base - last.base) / line.size;
   if (pitch < 0.7 || pitch > (line.sign ? MAX_LIST_PITCH : MAX_PITCH)) return [];
+  // Nobody knows where such text would wrap.
+  if (line.words.some((word) => newWidth(word) === undefined)) return [];
   if (line.sign && line.x0 > first.x0 - line.size && line.x0 < first.x0 + MAX_LEVEL * line.size) return ['left'];
 
   const isFlush = (side: Side): boolean => near(PLACES[side](last), PLACES[side](line), line.size * 0.2);

@@ -5,6 +5,12 @@ import type { Box, PdfPage } from '../pdfium';
 /** How far a shadow lies from its text at most, measured in the smaller side of it. */
 const SHADOW = 0.35;
 
+/**
+ * Of the page's height. A text above another one reaches over its middle: to look for it in that stripe alone is much
+ * faster, since some programs write each letter as a text of its own.
+ */
+const STRIPES = 100;
+
 interface TextLayers {
   /** Some programs write a text twice, for a shadow or a bolder look: what is drawn first lies below the other. */
   shadows: PageObject[];
@@ -14,8 +20,18 @@ interface TextLayers {
 
 export function textLayers(page: PdfPage): TextLayers {
   const texts = objectsOf(page).filter(({ type }) => type === OBJECT.text);
+  const [, bottom, , top] = page.box;
+  const stripeAt = (y: number): number =>
+    Math.min(STRIPES - 1, Math.max(0, Math.floor(((y - bottom) / (top - bottom)) * STRIPES)));
+  const stripes = Array.from({ length: STRIPES }, (): { bounds: Box; index: number }[] => []);
+  texts.forEach(({ bounds }, index) => {
+    const last = stripeAt(bounds[3]);
+    for (let at = stripeAt(bounds[1]); at <= last; at += 1) stripes[at]?.push({ bounds, index });
+  });
   const isBelow = (relation: (below: Box, above: Box) => boolean) => (text: PageObject, index: number) =>
-    texts.some((other, at) => at > index && relation(text.bounds, other.bounds));
+    stripes[stripeAt((text.bounds[1] + text.bounds[3]) / 2)]?.some(
+      (other) => other.index > index && relation(text.bounds, other.bounds),
+    );
   return { shadows: texts.filter(isBelow(isShadow)), covered: texts.filter(isBelow(isBehind)) };
 }
 
