@@ -1,10 +1,10 @@
 import type { PDFContext, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { layBeneath } from '../layers';
+import { writeMeanings } from '../letter-meanings';
 import { movedBox } from '../page-objects';
 import { withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { isLineEndHyphen } from '../reading/letter-boxes';
-import { writeMeanings } from './letter-meanings';
 
 interface Letter {
   text: string;

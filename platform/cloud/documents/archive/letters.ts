@@ -1,11 +1,11 @@
 import { PDFArray, PDFDict, PDFName, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { saveEdited } from '../editing';
+import { readMeanings, writeMeanings } from '../letter-meanings';
+import type { Meanings } from '../letter-meanings';
 import { withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { mostFrequent } from '../usual-values';
-import { readMeanings, writeMeanings } from './letter-meanings';
-import type { Meanings } from './letter-meanings';
 import { placedLetters } from './placed-letters';
 
 interface Font {

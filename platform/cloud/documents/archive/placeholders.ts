@@ -1,12 +1,12 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
+import { readMeanings, writeMeanings } from '../letter-meanings';
 import { OBJECT, objectsOf } from '../page-objects';
 import { lib, readFloats, scratch, withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
 import { dictIn } from './copier';
-import { readMeanings, writeMeanings } from './letter-meanings';
 import { nameOf } from './missing-fonts';
 import { replaceFirstLetter } from './shown-letters';
 

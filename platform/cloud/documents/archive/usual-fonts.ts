@@ -4,10 +4,10 @@ import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { create } from 'fontkit';
 import type { Font } from 'fontkit';
 import { fontFile } from '../font-files';
+import { readMeanings, writeMeanings } from '../letter-meanings';
+import type { Meanings } from '../letter-meanings';
 import { withDocument } from '../pdfium';
 import { dictIn, names } from './copier';
-import { readMeanings, writeMeanings } from './letter-meanings';
-import type { Meanings } from './letter-meanings';
 import { FOREIGN, fontMissing, lackingLetters } from './missing-fonts';
 
 const name = (text: string): PDFName => PDFName.of(text);

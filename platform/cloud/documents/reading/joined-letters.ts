@@ -1,7 +1,7 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { writeMeanings } from '../archive/letter-meanings';
 import { openForEditing, saveEdited } from '../editing';
+import { writeMeanings } from '../letter-meanings';
 import { lib, withDocument } from '../pdfium';
 
 const name = (text: string): PDFName => PDFName.of(text);
