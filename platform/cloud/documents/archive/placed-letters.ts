@@ -3,7 +3,7 @@ import type { PdfPage } from '../pdfium';
 import { runsLeft } from '../reading/right-to-left';
 
 /** A letter of a page with its place; a ligature such as “ti” counts as one letter. */
-export interface PlacedLetter {
+interface PlacedLetter {
   text: string;
   /** In quarters of a point on the page as it is shown. */
   x: number;

@@ -1,7 +1,7 @@
 import { endOfPixels, endOfText } from '../redaction/drawn-names';
 
 /** How a page's content names its fonts, with the bytes of a letter's number; others than these don't matter. */
-export type LetterSizes = ReadonlyMap<string, 1 | 2>;
+type LetterSizes = ReadonlyMap<string, 1 | 2>;
 
 interface Font {
   name: string;

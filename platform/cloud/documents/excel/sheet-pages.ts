@@ -6,13 +6,13 @@ import type { Notation } from './numbers';
 import { lineRow, pageRows } from './page-rows';
 import type { SheetRow } from './page-rows';
 
-export interface ExcelPage {
+interface ExcelPage {
   content: PageContent;
   charts: FigurePicture[];
 }
 
 /** What one sheet shows: a page, or several over which a table goes on. */
-export interface SheetPages {
+interface SheetPages {
   /** Counted from 1. */
   firstPage: number;
   lastPage: number;

@@ -19,7 +19,7 @@ const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 const HEADLINE = 1.15;
 const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
 
-export interface Sheet {
+interface Sheet {
   data: (CellObject | null)[][];
   columns: { width: number }[];
   images: Image[];

@@ -6,8 +6,8 @@ import { printHtml } from '../conversion/browser';
 import type { PrintedPage } from '../conversion/browser';
 import { csvPages } from '../conversion/csv-page';
 import { distill } from '../conversion/eps';
-import { joined } from '../conversion/joined';
 import { kindOf } from '../conversion/file-kind';
+import { joinDocuments } from '../conversion/join-documents';
 import { printOffice } from '../conversion/office';
 import { checkOfficeFile } from '../conversion/office-file';
 import { picturePages } from '../conversion/picture-pages';
@@ -56,7 +56,9 @@ async function convert({ path, name }: File, bytes: Buffer, task: MethodTask<unk
     case 'xml':
       return print({ html: xmlPage(decodeText(bytes)) });
     case 'csv':
-      return joined(await mapAtOnce(csvPages(decodeText(bytes)), PARTS_AT_ONCE, async (html) => print({ html })));
+      return joinDocuments(
+        await mapAtOnce(csvPages(decodeText(bytes)), PARTS_AT_ONCE, async (html) => print({ html })),
+      );
     case 'text':
       return print({ html: plainPage(decodeText(bytes)) });
   }

@@ -46,7 +46,7 @@ export const turnedTexts = (page: PdfPage, characters: readonly Character[], upr
     return texts;
   });
 
-export const isTurned = (angle: number, { turns }: Upright): boolean =>
+const isTurned = (angle: number, { turns }: Upright): boolean =>
   Math.abs(Math.cos(angle + (turns * Math.PI) / 2)) < 0.9;
 
 const distance = (a: Area, b: Area): number =>

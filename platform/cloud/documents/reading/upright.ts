@@ -60,5 +60,4 @@ export function mostTurns(letters: readonly Pick<Character, 'angle' | 'text'>[])
 
 const quarterTurns = (angle: number): number => ((-Math.round((2 * angle) / Math.PI) % 4) + 4) % 4;
 
-export const rounded = (box: BoundingBox): BoundingBox =>
-  box.map((value) => Math.round(value * 100) / 100) as BoundingBox;
+const rounded = (box: BoundingBox): BoundingBox => box.map((value) => Math.round(value * 100) / 100) as BoundingBox;

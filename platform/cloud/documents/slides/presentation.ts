@@ -4,7 +4,7 @@ import type { Area } from '../reading/area';
 import type { Ground, PackedPicture } from './ground-picture';
 import { emu } from './slide-xml';
 
-export interface Slide {
+interface Slide {
   ground: Ground;
   /** What stays free of it at the sides, and above and below, in points. */
   margins: readonly [across: number, down: number];

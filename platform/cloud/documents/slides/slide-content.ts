@@ -10,7 +10,7 @@ import { cutOut, looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
 import { textLayers } from './text-layers';
 
-export interface SlideContent {
+interface SlideContent {
   width: number;
   height: number;
   words: Word[];

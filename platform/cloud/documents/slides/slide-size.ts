@@ -17,7 +17,7 @@ export function slideSizeOf([first]: readonly Size[]): Size {
 }
 
 /** Where a page lies on the slide: as large as it fits, and in the middle. */
-export interface PagePlace {
+interface PagePlace {
   left: number;
   top: number;
   scale: number;

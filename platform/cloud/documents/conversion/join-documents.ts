@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { runProgram } from '../methods/programs';
 
 /** One document of several, with the properties of the first. */
-export async function joined(documents: Uint8Array[]): Promise<Uint8Array> {
+export async function joinDocuments(documents: Uint8Array[]): Promise<Uint8Array> {
   const [first] = documents;
   if (first && documents.length === 1) return first;
   const folder = join(tmpdir(), randomUUID());
