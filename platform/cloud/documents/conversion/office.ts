@@ -46,7 +46,7 @@ export async function printOffice(path: string, extension: string): Promise<stri
   }
   const args = [profile, '--headless', '--norestore', '--nolockcheck', PRINT_MACRO];
   const output = await runEnclosed('soffice', args).catch((error: unknown) => {
-    if (error instanceof ProgramError) return error.detail;
+    if (error instanceof ProgramError) return error.said;
     throw error;
   });
   // LibreOffice reports success for a document that it can't read: only the missing result tells.

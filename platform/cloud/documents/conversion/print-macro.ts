@@ -8,7 +8,8 @@ const SMALLEST = 0.6;
 /** The long side of A2, in hundredths of a millimetre. LibreOffice loses rows where hundreds of them share a page. */
 const WIDEST = 59_400;
 
-const ROWS_LOOKED_AT = 5000;
+/** One stray cell makes a sheet of thousands of columns, whose rows LibreOffice has no memory for. */
+const [ROWS_LOOKED_AT, CELLS_LOOKED_AT] = [5000, 1e6];
 /** Of a usual letter, in hundredths of a millimetre for each point of its size. */
 const LETTER_WIDTH = 18;
 
@@ -115,6 +116,7 @@ Sub MakeRoomForText(sheet)
   cursor.gotoEndOfUsedArea(False)
   column = cursor.RangeAddress.EndColumn
   lastRow = IIf(cursor.RangeAddress.EndRow < ${ROWS_LOOKED_AT}, cursor.RangeAddress.EndRow, ${ROWS_LOOKED_AT})
+  If lastRow > ${CELLS_LOOKED_AT} / (column + 1) Then lastRow = Int(${CELLS_LOOKED_AT} / (column + 1))
   rows = sheet.getCellRangeByPosition(0, 0, column, lastRow).getDataArray()
   edge = 0
   For row = 0 To lastRow

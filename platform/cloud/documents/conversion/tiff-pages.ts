@@ -46,7 +46,7 @@ function describe({ xResolution, yResolution, resolutionUnit, compression }: Tif
 export async function plainTiff(path: string): Promise<Buffer | undefined> {
   const result = join(tmpdir(), randomUUID());
   const said = await runProgram('tiff2rgba', ['-n', '-c', 'lzw', path, result]).catch((error: unknown) => {
-    if (error instanceof ProgramError) return error.detail;
+    if (error instanceof ProgramError) return error.said;
     throw error;
   });
   // It fills with black what it can't read, and reports success.

@@ -37,7 +37,7 @@ export const pagePictures = (type: keyof typeof ENCODE) =>
             return { dpi, picture: page.render(dpi) };
           });
           const path = join(folder, `page-${index + 1}`);
-          await ENCODE[type](imageOf(picture).withMetadata({ density: dpi })).toFile(path);
+          await ENCODE[type](imageOf(picture).withMetadata({ density: Math.max(1, dpi) })).toFile(path);
           progress((done += 1) / pages.length);
           return {
             path,

@@ -38,9 +38,13 @@ export function runProgram(program: Program, args: string[], options: ProgramOpt
 
 /** The program could not do it; a method that knows why says so in its own words. */
 export class ProgramError extends DocumentError {
+  /** For the log: people can't do anything with it. */
+  readonly said: string;
+
   constructor(program: Program, code: number | string, output: string) {
-    const said = output.trim().split('\n').at(-1)?.slice(0, 300);
-    super('DocumentFailed', `${program} could not process the document (${code})${said ? `: ${said}` : '.'}`);
+    super('DocumentFailed', 'The document could not be processed; it may be damaged.');
+    const last = output.trim().split('\n').at(-1)?.slice(0, 300);
+    this.said = `${program} ended with ${code}${last ? `: ${last}` : '.'}`;
   }
 }
 

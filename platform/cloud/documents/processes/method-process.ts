@@ -5,6 +5,7 @@ import { REQUEST_MARK, endProcesses } from './end-processes';
 import { INVALID_REQUEST, METHOD_REQUEST } from './messages';
 import type { MethodAnswer } from './messages';
 import { DocumentError } from '../methods/method';
+import { ProgramError } from '../methods/programs';
 import { isMethod, loadMethod } from '../methods/registry';
 
 /** The process of one request: it gets its task, tells its progress and result, and is ended by the service. */
@@ -29,6 +30,7 @@ async function run(message: unknown): Promise<MethodAnswer> {
 }
 
 function problemOf(error: unknown): { type: string; detail: string } {
+  if (error instanceof ProgramError) console.error('cloud: a program could not process a document:', error.said);
   if (error instanceof DocumentError) return { type: error.type, detail: error.detail };
   console.error('cloud: a document method failed:', error);
   if (error instanceof RangeError || error instanceof WebAssembly.RuntimeError) {

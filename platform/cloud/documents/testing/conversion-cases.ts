@@ -84,6 +84,11 @@ const DOCUMENTS: Readonly<
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
   'wide.xlsx': [wideTable, /^(?=[^\f]*\d\W17\W\d)[^\f]*No. 129[^\f]*\s129\s[^\f]*\f$/, true],
   'sentence.xlsx': [() => sheetFile([[`${'A long sentence '.repeat(9)}ends here`]]), /^[^\f]*ends here\s*\f$/],
+  'stray-cell.xlsx': [
+    () =>
+      sheetFile([['First'], ...Array.from({ length: 5000 }, () => []), [...Array<string>(16_383).fill(''), 'Last']]),
+    /First[^]*Last/,
+  ],
   'changed.docx': [changedLetter, /^The price is 950\s*$/],
   'export.xls': [() => Buffer.from('<table><tr><td>Chair<td>129.50</table>'), /Chair\s+129.50/],
   'slides.pptx': [async () => converted(await report(), 'pdf', 'pptx'), /Yearly report[^]*Second page/],
