@@ -17,8 +17,8 @@ export function quarterTurn([left, bottom, right, top]: Box, turns: number): Mat
 }
 
 /**
- * Draws a form, such as another page, beneath all that this one shows; the last matrix is applied first. At the bottom nothing has moved
- * the page's coordinates yet, whatever its content does with them.
+ * Draws a form, such as another page, beneath all that this one shows; the last matrix is applied first. At the bottom
+ * nothing has moved the page's coordinates yet, whatever its content does with them.
  */
 export function layBeneath(document: PDFDocument, index: number, layer: PDFRef, matrices: Matrix[]): void {
   const { node } = document.getPage(index);

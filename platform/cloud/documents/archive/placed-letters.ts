@@ -1,5 +1,6 @@
 import { lib, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
+import { isLineEndHyphen } from '../reading/letter-boxes';
 import { runsLeft } from '../reading/right-to-left';
 
 /** A letter of a page with its place; a ligature such as “ti” counts as one letter. */
@@ -12,8 +13,6 @@ interface PlacedLetter {
 }
 
 const PER_POINT = 4;
-/** PDFium's codes for a hyphen at the end of a line. */
-const HYPHENS = [0x02, 0xfffe];
 
 export function placedLetters(page: PdfPage): PlacedLetter[] {
   const letters = page.withText((text) => readLetters(page, text));
@@ -33,7 +32,8 @@ function readLetters(page: PdfPage, text: number): PlacedLetter[] {
       const [left, bottom] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
       lib.FPDF_PageToDevice(page.handle, 0, 0, width, height, 0, left, bottom, p + 16, p + 20);
       const [x, y] = [lib.pdfium.getValue(p + 16, 'i32'), lib.pdfium.getValue(p + 20, 'i32')];
-      const letter = HYPHENS.includes(code) ? '-' : String.fromCodePoint(code);
+      const sign = String.fromCodePoint(code);
+      const letter = isLineEndHyphen(sign) ? '-' : sign;
       const last = letters.at(-1);
       // Beside text that is read from the right, a blank may stand where the letter before it does.
       if (last?.x === x && last.y === y) last.text = `${last.text}${letter}`.trim() || letter;

@@ -1,4 +1,4 @@
-import { decimalSignOf, readNumber } from '../reading/numbers';
+import { WITH_CURRENCY, decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign, ReadNumber } from '../reading/numbers';
 
 /** How a document writes its numbers. */
@@ -8,13 +8,12 @@ export interface Notation {
   isAccount: boolean;
 }
 
-const CURRENCY = /[€$£¥₹]|^(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD)$/;
 /** With more digits a whole number is a reference, and Excel would shorten it. */
 const MAX_DIGITS = 11;
 
 export const notationOf = (texts: readonly string[]): Notation => ({
   decimalSign: decimalSignOf(texts),
-  isAccount: texts.some((text) => CURRENCY.test(text)),
+  isAccount: texts.some((text) => WITH_CURRENCY.test(text)),
 });
 
 /** What one would calculate with: no references, and no notes in parentheses. */

@@ -7,7 +7,7 @@ import { figurePictures } from '../pictures/figure-pictures';
 import { wordDocument } from '../word/word-document';
 import { defineMethod } from './method';
 
-/** Makes a Word document with text that flows; LibreOffice would fix every line at its place. */
+/** Makes a Word document with text that flows. */
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {

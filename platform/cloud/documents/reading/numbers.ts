@@ -13,8 +13,12 @@ export interface ReadNumber {
   after: string;
 }
 
-const CURRENCY = '(?:[€$£¥₹]|(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD|Rs\\.?|kr\\.?)(?![A-Za-z]))';
+const SIGNS = '[€$£¥₹]';
+const CODES = 'EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD';
+const CURRENCY = `(?:${SIGNS}|(?:${CODES}|Rs\\.?|kr\\.?)(?![A-Za-z]))`;
 export const CURRENCY_SIGN = new RegExp(`^${CURRENCY}$`);
+/** A word with the sign of a currency, or its code alone. */
+export const WITH_CURRENCY = new RegExp(`${SIGNS}|^(?:${CODES})$`);
 const MINUS = '[-−–]';
 const BODY = {
   '.': `(\\d{1,3}(?:[,'’\\s]\\d{3})+|\\d+)(?:\\.(\\d+))?`,
