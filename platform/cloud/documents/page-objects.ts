@@ -50,6 +50,10 @@ export function holdPicture(count: number, objectAt: (index: number) => number, 
   return false;
 }
 
+/** What a font calls itself; empty where it has no name. */
+export const fontName = (font: number): string =>
+  scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));
+
 function matrixOf(object: number): Matrix {
   return scratch(24, (p) => {
     if (!lib.FPDFPageObj_GetMatrix(object, p)) return SAME;

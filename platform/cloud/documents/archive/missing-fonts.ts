@@ -1,9 +1,8 @@
-import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
-import { OBJECT, objectsOf } from '../page-objects';
-import { PdfDocument, isDrawn, lib, scratch } from '../pdfium';
+import { OBJECT, fontName, objectsOf } from '../page-objects';
+import { isDrawn, lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { replaceByPicture } from '../redaction/page-as-picture';
+import { drawPages } from './drawn-pages';
 
 /** Every machine has a font for the others. */
 export const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}])\p{L}/u;
@@ -20,25 +19,9 @@ export const drawLackingLetters = (document: Buffer): Promise<Buffer> => drawPag
 export const drawBarredFonts = (document: Buffer, barred: ReadonlySet<string>): Promise<Buffer> =>
   drawPages(document, (page) =>
     objectsOf(page).some(
-      ({ type, handle }) => type === OBJECT.text && barred.has(nameOf(lib.FPDFTextObj_GetFont(handle))),
+      ({ type, handle }) => type === OBJECT.text && barred.has(fontName(lib.FPDFTextObj_GetFont(handle))),
     ),
   );
-
-/** Makes pictures of the pages that are meant. */
-export async function drawPages(document: Buffer, isMeant: (page: PdfPage, index: number) => boolean): Promise<Buffer> {
-  const source = PdfDocument.open(document);
-  try {
-    const pages = Array.from({ length: source.pageCount }, (_, index) => index).filter((index) =>
-      source.page(index, (page) => isMeant(page, index)),
-    );
-    if (pages.length === 0) return document;
-    const changed = await openForEditing(document);
-    for (const index of pages) await replaceByPicture(changed, index, source, []);
-    return await saveEdited(changed);
-  } finally {
-    source.close();
-  }
-}
 
 function lacksFont(page: PdfPage): boolean {
   const lacking = lackingLetters(page).filter(({ letter }) => FOREIGN.test(letter.text));
@@ -69,8 +52,5 @@ function lackingFont(text: number): string | undefined {
   const font = lib.FPDFTextObj_GetFont(text);
   const isLacking = font !== 0 && lib.FPDFFont_GetIsEmbedded(font) === 0;
   if (!isLacking || lib.FPDFTextObj_GetTextRenderMode(text) === INVISIBLE) return undefined;
-  return nameOf(font);
+  return fontName(font);
 }
-
-export const nameOf = (font: number): string =>
-  scratch(256, (p) => (lib.FPDFFont_GetBaseFontName(font, p, 256) > 0 ? lib.pdfium.UTF8ToString(p) : ''));

@@ -2,12 +2,11 @@ import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRawStream } from '@cantoo/pdf
 import type { PDFContext, PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { readMeanings, writeMeanings } from '../letter-meanings';
-import { OBJECT, objectsOf } from '../page-objects';
+import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { lib, readFloats, scratch, withDocument } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { contentOf } from '../redaction/drawn-names';
 import { dictIn } from './copier';
-import { nameOf } from './missing-fonts';
 import { replaceFirstLetter } from './shown-letters';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -100,7 +99,7 @@ function firstLetters(bytes: Buffer): Map<string, Outline> {
     for (const { type, handle } of objectsOf(page)) {
       if (type !== OBJECT.text) continue;
       const font = lib.FPDFTextObj_GetFont(handle);
-      const baseFont = nameOf(font);
+      const baseFont = fontName(font);
       if (!outlines.has(baseFont)) outlines.set(baseFont, outlineOf(lib.FPDFFont_GetGlyphPath(font, 0, UNIT)));
     }
   };
