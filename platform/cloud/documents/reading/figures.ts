@@ -8,6 +8,7 @@ import type { Shapes } from './shapes';
 /** In points: smaller things are signs of a list, and parts that stand closer belong to one figure. */
 const MIN_SIZE = 12;
 const GAP = 15;
+const EDGE = 2;
 /** Fewer filled rectangles or curves are a frame or a ground. */
 const MIN_PARTS = 3;
 /** More make one drawing, such as a map. */
@@ -78,9 +79,9 @@ function chartsOf({
     });
 }
 
-/** The lines of a chart's grid run through its bars. */
+/** The lines of a chart's grid run through its bars; one along its side may belong to the text. */
 const crosses = (rule: Area, figure: Area): boolean =>
-  rule.x0 < figure.x1 && rule.x1 > figure.x0 && rule.y0 < figure.y1 && rule.y1 > figure.y0;
+  rule.x0 < figure.x1 - EDGE && rule.x1 > figure.x0 + EDGE && rule.y0 < figure.y1 - EDGE && rule.y1 > figure.y0 + EDGE;
 
 const isRunning = ({ parts }: Line): boolean => parts.some((part) => part.words.length >= RUNNING_WORDS);
 

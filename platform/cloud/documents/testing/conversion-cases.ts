@@ -458,6 +458,23 @@ export const CONVERSION_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a logo stays beside its heading, although a line runs along its foot',
+    method: 'to-docx',
+    document: () =>
+      drawnDocument([
+        {
+          logos: [[50, 60, 110, 85]],
+          texts: [[130, 78, 'All that one needs to know of the harbour', 16]],
+          lines: [[50, 84.5, 545, 84.5]],
+        },
+      ]),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.match(body, /<wp:anchor.*<pic:pic.*the harbour/);
+    },
+    isQuick: true,
+  },
+  {
     name: 'each word of a letter and of a table of contents stands once, in its place',
     method: 'to-docx',
     document: () =>

@@ -1,4 +1,5 @@
 import { PDFDocument, StandardFonts, degrees, grayscale } from '@cantoo/pdf-lib';
+import sharp from 'sharp';
 
 type Text = readonly [x: number, y: number, text: string, size?: number];
 
@@ -10,6 +11,7 @@ export interface DrawnPage {
   /** Grey rectangles behind the text. */
   grounds?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
   lines?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
+  logos?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
 }
 
 const HEIGHT = 842;
@@ -17,7 +19,7 @@ const HEIGHT = 842;
 export async function drawnDocument(pages: readonly DrawnPage[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const font = await document.embedFont(StandardFonts.Helvetica);
-  for (const { texts, turned = [], grounds = [], lines = [] } of pages) {
+  for (const { texts, turned = [], grounds = [], lines = [], logos = [] } of pages) {
     const page = document.addPage([595, HEIGHT]);
     for (const [x0, y0, x1, y1] of grounds) {
       page.drawRectangle({ x: x0, y: HEIGHT - y1, width: x1 - x0, height: y1 - y0, color: grayscale(0.8) });
@@ -28,6 +30,11 @@ export async function drawnDocument(pages: readonly DrawnPage[]): Promise<Buffer
     }
     for (const [x0, y0, x1, y1] of lines) {
       page.drawLine({ start: { x: x0, y: HEIGHT - y0 }, end: { x: x1, y: HEIGHT - y1 } });
+    }
+    for (const [x0, y0, x1, y1] of logos) {
+      const logo = sharp({ create: { width: 60, height: 25, channels: 3, background: '#238' } }).png();
+      const picture = await document.embedPng(await logo.toBuffer());
+      page.drawImage(picture, { x: x0, y: HEIGHT - y1, width: x1 - x0, height: y1 - y0 });
     }
   }
   return Buffer.from(await document.save());

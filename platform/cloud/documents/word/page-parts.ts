@@ -31,7 +31,8 @@ export type Block = {
 export interface Beside {
   /** How far below it stands, in points. */
   down: number;
-  isTable: boolean;
+  /** Whether the others keep clear of it by themselves: tables, and text on its right, which is indented. */
+  isClear: boolean;
 }
 
 export interface Column extends Area {
@@ -93,7 +94,7 @@ export function partsOf(page: FilledPage, frame: Area): Column[][] {
   });
 }
 
-/** The text beside it tells the page that it belongs to. */
+/** It moves with the text beside it. */
 function middleOf({ x0, x1, y0, y1 }: Area): Area {
   const middle = (y0 + y1) / 2;
   return { x0, x1, y0: middle, y1: middle };
@@ -111,7 +112,8 @@ function hanging<T extends Placed>(figure: T, all: readonly (Placed & object)[])
   );
   if (others.length === 0) return figure;
   const top = Math.min(...others.map((other) => other.area.y0));
-  const beside = { down: Math.max(0, area.y0 - top), isTable: others.some((other) => 'table' in other) };
+  const isClear = others.some((other) => 'table' in other) || others.every((other) => other.area.x0 >= area.x1);
+  const beside = { down: Math.max(0, area.y0 - top), isClear };
   return { ...figure, beside, area: { ...area, y0: top - 0.1, y1: top - 0.1 } };
 }
 

@@ -11,6 +11,7 @@ import { heightOf, widthOf } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { newWidth } from '../slides/letter-widths';
 import { EMUS, PIXELS, TWIPS, twips, wordRuns } from './word-text';
+import type { Place } from './word-text';
 
 /** Programs hide what has no room in a frame. */
 const ROOM = 1.2;
@@ -19,23 +20,26 @@ const STEEP = 0.98;
 const PALE = 'c0c0c0';
 
 /**
- * A text that runs up, down or aslant, in a frame at its place; the paragraph that holds the frame takes no room. Not all
- * programs turn text by less than a quarter.
+ * A text that runs up, down or aslant, in a frame at its place in the margin, or else beside the text that its middle stands
+ * at, `gap` below the one above. Not all programs turn text by less than a quarter.
  */
-export function turnedText(word: Word, gap: number): Paragraph {
+export function turnedText(word: Word, { left, right }: Pick<Place, 'left' | 'right'>, gap: number): Paragraph {
   const [sine, cosine] = [Math.sin(word.angle ?? 0), Math.cos(word.angle ?? 0)];
   const isUpright = Math.abs(sine) < Math.abs(cosine);
   const length = ROOM * Math.max(newWidth(word) ?? 0, Math.hypot(widthOf(word), heightOf(word)));
   const [width, height] = isUpright ? [length, ROOM * word.size] : [ROOM * word.size, length];
-  const [left, top] = [(word.x0 + word.x1 - width) / 2, (word.y0 + word.y1 - height) / 2];
+  const [x0, y0] = [(word.x0 + word.x1 - width) / 2, (word.y0 + word.y1 - height) / 2];
+  const isInMargin = word.x1 <= left || word.x0 >= right;
   const shown = Math.abs(sine) < STEEP ? { ...word, font: { ...word.font, color: PALE } } : word;
   const frame = new ShapeRun({
     type: 'rectangle',
     transformation: { width: width * PIXELS, height: height * PIXELS },
     line: 'none',
     floating: {
-      horizontalPosition: { relative: HorizontalPositionRelativeFrom.PAGE, offset: Math.round(left * EMUS) },
-      verticalPosition: { relative: VerticalPositionRelativeFrom.PAGE, offset: Math.round(top * EMUS) },
+      horizontalPosition: { relative: HorizontalPositionRelativeFrom.PAGE, offset: Math.round(x0 * EMUS) },
+      verticalPosition: isInMargin
+        ? { relative: VerticalPositionRelativeFrom.PAGE, offset: Math.round(y0 * EMUS) }
+        : { relative: VerticalPositionRelativeFrom.PARAGRAPH, offset: Math.round((gap - height / 2) * EMUS) },
       wrap: { type: TextWrappingType.NONE },
       behindDocument: true,
     },
@@ -49,6 +53,6 @@ export function turnedText(word: Word, gap: number): Paragraph {
     // The library declares its runs anew for its shapes.
     // eslint-disable-next-line @typescript-eslint/no-unsafe-class-instance-assignment
     children: [frame],
-    spacing: { before: twips(Math.max(0, gap)), after: 0, line: TWIPS, lineRule: LineRuleType.EXACT },
+    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
   });
 }

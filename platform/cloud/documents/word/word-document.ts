@@ -33,6 +33,8 @@ export interface WordPage {
 
 /** In points. */
 const MAX_GAP = 150;
+/** How much of the white above the last line of a page may go to fonts and feet that take more room. */
+const MAX_SPARE = 30;
 
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
@@ -67,7 +69,9 @@ export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
       children: [
         ...section.blocks.flatMap((block, place) => {
           const lead = place === 0 && section.startsPage ? section.frame.y0 - top : 0;
-          return wordBlock({ ...block, gap: block.gap + lead }, headings);
+          const isFoot = isAlone && place > 0 && place === section.blocks.length - 1;
+          const spare = isFoot ? Math.min(MAX_SPARE, Math.max(0, block.gap / 2)) : 0;
+          return wordBlock({ ...block, gap: block.gap + lead - spare }, headings);
         }),
         // Sections end with a paragraph, which would take the room of a line after a table.
         ...('table' in (section.blocks.at(-1) ?? {}) ? [spacer(0)] : []),
@@ -82,7 +86,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   const gap = Math.min(MAX_GAP, block.gap);
   if ('paragraph' in block) return [wordParagraph(block.paragraph, { left, right, gap, headings })];
   if ('figure' in block) return [picture(block, left, gap)];
-  if ('turned' in block) return [turnedText(block.turned, gap)];
+  if ('turned' in block) return [turnedText(block.turned, block, gap)];
   if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
   return [spacer(gap), wordTable(block.table, left)];
@@ -124,11 +128,11 @@ function picture(
       relative: VerticalPositionRelativeFrom.PARAGRAPH,
       offset: Math.round((beside.down + Math.max(0, gap)) * EMUS),
     },
-    wrap: { type: beside.isTable ? TextWrappingType.NONE : TextWrappingType.SQUARE },
+    wrap: { type: beside.isClear ? TextWrappingType.NONE : TextWrappingType.SQUARE },
   };
   return new Paragraph({
     children: [new ImageRun({ type, data, transformation, altText, floating })],
-    spacing: { before: 0, after: 0, line: TWIPS, lineRule: LineRuleType.EXACT },
+    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
   });
 }
 
