@@ -22,17 +22,20 @@ export async function figurePictures(
 ): Promise<FigurePicture[]> {
   if (figures.length === 0) return [];
   const dpi = Math.min(DPI, 72 * Math.sqrt(MAX_PIXELS / (page.width * page.height)));
+  const scale = dpi / 72;
   const turns = (upright.turns - page.rotation + 4) % 4;
   const whole = imageOf(page.render(dpi)).rotate(turns * 90);
   const { data, info } = await whole.png({ compressionLevel: 0 }).toBuffer({ resolveWithObject: true });
   return Promise.all(
     figures.map(async (figure) => {
-      const [left, right] = span(figure.x0, figure.x1, dpi / 72, info.width);
-      const [top, bottom] = span(figure.y0, figure.y1, dpi / 72, info.height);
+      const [left, right] = span(figure.x0, figure.x1, scale, info.width);
+      const [top, bottom] = span(figure.y0, figure.y1, scale, info.height);
+      // A drawing may reach far out of its page.
+      const shown = { ...figure, x0: left / scale, x1: right / scale, y0: top / scale, y1: bottom / scale };
       const image = sharp(data).extract({ left, top, width: right - left, height: bottom - top });
       const png = await image.clone().png().toBuffer();
-      if (png.length < MAX_LOSSLESS) return { ...figure, type: 'png', data: png };
-      return { ...figure, type: 'jpg', data: await image.jpeg({ quality: 88 }).toBuffer() };
+      if (png.length < MAX_LOSSLESS) return { ...shown, type: 'png', data: png };
+      return { ...shown, type: 'jpg', data: await image.jpeg({ quality: 88 }).toBuffer() };
     }),
   );
 }
