@@ -1,5 +1,4 @@
-import { around, heightOf, holds, overlapAcross, overlapDown } from '../reading/area';
-import type { Area } from '../reading/area';
+import { around, holds } from '../reading/area';
 import type { BodyPage } from '../reading/document-body';
 import { linesOf, textOf } from '../reading/lines';
 import type { Line, Word } from '../reading/lines';
@@ -10,41 +9,13 @@ import { withText } from './charts';
 import type { Chart } from './charts';
 import { headRows, isNumeric } from './heads';
 import type { Notation } from './numbers';
-
-export interface SheetCell {
-  text: string;
-  isBold: boolean;
-  /** Of its letters, in the document. */
-  size?: number;
-  /** What the cell is in a table. */
-  kind?: 'head' | 'body';
-  isRuled?: boolean;
-  /** As numbers are. */
-  isRight?: boolean;
-  /** Six hexadecimal digits. */
-  ground?: string;
-  color?: string;
-}
-
-export interface SheetRow {
-  /** A line of text is a single one, unless it consists of things that stand apart. */
-  cells: SheetCell[];
-  /** Alone in its row, or beside a table that begins above it. */
-  chart?: Chart;
-}
-
-interface Block extends Area {
-  /** Of its letters. */
-  size: number;
-  rows: SheetRow[];
-  isTable?: boolean;
-}
+import type { SheetCell, SheetRow } from './sheet-rows';
+import { besideEachOther } from './side-by-side';
+import type { Block } from './side-by-side';
 
 /** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
 const APART = 2;
 const ROOM = 0.8;
-/** In points, at least. */
-export const ROW_HEIGHT = 15;
 /** Of 255. */
 const LIGHT = 170;
 
@@ -114,37 +85,4 @@ export function lineRow({ words }: Pick<Line, 'words'>): SheetRow {
     last = word;
   }
   return { cells: pieces.map(cellOf) };
-}
-
-/** A table to the right of another stands there in the sheet as well, with an empty column between them. */
-function besideEachOther(blocks: readonly Block[]): Block[] {
-  const result: Block[] = [];
-  for (const block of blocks) {
-    const left = result.at(-1);
-    const isBeside =
-      left?.isTable &&
-      overlapAcross(left, block) < 0 &&
-      overlapDown(left, block) > Math.min(heightOf(left), heightOf(block)) / 2;
-    const chart = block.rows[0]?.chart;
-    const row = left && Math.max(0, Math.floor(((block.y0 - left.y0) / heightOf(left)) * left.rows.length));
-    if (left && row !== undefined && isBeside && chart && hasRoom(left.rows.slice(row), chart)) {
-      left.rows.splice(row, 1, { cells: [], ...left.rows[row], chart });
-    } else if (!left || !isBeside || !block.isTable) result.push(block);
-    else result.splice(-1, 1, left.x0 < block.x0 ? beside(left, block) : beside(block, left));
-  }
-  return result;
-}
-
-/** Whether a chart ends before the rows do that it stands beside. */
-const hasRoom = (rows: readonly SheetRow[], chart: Chart): boolean =>
-  rows.every((row) => !row.chart) && rows.length * ROW_HEIGHT > heightOf(chart);
-
-function beside(left: Block, right: Block): Block {
-  const width = Math.max(...left.rows.map(({ cells }) => cells.length)) + 1;
-  const rows = Array.from({ length: Math.max(left.rows.length, right.rows.length) }, (_, index): SheetRow => {
-    const [cells = [], other] = [left.rows[index]?.cells, right.rows[index]?.cells];
-    const room = Array.from({ length: width - cells.length }, (): SheetCell => ({ text: '', isBold: false }));
-    return { cells: other ? [...cells, ...room, ...other] : cells };
-  });
-  return { ...left, ...around([left, right]), rows };
 }

@@ -4,7 +4,7 @@ import type { PageContent } from '../reading/page-content';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Notation } from './numbers';
 import { lineRow, pageRows } from './page-rows';
-import type { SheetRow } from './page-rows';
+import type { SheetRow } from './sheet-rows';
 
 interface ExcelPage {
   content: PageContent;

@@ -3,8 +3,8 @@ import { heightOf, widthOf } from '../reading/area';
 import type { Chart } from './charts';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
-import { ROW_HEIGHT } from './page-rows';
-import type { SheetCell, SheetRow } from './page-rows';
+import { ROW_HEIGHT } from './sheet-rows';
+import type { SheetCell, SheetRow } from './sheet-rows';
 import { linesIn, textWidth } from './text-width';
 
 /** In letters. */
