@@ -34,6 +34,8 @@ export function alignedTables(words: readonly Word[]): Table[] {
  * them and rows below them may belong to it.
  */
 export function tableBetween(top: number, bottom: number, words: readonly Word[]): Table | undefined {
+  // Between most lines of a drawing stands nothing, and it may have thousands.
+  if (words.filter((word) => word.y1 > top && word.y0 < bottom).length < 2) return undefined;
   const all = linesOf(words);
   const lines = all.filter((line) => (line.y0 + line.y1) / 2 > top && (line.y0 + line.y1) / 2 < bottom);
   if (lines.filter(hasGap).length < 2) return undefined;
