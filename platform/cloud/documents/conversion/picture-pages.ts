@@ -13,7 +13,7 @@ import type { Metadata, Sharp } from 'sharp';
 import { DocumentError } from '../methods/method';
 import { packAsJpeg, packLossless } from '../pictures/file-pictures';
 import { paperSize } from './paper-size';
-import { plainTiff, tiffPages } from './tiff-pages';
+import { partPages, plainTiff, tiffPages } from './tiff-pages';
 import type { TiffPage } from './tiff-pages';
 
 const MAX_PIXELS = 200e6;
@@ -42,10 +42,13 @@ export async function picturePages(path: string, progress: (fraction: number) =>
 async function draw(bytes: Buffer, progress: (fraction: number) => void): Promise<Uint8Array> {
   const { pages = 1, format } = await metadataOf(bytes, 0);
   const pictures: TiffPage[] = format === 'tiff' ? tiffPages(bytes, pages) : [{ index: 0 }];
+  const showOnly = pictures.length > 1 ? partPages(bytes) : undefined;
   const document = await PDFDocument.create();
   for (const [done, picture] of pictures.entries()) {
-    const about = await metadataOf(bytes, picture.index);
-    addPage(document, await pack(bytes, picture, about), paperSize(about, picture.resolution));
+    showOnly?.(picture.index);
+    const page = showOnly ? { ...picture, index: 0 } : picture;
+    const about = await metadataOf(bytes, page.index);
+    addPage(document, await pack(bytes, page, about), paperSize(about, picture.resolution));
     progress((done + 1) / pictures.length);
   }
   return document.save();

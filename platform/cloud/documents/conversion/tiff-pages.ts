@@ -42,6 +42,32 @@ function describe({ xResolution, yResolution, resolutionUnit, compression }: Tif
   };
 }
 
+/** How the usual form of the format begins, and where it says where its first page is. */
+const [USUAL_FORM, FIRST_PAGE] = [42, 4];
+const ENTRY_SIZE = 12;
+
+/**
+ * Parts the pages of a file, and answers what makes one of them its only one: programs look for a page through all
+ * those before it, which takes longer than to read it where there are thousands. Undefined for the large form.
+ */
+export function partPages(bytes: Buffer): ((index: number) => void) | undefined {
+  const isLittle = bytes[0] === 'I'.charCodeAt(0);
+  const short = (at: number): number => (isLittle ? bytes.readUInt16LE(at) : bytes.readUInt16BE(at));
+  const long = (at: number): number => (isLittle ? bytes.readUInt32LE(at) : bytes.readUInt32BE(at));
+  const write = (value: number, at: number): number =>
+    isLittle ? bytes.writeUInt32LE(value, at) : bytes.writeUInt32BE(value, at);
+  if (short(2) !== USUAL_FORM) return undefined;
+  const places: number[] = [];
+  for (let place = long(FIRST_PAGE); place > 0 && place + 2 <= bytes.length;) {
+    places.push(place);
+    const link = place + 2 + short(place) * ENTRY_SIZE;
+    if (link + 4 > bytes.length) break;
+    place = long(link);
+    write(0, link);
+  }
+  return (index) => void write(places[index] ?? 0, FIRST_PAGE);
+}
+
 /** The same pictures, packed as every program can read them; undefined if some of them are damaged. */
 export async function plainTiff(path: string): Promise<Buffer | undefined> {
   const result = join(tmpdir(), randomUUID());

@@ -95,14 +95,15 @@ export interface PackedPicture {
   entries: { Filter: string; DecodeParms?: Record<string, number> };
 }
 
+/** Changes the image, as `packLossless` does: a copy of it would hold its whole file once more. */
 export async function packAsJpeg(image: Sharp, quality: number): Promise<PackedPicture> {
-  const { data, info } = await image.clone().jpeg({ quality, mozjpeg: true }).toBuffer({ resolveWithObject: true });
+  const { data, info } = await image.jpeg({ quality, mozjpeg: true }).toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height, entries: { Filter: 'DCTDecode' } };
 }
 
 /** PDF knows the packing of a PNG file, rows foretold from their neighbours, but not the file around it. */
 export async function packLossless(image: Sharp): Promise<PackedPicture> {
-  const png = image.clone().png({ compressionLevel: 9, adaptiveFiltering: true, palette: false });
+  const png = image.png({ compressionLevel: 9, adaptiveFiltering: true, palette: false });
   const { data, info } = await png.toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const DecodeParms = { Predictor: 15, Colors: channels, BitsPerComponent: 8, Columns: width };

@@ -60,7 +60,7 @@ function resize(image: Sharp, { width, height }: FilePicture, longestSide: numbe
 
 async function pack(image: Sharp, isLossless: boolean, quality: PictureQuality | undefined): Promise<PackedPicture> {
   if (!quality) return packLossless(image);
-  const jpeg = await packAsJpeg(image, quality.jpeg);
+  const jpeg = await packAsJpeg(image.clone(), quality.jpeg);
   if (!isLossless) return jpeg;
   // Diagrams and screenshots pack well without a loss, and suffer visibly from one; photographs are the opposite.
   const lossless = await packLossless(image);
