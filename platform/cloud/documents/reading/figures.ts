@@ -74,7 +74,9 @@ function chartsOf({
       const middle = around(curves);
       const isLarge = widthOf(middle) * heightOf(middle) > widthOf(frame) * heightOf(frame) * MIN_CURVES;
       const large = curves.filter((curve) => widthOf(curve) > MIN_CHART || heightOf(curve) > MIN_CHART);
-      const isCovered = (word: Word): boolean => large.some((curve) => holds(curve, word));
+      // The points of a chart may be letters of a font.
+      const isCovered = (word: Word): boolean =>
+        /[\p{L}\p{N}]{2}/u.test(word.text) && large.some((curve) => holds(curve, word));
       return isLarge && curves.length < MAX_PARTS && words.filter(isCovered).length <= MAX_LEGEND;
     });
 }
