@@ -29,7 +29,7 @@ function tickBoxes({ drawings, across, words }: PageContent): Word[] {
     widthOf(area) > SMALLEST && widthOf(area) < LARGEST && near(widthOf(area), heightOf(area), 1);
   return [
     ...squares.map((area) => ({ area, text: '☐' })),
-    ...drawings.filter(isRound).map((area) => ({ area, text: '○' })),
+    ...drawings.filter(isRound).map((area) => ({ area, text: '◯' })),
   ].flatMap(({ area, text }) => {
     const word = words.find(
       (other) =>
@@ -40,15 +40,19 @@ function tickBoxes({ drawings, across, words }: PageContent): Word[] {
 }
 
 /** The lines to write on, and those that part a text; what only underlines words is none of them. */
-export function drawnLines({ across }: PageContent, words: readonly Word[], taken: readonly Area[]): Area[] {
+export function drawnLines({ across, bars }: PageContent, words: readonly Word[], taken: readonly Area[]): Area[] {
   const isFree = ({ from, to, at }: Rule): boolean =>
     to - from > MIN_LINE &&
     !taken.some((area) => at > area.y0 - 3 && at < area.y1 + 3 && to > area.x0 && from < area.x1);
-  const isUnderline = ({ from, to, at }: Rule): boolean =>
-    words.some((word) => {
+  const isUnderline = ({ from, to, at }: Rule): boolean => {
+    const above = words.filter((word) => {
       const foot = word.base ?? word.y1;
       return at > foot - word.size * 0.5 && at < foot + UNDERLINE && word.x0 > from - 2 && word.x1 < to + 2;
     });
-  const lines = across.filter((rule) => isFree(rule) && !isUnderline(rule));
+    return above.some((word) => to - word.x1 < word.size);
+  };
+  const isSide = ({ from, to, at }: Rule): boolean =>
+    bars.some((bar) => from > bar.x0 - 1 && to < bar.x1 + 1 && (near(at, bar.y0, 1) || near(at, bar.y1, 1)));
+  const lines = across.filter((rule) => isFree(rule) && !isUnderline(rule) && !isSide(rule));
   return lines.length > MAX_LINES ? [] : lines.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at }));
 }

@@ -2,7 +2,7 @@ import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { withNotes } from './notes';
 import type { PageFrames } from './page-frames';
-import { partsOf } from './page-parts';
+import { isLevel, partsOf } from './page-parts';
 import type { Block, FilledPage } from './page-parts';
 import { tornParagraph, withoutRest } from './torn-paragraphs';
 
@@ -32,8 +32,8 @@ export interface HeadedPage extends FilledPage {
 const FULL = 0.85;
 /** The highest white on it, as a share of its height: more is meant, as on a cover. */
 const MAX_WHITE = 0.15;
-/** Where the foot of a page begins, and how far a line there is from its text, in points. */
-const [FOOT, MIN_WHITE] = [0.88, 20];
+/** Where the foot of a page begins, how far a line there is from its text, and how high it is, in points. */
+const [FOOT, MIN_WHITE, MAX_HEIGHT] = [0.88, 14, 20];
 
 /** The text of all pages, which flows on from column to column and from page to page. */
 export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: PageFrames): Section[] {
@@ -52,7 +52,7 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
       end.y1 > bottom * FULL &&
       frame.y0 - top < height * MAX_WHITE &&
       end.blocks.every(({ gap }) => gap < height * MAX_WHITE) &&
-      !isFoot(end.blocks.at(-1), height);
+      !isFoot(end.blocks.findLast(isLevel), height);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
       const flowsOn = part > 0 || (!!last && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
@@ -80,7 +80,7 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
 
 /** Whether a line stands alone at the foot of a page, which it ends. */
 const isFoot = (block: Block | undefined, height: number): boolean =>
-  !!block && block.area.y0 > height * FOOT && block.gap > MIN_WHITE && block.area.y1 - block.area.y0 < MIN_WHITE;
+  !!block && block.area.y0 > height * FOOT && block.gap > MIN_WHITE && block.area.y1 - block.area.y0 < MAX_HEIGHT;
 
 const before = (sections: readonly Section[]): readonly Block[] =>
   sections.findLast((section) => section.blocks.length > 0)?.blocks ?? [];

@@ -2,6 +2,9 @@ import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { FilledPage } from './page-parts';
 
+/** In points: what stands further out moves in. */
+export const MIN_MARGIN = 24;
+
 export interface PageFrames {
   /** Where each page has text, if it has any. */
   frames: readonly (Area | undefined)[];
@@ -12,9 +15,12 @@ export interface PageFrames {
 
 /** Where text stands on each page that has any; on a page with little, its sides are those of its neighbours. */
 export function pageFrames(pages: readonly FilledPage[]): PageFrames {
-  const own = pages.map(({ text, tables, figures }) => {
+  const own = pages.map(({ content, text, tables, figures }) => {
     const all = [...text, ...tables, ...figures];
-    return all.length > 0 ? around(all) : undefined;
+    if (all.length === 0) return undefined;
+    const { x0, x1, ...heights } = around(all);
+    const right = content.upright.width - MIN_MARGIN;
+    return { ...heights, x0: Math.min(right, Math.max(MIN_MARGIN, x0)), x1: Math.max(MIN_MARGIN, Math.min(right, x1)) };
   });
   const frames = own.map((frame, index) => {
     const width = pages[index]?.content.upright.width ?? 0;

@@ -27,6 +27,9 @@ export type Block = {
   | { turned: Word }
 );
 
+/** Whether it takes room in its column, as texts that run up or down don't. */
+export const isLevel = (block: Block): boolean => !('turned' in block);
+
 /** A figure with text or a table beside it hangs at the head of these. */
 export interface Beside {
   /** How far below it stands, in points. */

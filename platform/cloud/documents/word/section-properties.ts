@@ -2,6 +2,7 @@ import { Column, SectionType } from 'docx';
 import type { ISectionPropertiesOptions } from 'docx';
 import { widthOf } from '../reading/area';
 import type { Section } from './flow';
+import { MIN_MARGIN } from './page-frames';
 import { twips } from './word-text';
 
 /** Where things stand on the page, in points from its upper side; the foot is measured from the lower one. */
@@ -12,7 +13,6 @@ interface Heights {
   bottom: number;
 }
 
-const MIN_MARGIN = 24;
 /** Where a page must hold what the original held, text may reach further down. */
 const LEAST_FOOT = 12;
 /** Other fonts may need a little more room. */

@@ -20,6 +20,7 @@ import { withTickBoxes } from './drawn-signs';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
 import { pageFrames } from './page-frames';
+import { isLevel } from './page-parts';
 import type { Block } from './page-parts';
 import { sectionProperties } from './section-properties';
 import { turnedText } from './turned-text';
@@ -69,7 +70,7 @@ export function wordDocument(pages: readonly WordPage[]): Promise<Buffer> {
       children: [
         ...section.blocks.flatMap((block, place) => {
           const lead = place === 0 && section.startsPage ? section.frame.y0 - top : 0;
-          const isFoot = isAlone && place > 0 && place === section.blocks.length - 1;
+          const isFoot = isAlone && place > 0 && place === section.blocks.findLastIndex(isLevel);
           const spare = isFoot ? Math.min(MAX_SPARE, Math.max(0, block.gap / 2)) : 0;
           return wordBlock({ ...block, gap: block.gap + lead - spare }, headings);
         }),

@@ -94,7 +94,8 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
   const ground = words[0]?.ground;
   const options: IParagraphOptions = {
     children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
-    alignment: ALIGNMENTS[align],
+    // An entry as wide as its column only seems to stand in the middle.
+    alignment: ALIGNMENTS[isList && align === 'center' ? 'left' : align],
     spacing: spacingOf(paragraph, place),
     ...(ground &&
       words.every((word) => word.ground === ground) && { shading: { type: ShadingType.CLEAR, fill: ground } }),
@@ -134,14 +135,16 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
   const rest = isLabelled
     ? (tab?.at ?? left) - left
     : Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
-  const end = align === 'justified' ? right - Math.max(...lines.map((line) => line.x1)) : 0;
+  const space = right - Math.max(...lines.map((line) => line.x1));
+  // A single line stays one, though its new font may be wider.
+  const end = align === 'justified' ? space : others.length === 0 ? Math.min(0, space - 2 * sizeOf(first.words)) : 0;
   return {
     indent: {
       left: twips(Math.max(0, rest)),
       ...(rest > start
         ? { hanging: twips(rest - start) }
         : { firstLine: twips(Math.max(0, start - Math.max(0, rest))) }),
-      ...(end > 3 && { right: twips(end) }),
+      ...((end > 3 || end < 0) && { right: twips(end) }),
     },
     tabStops: tabs.map(({ at, isAtRight, hasDots }) => ({
       type: isAtRight ? TabStopType.RIGHT : TabStopType.LEFT,
