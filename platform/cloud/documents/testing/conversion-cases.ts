@@ -475,6 +475,28 @@ export const CONVERSION_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a form keeps its boxes to tick and its lines to write on',
+    method: 'to-docx',
+    document: () => {
+      const rows = [100, 120, 140, 180];
+      const boxes = rows.flatMap((y) => [400, 460].flatMap((x) => grid([x, x + 9], y - 8, 1, 9)));
+      const texts = rows.map((_, index) => [`May sell the part ${index + 1}`, 'yes', 'no']);
+      return drawnDocument([
+        {
+          texts: rows.flatMap((y, index) => textRows([50, 414, 474], y, [texts[index] ?? []])),
+          lines: [...boxes, [50, 160, 500, 160]],
+        },
+      ]);
+    },
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      const paragraphs = body.split('</w:p>').map((each) => each.replace(/<[^>]+>/g, ''));
+      assert.equal(paragraphs.filter((each) => /^☐ (?:yes|no)$/.test(each)).length, 8);
+      assert.match(body, /<w:tcBorders>(?:(?!<\/w:tcBorders>).)*<w:bottom w:val="single".*part 4/);
+    },
+    isQuick: true,
+  },
+  {
     name: 'each word of a letter and of a table of contents stands once, in its place',
     method: 'to-docx',
     document: () =>

@@ -21,7 +21,7 @@ export type Block = {
   right: number;
 } & (
   | { paragraph: Paragraph }
-  | { table: Table }
+  | { table: Table; lines: readonly Area[] }
   | { figure: FigurePicture; words: string; beside?: Beside }
   | { line: Area }
   | { turned: Word }
@@ -52,9 +52,12 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  */
 export function partsOf(page: FilledPage, frame: Area): Column[][] {
   const { content, text, labels, notes, tables, figures, parts } = page;
-  const lines = drawnLines(content, text, [...tables, ...figures]).filter(
+  const open = tables.filter((table) => !table.isRuled);
+  const words = [...text, ...open.flatMap((table) => table.rows.flat(2))];
+  const drawn = drawnLines(content, words, [...tables.filter((table) => table.isRuled), ...figures]).filter(
     ({ y0 }) => y0 > frame.y0 && y0 < frame.y1 + MAX_BELOW,
   );
+  const lines = drawn.filter((line) => !open.some((table) => holds(table, line)));
   const areas = parts.flat();
   const places = new Map<Area, Area | undefined>(
     [...text, ...tables, ...figures, ...lines, ...notes].map((thing) => [thing, nearest(thing, areas)]),
@@ -64,13 +67,16 @@ export function partsOf(page: FilledPage, frame: Area): Column[][] {
     const filled = columns.map((area) => {
       const isHere = (thing: Area): boolean => places.get(thing) === area;
       const sides = columns.length > 1 ? area : frame;
-      const words = text.filter(isHere);
       const things = [
-        ...paragraphsOf(words, { drawings: content.drawings, frame: sides }).map((paragraph) => ({
+        ...paragraphsOf(text.filter(isHere), { drawings: content.drawings, frame: sides }).map((paragraph) => ({
           area: around([paragraph]),
           paragraph,
         })),
-        ...tables.filter(isHere).map((table) => ({ area: around([table]), table })),
+        ...tables.filter(isHere).map((table) => ({
+          area: around([table]),
+          table,
+          lines: drawn.filter((line) => !table.isRuled && holds(table, line)),
+        })),
         ...figures.filter(isHere).map((figure) => ({
           area: around([figure]),
           figure,

@@ -90,7 +90,7 @@ function wordBlock(block: Block, headings: readonly number[]): (Paragraph | Tabl
   if ('turned' in block) return [turnedText(block.turned, block, gap)];
   if ('line' in block) return [drawnLine(block.line, left, right, gap)];
   // Tables need a paragraph between them, or they become one.
-  return [spacer(gap), wordTable(block.table, left)];
+  return [spacer(gap), wordTable(block.table, left, block.lines)];
 }
 
 const spacer = (height: number): Paragraph =>
@@ -115,7 +115,7 @@ function picture(
   const { type, data, ...area } = figure;
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
   const altText = { name: 'Figure', description: words.replace(CONTROLS, '') };
-  const from = Math.max(0, area.x0 - left);
+  const from = Math.max(-left, area.x0 - left);
   if (!beside) {
     return new Paragraph({
       children: [new ImageRun({ type, data, transformation, altText })],

@@ -11,9 +11,11 @@ import {
   WidthType,
 } from 'docx';
 import { around, near } from '../reading/area';
+import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { paragraphsOf, runningText } from '../reading/paragraphs';
 import type { Table } from '../reading/tables';
+import { linedRows } from './lined-rows';
 import { TWIPS, twips, wordRuns } from './word-text';
 
 type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
@@ -21,13 +23,17 @@ type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
 /** Around the text of a cell, with drawn lines and without them. */
 const [MARGIN, OPEN_MARGIN] = [4, 1];
 const MIN_WIDTH = 6;
-/** Of the lines between rows, which take room of their own in Word. */
-const LINE_WIDTH = 0.5;
+const WRITING_LINE = { style: BorderStyle.SINGLE, size: 4, color: 'auto' };
 
-/** `left` is the left side of the text around it. */
-export function wordTable(table: Table, left: number): WordTable {
+interface CellLook {
+  ground: string | undefined;
+  /** The lines along the foot of its row. */
+  feet: readonly Area[];
+}
+
+/** `left` is the left side of the text around it, `lines` are those to write on. */
+export function wordTable(table: Table, left: number, lines: readonly Area[]): WordTable {
   const { rows, columns, isRuled, x0, x1 } = table;
-  const heights = table.heights ?? rowHeights(table);
   const line = { style: isRuled ? BorderStyle.SINGLE : BorderStyle.NONE, size: 4, color: '808080' };
   const borders = { top: line, bottom: line, left: line, right: line };
   // Without drawn lines a column ends with its longest text.
@@ -36,10 +42,12 @@ export function wordTable(table: Table, left: number): WordTable {
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (columns[column + 1] ?? x1 + room) - side));
   const cells = columns.map((_, column) => rows.map((row) => row[column] ?? []));
   const alignments = cells.map((column) => (isFlushRight(column) ? AlignmentType.RIGHT : AlignmentType.LEFT));
-  const toCell = (cell: readonly Word[], column: number, columnSpan: number, ground?: string): TableCell => {
+  const toCell = (cell: readonly Word[], column: number, columnSpan: number, { ground, feet }: CellLook): TableCell => {
     const width = widths.slice(column, column + columnSpan).reduce((sum, each) => sum + each, 0);
+    const middle = (columns[column] ?? 0) + width / 2;
+    const isWrittenOn = feet.some(({ x0: from, x1: to }) => from < middle && to > middle);
     return new TableCell({
-      borders,
+      borders: isWrittenOn ? { ...borders, bottom: WRITING_LINE } : borders,
       columnSpan,
       ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
       width: { size: Math.round(width * TWIPS), type: WidthType.DXA },
@@ -52,19 +60,18 @@ export function wordTable(table: Table, left: number): WordTable {
     columnWidths: widths.map((width) => Math.round(width * TWIPS)),
     layout: TableLayoutType.FIXED,
     indent: { size: Math.round(Math.max(0, x0 - left) * TWIPS), type: WidthType.DXA },
-    rows: rows.map((row, index) => {
+    rows: linedRows(table, lines).map(({ cells: row, height, feet, isAdded }, index) => {
       // An empty cell has the color of its row.
       const grounds = new Set(row.filter((cell) => cell.length > 0).map(groundOf));
       const ground = grounds.size === 1 ? [...grounds][0] : undefined;
       const children = row.flatMap((cell, column) => {
         const span = spanOf(row, column, columns);
-        return span === 0 ? [] : [toCell(cell, column, span, groundOf(cell) ?? ground)];
+        return span === 0 ? [] : [toCell(cell, column, span, { ground: groundOf(cell) ?? ground, feet })];
       });
-      const height = heights[index];
       return new TableRow({
         cantSplit: true,
         tableHeader: index === 0 && isHead(row),
-        ...(height && { height: { value: twips(height), rule: HeightRule.ATLEAST } }),
+        ...(height && { height: { value: twips(height), rule: isAdded ? HeightRule.EXACT : HeightRule.ATLEAST } }),
         children,
       });
     }),
@@ -72,18 +79,6 @@ export function wordTable(table: Table, left: number): WordTable {
 }
 
 const groundOf = (cell: readonly Word[]): string | undefined => cell.find((word) => word.ground)?.ground;
-
-/** In points, where the rows' texts tell it: a table over several pages starts anew on each. */
-function rowHeights({ rows, y0, y1 }: Table): (number | undefined)[] {
-  const tops = rows.map((row) => Math.min(...row.flat().map((word) => word.y0)));
-  return rows.map((_, index) => {
-    const from = tops.findLastIndex((top, row) => row <= index && Number.isFinite(top));
-    const to = tops.findIndex((top, row) => row > index && Number.isFinite(top));
-    const height = (to < 0 ? y1 : (tops[to] ?? y1)) - (from < 0 ? y0 : (tops[from] ?? y0));
-    const count = (to < 0 ? rows.length : to) - Math.max(0, from);
-    return height > 0 ? Math.max(1, height / count - LINE_WIDTH) : undefined;
-  });
-}
 
 /** Over how many columns a cell reaches; 0 for one that another has taken. */
 function spanOf(row: readonly Word[][], column: number, columns: readonly number[]): number {
