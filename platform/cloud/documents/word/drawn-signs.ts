@@ -51,8 +51,12 @@ export function drawnLines({ across, bars }: PageContent, words: readonly Word[]
     });
     return above.some((word) => to - word.x1 < word.size);
   };
+  // Grounds of lines of code and the like stand beside each other.
   const isSide = ({ from, to, at }: Rule): boolean =>
-    bars.some((bar) => from > bar.x0 - 1 && to < bar.x1 + 1 && (near(at, bar.y0, 1) || near(at, bar.y1, 1)));
+    bars.some((bar) => {
+      const middle = (from + to) / 2;
+      return bar.x0 < middle && bar.x1 > middle && (near(at, bar.y0, 1.5) || near(at, bar.y1, 1.5));
+    });
   const lines = across.filter((rule) => isFree(rule) && !isUnderline(rule) && !isSide(rule));
   return lines.length > MAX_LINES ? [] : lines.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at }));
 }
