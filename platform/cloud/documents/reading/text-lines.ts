@@ -1,3 +1,4 @@
+import { mostFrequent } from '../usual-values';
 import { around, near } from './area';
 import type { Area } from './area';
 import type { Line, Word } from './lines';
@@ -74,7 +75,7 @@ export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
 export function sizeOf(words: readonly Word[]): number {
   const letters = new Map<number, number>();
   for (const { size, text } of words) letters.set(size, (letters.get(size) ?? 0) + text.length);
-  return [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [0, 0])[0];
+  return mostFrequent(letters) ?? 0;
 }
 
 /** What its usual letters take: fonts claim more or less room than that. */

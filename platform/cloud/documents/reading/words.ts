@@ -1,5 +1,6 @@
 import { lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import { median } from '../usual-values';
 import { around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
 import { fontStyle } from './font-style';
@@ -100,7 +101,7 @@ function inRows(words: readonly Word[]): Word[] {
 
 /** Recognised words are as large as their own letters: lines of one text differ by whether they have a “g” or an “h”. */
 function withUsualSize(words: readonly Word[]): Word[] {
-  const usual = words.map((word) => word.size).sort((a, b) => a - b)[Math.floor(words.length / 2)] ?? 0;
+  const usual = median(words.map((word) => word.size));
   return words.map((word) => (near(word.size, usual, usual * 0.25) ? { ...word, size: usual } : word));
 }
 

@@ -1,3 +1,4 @@
+import { median } from '../usual-values';
 import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { FilledPage } from './page-parts';
@@ -29,18 +30,15 @@ export function pageFrames(pages: readonly FilledPage[]): PageFrames {
       (other, place): other is Area =>
         !!other && place % 2 === index % 2 && near(pages[place]?.content.upright.width ?? 0, width, 1),
     );
-    const usual = medianOf(like.map(widthOf));
+    const usual = median(like.map(widthOf));
     if (!frame || widthOf(frame) > usual * 0.95) return frame;
-    const x0 = Math.min(frame.x0, medianOf(like.map((other) => other.x0)));
+    const x0 = Math.min(frame.x0, median(like.map((other) => other.x0)));
     return { ...frame, x0, x1: Math.max(frame.x1, Math.min(width, x0 + usual)) };
   });
   const filled = frames.filter((frame) => frame !== undefined);
   return {
     frames,
-    top: medianOf(filled.map(({ y0 }) => y0)),
+    top: median(filled.map(({ y0 }) => y0)),
     bottom: filled.map(({ y1 }) => y1).sort((a, b) => b - a)[Math.floor(filled.length / 8)] ?? 0,
   };
 }
-
-const medianOf = (values: readonly number[]): number =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;

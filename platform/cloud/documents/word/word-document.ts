@@ -9,6 +9,8 @@ import {
   TextWrappingType,
   VerticalPositionRelativeFrom,
 } from 'docx';
+import { withoutControls } from '../markup-text';
+import { mostFrequent } from '../usual-values';
 import type { ISectionOptions, Table } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { heightOf, widthOf } from '../reading/area';
@@ -25,7 +27,7 @@ import type { Block } from './page-parts';
 import { sectionProperties } from './section-properties';
 import { turnedText } from './turned-text';
 import { wordTable } from './word-table';
-import { CONTROLS, EMUS, PIXELS, TWIPS, twips, wordParagraph } from './word-text';
+import { EMUS, PIXELS, TWIPS, twips, wordParagraph } from './word-text';
 
 export interface WordPage {
   content: PageContent;
@@ -114,7 +116,7 @@ function picture(
 ): Paragraph {
   const { type, data, ...area } = figure;
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
-  const altText = { name: 'Figure', description: words.replace(CONTROLS, '') };
+  const altText = { name: 'Figure', description: withoutControls(words) };
   const from = Math.max(-left, area.x0 - left);
   if (!beside) {
     return new Paragraph({
@@ -143,6 +145,6 @@ function headingSizes(words: readonly Word[]): number[] {
   for (const { size, text } of words) {
     letters.set(Math.round(size), (letters.get(Math.round(size)) ?? 0) + text.length);
   }
-  const usual = [...letters].reduce((most, entry) => (entry[1] > most[1] ? entry : most), [Infinity, 0])[0];
+  const usual = mostFrequent(letters) ?? Infinity;
   return [...letters.keys()].filter((size) => size > usual * 1.15).sort((a, b) => b - a);
 }

@@ -15,6 +15,7 @@ import { heightOf } from '../reading/area';
 import { runningText, runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
+import { withoutControls } from '../markup-text';
 import { isBullet, sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { fittedSpacing } from './fitted-spacing';
@@ -31,10 +32,6 @@ const ALIGNMENTS = {
   justified: AlignmentType.BOTH,
 } as const;
 const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3] as const;
-
-/** Control characters, which XML can't hold. */
-// eslint-disable-next-line no-control-regex
-export const CONTROLS = /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g;
 
 /** Such text becomes black, since the dark background behind it is lost. */
 const MAX_LIGHTNESS = 200;
@@ -56,7 +53,7 @@ export const wordRuns = (
     if (note) return new FootnoteReferenceRun({ children: note.map(noteParagraph) });
     const { bold, italic, family, color } = font;
     return new TextRun({
-      children: [...(tab ? [new Tab()] : []), ...contentOf(text.replace(CONTROLS, ''))],
+      children: [...(tab ? [new Tab()] : []), ...contentOf(withoutControls(text))],
       bold,
       italics: italic,
       font: family,
