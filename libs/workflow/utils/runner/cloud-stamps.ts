@@ -14,8 +14,8 @@ import { progressOf } from './run';
 /** Each place sends the whole document once more; a mix of formats and scans stays far below. */
 const MOST_PLACES = 25;
 
-const TOO_MANY =
-  'The pages of this document have too many different sizes to be stamped in the cloud. Switch to Hybrid, and this computer does it.';
+const TOO_MANY = 'The pages of this document have too many different sizes to be stamped in the cloud.';
+const WAY_OUT = ' Switch to Hybrid, and this computer does it.';
 
 /** The service takes one box at a time, so a document whose pages need several goes there once for each. */
 export async function stampInCloud(
@@ -26,7 +26,9 @@ export async function stampInCloud(
   places: readonly ParameterValues[],
 ): Promise<WorkFiles> {
   if (places.length > MOST_PLACES) {
-    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, TOO_MANY, undefined, TOO_MANY);
+    // In Hybrid, this computer has tried already.
+    const sentence = run.mode === 'cloud' ? TOO_MANY + WAY_OUT : TOO_MANY;
+    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence, undefined, sentence);
   }
   const folder = run.work.for(file.index, step.index);
   const report = progressOf(run, step, file.index);
