@@ -458,6 +458,13 @@ export const CONVERSION_CASES: MethodCase[] = [
     isQuick: true,
   },
   {
+    name: 'a page keeps its words, although all of them run aslant',
+    method: 'to-docx',
+    document: () => drawnDocument([{ texts: [], aslant: [[150, 500, 'Only a draft', 40]] }]),
+    judge: (result) => assert.match(partsOf(only(result))['word/document.xml'] ?? '', /Only a draft/),
+    isQuick: true,
+  },
+  {
     name: 'a logo stays beside its heading, although a line runs along its foot',
     method: 'to-docx',
     document: () =>

@@ -8,6 +8,7 @@ export interface DrawnPage {
   texts: readonly Text[];
   /** They run up. */
   turned?: readonly Text[];
+  aslant?: readonly Text[];
   /** Grey rectangles behind the text. */
   grounds?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
   lines?: readonly (readonly [x0: number, y0: number, x1: number, y1: number])[];
@@ -19,14 +20,15 @@ const HEIGHT = 842;
 export async function drawnDocument(pages: readonly DrawnPage[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const font = await document.embedFont(StandardFonts.Helvetica);
-  for (const { texts, turned = [], grounds = [], lines = [], logos = [] } of pages) {
+  for (const { texts, turned = [], aslant = [], grounds = [], lines = [], logos = [] } of pages) {
     const page = document.addPage([595, HEIGHT]);
     for (const [x0, y0, x1, y1] of grounds) {
       page.drawRectangle({ x: x0, y: HEIGHT - y1, width: x1 - x0, height: y1 - y0, color: grayscale(0.8) });
     }
     for (const [x, y, text, size = 10] of texts) page.drawText(text, { x, y: HEIGHT - y, size, font });
-    for (const [x, y, text, size = 10] of turned) {
-      page.drawText(text, { x, y: HEIGHT - y, size, font, rotate: degrees(90) });
+    const rotated = [...turned.map((text) => [90, text] as const), ...aslant.map((text) => [45, text] as const)];
+    for (const [angle, [x, y, text, size = 10]] of rotated) {
+      page.drawText(text, { x, y: HEIGHT - y, size, font, rotate: degrees(angle) });
     }
     for (const [x0, y0, x1, y1] of lines) {
       page.drawLine({ start: { x: x0, y: HEIGHT - y0 }, end: { x: x1, y: HEIGHT - y1 } });

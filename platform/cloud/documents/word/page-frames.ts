@@ -16,8 +16,9 @@ export interface PageFrames {
 
 /** Where text stands on each page that has any; on a page with little, its sides are those of its neighbours. */
 export function pageFrames(pages: readonly FilledPage[]): PageFrames {
-  const own = pages.map(({ content, text, tables, figures }) => {
-    const all = [...text, ...tables, ...figures];
+  const own = pages.map(({ content, text, tables, figures, notes }) => {
+    const level = [...text, ...tables, ...figures];
+    const all = level.length > 0 ? level : notes;
     if (all.length === 0) return undefined;
     const { x0, x1, ...heights } = around(all);
     const right = content.upright.width - MIN_MARGIN;

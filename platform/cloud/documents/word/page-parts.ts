@@ -51,7 +51,9 @@ export interface FilledPage extends Pick<BodyPage, 'content' | 'tables' | 'text'
  * stands: a single column has its sides.
  */
 export function partsOf(page: FilledPage, frame: Area): Column[][] {
-  const { content, text, labels, notes, tables, figures, parts } = page;
+  const { content, text, labels, notes, tables, figures } = page;
+  // A page may hold nothing but a text that runs aslant.
+  const parts = page.parts.length > 0 || notes.length === 0 ? page.parts : [[around(notes)]];
   const open = tables.filter((table) => !table.isRuled);
   const words = [...text, ...open.flatMap((table) => table.rows.flat(2))];
   const drawn = drawnLines(content, words, [...tables.filter((table) => table.isRuled), ...figures]).filter(

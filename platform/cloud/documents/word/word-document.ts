@@ -9,15 +9,15 @@ import {
   TextWrappingType,
   VerticalPositionRelativeFrom,
 } from 'docx';
-import { withoutControls } from '../markup-text';
-import { mostFrequent } from '../usual-values';
 import type { ISectionOptions, Table } from 'docx';
+import { withoutControls } from '../markup-text';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { documentBody } from '../reading/document-body';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
+import { mostFrequent } from '../usual-values';
 import { withTickBoxes } from './drawn-signs';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
