@@ -24,11 +24,14 @@ const common = [
   'deployments',
 ];
 
+/** These packages need files of their own. */
+const packagesBeside = ['@napi-rs/keyring', '@orvend/paxlin', 'piscina'];
+
 /** Includes most packages in the bundle: loading their single files would take a third of the application's start. */
 const packagesInside = {
   packages: /** @type {const} */ ('bundle'),
-  // These packages need files of their own, except "x11", which is never loaded. "usocket" may be there or not.
-  external: ['@napi-rs/keyring', '@orvend/paxlin', 'piscina', 'usocket', 'x11'],
+  // "x11" is never loaded, "usocket" may be there or not.
+  external: [...packagesBeside, 'usocket', 'x11'],
   // Older packages load others with `require`, which ES modules don't have.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
@@ -59,15 +62,10 @@ const steps = [
     },
   },
   {
-    name: 'local services',
-    sources: ['platform/cloud', 'platform/tools', 'static'],
-    result: 'dist/cloud/main.js',
-    build: async (deployment) => {
-      const documents = 'platform/cloud/documents';
-      const processes = [`${documents}/engine-worker.js`, `${documents}/processes/method-process.ts`];
-      // The document methods become separate files, so that each process loads only its own.
-      rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
-      await bundle(['platform/cloud/main.ts', ...processes], 'dist/cloud', {}, { splitting: true });
+    name: 'page that ends a sign-in',
+    sources: ['static/orvend'],
+    result: 'dist/static/orvend/login-complete.html',
+    build: (deployment) => {
       const scheme = readDeployment(deployment).linkScheme;
       const page = readFileSync(join(root, 'static/orvend/login-complete.html'), 'utf8');
       mkdirSync(join(root, 'dist/static/orvend'), { recursive: true });
@@ -75,6 +73,20 @@ const steps = [
     },
   },
 ];
+
+/** @type {BuildStep} */
+const localServices = {
+  name: 'local services',
+  sources: ['platform/cloud', 'platform/tools'],
+  result: 'dist/cloud/main.js',
+  build: async () => {
+    const documents = 'platform/cloud/documents';
+    const processes = [`${documents}/engine-worker.js`, `${documents}/processes/method-process.ts`];
+    // The document methods become separate files, so that each process loads only its own.
+    rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
+    await bundle(['platform/cloud/main.ts', ...processes], 'dist/cloud', {}, { splitting: true });
+  },
+};
 
 /**
  * @param {string[]} places
@@ -107,12 +119,17 @@ function fingerprint(step, deployment, page) {
  * @param {PageBuild} [page]
  */
 export async function buildAll(deployment, page = 'production') {
-  if (readDeployment(deployment).localServices) {
+  const isLocal = Boolean(readDeployment(deployment).localServices);
+  if (isLocal) {
     // Imported here, since it needs packages that may not be installed yet when this file is loaded.
     const { ensureAuthority } = await import('./authority.mjs');
     await ensureAuthority();
   }
-  for (const step of steps) {
+  // What belongs to the other kind of build alone: services of this machine, packages for the customers' machines.
+  for (const foreign of isLocal ? ['package.json', 'node_modules'] : ['cloud']) {
+    rmSync(join(root, 'dist', foreign), { recursive: true, force: true });
+  }
+  for (const step of isLocal ? [...steps, localServices] : steps) {
     const stamp = join(root, 'dist/.stamps', step.name.replaceAll(' ', '-'));
     const current = fingerprint(step, deployment, page);
     if (existsSync(join(root, step.result)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current) continue;
@@ -121,6 +138,26 @@ export async function buildAll(deployment, page = 'production') {
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, current);
   }
+  if (!isLocal) addPackages();
+}
+
+/** Puts the packages beside the application, so that `dist/` can be moved to a customer's machine. */
+function addPackages() {
+  const { name, version, type, dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const wanted = packagesBeside.map((name) => [name, dependencies[name]]);
+  wanted.push(['@orvend/paxlin', 'file:../platform/paxlin']);
+  const description = { name, version, private: true, type, dependencies: Object.fromEntries(wanted) };
+  writeFileSync(join(root, 'dist/package.json'), JSON.stringify(description));
+  run('npm', [
+    'install',
+    '--prefix',
+    'dist',
+    '--install-links',
+    '--no-package-lock',
+    '--ignore-scripts',
+    '--no-fund',
+    '--no-audit',
+  ]);
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
