@@ -21,9 +21,10 @@ export function ensurePackages() {
   const stamp = join(root, 'node_modules', '.installed-lock');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Installing packages …');
-  // "install" only adds what has changed, "ci" starts from nothing.
+  // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc.
   run('npm', [
     existsSync(join(root, 'node_modules')) ? 'install' : 'ci',
+    '--ignore-scripts',
     '--no-fund',
     '--no-audit',
     '--loglevel=error',
