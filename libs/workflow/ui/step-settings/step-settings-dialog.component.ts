@@ -36,7 +36,7 @@ const LOCKED_REASON = 'The workflow is running. You can change its steps once it
 
 /** The first field to fill in or the option chosen there, or else Cancel. Never a "Remove" button. */
 const FIRST_FOCUS =
-  "mat-dialog-content :is(input:enabled:not([type=radio], .optional input), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
+  "mat-dialog-content :is(input:enabled:not([type=radio]), input:checked, button:enabled:not([aria-label^='Remove ']), [role=combobox][aria-disabled=false]), " +
   'mat-dialog-actions button';
 
 const DATA_FILE = 'dataSourcePath';

@@ -75,7 +75,7 @@ const FACTS: Readonly<Record<BlockId, (step: Reader) => readonly string[]>> = {
   'merge-pdfs': ({ option }) => [option('mergeOrder')],
   'set-pdf-properties': ({ value }) => [filledProperties(PDF_PROPERTIES.filter(value))],
   'protect-pdf': ({ value, list, option }) => [
-    value('userPassword') && 'Password to open',
+    value('userPassword') ? 'Password to open' : 'Anyone can open the files',
     value('ownerPassword') && 'Password to change',
     ...list('permissions')
       .slice(0, MAX_LISTED)

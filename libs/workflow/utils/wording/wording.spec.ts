@@ -22,7 +22,7 @@ describe('the summary of a step', () => {
     ['set-pdf-properties', { title: 'a', author: 'b', subject: 'c', keywords: 'd' }, 'Title, author, subject…'],
     ['set-pdf-properties', { title: ' ', author: 'b' }, 'author'],
     ['protect-pdf', { userPassword: 'x', permissions: 'print' }, 'Password to open · Print'],
-    ['protect-pdf', { ownerPassword: 'x', permissions: 'print, copy,form' }, 'Password to change · Print · Copy text / graphics'], // prettier-ignore
+    ['protect-pdf', { ownerPassword: 'x', permissions: 'print, copy,form' }, 'Anyone can open the files · Password to change · Print · Copy text / graphics'], // prettier-ignore
     ['unprotect-pdf', { password: 'x' }, 'Removes the password it is given'],
     ['watermark-pdf', { secondFilePath: '/a/logo.png', opacity: '0.125' }, 'logo.png · 13% · All pages'],
     ['watermark-pdf', { secondFilePath: '/a/logo.png', opacity: '1.0', pageIndices: '1' }, 'logo.png · Pages 2'],

@@ -44,7 +44,8 @@ it('stores both passwords as typed, and the permissions in their order', async (
 
 it('asks for the password that permissions need, unless there are none', async () => {
   const { box, errors, press, saved, texts, tick, type } = await openProtect();
-  expect(document.activeElement).toBe(box('Password for permissions'));
+  // A password that is typed right away has to keep others from opening the files.
+  expect(document.activeElement).toBe(box('Password to open'));
   expect(errors()).toEqual([]);
   await press('Save');
   expect(errors()).toEqual(['Permissions need a password for permissions. Set one, or clear the permissions.']);

@@ -23,7 +23,6 @@ const PERMISSION_LABELS: ReadonlyMap<string, string> = new Map([
     <orvend-settings-note>After this step, other steps can’t change the files, so put it last.</orvend-settings-note>
     <orvend-variable-text-field
       name="userPassword"
-      [class.optional]="needsOwnerPassword()"
       label="Password to open"
       [masked]="true"
       [help]="
@@ -67,7 +66,6 @@ export class ProtectFormComponent {
   private readonly state = inject(StepFormState);
 
   protected readonly hasColumns = computed(() => this.state.columns().length > 0);
-  protected readonly needsOwnerPassword = computed(() => this.state.missing().has('ownerPassword'));
   protected readonly permissions = computed(() => {
     const allowed = readCommaList(this.state.value('permissions'));
     return this.state.optionsOf('permissions').map(({ value, label }) => ({
