@@ -2,7 +2,7 @@ export { WorkflowCanvasComponent } from './builder/workflow-canvas.component';
 export type { StepsReordered } from './builder/lane-items';
 export type { BlockDropped } from './builder/library-drop.directive';
 export { WorkflowToolbarComponent } from './builder/workflow-toolbar.component';
-export type { RunProgress, WorkflowToolbarTone } from './builder/workflow-toolbar.component';
+export type { WorkflowToolbarTone } from './builder/workflow-toolbar.component';
 export { StepLibraryDialogComponent } from './library/step-library-dialog.component';
 export { isWorkflowExportAccepted, WorkflowPortDialogComponent } from './port/workflow-port-dialog.component';
 export type {

@@ -39,10 +39,23 @@ describe('FileProgressPanelComponent', () => {
     ]);
   });
 
+  it('shows the first file that is left, as long as nobody scrolls', async () => {
+    let fileStates = NONE;
+    for (let i = 0; i < 600; i++) {
+      fileStates = fileStates.with(i, file(`${i}.pdf`, { status: i < 300 ? 'succeeded' : 'pending' }));
+    }
+    const { all, set } = await render(FileProgressPanelComponent, { fileStates });
+    const list = all('.list')[0]!;
+    expect(list.scrollTop).toBe(28 * 300);
+    list.dispatchEvent(new Event('scroll'));
+    await set({ fileStates: fileStates.with(300, file('300.pdf', { status: 'failed' })) });
+    expect(list.scrollTop).toBe(28 * 301);
+  });
+
   it('draws only the files in sight of a large run', async () => {
     let fileStates = NONE;
     for (let i = 0; i < 1000; i++) fileStates = fileStates.with(i, file(`${i}.pdf`, { status: 'pending' }));
-    const { all, texts, button, settled } = await render(FileProgressPanelComponent, { fileStates });
+    const { all, texts, button, set, settled } = await render(FileProgressPanelComponent, { fileStates });
     const list = all('.list')[0]!;
     list.scrollTop = 28 * 990;
     list.dispatchEvent(new Event('scroll'));
@@ -50,6 +63,11 @@ describe('FileProgressPanelComponent', () => {
     expect(texts('li span.cut').at(-1)).toBe('999.pdf');
     expect(all('li').length).toBeLessThan(40);
     expect(all('li').at(-1)?.getAttribute('aria-posinset')).toBe('1000');
+
+    // A place that somebody has scrolled to stays.
+    await set({ fileStates: fileStates.with(0, file('0.pdf', { status: 'succeeded' })) });
+    expect(list.scrollTop).toBe(28 * 990);
+    await set({ fileStates });
 
     button('0 of 1000 files processed').click();
     await settled();

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
+import type { ElementRef } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  afterRenderEffect,
+  computed,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import type { FileRunState, FileRunStatus } from '@orvend/core-utils';
 import { IconComponent, SpinnerComponent } from '@orvend/shared-ui';
 import {
@@ -62,6 +71,12 @@ export class FileProgressPanelComponent {
     ].filter(({ count }) => count > 0),
   );
 
+  private readonly list = viewChild<ElementRef<HTMLElement>>('list');
+  /** Until somebody scrolls, the list goes on with the run. */
+  private readonly follows = signal(true);
+  /** Where the list has scrolled itself to. */
+  private ownPlace = 0;
+
   private readonly topRow = signal(0);
   private readonly start = computed(() => Math.max(0, this.topRow() - SPARE_ROWS));
   private readonly end = computed(() =>
@@ -83,12 +98,24 @@ export class FileProgressPanelComponent {
     () => `${this.start() * ROW_HEIGHT}px ${(this.total() - this.end()) * ROW_HEIGHT}px`,
   );
 
+  constructor() {
+    afterRenderEffect(() => {
+      const list = this.list()?.nativeElement;
+      const unfinished = this.files().find('pending', 'processing');
+      if (!list || unfinished < 0 || !this.follows()) return;
+      list.scrollTop = unfinished * ROW_HEIGHT;
+      this.ownPlace = list.scrollTop;
+    });
+  }
+
   protected onToggle(): void {
     this.expanded.update((expanded) => !expanded);
     this.topRow.set(0);
+    this.follows.set(true);
   }
 
   protected onScroll(list: HTMLElement): void {
+    if (list.scrollTop !== this.ownPlace) this.follows.set(false);
     this.topRow.set(Math.floor(list.scrollTop / ROW_HEIGHT));
   }
 }

@@ -27,6 +27,18 @@ export class FileRows {
     );
   }
 
+  /** The place of the first file that has one of these statuses; -1 for none. */
+  find(...statuses: readonly FileRunStatus[]): number {
+    let before = 0;
+    for (const { rows, counts } of this.pages) {
+      if (statuses.some((status) => counts[status])) {
+        return before + rows.findIndex(({ status }) => statuses.includes(status));
+      }
+      before += rows.length;
+    }
+    return -1;
+  }
+
   slice(start: number, end: number): readonly FileRunState[] {
     const found: FileRunState[] = [];
     let before = 0;

@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { FileRunState } from '@orvend/core-utils';
-import type { PagedList } from '@orvend/workflow-utils';
+import type { PagedList, RunProgressState } from '@orvend/workflow-utils';
+import { shareDone } from '@orvend/workflow-utils';
 import { FileProgressPanelComponent } from './file-progress-panel.component';
 import { FileRows } from './file-rows';
-import type { RunProgress } from './workflow-toolbar.component';
 
 /** The progress of a live run and, if it has several files, of each file. */
 @Component({
@@ -30,13 +30,12 @@ import type { RunProgress } from './workflow-toolbar.component';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LiveRunComponent {
-  readonly runProgress = input.required<RunProgress | null | undefined>();
+  readonly runProgress = input.required<RunProgressState | null | undefined>();
   readonly fileStates = input.required<PagedList<FileRunState>>();
 
-  /** The step under way counts as done. */
   protected readonly percent = computed(() => {
-    const { stepIndex = 0, stepCount = 0 } = this.runProgress() ?? {};
-    return stepCount > 0 ? Math.min(100, Math.round(((stepIndex + 1) / stepCount) * 100)) : 0;
+    const at = this.runProgress();
+    return at ? Math.floor(shareDone(at) * 100) : 0;
   });
   protected readonly words = computed(() => {
     const at = this.runProgress();

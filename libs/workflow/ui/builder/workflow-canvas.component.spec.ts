@@ -1,5 +1,6 @@
 import { IssueLevel } from '@orvend/core-utils';
 import type { RunBannerView } from '@orvend/workflow-utils';
+import { INITIAL_RUN_STATE } from '@orvend/workflow-utils';
 import { fanOutLabels } from './lane-items';
 import { render } from './testing/render';
 import { step } from './testing/step';
@@ -200,9 +201,10 @@ describe('WorkflowCanvasComponent', () => {
     const runSummary = { phase: 'running' };
     const { texts, all, set } = await canvas({ runSummary });
     expect(texts('orvend-live-run')).toEqual(['Starting…']);
-    await set({ runProgress: { stepIndex: 0, stepCount: 3, stepName: 'OCR', fileName: 'a.pdf' } });
+    const { progress } = INITIAL_RUN_STATE;
+    await set({ runProgress: { ...progress, stepCount: 3, stepName: 'OCR', filesInStep: 4, filesDone: 1 } });
     expect(texts('orvend-live-run')).toEqual(['Step 1 of 3 · OCR']);
-    expect(all('orvend-live-run [role="progressbar"]')[0]?.getAttribute('aria-label')).toBe('Workflow progress: 33%');
+    expect(all('orvend-live-run [role="progressbar"]')[0]?.getAttribute('aria-label')).toBe('Workflow progress: 8%');
     await set({ runSummary: { phase: 'completed' } });
     expect(texts('orvend-live-run')).toEqual([]);
   });

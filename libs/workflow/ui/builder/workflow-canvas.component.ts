@@ -18,7 +18,14 @@ import type { FileRunState, RunFixAction, RunSummary, StepRunState, WorkflowIssu
 import { AppBannerComponent, IconComponent, PageComponent, SectionComponent } from '@orvend/shared-ui';
 import type { WorkflowMode } from '@orvend/shared-utils';
 import { FaToSvgIconPipe, faPlus } from '@orvend/shared-utils';
-import type { OpenedStep, PagedList, RunBannerView, RunCheckWorkflow, StepFixCallout } from '@orvend/workflow-utils';
+import type {
+  OpenedStep,
+  PagedList,
+  RunBannerView,
+  RunCheckWorkflow,
+  RunProgressState,
+  StepFixCallout,
+} from '@orvend/workflow-utils';
 import { INITIAL_RUN_STATE, describeDocumentsFolder, describeResultsFolder } from '@orvend/workflow-utils';
 import { bannerView } from './banner-view';
 import { FolderCardComponent } from './folder-card.component';
@@ -32,7 +39,6 @@ import { SortableLaneDirective } from './sortable-lane.directive';
 import { StepFixComponent } from './step-fix.component';
 import type { StepDirection } from './workflow-step-card.component';
 import { WorkflowStepCardComponent } from './workflow-step-card.component';
-import type { RunProgress } from './workflow-toolbar.component';
 
 const NO_ISSUES: readonly WorkflowIssue[] = [];
 /** Half of what a window shows, and few enough to be drawn between two frames. */
@@ -74,7 +80,7 @@ export class WorkflowCanvasComponent {
   readonly destReadable = input<boolean | null>();
   readonly stepRunStates = input<readonly StepRunState[]>([]);
   readonly runSummary = input<RunSummary | null>();
-  readonly runProgress = input<RunProgress | null>();
+  readonly runProgress = input<RunProgressState | null>();
   readonly fileStates = input<PagedList<FileRunState>>(INITIAL_RUN_STATE.fileStates);
   /** The library is open. */
   readonly toolPanelOpen = input(false);

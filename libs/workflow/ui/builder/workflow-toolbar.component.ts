@@ -23,15 +23,6 @@ import { RunChecklistComponent } from './run-checklist/run-checklist.component';
 import { runsOnMac } from './runs-on-mac';
 import { WorkflowNameComponent } from './workflow-name.component';
 
-/** How far a live run of the open workflow has come. */
-export interface RunProgress {
-  /** Counts from 0. */
-  readonly stepIndex: number;
-  readonly stepCount: number;
-  readonly stepName: string;
-  readonly fileName: string;
-}
-
 const CORNER_MS = 250;
 
 export type WorkflowToolbarTone = 'success' | 'neutral' | 'warning' | 'error' | 'info';

@@ -28,24 +28,31 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
         summary: state.summary && withStartedFile(state.summary, event.fileIndex),
       };
     case RunEventType.BATCH_STEP_STARTED:
-      return withProgress(state, { stepIndex: event.stepIndex, stepName: event.stepName });
+      return withProgress(state, {
+        stepIndex: event.stepIndex,
+        stepName: event.stepName,
+        filesInStep: event.fileCount,
+        filesDone: 0,
+      });
     case RunEventType.STEP_STARTED: {
       const { fileIndex, stepIndex, stepName } = event;
       const fileName = state.fileStates.get(fileIndex)?.fileName ?? state.progress.fileName;
-      const moved = withProgress(state, { fileIndex, stepIndex, stepName, fileName });
+      // Only a merge begins without having said how many files it takes.
+      const files = stepIndex === state.progress.stepIndex ? {} : { filesInStep: 0, filesDone: 0 };
+      const moved = withProgress(state, { fileIndex, stepIndex, stepName, fileName, ...files });
       const file: Partial<FileRunState> = { status: 'processing', currentStep: stepName };
       return withFile(withCard(moved, stepIndex, card.started), fileIndex, file);
     }
     case RunEventType.STEP_PROGRESS:
       return withCard(state, event.stepIndex, card.progressed(event.progress));
     case RunEventType.STEP_COMPLETED: {
-      const done = withCard(state, event.stepIndex, card.completed);
+      const done = withCard(withStepDone(state), event.stepIndex, card.completed);
       return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
     }
     case RunEventType.STEP_FAILED: {
       // The full error, which names the service's status or the engine's numbers, stays in the run's log.
       const error = event.serviceSentence ?? event.error;
-      const failed = withCard(state, event.stepIndex, card.failed(error));
+      const failed = withCard(withStepDone(state), event.stepIndex, card.failed(error));
       if (event.isSaved) return withSavedFile(failed, event.fileIndex);
       // After a failure that is only information, the file goes on unharmed.
       const status = isInformationalReason(event.reasonId) ? 'processing' : 'failed';
@@ -54,7 +61,11 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     case RunEventType.STEP_SKIPPED: {
       // The file goes on: a later step may still take it.
       const file: Partial<FileRunState> = { skipReason: event.reason };
-      return withFile(withCard(state, event.stepIndex, card.declined(event.reason)), event.fileIndex, file);
+      return withFile(
+        withCard(withStepDone(state), event.stepIndex, card.declined(event.reason)),
+        event.fileIndex,
+        file,
+      );
     }
     case RunEventType.REVIEW_PAUSED:
       return {
@@ -81,6 +92,10 @@ const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): 
   ...state,
   progress: { ...state.progress, ...progress },
 });
+
+/** One more file has ended the step under way, in one way or another. */
+const withStepDone = (state: RunnerState): RunnerState =>
+  withProgress(state, { filesDone: state.progress.filesDone + 1 });
 
 const withCard = (state: RunnerState, stepIndex: number, rule: (card: StepRunState) => StepRunState): RunnerState => ({
   ...state,

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { PagedList } from './paged-list';
 import { reduceRunEvent } from './reduce-run-event';
 import type { RunnerState } from './runner-state';
-import { INITIAL_RUN_STATE, startedRunState } from './runner-state';
+import { INITIAL_RUN_STATE, shareDone, startedRunState } from './runner-state';
 
 type Untimed<Event> = Event extends RunEvent ? Omit<Event, 'timestampUtc'> : never;
 
@@ -161,9 +161,26 @@ describe('a file', () => {
       stepCount: 2,
       stepName: 'Merge',
       fileName: '0.pdf',
+      filesInStep: 0,
+      filesDone: 0,
     });
     expect([...run.fileStates]).toEqual([processing]);
   });
+});
+
+it('is as far as its finished steps, and the files that the step under way is done with', () => {
+  const begun = (stepIndex: number, fileCount: number): Untimed<RunEvent> => ({
+    type: 'batchStepStarted',
+    stepIndex,
+    stepName: '',
+    fileCount,
+  });
+  const merging: Untimed<RunEvent> = { type: 'stepStarted', ...at, fileIndex: 4, stepIndex: 1 };
+  const events = [begun(0, 4), started, done, failed, declined, done, begun(1, 2), done, merging];
+  const shares = events.map((_, i) => shareDone(after(events.slice(0, i + 1)).progress));
+  expect(shares).toEqual([0, 0, 0.125, 0.25, 0.375, 0.5, 0.5, 0.75, 0.75]);
+  expect(shareDone(after([begun(0, 4), started, done, merging, declined]).progress)).toBe(0.5);
+  expect(shareDone(INITIAL_RUN_STATE.progress)).toBe(0);
 });
 
 it('shows what a review is about until it is settled', () => {

@@ -39,6 +39,16 @@ export interface RunProgressState {
   readonly stepCount: number;
   readonly stepName: string;
   readonly fileName: string;
+  /** Files that the step under way has to take; 0 for a merge, which makes one document of all. */
+  readonly filesInStep: number;
+  /** How many of them it is done with, whatever came of them. */
+  readonly filesDone: number;
+}
+
+/** The share of a run that is done, from 0 to 1: the finished steps, and of the step under way the files it is done with. */
+export function shareDone({ stepIndex, stepCount, filesInStep, filesDone }: RunProgressState): number {
+  const ofStep = filesInStep > 0 ? filesDone / filesInStep : 0;
+  return stepCount > 0 ? Math.min(1, (stepIndex + ofStep) / stepCount) : 0;
 }
 
 /** What is known of a workflow's current or last run. */
@@ -67,7 +77,10 @@ export interface RunnerState {
 export const INITIAL_RUN_STATE: RunnerState = {
   status: 'idle',
   events: PagedList.empty(),
-  progress: { fileIndex: 0, fileCount: 0, stepIndex: 0, stepCount: 0, stepName: '', fileName: '' },
+  progress: {
+    ...{ fileIndex: 0, fileCount: 0, stepIndex: 0, stepCount: 0, stepName: '', fileName: '' },
+    ...{ filesInStep: 0, filesDone: 0 },
+  },
   stepRunStates: [],
   fileStates: PagedList.empty(),
   unfinishedFiles: [],
