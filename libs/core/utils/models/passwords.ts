@@ -24,8 +24,15 @@ function patternOf(passwords: ReadonlySet<string>): RegExp {
   const spellings = new Set([...passwords].flatMap(spellingsOf));
   // A password may begin with another one.
   const longestFirst = [...spellings].sort((a, b) => b.length - a.length);
-  return new RegExp(longestFirst.map(patternOfOne).join('|'), 'gu');
+  const cut = longestFirst.flatMap(beginningsOf).map((part) => `${escape(part)}(?=[.…]*$)`);
+  return new RegExp([...longestFirst.map(patternOfOne), ...cut].join('|'), 'gu');
 }
+
+/** A text that was shortened may end within a password; less than half of one gives nothing away. */
+const beginningsOf = (password: string): string[] => {
+  const shortest = Math.max(MIN_PART_OF_WORD, Math.ceil(password.length / 2));
+  return Array.from({ length: Math.max(0, password.length - shortest) }, (_, i) => password.slice(0, -i - 1));
+};
 
 /** As itself, in JSON and in an address. */
 const spellingsOf = (password: string): string[] => [
@@ -35,6 +42,8 @@ const spellingsOf = (password: string): string[] => [
 ];
 
 function patternOfOne(password: string): string {
-  const escaped = password.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
+  const escaped = escape(password);
   return password.length < MIN_PART_OF_WORD ? `(?<![\\p{L}\\p{N}_])${escaped}(?![\\p{L}\\p{N}_])` : escaped;
 }
+
+const escape = (text: string): string => text.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');

@@ -3,7 +3,7 @@ import { isReviewEligible, normalizeExecutionMode, pausesForReview, RunEventType
 import type { RunnerTransport, RunRequest } from './contract';
 import { FileAccess } from './file-access';
 import { ResultsFolder } from './results-folder';
-import { Secrets } from './secrets';
+import type { Secrets } from './secrets';
 import type { StopSignal } from './stop-signal';
 import { WorkFolders } from './work-folders';
 
@@ -31,23 +31,28 @@ export interface Run {
   readonly stop: StopSignal;
   /** Everything that screen, History and log learn of the run comes this way. */
   readonly emit: (event: NewRunEvent) => void;
-  /** Keeps the passwords among a step's settings out of all events from now on. */
+  /** Keeps the passwords among a step's settings out of all that the run reports from now on. */
   readonly hidePasswords: (values: ParameterValues) => void;
   readonly newRequestId: NewRequestId;
   /** Step and error code of every fallback to the cloud that the run's log has a line for. */
   readonly loggedFallbacks: Set<string>;
 }
 
+/** Where a run's reports go, and the gate that they pass on their way out. */
+export interface RunReports extends Pick<Run, 'newRequestId'> {
+  readonly emit: (event: RunEvent) => void;
+  readonly secrets: Secrets;
+}
+
 export async function openRun(
   request: RunRequest,
   host: RunnerTransport,
   stop: StopSignal,
-  { emit, newRequestId }: Pick<Run, 'newRequestId'> & { readonly emit: (event: RunEvent) => void },
+  { emit, secrets, newRequestId }: RunReports,
 ): Promise<Run> {
   const work = await WorkFolders.open(host, request.destDir);
   const files = new FileAccess(host, stop);
   const results = new ResultsFolder(request.destDir, host, files, stop);
-  const secrets = new Secrets();
   await results.learnNames();
   return {
     request,
@@ -58,7 +63,7 @@ export async function openRun(
     results,
     stop,
     emit: (event) => {
-      if (!stop.isOver) emit({ ...secrets.takenOutOf(event), timestampUtc: new Date().toISOString() });
+      if (!stop.isOver) emit({ ...event, timestampUtc: new Date().toISOString() });
     },
     hidePasswords: (values) => secrets.learn(values),
     newRequestId,

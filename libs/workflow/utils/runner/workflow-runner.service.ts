@@ -2,8 +2,9 @@ import type { RunEvent } from '@orvend/core-utils';
 import { normalizeExecutionMode } from '@orvend/core-utils';
 import { Observable } from 'rxjs';
 import type { RunnerTransport, RunRequest, WorkflowRunner } from './contract';
-import type { NewRequestId, Run } from './run';
+import type { NewRequestId, Run, RunReports } from './run';
 import { openRun } from './run';
+import { Secrets } from './secrets';
 import { StopSignal } from './stop-signal';
 import { assertRunsLocally, runWorkflow } from './workflow-run';
 
@@ -35,9 +36,11 @@ export function createWorkflowRunner(
       new Observable((subscriber) => {
         let left = false;
         const stop = new StopSignal(() => left || request.cancelToken?.cancelled === true);
-        execute(request, host, stop, newRequestId, (event) => subscriber.next(event)).then(
+        const secrets = new Secrets();
+        const emit = (event: RunEvent) => subscriber.next(secrets.takenOutOf(event));
+        execute(request, host, stop, { emit, secrets, newRequestId }).then(
           () => subscriber.complete(),
-          (error: unknown) => subscriber.error(error),
+          (error: unknown) => subscriber.error(secrets.takenOutOf(error)),
         );
         return () => {
           left = true;
@@ -50,11 +53,10 @@ async function execute(
   request: RunRequest,
   host: RunnerTransport,
   stop: StopSignal,
-  newRequestId: NewRequestId,
-  emit: (event: RunEvent) => void,
+  reports: RunReports,
 ): Promise<void> {
   if (normalizeExecutionMode(request.executionMode) === 'local') assertRunsLocally(request.steps, host.localExec);
-  const run = await openRun(request, host, stop, { emit, newRequestId });
+  const run = await openRun(request, host, stop, reports);
   try {
     await runWorkflow(run);
   } finally {

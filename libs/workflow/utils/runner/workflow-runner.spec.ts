@@ -280,7 +280,7 @@ describe('a failure', () => {
 it('keeps passwords out of everything that it tells, also when a service quotes them', async () => {
   const [userPassword, ownerPassword] = ['Sömmer "2026"', 'a'];
   const quotes = `Can't use ${userPassword}, ${JSON.stringify({ userPassword })}, ${encodeURIComponent(userPassword)} or a`;
-  const body = JSON.stringify({ detail: quotes });
+  const body = JSON.stringify({ error: { type: quotes, title: quotes, detail: quotes } });
   fixture.host.engine = () => Promise.reject(Object.assign(new Error(quotes), { code: 'LOCAL_OP_FAILED' }));
   fixture.host.cloud = () => ({ status: 400, ok: false, body });
   const { events, failures } = await fixture.run([['protect-pdf', { userPassword, ownerPassword }]], ['a.pdf']);
@@ -288,6 +288,14 @@ it('keeps passwords out of everything that it tells, also when a service quotes 
   const said = 'Can\'t use (password), {"userPassword":"(password)"}, (password) or (password)';
   expect(only(events, 'stepFailed')).toMatchObject([{ error: `API call failed (400): ${said}.` }]);
   expect(only(events, 'runLog')).toMatchObject([{ message: expect.stringContaining(said) }]);
+  expect(JSON.stringify(events)).not.toContain('Sömmer');
+});
+
+it('keeps the half of a password to itself with which a long answer was cut off', async () => {
+  const userPassword = 'correct horse battery';
+  fixture.host.cloud = () => ({ status: 400, ok: false, body: `${'Come back. '.repeat(17)}${userPassword} is weak` });
+  const { events } = await fixture.run([['protect-pdf', { userPassword }]], ['a.pdf'], { executionMode: 'cloud' });
+  expect(only(events, 'stepFailed')).toMatchObject([{ error: expect.stringMatching(/Come back\. \(password\)\.$/) }]);
 });
 
 describe('on this computer', () => {

@@ -41,8 +41,17 @@ function decode(bytes: Uint8Array): string {
 
 const RECORD = z.record(z.string(), z.unknown());
 
+/** The reader's own message would quote the file, which may hold passwords. */
+function jsonIn(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('The data file is not valid JSON.');
+  }
+}
+
 function parseJson(text: string): ParsedDataSource {
-  const json: unknown = JSON.parse(text);
+  const json = jsonIn(text);
   const { data: records } = z.array(RECORD).safeParse(Array.isArray(json) ? json : [json]);
   if (!records) throw new Error('The JSON data file has to hold an object or a list of objects.');
   const columns = Object.entries(records[0] ?? {})
