@@ -19,6 +19,7 @@ export { readStoredRecord } from './models/stored-record';
 export * from './models/workflow';
 export * from './outcomes/failure-groups';
 export * from './outcomes/history-entries';
+export * from './outcomes/missing-words';
 export * from './outcomes/problems-outside-run';
 export { isFileError, reasonForFailure, reasonForSkip } from './outcomes/reason-mapper';
 export type { RunFailureSignals } from './outcomes/reason-mapper';

@@ -74,6 +74,7 @@ const run = z.looseObject({
   mergedToSingleFile: z.boolean().exactOptional(),
   outputPaths: z.array(z.string()).exactOptional(),
   outputCount: z.number().exactOptional(),
+  missingWords: z.array(z.looseObject({ fileName: z.string(), words: z.array(z.string()) })).exactOptional(),
   unfinishedFiles: readBy(readUnfinishedFiles),
   rerunFiles: z.array(z.string()).exactOptional(),
   attempt: readBy((stored) => readStoredRecord(attempt, stored)),

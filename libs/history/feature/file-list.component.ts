@@ -19,7 +19,7 @@ export interface ListedFile {
             ><bdi>{{ file.name }}</bdi></span
           >
           @if (file.note) {
-            <small>{{ file.note }}</small>
+            <small [title]="file.note">{{ file.note }}</small>
           }
         </li>
       }
@@ -48,6 +48,10 @@ export interface ListedFile {
       min-width: 0;
     }
     small {
+      max-width: 60%;
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
       color: var(--color-text-secondary);
       font: inherit;
     }

@@ -132,6 +132,11 @@ describe('RunDetailComponent', () => {
     expect(manager.pendingFixAction()).toMatchObject({ kind: 'run-the-rest', fileNames: unfinishedFiles.fileNames });
   });
 
+  it('names the documents that lack a word which was to be hidden', async () => {
+    await open(run('a', { filesProcessed: 2, succeeded: 2, missingWords: [{ fileName: 'b.pdf', words: ['Falcon'] }] }));
+    expect(texts('orvend-file-list li')).toEqual(['b.pdf“Falcon”']);
+  });
+
   it('says that nothing is known of the documents', async () => {
     await open(run('a', { filesProcessed: 2, skipped: 2, destFolder: 'C:\\Work\\Invoices\\' }));
     expect(texts('dl > div')).toEqual(['Documents2', 'Processed0', 'Skipped2', 'Saved toInvoices']);

@@ -8,6 +8,7 @@ import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/cor
 import {
   currentBlockName,
   groupRunFailures,
+  quotedWords,
   runBelongsToWorkflow,
   runDetailOf,
   runProblemHeading,
@@ -198,6 +199,10 @@ function viewOf(entry: RunHistoryEntry) {
     groups,
     problemHeading: runProblemHeading(groups),
     unlistedNote: unlistedNote(detail.fileResultsOmitted),
+    missingWords: (entry.missingWords ?? []).map(({ fileName, words }) => ({
+      name: fileName,
+      note: quotedWords(words),
+    })),
     // The list was never recorded, or has been dropped since.
     isDetailMissing: !detail.hasDetail || (failed + skipped > 0 && groups.length === 0),
   };

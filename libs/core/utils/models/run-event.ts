@@ -182,7 +182,12 @@ export interface RunCompletedEvent extends RunEventBase<'runCompleted'> {
 export interface RunLogEvent extends RunEventBase<'runLog'> {
   readonly message: string;
   /** What a step has searched for in a document, in vain. */
-  readonly notFound?: { readonly stepIndex: number; readonly terms: readonly string[] };
+  readonly notFound?: {
+    readonly stepIndex: number;
+    readonly fileIndex: number;
+    readonly fileName: string;
+    readonly terms: readonly string[];
+  };
 }
 
 export type RunEvent =

@@ -1,4 +1,5 @@
 import type { RunTrigger } from '../analytics/run-trigger';
+import type { MissingWords } from '../outcomes/missing-words';
 import type { RunAttempt } from '../outcomes/run-attempts';
 import type { RunReasonId } from '../outcomes/run-reasons';
 import type { RunUnfinishedFiles } from '../outcomes/unfinished-files';
@@ -57,6 +58,8 @@ export interface RunResultDetail {
   readonly outputPaths: readonly string[];
   /** The true number of outputs when `outputPaths` was capped. */
   readonly outputCount?: number;
+  /** Documents that lack words which were to be hidden. */
+  readonly missingWords?: readonly MissingWords[];
 }
 
 /**

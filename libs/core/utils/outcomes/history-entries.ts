@@ -9,7 +9,7 @@ export const MAX_UNFINISHED_NAMES = 20_000;
 type Entries = readonly RunHistoryEntry[];
 
 /** What is left of a run's detail, without gaps. */
-export interface RunDetailView extends Required<Omit<RunResultDetail, 'outputCount'>> {
+export interface RunDetailView extends Required<Omit<RunResultDetail, 'outputCount' | 'missingWords'>> {
   readonly hasDetail: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface RunHistoryVerdict {
 
 /** Not for a run that never started: its counts say nothing. */
 export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
-  const { succeeded, failed, skipped, excluded, unfinishedFiles } = run;
+  const { succeeded, failed, skipped, excluded, unfinishedFiles, missingWords } = run;
   // Also for a run without any result: nothing has gone wrong with its documents.
   if (unfinishedFiles?.cutOffBy) return { type: 'warning', label: 'Partial' };
   if (succeeded === 0) {
@@ -33,6 +33,7 @@ export function runHistoryVerdict(run: RunHistoryEntry): RunHistoryVerdict {
   if (failed > 0 || (unfinishedFiles?.count ?? 0) > 0) return { type: 'warning', label: 'Partial' };
   if (skipped) return { type: 'warning', label: 'Completed with skips' };
   if (excluded) return { type: 'warning', label: 'Completed with exclusions' };
+  if (missingWords?.length) return { type: 'warning', label: 'Words not found' };
   return { type: 'success', label: 'Success' };
 }
 
@@ -93,6 +94,8 @@ function withoutResults(entry: RunHistoryEntry): RunHistoryEntry {
   delete rest.fileResults;
   delete rest.fileResultsOmitted;
   delete rest.rerunFiles;
+  // One is enough for the row to keep its warning.
+  if (rest.missingWords) rest.missingWords = rest.missingWords.slice(0, 1);
   return rest;
 }
 

@@ -2,11 +2,13 @@ import type {
   FileCompletedEvent,
   RunCompletedEvent,
   RunEvent,
+  RunLogEvent,
   StepCompletedEvent,
   StepFailedEvent,
   StepSkippedEvent,
 } from '../models/run-event';
 import { RunEventType } from '../models/run-event';
+import type { MissingWords } from './missing-words';
 import { isInformationalReason } from './run-reasons';
 
 /** What a run's events say of its documents, by file index. */
@@ -19,6 +21,7 @@ export interface RunDocuments {
   readonly failures: ReadonlyMap<number, StepFailedEvent>;
   /** The first one of each document. */
   readonly skips: ReadonlyMap<number, StepSkippedEvent>;
+  readonly missingWords: readonly MissingWords[];
   /** There is a result of a merge or a data row, which has an index past the sources and ends for them. */
   readonly hasSharedResult: boolean;
 }
@@ -34,6 +37,7 @@ export class DocumentEvents {
   private readonly saved = new Map<number, FileCompletedEvent>();
   private readonly failures = new Map<number, StepFailedEvent>();
   private readonly skips = new Map<number, StepSkippedEvent>();
+  private readonly missingWords = new Map<number, MissingWords>();
   private sources: number | undefined;
 
   take(event: RunEvent): void {
@@ -61,6 +65,9 @@ export class DocumentEvents {
       case RunEventType.RUN_COMPLETED:
         this.saved.clear();
         break;
+      case RunEventType.RUN_LOG:
+        if (event.notFound) this.takeMissing(event.notFound);
+        break;
     }
   }
 
@@ -78,6 +85,12 @@ export class DocumentEvents {
       success: !this.failures.has(fileIndex),
       outputPaths: [],
     });
+  }
+
+  /** Several searches may each miss something in one document. */
+  private takeMissing({ fileIndex, fileName, terms }: NonNullable<RunLogEvent['notFound']>): void {
+    const { words = [] } = this.missingWords.get(fileIndex) ?? {};
+    this.missingWords.set(fileIndex, { fileName, words: [...new Set([...words, ...terms])] });
   }
 
   /** For a run that doesn't count them itself, because it isn't over or has died. */
@@ -106,7 +119,15 @@ export class DocumentEvents {
     // "Saved unchanged" is true only once something was saved: the run may have been stopped, or a merge have failed.
     const isTrue = ([index, failure]: [number, StepFailedEvent]) =>
       !isHarmless(failure) || completions.has(index) || hasSharedResult;
-    return { names, completions, failures: new Map([...this.failures].filter(isTrue)), skips, hasSharedResult };
+    return {
+      names,
+      completions,
+      failures: new Map([...this.failures].filter(isTrue)),
+      skips,
+      // A failure says more, also the one of a document in which there was nothing to hide.
+      missingWords: [...this.missingWords].flatMap(([index, missing]) => (this.failures.has(index) ? [] : missing)),
+      hasSharedResult,
+    };
   }
 
   private allCompletions(): ReadonlyMap<number, FileCompletedEvent> {

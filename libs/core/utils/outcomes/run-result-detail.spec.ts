@@ -71,6 +71,16 @@ it('keeps problems before results when there are too many, and the true numbers'
   expect(listFileResults(withTimes(events))).toHaveLength(500);
 });
 
+it('names the documents that lack a word, unless nothing was found in them at all', () => {
+  const lacks = (fileIndex: number, ...terms: string[]): NewEvent => ({
+    type: 'runLog',
+    message: '',
+    notFound: { stepIndex: 0, fileIndex, fileName: `${fileIndex}.pdf`, terms },
+  });
+  const { missingWords } = detailOf([lacks(0, 'a'), lacks(0, 'a', 'b'), lacks(1, 'a'), nothingToRedact(1)]);
+  expect(missingWords).toEqual([{ fileName: '0.pdf', words: ['a', 'b'] }]);
+});
+
 it('counts a step by its own word, and a merge by its events', () => {
   const merge = at(2, 1, 'Merge PDFs');
   const { stepResults } = detailOf([

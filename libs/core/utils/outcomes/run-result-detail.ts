@@ -7,6 +7,7 @@ import type {
   RunFileSkip,
   RunResultDetail,
 } from '../models/run-history';
+import type { MissingWords } from './missing-words';
 import { RunDigest } from './run-digest';
 import type { RunDocuments } from './run-documents';
 
@@ -46,6 +47,9 @@ export function runResultDetailOf(digest: RunDigest, { sourceFiles, steps }: Run
     stepResults: digest.steps.read(),
     mergedToSingleFile: isSingleFileMerge(steps) && paths.length === 1,
     ...boundPaths(paths, RUN_DETAIL_LIMITS.MAX_RUN_PATHS),
+    ...(documents.missingWords.length > 0 && {
+      missingWords: documents.missingWords.slice(0, RUN_DETAIL_LIMITS.MAX_FILE_RESULTS),
+    }),
   };
 }
 
@@ -54,6 +58,9 @@ export function listFileResults(events: Iterable<RunEvent>, sourceFiles: readonl
   const documents = RunDigest.of(events).documents.read(sourceFiles.length);
   return endedDocuments(documents).map((fileIndex) => fileResultOf(documents, fileIndex, sourceFiles));
 }
+
+export const listMissingWords = (events: Iterable<RunEvent>): readonly MissingWords[] =>
+  RunDigest.of(events).documents.read(0).missingWords;
 
 /** Splitting and data rows make several documents, wherever the step stands. */
 export function isSingleFileMerge(steps: readonly SingleFileMergeStep[]): boolean {

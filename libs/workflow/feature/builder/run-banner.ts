@@ -10,6 +10,7 @@ import {
   folderName,
   isSingleFileMerge,
   listFileResults,
+  listMissingWords,
   newestFirst,
   runBelongsToWorkflow,
 } from '@orvend/core-utils';
@@ -154,6 +155,7 @@ export class RunBanner {
       singleFile: this.mergedFile() !== '',
       firstManualRun: this.facts.offersAutomation() && !this.workflow.isAutomatic(),
       fileResults: this.fileResults(),
+      missingWords: listMissingWords(this.workflow.run().events),
       sourceFolder: this.workflow.run().sourceFolder,
       ...(isCutOff && { stop: 'offline' }),
     };

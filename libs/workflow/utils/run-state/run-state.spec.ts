@@ -52,7 +52,7 @@ const unredacted = {
 const lacks = (...terms: string[]): Untimed<RunEvent> => ({
   type: 'runLog',
   message: '',
-  notFound: { stepIndex: 0, terms },
+  notFound: { stepIndex: 0, fileIndex: 0, fileName: 'a.pdf', terms },
 });
 const paused: Untimed<RunEvent> = {
   type: 'reviewPaused',

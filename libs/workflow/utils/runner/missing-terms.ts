@@ -1,5 +1,5 @@
 import type { ParameterValues } from '@orvend/core-utils';
-import { RunEventType } from '@orvend/core-utils';
+import { quotedWords, RunEventType } from '@orvend/core-utils';
 import * as z from 'zod';
 import type { FileTracker } from './file-tracker';
 import type { Run, RunStep } from './run';
@@ -24,10 +24,9 @@ export function reportMissingTerms(
   if (found.length !== terms.length) return;
   const missing = terms.filter((_, index) => found[index]?.matches.length === 0);
   if (missing.length === 0) return;
-  const words = missing.map((term) => `“${term}”`).join(', ');
   run.emit({
     type: RunEventType.RUN_LOG,
-    message: `Step ${step.index + 1}: ${step.block.name} didn't find ${words} in ${file.fileName}`,
-    notFound: { stepIndex: step.index, terms: missing },
+    message: `Step ${step.index + 1}: ${step.block.name} didn't find ${quotedWords(missing)} in ${file.fileName}`,
+    notFound: { stepIndex: step.index, fileIndex: file.index, fileName: file.fileName, terms: missing },
   });
 }

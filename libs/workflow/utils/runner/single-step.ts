@@ -122,9 +122,7 @@ async function processInCloud(
 }
 
 const NOTHING_TO_REDACT =
-  'Redact found nothing to remove — the upstream Extract step detected no matching content in this document. ' +
-  'Check the types Find personal information looks for (or the Find words to redact search terms) and confirm the ' +
-  'document actually contains that content.';
+  'Redact found nothing to remove: the Find step before it found nothing in this document. Check what it looks for.';
 
 function searchOutdated({ block }: RunStep): StepFailureError {
   return new StepFailureError(

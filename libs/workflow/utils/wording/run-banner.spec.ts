@@ -58,6 +58,17 @@ const details = (label: string) => ({ kind: 'see-details', label });
 
 it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, unknown>>]>([
   [
+    'a word that one of several documents lacks',
+    bannerOf(3, [3], { missingWords: [{ fileName: 'b.pdf', words: ['Falcon', 'Ellison'] }] }),
+    {
+      tone: 'warning',
+      title: '3 documents processed · Saved to Processed',
+      body: 'Not found: “Falcon”, “Ellison” in b.pdf. Check before you share them.',
+      secondary: details('See which files'),
+      offerAutomation: false,
+    },
+  ],
+  [
     'a clean run',
     bannerOf(30, [30]),
     {

@@ -1,4 +1,5 @@
 import type {
+  MissingWords,
   RunFailureGroup,
   RunFileResult,
   RunFixAction,
@@ -13,6 +14,7 @@ import {
   folderName,
   groupRunFailures,
   leadingRunFailureGroup,
+  missingWordsSentence,
   reclassifiedFailures,
   retryLabel,
   runProblemCounts,
@@ -36,6 +38,7 @@ export interface RunBannerInput {
   readonly firstManualRun: boolean;
   /** The results of all documents if possible; a row in History has only a hundred. */
   readonly fileResults?: readonly RunFileResult[];
+  readonly missingWords?: readonly MissingWords[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
   /** Somebody has changed the workflow since the run. */
@@ -78,7 +81,7 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
 
 /** What there is to tell of an ended run that only History remembers. */
 export function recordedRun(run: RunHistoryEntry): RunBannerInput {
-  const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults } = run;
+  const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults, missingWords } = run;
   const wasStopped = unfinishedFiles !== undefined && (!!unfinishedFiles.cutOffBy || unfinishedFiles.count > failed);
   return {
     summary: {
@@ -95,6 +98,7 @@ export function recordedRun(run: RunHistoryEntry): RunBannerInput {
     firstManualRun: false,
     sourceFolder: run.sourceFolder,
     ...(fileResults && { fileResults }),
+    ...(missingWords && { missingWords }),
     // A person who quits the application has stopped the run.
     ...(unfinishedFiles?.cutOffBy === 'crash' && { stop: 'crashed' }),
   };
@@ -208,7 +212,7 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
     title: problemTitle(counts, stepNumber),
     body: input.stepsChanged
       ? 'The workflow has changed since then.'
-      : [reason?.explanation, reason?.then].filter(Boolean).join(' '),
+      : [reason?.explanation, reason?.then, missingWordsSentence(input.missingWords)].filter(Boolean).join(' '),
     ...(fix && isUseful(fix, counts) && { fix }),
     secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
   };
@@ -231,10 +235,14 @@ function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCoun
   return skipped > 0 ? `${processed} ${skipped} skipped.` : processed;
 }
 
-function wordsForSuccess({ summary, singleFile, firstManualRun }: RunBannerInput, counts: DocumentCounts): Words {
+function wordsForSuccess(input: RunBannerInput, counts: DocumentCounts): Words {
+  const { summary, singleFile, firstManualRun, missingWords } = input;
   const done = singleFile ? `${documents(counts.total)} merged into 1 PDF` : `${documents(counts.saved)} processed`;
   const folder = folderName(summary.outputFolder);
-  return { tone: 'success', title: folder ? `${done} · Saved to ${folder}` : done, offerAutomation: firstManualRun };
+  const title = folder ? `${done} · Saved to ${folder}` : done;
+  if (!missingWords?.length) return { tone: 'success', title, offerAutomation: firstManualRun };
+  const secondary = { kind: 'see-details', label: 'See which files' } as const;
+  return { tone: 'warning', title, body: missingWordsSentence(missingWords), secondary };
 }
 
 const documents = (count: number) => (count === 1 ? '1 document' : `${count} documents`);
