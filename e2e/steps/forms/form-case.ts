@@ -29,7 +29,7 @@ export interface FormCase {
 
 type Task = Pick<FormCase, 'documents' | 'judge'>;
 
-/** The document and the check of the matching test case in `steps/methods`. */
+/** The document and the check of the matching case of the document methods' test. */
 export function likeMethod(method: MethodCase['method'], params: object = {}): Task {
   const isMeant = (entry: MethodCase) =>
     entry.method === method && entry.judge && isDeepStrictEqual({ ...entry.params, ...params }, { ...entry.params });

@@ -9,20 +9,16 @@ import { startCases } from '../testing/run-cases';
 import type { CaseRunner } from '../testing/run-cases';
 import { SLIDE_CASES } from '../testing/slide-cases';
 
-/** `e2e/steps/methods` tries them all and measures each, which takes some minutes. */
-const all = process.env['ORVEND_ALL_CASES'] !== undefined;
-
 describe('document methods', () => {
-  let cases: CaseRunner;
+  let runner: CaseRunner;
   beforeAll(async () => {
-    cases = await startCases();
+    runner = await startCases();
   });
-  afterAll(() => cases.close());
+  afterAll(() => runner.close());
 
-  const test = all ? it : it.concurrent;
-  const wanted = [
+  const cases = [
     ...[...METHOD_CASES, ...ARCHIVE_CASES, ...REDACTION_CASES],
     ...[...LETTER_CASES, ...CONVERSION_CASES, ...SLIDE_CASES, ...READING_CASES],
   ];
-  test.for(wanted.filter(({ isQuick }) => all || isQuick))('$method: $name', (entry) => cases.run(entry));
+  it.concurrent.for(cases)('$method: $name', (entry) => runner.run(entry));
 });

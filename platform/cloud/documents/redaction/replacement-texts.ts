@@ -2,8 +2,8 @@ import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef, decodePDFRawStream } 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 
 const name = (text: string): PDFName => PDFName.of(text);
-/** How the library writes a piece of text together with what it stands for. */
-const REPLACED = /^(\/\w+ <<.*\/ActualText.*>> BDC)\n(q .* Tr )(.+ T[jJ])( ET Q)\nEMC$/gm;
+/** How the library writes a piece of text together with what it stands for, maybe behind a change of its look. */
+const REPLACED = /^(\/\w+ gs )?(\/\w+ <<.*\/ActualText.*>> BDC)\n(q .* Tr )(.+ T[jJ])( ET Q)\nEMC$/gm;
 
 /**
  * Scripts that join their letters say beside them what they mean. Some readers look for its place where it ends, so it
@@ -20,7 +20,7 @@ export function placeReplacements(document: PDFDocument, pages: Iterable<number>
       if (!(ref instanceof PDFRef) || !(stream instanceof PDFRawStream)) continue;
       if (stream.dict.get(name('Subtype')) === name('Image')) continue;
       const content = Buffer.from(decodePDFRawStream(stream).decode()).toString('latin1');
-      const placed = content.replace(REPLACED, '$2$1 $3 EMC$4');
+      const placed = content.replace(REPLACED, '$1$3$2 $4 EMC$5');
       if (placed === content) continue;
       const dict = stream.dict.clone(context);
       for (const key of ['Filter', 'DecodeParms']) dict.delete(name(key));

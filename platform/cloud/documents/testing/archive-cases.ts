@@ -192,7 +192,6 @@ export const ARCHIVE_CASES: MethodCase[] = [
         assert(differing.length < 400, `page ${index + 1}: ${differing.length} places differ`);
       });
     },
-    isQuick: true,
   },
   {
     name: 'comments and attached files stay, with all that they say',
@@ -224,14 +223,12 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const [[before], [after]] = [pictures(source), pictures(pdf)];
       assert(before && after && after.at(100, 90)[2] < 100 && before.at(100, 90)[2] < 100);
     },
-    isQuick: true,
   },
   {
     name: 'files are named that the wanted kind of archive file can’t hold',
     method: 'to-pdfa',
     document: commentedDocument,
     refusal: /2 files, such as “letter.txt”, .* PDF\/A-2b can’t hold them. Choose PDF\/A-3b/,
-    isQuick: true,
   },
   {
     name: 'a film is no part of an archive file, and doesn’t vanish without a word',
@@ -294,14 +291,12 @@ export const ARCHIVE_CASES: MethodCase[] = [
       // The first kind knows no packed tables.
       if (packet.includes('<pdfaid:part>1')) assert.doesNotMatch(pdf.toString('latin1'), /\/Type \/XRef/);
     },
-    isQuick: true,
   })),
   {
     name: 'no stream loses its last byte',
     method: 'set-properties',
     document: elsewhereMeasured,
     judge: ([file]) => assert.match(unpacked(file?.bytes ?? Buffer.alloc(0)), /twelve signs\r/),
-    isQuick: true,
   },
   {
     name: 'a letter that the font lacks looks as before, and the others can be found',
@@ -317,7 +312,6 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const box = places.filter(([x, y]) => x > 25 && x < 35 && after.at(x, y)[1] < 200);
       assert(differing.length < 5 && box.length > 10, `${differing.length} places differ, ${box.length} are dark`);
     },
-    isQuick: true,
   },
   {
     name: 'what a font writes that may not be handed on can still be read and found',
@@ -330,6 +324,5 @@ export const ARCHIVE_CASES: MethodCase[] = [
       const [[before], [after]] = [pictures(source), pictures(pdf)];
       assert(before && after && Math.abs(before.at(16, 27)[1] - after.at(16, 27)[1]) < 100);
     },
-    isQuick: true,
   },
 ];

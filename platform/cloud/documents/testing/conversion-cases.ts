@@ -68,10 +68,8 @@ const changedLetter = (): Buffer =>
   );
 
 /** What the person sees in the document, by the name of the file. */
-const DOCUMENTS: Readonly<
-  Record<string, [document: () => Buffer | Promise<Buffer>, shown: RegExp, isQuick?: boolean]>
-> = {
-  'letter.docx': [letter, TWO_LINES, true],
+const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffer>, shown: RegExp]>> = {
+  'letter.docx': [letter, TWO_LINES],
   'letter.docm': [() => letter(MACROS), TWO_LINES],
   'letter.dotx': [() => letter(`${TEMPLATES}.wordprocessingml.template`), TWO_LINES],
   'letter.dotm': [() => letter('ms-word.template.macroEnabledTemplate'), TWO_LINES],
@@ -82,7 +80,7 @@ const DOCUMENTS: Readonly<
   'prices.xltx': [() => prices(`${TEMPLATES}.spreadsheetml.template`), SUM],
   'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
-  'wide.xlsx': [wideTable, /^(?=[^\f]*\d\W17\W\d)[^\f]*No. 129[^\f]*\s129\s[^\f]*\f$/, true],
+  'wide.xlsx': [wideTable, /^(?=[^\f]*\d\W17\W\d)[^\f]*No. 129[^\f]*\s129\s[^\f]*\f$/],
   'sentence.xlsx': [() => sheetFile([[`${'A long sentence '.repeat(9)}ends here`]]), /^[^\f]*ends here\s*\f$/],
   'stray-cell.xlsx': [
     () =>
@@ -96,12 +94,12 @@ const DOCUMENTS: Readonly<
     async () => converted(await converted(await report(), 'pdf', 'pptx'), 'pptx', 'ppt'),
     /Yearly report[^]*Second page/,
   ],
-  'page.html': [() => Buffer.from('<meta charset=iso-8859-1><h1>Grüße</h1>', 'latin1'), /Grüße/, true],
+  'page.html': [() => Buffer.from('<meta charset=iso-8859-1><h1>Grüße</h1>', 'latin1'), /Grüße/],
   'list.xml': [
     () => Buffer.from('<list><item a="1>0">One</item><b><c>Two</c></b></list>'),
     /<list>\s+<item a="1>0">One<\/item>\s+<b>\s+<c>Two/,
   ],
-  'list.csv': [() => Buffer.from('Name;Amount\n"Müller; Sons";12,50\n'), /Name\s+Amount\s+Müller; Sons\s+12,50/, true],
+  'list.csv': [() => Buffer.from('Name;Amount\n"Müller; Sons";12,50\n'), /Name\s+Amount\s+Müller; Sons\s+12,50/],
   'mail.html': [
     () =>
       Buffer.from(
@@ -109,7 +107,6 @@ const DOCUMENTS: Readonly<
         'latin1',
       ),
     /田中\s+The end/,
-    true,
   ],
   'web-application.html': [
     () =>
@@ -126,7 +123,6 @@ const DOCUMENTS: Readonly<
         '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 200 100\n/Helvetica findfont 20 scalefont setfont 20 40 moveto (Figure) show showpage',
       ),
     /Figure/,
-    true,
   ],
   'logo.svg': [() => Buffer.from('<svg viewBox="0 0 200 100"><text x="9" y="50">Logo</text></svg>'), /Logo/],
 };
@@ -163,9 +159,7 @@ async function threePages(): Promise<Buffer> {
     .toBuffer();
 }
 
-const PICTURES: Readonly<
-  Record<string, [document: () => Promise<Buffer>, judge: NonNullable<MethodCase['judge']>, isQuick?: boolean]>
-> = {
+const PICTURES: Readonly<Record<string, [document: () => Promise<Buffer>, judge: NonNullable<MethodCase['judge']>]>> = {
   'photo.png': [() => picture(400, 200).png().toBuffer(), isPicture(1, 300, 150)],
   'photo.gif': [() => picture(400, 200).gif().toBuffer(), isPicture(1, 300, 150)],
   'photo.jpg': [() => picture(400, 200).jpeg().toBuffer(), isPicture(1, 300, 150)],
@@ -173,7 +167,7 @@ const PICTURES: Readonly<
     () => picture(400, 200).jpeg().withMetadata({ orientation: 6 }).toBuffer(),
     isPicture(1, 150, 300, true),
   ],
-  'fax.tiff': [threePages, isPicture(3, 150, 225), true],
+  'fax.tiff': [threePages, isPicture(3, 150, 225)],
   'coarse-fax.tiff': [
     // Half as many lines as dots in each of them.
     () =>
@@ -280,7 +274,7 @@ function twoPageInvoice(): Promise<Buffer> {
 }
 
 export const CONVERSION_CASES: MethodCase[] = [
-  ...Object.entries(DOCUMENTS).map(([fileName, [document, shown, isQuick = false]]): MethodCase => ({
+  ...Object.entries(DOCUMENTS).map(([fileName, [document, shown]]): MethodCase => ({
     name: `${fileName} shows what it says`,
     method: 'to-pdf',
     fileName,
@@ -289,15 +283,13 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.equal(result[0]?.name, `${fileName.split('.')[0] ?? ''}.pdf`);
       assert.match(text(only(result)), shown);
     },
-    isQuick,
   })),
-  ...Object.entries(PICTURES).map(([fileName, [document, judge, isQuick = false]]): MethodCase => ({
+  ...Object.entries(PICTURES).map(([fileName, [document, judge]]): MethodCase => ({
     name: `${fileName} lies on pages of its size`,
     method: 'to-pdf',
     fileName,
     document,
     judge,
-    isQuick,
   })),
   ...Object.entries(HOSTILE).map(([fileName, document]): MethodCase => {
     const trap = new Trap();
@@ -315,7 +307,6 @@ export const CONVERSION_CASES: MethodCase[] = [
         assert.doesNotMatch(unpacked(pdf), /\/Width 90\b/);
         assert.equal(visits, 0);
       },
-      isQuick: /\.(?:rtf|html|eps)$/.test(fileName),
     };
   }),
   ...REFUSED.map(([fileName, document, refusal]): MethodCase => ({
@@ -324,7 +315,6 @@ export const CONVERSION_CASES: MethodCase[] = [
     fileName,
     document: async () => document(),
     refusal,
-    isQuick: !fileName.startsWith('bomb'),
   })),
   {
     name: 'text flows, and a table over three pages is one',
@@ -338,7 +328,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.match(body, /<w:p>(?:(?!<\/w:p>).)*finished in October(?:(?!<\/w:p>).)*finished in October/);
       assert.match(body, /Heading1/);
     },
-    isQuick: true,
   },
   {
     name: 'another program reads the document from end to end',
@@ -367,7 +356,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.equal(cellsOf(sheet, /^(?!.*t="s")/), 270);
       assert.match(sheet, /<v>90190.5<\/v>[^]*<v>0.905<\/v>/);
     },
-    isQuick: true,
   },
   {
     name: 'another program adds up the sheet’s cells',
@@ -413,7 +401,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       ]);
       assert.deepEqual([second, others], [[['Paid by', 'Helen Marsh']], []]);
     },
-    isQuick: true,
   },
   ...(['to-docx', 'to-xlsx', 'to-pptx'] as const).map((method): MethodCase => ({
     name: 'a protected document is refused with what to do',
@@ -442,7 +429,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       }
       assert.match(notes.replace(/<[^>]+>/g, ''), /As of October/);
     },
-    isQuick: true,
   },
   {
     name: 'what runs up along the edge of a page does so in Word',
@@ -455,14 +441,12 @@ export const CONVERSION_CASES: MethodCase[] = [
       const { 'word/document.xml': body = '' } = partsOf(only(result));
       assert.match(body, /<wps:wsp>(?:(?!<\/wps:wsp>).)*Form 17, Harbour Office(?:(?!<\/wps:wsp>).)*vert="vert270"/);
     },
-    isQuick: true,
   },
   {
     name: 'a page keeps its words, although all of them run aslant',
     method: 'to-docx',
     document: () => drawnDocument([{ texts: [], aslant: [[150, 500, 'Only a draft', 40]] }]),
     judge: (result) => assert.match(partsOf(only(result))['word/document.xml'] ?? '', /Only a draft/),
-    isQuick: true,
   },
   {
     name: 'a logo stays beside its heading, although a line runs along its foot',
@@ -479,7 +463,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       const { 'word/document.xml': body = '' } = partsOf(only(result));
       assert.match(body, /<wp:anchor.*<pic:pic.*the harbour/);
     },
-    isQuick: true,
   },
   {
     name: 'a form keeps its boxes to tick and its lines to write on',
@@ -501,7 +484,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.equal(paragraphs.filter((each) => /^☐ (?:yes|no)$/.test(each)).length, 8);
       assert.match(body, /<w:tcBorders>(?:(?!<\/w:tcBorders>).)*<w:bottom w:val="single".*part 4/);
     },
-    isQuick: true,
   },
   {
     name: 'each word of a letter and of a table of contents stands once, in its place',
@@ -535,7 +517,6 @@ export const CONVERSION_CASES: MethodCase[] = [
       ]);
       assert.match(body, /w:leader="dot"/);
     },
-    isQuick: true,
   },
 ];
 

@@ -50,7 +50,6 @@ export const LETTER_CASES: MethodCase[] = [
       const [x = 0, y = 0, width = 0, height = 0] = JSON.parse(box) as number[];
       assert(x < 45 && x + width > 155 && y < 45 && y + height > 58, box);
     },
-    isQuick: true,
   })),
   {
     name: 'a page shows names whose font it lacks',
@@ -73,7 +72,6 @@ export const LETTER_CASES: MethodCase[] = [
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
       assert(differing.length < places.length / 20, `${differing.length} places differ`);
     },
-    isQuick: true,
   },
   {
     name: 'PDF/A shows the letters of a font that everybody has',
@@ -93,7 +91,6 @@ export const LETTER_CASES: MethodCase[] = [
       const differing = places.filter(([x, y]) => Math.abs(before.at(x, y)[1] - after.at(x, y)[1]) > 128);
       assert(differing.length < places.length / 30, `${differing.length} places differ`);
     },
-    isQuick: true,
   },
   {
     name: 'a wrong letter is never archived',
@@ -163,6 +160,5 @@ export const LETTER_CASES: MethodCase[] = [
       const { 'word/document.xml': content = new Uint8Array() } = unzipSync(only(result));
       assert.match(strFromU8(content).replace(/<[^>]+>/g, ''), /Tenant محمد المصري signed/);
     },
-    isQuick: true,
   },
 ];

@@ -35,8 +35,6 @@ export interface MethodCase {
   judgeData?: (data: Record<string, unknown>) => unknown;
   /** What the error says, for a document that has to fail. */
   refusal?: RegExp;
-  /** One of those that every test run tries. */
-  isQuick?: boolean;
 }
 
 const only = (result: ResultFile[]): Buffer => {
@@ -174,7 +172,6 @@ export const METHOD_CASES: MethodCase[] = [
         `${left} ${top} ${right}`,
       );
     },
-    isQuick: true,
   },
   ...languages.map(([language, line]): MethodCase => ({
     name: `text in ${language} is read`,
@@ -225,13 +222,12 @@ export const METHOD_CASES: MethodCase[] = [
       ['minimal-file-size', 0.2, 45],
       ['mixed-raster-content', 0.4, 45],
     ] as const
-  ).map(([profile, share, change], index): MethodCase => ({
+  ).map(([profile, share, change]): MethodCase => ({
     name: `“${profile}” makes a file smaller that looks the same`,
     method: 'optimize',
     params: { profile },
     document: picturedDocument,
     judge: isSmaller(share, change),
-    isQuick: index === 0,
   })),
   {
     name: 'a secret is gone from everywhere, and nothing else',
@@ -263,7 +259,6 @@ export const METHOD_CASES: MethodCase[] = [
       assertLike(source, pdf, 30, [...SECRET_BOXES.map(({ boundingBox }) => boundingBox), ...others]);
       assertLike(source, pdf, 5, [[15, 325, 160, 30]], 1);
     },
-    isQuick: true,
   },
   {
     name: 'a pattern keeps no secret beneath the black',
@@ -313,13 +308,12 @@ export const METHOD_CASES: MethodCase[] = [
     document: report,
     refusal: /no page 5/,
   },
-  ...['1b', '2b', '3b'].map((conformance, index): MethodCase => ({
+  ...['1b', '2b', '3b'].map((conformance): MethodCase => ({
     name: `PDF/A-${conformance} keeps text, links and properties`,
     method: 'to-pdfa',
     params: { conformance },
     document: report,
     judge: isArchived(conformance),
-    isQuick: index === 0,
   })),
   {
     name: 'pages become pictures in page order',
@@ -337,7 +331,6 @@ export const METHOD_CASES: MethodCase[] = [
         ['png 1241x877', 'png 877x1241', 'png 1241x877'],
       );
     },
-    isQuick: true,
   },
   {
     name: 'a single page is one picture, with what its fields show',
@@ -357,13 +350,12 @@ export const METHOD_CASES: MethodCase[] = [
       assert(page && field.some((x) => dark(x, 340)) && field.some((x) => page.at(x, 340)[0] < 128));
     },
   },
-  ...(['ocr', 'optimize', 'redact', 'to-pdfa', 'to-png'] as const).map((method, index): MethodCase => ({
+  ...(['ocr', 'optimize', 'redact', 'to-pdfa', 'to-png'] as const).map((method): MethodCase => ({
     name: 'a protected document is refused with what to do',
     method,
     params: method === 'redact' ? { redactions: SECRET_BOXES } : {},
     document: async () => protectedDocument(await report()),
     refusal: /protected with a password. Remove/,
-    isQuick: index === 1,
   })),
   ...(['ocr', 'optimize', 'redact', 'to-pdfa', 'to-png'] as const).map((method): MethodCase => ({
     name: 'a document without an end ends in time',

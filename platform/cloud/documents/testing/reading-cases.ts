@@ -285,7 +285,6 @@ export const READING_CASES: MethodCase[] = [
     params: { queries: [{ text: 'find' }] },
     document: joinedLetters,
     judgeData: (data) => assert.equal(matchesIn(data)[0]?.length, 1),
-    isQuick: true,
   },
   {
     name: 'phrases are found in any case and across lines, one box for each',
@@ -298,7 +297,6 @@ export const READING_CASES: MethodCase[] = [
       assert.deepEqual(textIn(source, [...phrase, ...quoted]), ['new', 'bank', 'It’s']);
       assert.deepEqual(nowhere, [[], []]);
     },
-    isQuick: true,
   },
   {
     name: 'a number plate is found whose letter O was read as a zero',
@@ -310,7 +308,6 @@ export const READING_CASES: MethodCase[] = [
         matchesIn(data).map((boxes) => boxes.length),
         [1, 0],
       ),
-    isQuick: true,
   },
   {
     name: 'a number is found whose line ends after a hyphen',
@@ -319,7 +316,6 @@ export const READING_CASES: MethodCase[] = [
     document: () =>
       drawnDocument([{ texts: textRows([50], 60, [['Please name docket FAA-2020-'], ['0686 in your letter.']]) }]),
     judgeData: (data) => assert.equal(matchesIn(data).flat().length, 2),
-    isQuick: true,
   },
   {
     name: 'boxes count from the corner of the unturned page',
@@ -343,7 +339,6 @@ export const READING_CASES: MethodCase[] = [
         `${x} ${y} ${width} ${height}`,
       );
     },
-    isQuick: true,
   },
   {
     name: 'small text between the large rows of a scanned table is found',
@@ -351,7 +346,6 @@ export const READING_CASES: MethodCase[] = [
     params: { queries: [{ text: 'Rosalind Whitcombe' }] },
     document: () => scannedDocument([{ lines: SMALL_IN_LARGE }]),
     judgeData: (data) => assert.equal(matchesIn(data).flat().length, 1),
-    isQuick: true,
   },
   {
     name: 'names are found in a stamp and in letters without meaning, also on a page with text',
@@ -371,7 +365,6 @@ export const READING_CASES: MethodCase[] = [
         assert(boxes.length === 1 && isThere && across > 0.6 * width, JSON.stringify(boxes));
       });
     },
-    isQuick: true,
   },
   {
     name: 'a name that stands in the properties alone has a place beside the pages',
@@ -383,7 +376,6 @@ export const READING_CASES: MethodCase[] = [
       assert.deepEqual(found.with(2, []), [BESIDE_PAGES.author, BESIDE_PAGES.size, [], []]);
       assert(found[2]?.length === 1 && (found[2][0]?.[1] ?? 0) > 0);
     },
-    isQuick: true,
   },
   {
     name: 'what lies beside the pages is taken out of the properties',
@@ -400,7 +392,6 @@ export const READING_CASES: MethodCase[] = [
       assert.deepEqual([document.getTitle(), document.getAuthor()], ['Übersicht & <█>', '█']);
       assert.equal(text(redacted), text(source));
     },
-    isQuick: true,
   },
   {
     name: 'what fields show is found as well',
@@ -415,7 +406,6 @@ export const READING_CASES: MethodCase[] = [
     params: { queries: [{ text: 'HelenMarsh' }] },
     document: sharedFont,
     judgeData: async (data) => assert.deepEqual(textIn(await sharedFont(), matchesIn(data).flat()), ['HelenMarsh']),
-    isQuick: true,
   },
   {
     name: 'what stands letter by letter in boxes is found as a word',
@@ -427,7 +417,6 @@ export const READING_CASES: MethodCase[] = [
       assert(number?.length === 1 && boxedNumber(number[0]?.boundingBox), JSON.stringify(number));
       assert(name?.length === 1 && (name[0]?.boundingBox[2] ?? 0) > 85, JSON.stringify(name));
     },
-    isQuick: true,
   },
   {
     name: 'a number in boxes is known by the words above it',
@@ -440,7 +429,6 @@ export const READING_CASES: MethodCase[] = [
         JSON.stringify(numbers),
       );
     },
-    isQuick: true,
   },
   {
     name: 'personal data lies in its boxes, of a form as of a letter',
@@ -462,7 +450,6 @@ export const READING_CASES: MethodCase[] = [
         assert(found.has(wanted), `${wanted} is missing among ${[...found].join(', ')}`);
       }
     },
-    isQuick: true,
   },
   {
     name: 'tables are read with their lines, with grounds and without both',
@@ -480,7 +467,6 @@ export const READING_CASES: MethodCase[] = [
         z.array(z.object({ page: z.number(), rows: z.array(z.array(z.string())) })).parse(tables),
         [2, 3, 4].map((page) => ({ page, rows: PRICES })),
       ),
-    isQuick: true,
   },
   {
     name: 'rows that are drawn in groups are rows, and a sum’s name reaches over several columns',
@@ -495,7 +481,6 @@ export const READING_CASES: MethodCase[] = [
           ['Sum', '', '1588.98'],
         ],
       ]),
-    isQuick: true,
   },
   {
     name: 'long cells, and sums further below, keep a table together',
@@ -514,7 +499,6 @@ export const READING_CASES: MethodCase[] = [
         },
       ]),
     judgeData: ({ tables }) => assert.deepEqual(rowsIn(tables), [STATEMENT]),
-    isQuick: true,
   },
   {
     name: 'pages that aren’t there are named',
@@ -523,19 +507,17 @@ export const READING_CASES: MethodCase[] = [
     document: longTable,
     refusal: /no page 7-9/,
   },
-  ...Object.entries(INVOICES).map(([country, sample], index): MethodCase => ({
+  ...Object.entries(INVOICES).map(([country, sample]): MethodCase => ({
     name: `the ${country} invoice says all that it says`,
     method: 'invoices',
     document: () => invoice(sample),
     judgeData: (data) => assert.deepEqual(data, sample.found),
-    isQuick: index === 0,
   })),
   {
     name: 'a receipt that lay askew on the glass keeps its amounts beside their names',
     method: 'invoices',
     document: () => scannedDocument([{ lines: RECEIPT, slant: 1.5 }]),
     judgeData: ({ total, lineItems }) => assert.deepEqual({ total, lineItems }, { total: 154.49, lineItems: BOUGHT }),
-    isQuick: true,
   },
   {
     name: 'fields come with what was filled in',
@@ -556,7 +538,6 @@ export const READING_CASES: MethodCase[] = [
         ],
       );
     },
-    isQuick: true,
   },
   {
     name: 'a document without any has none',
@@ -591,7 +572,6 @@ export const READING_CASES: MethodCase[] = [
         },
       ]),
     judgeData: ({ tables }) => assert.deepEqual(rowsIn(tables), [NUMBERS]),
-    isQuick: true,
   },
 ];
 

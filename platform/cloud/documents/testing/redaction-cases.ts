@@ -207,27 +207,24 @@ const redacted = {
 } as const;
 
 export const REDACTION_CASES: MethodCase[] = [
-  ...Object.entries(WITNESSES).flatMap(([known, witness], row) =>
-    Object.entries(DRAWINGS).map(([drawn, draw], column): MethodCase => ({
+  ...Object.entries(WITNESSES).flatMap(([known, witness]) =>
+    Object.entries(DRAWINGS).map(([drawn, draw]): MethodCase => ({
       ...redacted,
       name: `${drawn} leaves the file, though ${known} it`,
       document: () => knownTwice(draw, witness),
-      isQuick: row === 0 && column < 2,
     })),
   ),
   {
     ...redacted,
     name: 'a picture keeps nothing beyond the edge of another page',
     document: () => cutInTwo(DRAWINGS['a picture']),
-    isQuick: true,
   },
-  { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms, isQuick: true },
+  { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms },
   {
     name: 'a picture that all pages show stays one',
     method: 'redact',
     params: { redactions: Array.from({ length: PAGES }, (_, pageIndex) => ({ pageIndex, boundingBox: BOX })) },
     document: letterheads,
     judge: ([file], source) => assert((file?.bytes.length ?? Infinity) < 3 * source.length),
-    isQuick: true,
   },
 ];

@@ -78,6 +78,5 @@ export const SLIDE_CASES: MethodCase[] = [
       const [upright] = wordsOn(shown, 1);
       assert(upright && Math.abs(upright.x0 - 360) < 5 && Math.abs((upright.base ?? 0) - 90) < 5);
     },
-    isQuick: true,
   },
 ];
