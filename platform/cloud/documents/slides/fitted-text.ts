@@ -1,7 +1,7 @@
 import { widthOf } from '../reading/area';
 import { runningText } from '../reading/paragraphs';
 import type { PlacedWord } from '../reading/text-lines';
-import { blankWidth, newWidth } from './letter-widths';
+import { TOLERANCE, drawnWidth, gapBefore, spacingFor, wrappedLines } from './line-ends';
 import type { Paragraph } from './text-boxes';
 import type { SlideLine } from './slide-lines';
 
@@ -17,10 +17,6 @@ export interface FittedText {
 const [CLOSEST, WIDEST] = [-0.06, 0.12];
 /** Text that would be wider than this share of its room allows gets smaller, but never by more than that. */
 const [LEAST_SHARE, SMALLEST] = [0.96, 0.75];
-const STEP = 0.004;
-const STEPS = 25;
-/** Programs differ by this share in how wide they draw a line. */
-export const TOLERANCE = 0.012;
 
 /** Sizes and spaces the letters so that the paragraph is as wide as it was, and takes as many lines. */
 export function fitText(paragraph: Paragraph, room: number): FittedText {
@@ -37,17 +33,9 @@ export function fitText(paragraph: Paragraph, room: number): FittedText {
     return { words, spacing: Math.min(spacing, widest), lineCount: 1 };
   }
 
-  const linesAt = (by: number, share = 1): number => wrappedLines(words, by, room * share, first.x0 - left);
-  // From the usual spacing outwards: the first with which the lines end as they did, however exactly they are drawn.
-  const spacings = Array.from(
-    { length: STEPS },
-    (_, i) => spacing + (i % 2 ? 1 : -1) * Math.ceil(i / 2) * STEP * first.size,
-  );
-  const chosen =
-    spacings.find((by) => [1 - TOLERANCE, 1 + TOLERANCE].every((share) => linesAt(by, share) === lines.length)) ??
-    spacings.find((by) => linesAt(by, 1 - TOLERANCE) <= lines.length) ??
-    CLOSEST * first.size;
-  return { words, spacing: chosen, lineCount: linesAt(chosen) };
+  const place = { width: room, indent: first.x0 - left, lineCount: lines.length };
+  const chosen = spacingFor(words, spacing, place) ?? CLOSEST * first.size;
+  return { words, spacing: chosen, lineCount: wrappedLines(words, chosen, place) };
 }
 
 const sumOf = (lines: readonly SlideLine[], measure: (line: SlideLine) => number): number =>
@@ -65,24 +53,7 @@ function withRoom(lines: readonly SlideLine[]): readonly SlideLine[] {
   }));
 }
 
-const wordWidth = (word: PlacedWord): number => (word.script ? widthOf(word) : (newWidth(word) ?? widthOf(word)));
-const gapBefore = (word: PlacedWord): number => (word.isJoined ? 0 : blankWidth(word));
-
 const naturalWidth = ({ words }: SlideLine): number =>
-  words.reduce((sum, word, i) => sum + wordWidth(word) + (i > 0 ? gapBefore(word) : 0), 0);
+  words.reduce((sum, word, i) => sum + drawnWidth(word) + (i > 0 ? gapBefore(word) : 0), 0);
 
 const lettersOf = ({ words }: SlideLine): number => words.reduce((sum, { text }) => sum + text.length + 1, -1);
-
-function wrappedLines(words: readonly PlacedWord[], spacing: number, room: number, indent: number): number {
-  let lines = 1;
-  let x = indent;
-  words.forEach((word, i) => {
-    const width = wordWidth(word) + word.text.length * spacing;
-    const blank = i > 0 ? gapBefore(word) + spacing : 0;
-    if (i > 0 && !word.isJoined && x + blank + width > room) {
-      lines += 1;
-      x = width;
-    } else x += blank + width;
-  });
-  return lines;
-}

@@ -1,8 +1,9 @@
 import { escaped, withoutControls } from '../markup-text';
 import type { Font, Word } from '../reading/lines';
 import { runsOf } from '../reading/paragraphs';
-import { TOLERANCE, fitText } from './fitted-text';
+import { fitText } from './fitted-text';
 import type { FittedText } from './fitted-text';
+import { TOLERANCE } from './line-ends';
 import { listNumber } from './list-numbers';
 import type { Paragraph, TextBox } from './text-boxes';
 
