@@ -53,7 +53,7 @@ export async function runMixedFolder(window: RunWindow, folder: string): Promise
   const found = readdirSync(destFolder).map((name) => join(destFolder, name));
   expectEqual('files in the results folder', found.sort(), [...results, ...othersFiles].sort());
   expectEqual('documents after the runs', contentsOf(sourceFolder), before);
-  expectEqual('temporary files', window.leftovers(), []);
+  await window.cleanedUp();
   for (const { report, workflowId } of reports) await expectResults(report, workflowId);
   return results.length;
 }

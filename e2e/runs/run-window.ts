@@ -7,7 +7,7 @@ import type { LocalEngineStatus } from '@orvend/bridge-contract';
 import { version } from '../../package.json';
 import { deploymentDefines } from '../../scripts/deployment.mjs';
 import { localFolder, root } from '../../scripts/setup.mjs';
-import { Application } from '../app/application';
+import { Application, eventually } from '../app/application';
 
 type HandleWindow = Window & { orvendRuns?: RunHandle };
 
@@ -107,10 +107,10 @@ export class RunWindow {
     });
   }
 
-  /** Temporary files that the runs haven't deleted. */
-  leftovers(): string[] {
+  /** Waits until the runs have deleted their temporary files, which they may do after their end. */
+  async cleanedUp(): Promise<void> {
     const folder = join(this.temporaryFolder, 'ostrel-orvend');
-    return readdirSync(folder, { recursive: true, encoding: 'utf8' });
+    await eventually(() => readdirSync(folder).length === 0, 'the end of all temporary files');
   }
 
   async #connect(find: () => Promise<Page>): Promise<void> {

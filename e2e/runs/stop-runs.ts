@@ -47,7 +47,7 @@ export async function stopRuns(
     total.slowestMs = Math.max(total.slowestMs, performance.now() - start);
     if (status === 'cancelled') total.stopped++;
 
-    expectEqual('temporary files', window.leftovers(), []);
+    await window.cleanedUp();
     expectEqual('operations at work', await window.localOperations(), 0);
     const told = documents.flatMap(({ outputPaths }) => outputPaths);
     const found = readdirSync(destFolder).map((name) => join(destFolder, name));

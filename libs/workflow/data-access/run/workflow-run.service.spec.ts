@@ -217,6 +217,19 @@ describe('WorkflowRunService', () => {
     ]);
   });
 
+  it('takes the next run as soon as one has ended, and begins it when that one has cleaned up', async () => {
+    const { events } = start();
+    service.cancel('w');
+    emit(events, ended(1, { cancelled: true }));
+    expect([service.isLive('w'), service.reserveStart('w')]).toEqual([false, true]);
+    service.start(snapshot('w'));
+    expect([runs.length, statusOf()]).toEqual([1, ['running', 'running']]);
+    events.complete();
+    await Promise.resolve();
+    await Promise.resolve();
+    expect([runs.length, statusOf()]).toEqual([2, ['running', 'running']]);
+  });
+
   it('starts a run stopped, when the Stop came first', () => {
     service.reserveStart('w');
     service.cancel('w');

@@ -57,9 +57,11 @@ export class WorkflowRunService {
 
   /** In the order of their reservation. */
   private readonly runs = new Map<string, LiveRun>();
+  /** Runs that have ended and still clean up, by workflow. The next run is there at once, and begins after them. */
+  private readonly cleaningUp = new Map<string, Promise<void>>();
   private readonly finishedListeners = new Set<(workflowId: string) => void>();
 
-  /** From the reservation until the run has cleaned up, also while it waits or is being stopped. */
+  /** From the reservation until the run has reported its end, also while it waits or is being stopped. */
   isLive(workflowId: string): boolean {
     return this.runs.has(workflowId);
   }
@@ -90,7 +92,7 @@ export class WorkflowRunService {
     this.store.releaseReservation(workflowId, run.before);
     // A reservation has a badge only after a Stop. Otherwise, a badge that the person has already seen would come back.
     if (this.badges.isRunning(workflowId)) this.mirrorBadge(workflowId);
-    this.finish(workflowId);
+    this.finish(run);
   }
 
   /** Gives a reservation up; the message becomes the last line of the run's log. */
@@ -99,7 +101,7 @@ export class WorkflowRunService {
     if (!run || run.snapshot) return;
     this.store.failReservation(workflowId, message, run.before);
     this.mirrorBadge(workflowId);
-    this.finish(workflowId);
+    this.finish(run);
   }
 
   /** The name of another workflow whose run saves into this folder. */
@@ -135,7 +137,13 @@ export class WorkflowRunService {
     if (run.cancelToken.cancelled) this.store.markCancelling(workflowId);
     this.mirrorBadge(workflowId);
 
-    const { transport } = run;
+    const former = this.cleaningUp.get(workflowId);
+    if (former) void former.then(() => this.begin(run, snapshot));
+    else this.begin(run, snapshot);
+  }
+
+  private begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
+    const { workflowId, transport } = run;
     const runner = this.createRunner(
       transport.apiCall,
       transport.fileRead,
@@ -150,9 +158,9 @@ export class WorkflowRunService {
       transport.pathOps,
     );
     const events = runner.run({
-      steps,
-      sourceFiles,
-      destDir: destFolder,
+      steps: snapshot.steps,
+      sourceFiles: snapshot.sourceFiles,
+      destDir: snapshot.destFolder,
       baseUrl: snapshot.baseUrl,
       // The main process adds the person's token itself.
       accessToken: '',
@@ -167,11 +175,19 @@ export class WorkflowRunService {
     });
     // Never unsubscribed: a stopped run's last event is what History needs.
     const turns = new InTurns();
-    events.subscribe({
-      next: (event) => turns.do(() => this.takeEvent(run, event)),
-      error: (error: unknown) => turns.do(() => this.takeDeath(run, error)),
-      complete: () => turns.do(() => this.finish(workflowId)),
+    const gone = new Promise<void>((resolve) => {
+      const end = (last: () => void) => {
+        this.cleaningUp.delete(workflowId);
+        turns.do(last);
+        resolve();
+      };
+      events.subscribe({
+        next: (event) => turns.do(() => this.takeEvent(run, event)),
+        error: (error: unknown) => end(() => this.takeDeath(run, error)),
+        complete: () => end(() => this.finish(run)),
+      });
     });
+    this.cleaningUp.set(workflowId, gone);
   }
 
   /** Stops a run: it ends at its next step, with its last event. */
@@ -208,7 +224,10 @@ export class WorkflowRunService {
     return this.recorder.onRunRecorded(listener);
   }
 
-  /** Called when a workflow is free again, whatever became of its run. Returns what removes the listener. */
+  /**
+   * Called when a workflow is free again, whatever became of its run, which may still clean up. Returns what removes the
+   * listener.
+   */
   onRunFinished(listener: (workflowId: string) => void): () => void {
     this.finishedListeners.add(listener);
     return () => this.finishedListeners.delete(listener);
@@ -231,21 +250,28 @@ export class WorkflowRunService {
     run.take(event);
     this.hiddenRows.take(run, event);
     run.analytics.report(event);
-    if (event.type === RunEventType.RUN_COMPLETED) this.recorder.record(run);
+    if (event.type !== RunEventType.RUN_COMPLETED) return;
+    this.recorder.record(run);
+    this.finish(run);
   }
 
   /** The runner failed instead of ending. */
   private takeDeath(run: LiveRun, error: unknown): void {
     const { workflowId } = run;
+    // After its end, only the cleaning up can fail.
+    if (this.runs.get(workflowId) !== run) return;
     const message = (error instanceof Error && cleanErrorText(error)) || 'The run failed unexpectedly.';
     this.store.failRun(workflowId, message);
     this.mirrorBadge(workflowId);
     this.recorder.record(run);
     run.analytics.reportDeath(this.store.runs().get(workflowId)?.summary);
-    this.finish(workflowId);
+    this.finish(run);
   }
 
-  private finish(workflowId: string): void {
+  /** Once for each run, which may have made room for the next one before it has cleaned up. */
+  private finish(run: LiveRun): void {
+    const { workflowId } = run;
+    if (this.runs.get(workflowId) !== run) return;
     this.runs.delete(workflowId);
     for (const listener of this.finishedListeners) listener(workflowId);
   }
