@@ -40,11 +40,11 @@ it('keeps passwords to itself: the browser neither asks for them nor fills them 
   const screen = await Screen.open();
   const env = { ...process.env, ...screen.env };
   const application = new Application(inHome(), { env: { ...screen.env, ORVEND_HEADLESS: '' } });
-  const settings = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
+  const atFirst = { schemaVersion: 12, lastAppVersion: version, onboardingCompleted: true };
   mkdirSync(application.dataFolder, { recursive: true });
   writeFileSync(
     join(application.dataFolder, 'settings.json'),
-    JSON.stringify({ ...settings, savedWorkflows: [workflow('First'), workflow('Second')] }),
+    JSON.stringify({ ...atFirst, savedWorkflows: [workflow('First'), workflow('Second')] }),
   );
   try {
     const page = await application.open();
@@ -89,6 +89,7 @@ it('keeps passwords to itself: the browser neither asks for them nor fills them 
       .filter(([, bytes]) => spellings.some((spelling) => bytes.includes(spelling)))
       .map(([file]) => file);
   };
-  expect(holding('Their password is ')).not.toEqual([]);
-  expect([...PASSWORDS, ...SAID].flatMap(holding)).toEqual([]);
+  const settings = JSON.parse(readFileSync(join(application.dataFolder, 'settings.json'), 'utf8')) as object;
+  expect(settings).toMatchObject({ assistantConversations: [{ sealed: expect.any(String) }] });
+  expect([...PASSWORDS, ...SAID, 'Their password is '].flatMap(holding)).toEqual([]);
 });

@@ -13,7 +13,7 @@ const cipher = {
 export async function openStore(folder: string): Promise<SettingsStore> {
   const store = new SettingsStore(folder, cipher);
   await store.init();
-  await store.passwordsReady();
+  await store.opened();
   return store;
 }
 

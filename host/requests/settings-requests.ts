@@ -18,7 +18,10 @@ const changes = z.record(z.string(), z.unknown());
 
 export function registerSettingsHandlers(
   registry: RequestRegistry,
-  settings: Pick<SettingsStore, 'loadWarning' | 'workflowsForPage' | 'lateWorkflows' | 'get' | 'getAll' | 'setAll'>,
+  settings: Pick<
+    SettingsStore,
+    'loadWarning' | 'workflowsForPage' | 'lateWorkflows' | 'chatsForPage' | 'lateChats' | 'get' | 'getAll' | 'setAll'
+  >,
   api: { invalidateToken(): void },
   guard: Pick<PathGuard, 'allows' | 'knows'>,
 ): void {
@@ -28,6 +31,8 @@ export function registerSettingsHandlers(
     if (argument === 'loadWarning') return settings.loadWarning;
     if (argument === 'savedWorkflows') return settings.workflowsForPage();
     if (argument === 'lateWorkflows') return settings.lateWorkflows();
+    if (argument === 'assistantConversations') return settings.chatsForPage();
+    if (argument === 'lateConversations') return settings.lateChats();
     const { data: key } = settingsKey.safeParse(argument);
     if (key) return settings.getAll()[key];
     logger.warn('settings:get rejected unknown key');

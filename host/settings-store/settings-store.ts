@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { SettingsKey } from '@orvend/bridge-contract';
 import type { SecretCipher } from '@orvend/platform-desktop';
 import { oneAfterAnother } from '@orvend/platform-tools';
@@ -13,10 +14,15 @@ import { FileText } from './file-text';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
+import { SealedChats } from './sealed-chats';
 import { SETTINGS, overDefaults, traitsOf } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
 import { WorkflowPasswords } from './workflow-passwords';
 import type { SealedList } from './workflow-passwords';
+import { workflowIdsIn } from './workflow-steps';
+
+/** The longest that the page waits for the chats while nobody unlocks the key store. */
+const CHATS_PATIENCE_MS = 3_000;
 
 type ChangeListener = (keys: string[]) => void;
 
@@ -25,12 +31,13 @@ export class SettingsStore {
   readonly #file: string;
   readonly #fileText = new FileText();
   readonly #passwords: WorkflowPasswords;
+  readonly #chats: SealedChats;
   readonly #listeners = new Set<ChangeListener>();
   #held = overDefaults();
   #outcome: SettingsLoadOutcome = { kind: 'normal' };
   #warnings: string[] = [];
   #initialised: Promise<void> | null = null;
-  #passwordsReady: Promise<void> = Promise.resolve();
+  #opened: Promise<void> = Promise.resolve();
 
   readonly #inTurn = oneAfterAnother();
   /** The next write, until it begins; it includes everything that is saved before then. */
@@ -41,6 +48,8 @@ export class SettingsStore {
   #damagedInPlace = false;
   /** Passwords that the last write couldn't encrypt. */
   #unsealed: Pick<SealedList, 'clear' | 'leftOut'> = { clear: new Set(), leftOut: 0 };
+  /** Whether the file holds a password or a chat that anybody can read, as earlier versions wrote them. */
+  #someClear = false;
   #sealsLater = false;
 
   constructor(
@@ -49,6 +58,7 @@ export class SettingsStore {
   ) {
     this.#file = join(dataFolder, 'settings.json');
     this.#passwords = new WorkflowPasswords(cipher);
+    this.#chats = new SealedChats(cipher);
   }
 
   get loadOutcome(): SettingsLoadOutcome {
@@ -65,9 +75,9 @@ export class SettingsStore {
     return (this.#initialised ??= this.#load());
   }
 
-  /** Settles when the passwords in `savedWorkflows` are there, which may take until somebody opens the key store. */
-  passwordsReady(): Promise<void> {
-    return this.#passwordsReady;
+  /** Settles when the workflows' passwords and the chats are there, which may take until somebody opens the key store. */
+  opened(): Promise<void> {
+    return this.#opened;
   }
 
   get<Key extends SettingsKey>(key: Key): SettingValues[Key] {
@@ -88,8 +98,22 @@ export class SettingsStore {
   /** Waits for the passwords that `workflowsForPage` lacked, and answers the list with them; null if it lacked none. */
   async lateWorkflows(): Promise<unknown> {
     if (!this.#passwords.pageLacksSome) return null;
-    await this.#passwordsReady;
+    await this.#opened;
     return this.#held['savedWorkflows'];
+  }
+
+  /** The chats for the page, which writes the list back as a whole. `lateChats` answers those that are missing. */
+  async chatsForPage(): Promise<unknown> {
+    await Promise.race([this.#opened, wait(CHATS_PATIENCE_MS, undefined, { ref: false })]);
+    this.#chats.show();
+    return this.#held['assistantConversations'];
+  }
+
+  /** Waits for the chats that `chatsForPage` lacked; null if it lacked none. */
+  async lateChats(): Promise<unknown> {
+    if (!this.#chats.pageLacksSome) return null;
+    await this.#opened;
+    return this.#chats.late;
   }
 
   /** Saves a setting for the main process; key and value aren't checked. */
@@ -133,11 +157,13 @@ export class SettingsStore {
     void this.cipher.open();
     const { settings, warnings, outcome, writeBack, damagedInPlace } = await loadSettings(this.#file);
     this.#unsealed = { clear: this.#passwords.load(settings['savedWorkflows']), leftOut: 0 };
-    this.#held = { ...settings, savedWorkflows: this.#passwords.readable };
+    const assistantConversations = this.#chats.load(settings['assistantConversations']);
+    this.#held = { ...settings, savedWorkflows: this.#passwords.readable, assistantConversations };
+    this.#someClear = this.#unsealed.clear.size > 0 || this.#chats.someClearInFile;
     this.#warnings = warnings;
     this.#outcome = outcome;
     this.#damagedInPlace = damagedInPlace;
-    if (this.#passwords.someSealed) this.#passwordsReady = this.#openPasswords();
+    if (this.#passwords.someSealed || this.#chats.someClosed) this.#opened = this.#openSealed();
     if (!writeBack) return;
     try {
       await this.#save();
@@ -154,8 +180,16 @@ export class SettingsStore {
   #hold(changes: StoredSettings): void {
     // Checked first, since a value that can't be written would make all later saves fail too.
     if (isTooDeep(changes)) throw new Error('Invalid settings: nested too deeply');
-    if ('savedWorkflows' in changes) this.#passwords.receive(changes['savedWorkflows']);
-    this.#held = { ...this.#held, ...changes, savedWorkflows: this.#passwords.readable };
+    let chats = this.#held['assistantConversations'];
+    if ('assistantConversations' in changes) chats = this.#chats.receive(changes['assistantConversations']);
+    if ('savedWorkflows' in changes) {
+      const left = workflowIdsIn(changes['savedWorkflows']);
+      const deleted = [...workflowIdsIn(this.#held['savedWorkflows'])].filter((id) => !left.has(id));
+      chats = this.#chats.withoutWorkflows(chats, new Set(deleted));
+      this.#passwords.receive(changes['savedWorkflows']);
+    }
+    const sealed = { savedWorkflows: this.#passwords.readable, assistantConversations: chats };
+    this.#held = { ...this.#held, ...changes, ...sealed };
   }
 
   async #saveAndTell(keys: string[]): Promise<void> {
@@ -167,7 +201,8 @@ export class SettingsStore {
     this.#revision++;
     this.#nextWrite ??= this.#inTurn(async () => {
       try {
-        await this.#fileText.prepare(this.#held);
+        const chats = this.#chats.forFile(this.#held['assistantConversations']);
+        await this.#fileText.prepare({ ...this.#held, assistantConversations: chats.list });
         await mkdir(this.dataFolder, { recursive: true });
       } finally {
         this.#nextWrite = null;
@@ -182,10 +217,13 @@ export class SettingsStore {
   #prepareWrite(): { text: readonly Uint8Array[]; options: AtomicWriteOptions; landed: () => void } {
     const revision = this.#revision;
     const sealed = this.#passwords.seal(this.#unsealed.clear);
+    const chats = this.#chats.forFile(this.#held['assistantConversations']);
+    const wasClear = this.#someClear;
+    const isClear = sealed.clear.size > 0 || this.#chats.someClearInFile;
     return {
-      text: this.#fileText.of({ ...this.#held, savedWorkflows: sealed.list }),
-      // The backup must not keep readable passwords once the file has them encrypted, so it gets the new content too.
-      options: { backup: this.#unsealed.clear.size > 0 && sealed.clear.size === 0 ? 'new' : !this.#damagedInPlace },
+      text: this.#fileText.of({ ...this.#held, savedWorkflows: sealed.list, assistantConversations: chats.list }),
+      // The backup must not keep what was readable once the file has it encrypted, so it gets the new content too.
+      options: { backup: wasClear && !isClear ? 'new' : !this.#damagedInPlace },
       landed: () => {
         this.#savedRevision = Math.max(this.#savedRevision, revision);
         this.#damagedInPlace = false;
@@ -193,28 +231,35 @@ export class SettingsStore {
           logger.warn('Key store unavailable — new workflow passwords stay in memory until it answers');
         }
         this.#unsealed = sealed;
-        if (sealed.leftOut > 0 || sealed.clear.size > 0) void this.#sealLater();
+        this.#someClear = isClear;
+        if (sealed.leftOut > 0 || isClear || chats.isBehind) void this.#sealLater();
       },
     };
   }
 
-  /** Saves again when the key store opens, to encrypt the passwords that the file lacks or contains unencrypted. */
+  /** Saves again when the key store opens, to encrypt what the file lacks or contains unencrypted. */
   async #sealLater(): Promise<void> {
     if (this.#sealsLater) return;
     this.#sealsLater = true;
     await keyStoreOpens(this.cipher);
     this.#sealsLater = false;
-    this.#passwords.open();
+    this.#open();
     await this.#save().catch((error: unknown) => {
-      logger.warn('Workflow passwords could not be sealed', { error: redactedMessage(error) });
+      logger.warn('Passwords and chats could not be sealed', { error: redactedMessage(error) });
     });
   }
 
-  async #openPasswords(): Promise<void> {
+  async #openSealed(): Promise<void> {
     await keyStoreOpens(this.cipher);
-    this.#passwords.open();
-    this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable };
+    this.#open();
     if (this.#passwords.someSealed) logger.warn('Some workflow passwords could not be opened; they stay in the file');
+    if (this.#chats.someClosed) logger.warn('Some chats could not be opened; they stay in the file');
+  }
+
+  #open(): void {
+    this.#passwords.open();
+    const assistantConversations = this.#chats.open(this.#held['assistantConversations']);
+    this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
   }
 }
 

@@ -18,7 +18,7 @@ const writeClear = (...steps: object[]): void =>
 async function start(keyStore = new FakeKeyStore()): Promise<SettingsStore> {
   const store = new SettingsStore(at(), keyStore);
   await store.init();
-  if (keyStore.available) await store.passwordsReady();
+  if (keyStore.available) await store.opened();
   return store;
 }
 

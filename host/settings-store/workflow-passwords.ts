@@ -1,5 +1,6 @@
-import type { SecretCipher } from '@orvend/platform-desktop';
 import { hidePassword } from '../redact';
+import { isSealed, seal, unseal } from './sealed-text';
+import type { Sealer } from './sealed-text';
 import { findOrigins, mapSteps } from './workflow-steps';
 import type { StoredStep } from './workflow-steps';
 
@@ -11,9 +12,6 @@ export interface SealedList {
   /** The number of passwords that aren't written to the file until the key store opens. */
   readonly leftOut: number;
 }
-
-/** The beginning of an encrypted value; earlier versions stored the password itself. */
-const SEALED = 'orvend-sealed-1:';
 
 /**
  * The saved workflows, whose steps can contain passwords: encrypted in the file, readable in memory. A password that
@@ -28,7 +26,7 @@ export class WorkflowPasswords {
   /** Workflows whose passwords were opened after the page had got the list without them. */
   readonly #late = new Set<unknown>();
 
-  constructor(private readonly cipher: Pick<SecretCipher, 'encrypt' | 'decrypt'>) {}
+  constructor(private readonly cipher: Sealer) {}
 
   /** The workflows without the passwords that are still encrypted. */
   get readable(): unknown {
@@ -131,29 +129,17 @@ export class WorkflowPasswords {
     this.#sealed = null;
   }
 
-  /** Null while the key store isn't open. */
   #encrypt(password: string): string | null {
     hidePassword(password);
-    try {
-      return SEALED + Buffer.from(this.cipher.encrypt(password)).toString('base64');
-    } catch {
-      return null;
-    }
+    return seal(this.cipher, password);
   }
 
-  /** Null while the key store isn't open, and for a value that was encrypted with another key. */
   #decrypt(sealed: string): string | null {
-    try {
-      const password = this.cipher.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
-      hidePassword(password);
-      return password;
-    } catch {
-      return null;
-    }
+    const password = unseal(this.cipher, sealed);
+    if (password !== null) hidePassword(password);
+    return password;
   }
 }
-
-const isSealed = (value: string): boolean => value.startsWith(SEALED);
 
 const isPassword = (name: string, value: unknown): value is string =>
   /password/i.test(name) && typeof value === 'string' && value !== '';

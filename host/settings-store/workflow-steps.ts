@@ -33,6 +33,11 @@ export function mapSteps(
   });
 }
 
+export function workflowIdsIn(workflows: unknown): Set<unknown> {
+  const entries = Array.isArray(workflows) ? workflows : [];
+  return new Set(entries.map((entry) => record.safeParse(entry).data?.['id']));
+}
+
 /**
  * Finds for each step the one that it was before, although steps have no ids. Undefined when two steps are possible,
  * since a password must not get into the wrong step. `looksOf` describes a step as a person sees it.

@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { AssistantConversation } from '@orvend/assistant-utils';
-import { WORKFLOW_STORAGE, WorkflowManagerService } from '@orvend/shared-utils';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { MainProcess } from '../../bridge/data-access/testing/main-process';
 import { AssistantHistoryService } from './assistant-history.service';
 import { AssistantStore } from './assistant-store';
@@ -28,7 +27,6 @@ describe('AssistantHistoryService', () => {
 
   beforeEach(() => {
     main = new MainProcess();
-    TestBed.configureTestingModule({ providers: [{ provide: WORKFLOW_STORAGE, useValue: {} }] });
     store = TestBed.inject(AssistantStore);
     history = TestBed.inject(AssistantHistoryService);
   });
@@ -39,7 +37,7 @@ describe('AssistantHistoryService', () => {
     const { id } = store.newConversation();
     expect((await reading)[1]).toBe(1);
     await history.ensureLoaded();
-    expect(main.sent('settings:get')).toEqual(['assistantConversations']);
+    expect(main.sent('settings:get')).toEqual(['assistantConversations', 'lateConversations']);
     expect([inStore(), store.activeConversationId()]).toEqual([[id, 'a', 'b'], id]);
   });
 
@@ -96,18 +94,10 @@ describe('AssistantHistoryService', () => {
     expect(inStore()).toEqual(['b']);
   });
 
-  it('stores no password, neither one of a workflow nor one that was changed since', async () => {
-    storedIs(null);
+  it('adds the chats that were locked at first, and writes them at once', async () => {
+    main.answer('settings:get', (key) => (key === 'lateConversations' ? [chatOf('late'), chatOf('a')] : [chatOf('a')]));
     await history.ensureLoaded();
-    const { savedWorkflows } = TestBed.inject(WorkflowManagerService);
-    const chat = chatOf('a', 'w', 'It was hunter2, now it is Sommer2026!');
-    for (const userPassword of ['hunter2', 'Sommer2026!']) {
-      const steps = [{ blockMethod: 'protect', blockName: 'Protect PDF', parameterValues: { userPassword } }];
-      const document = { id: 'w', name: 'w', description: '', steps, schemaVersion: 3, createdAt: '', updatedAt: '' };
-      savedWorkflows.set([{ id: 'w', name: 'w', stepCount: 1, lastSavedAt: '', document }]);
-      await history.save([chat]);
-    }
-    expect(JSON.stringify(main.sent('settings:set')[1])).toContain('It was , now it is ');
+    await vi.waitFor(() => expect(written()).toEqual([['a', 'late']]));
   });
 
   it('reads what is readable of damaged chats', async () => {

@@ -1,9 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { withoutPasswords } from '@orvend/assistant-utils';
 import type { AssistantConversation } from '@orvend/assistant-utils';
 import { BridgeService } from '@orvend/bridge-data-access';
-import { findPasswords } from '@orvend/core-utils';
-import { WorkflowManagerService } from '@orvend/shared-utils';
 import { AssistantStore } from './assistant-store';
 import { readStoredConversations } from './stored-conversations';
 
@@ -15,16 +12,11 @@ export const MAX_CONVERSATIONS = 20;
 export class AssistantHistoryService {
   private readonly bridge = inject(BridgeService);
   private readonly store = inject(AssistantStore);
-  private readonly workflows = inject(WorkflowManagerService);
 
   private reading: Promise<void> | undefined;
   private isRead = false;
   /** Ids of deleted workflows, whose chats must not be loaded again. */
   private readonly deletedWorkflows = new Set<string>();
-  /** All passwords that were ever found, since a chat may still contain one that was changed in the workflow. */
-  private readonly passwords = new Set<string>();
-  /** The chats without passwords. A changed chat is a new object, so that only this one is searched again. */
-  private storable = new WeakMap<AssistantConversation, object>();
 
   /** Loads the stored chats. Never rejects; after a failure the next call tries again. */
   async ensureLoaded(): Promise<void> {
@@ -72,22 +64,7 @@ export class AssistantHistoryService {
       complete = this.store.conversations();
     }
     const kept = complete.filter(({ messages }) => messages.length > 0).slice(0, MAX_CONVERSATIONS);
-    this.learnPasswords(kept);
-    await this.bridge.invoke('settings:set', { assistantConversations: kept.map((chat) => this.storableOf(chat)) });
-  }
-
-  private learnPasswords(conversations: readonly AssistantConversation[]): void {
-    const known = this.passwords.size;
-    const steps = this.workflows.savedWorkflows().map(({ document }) => document?.steps);
-    const changed = conversations.filter((chat) => !this.storable.has(chat));
-    findPasswords([steps, changed]).forEach((password) => this.passwords.add(password));
-    if (this.passwords.size > known) this.storable = new WeakMap();
-  }
-
-  private storableOf(conversation: AssistantConversation): object {
-    const storable = this.storable.get(conversation) ?? withoutPasswords(conversation, this.passwords);
-    this.storable.set(conversation, storable);
-    return storable;
+    await this.bridge.invoke('settings:set', { assistantConversations: kept });
   }
 
   private read(): Promise<void> {
@@ -103,5 +80,18 @@ export class AssistantHistoryService {
     const stored = (await this.load()).filter(({ workflowId }) => !this.deletedWorkflows.has(workflowId));
     if (stored.length > 0) this.store.loadConversations([...this.store.conversations(), ...stored]);
     this.isRead = true;
+    void this.addLate();
+  }
+
+  /** Adds what was locked until now. Writing it at once tells the main process that it has arrived. */
+  private async addLate(): Promise<void> {
+    const late = await this.bridge.invoke('settings:get', 'lateConversations').catch(() => null);
+    const known = new Set(this.store.conversations().map(({ id }) => id));
+    const missing = readStoredConversations(late).filter(
+      ({ id, workflowId }) => !known.has(id) && !this.deletedWorkflows.has(workflowId),
+    );
+    if (missing.length === 0) return;
+    this.store.loadConversations([...this.store.conversations(), ...missing]);
+    await this.save(this.store.conversations()).catch(() => undefined);
   }
 }

@@ -4,4 +4,3 @@ export * from './assistant-question';
 export * from './conversation';
 export { namesTold } from './told-names';
 export * from './tools';
-export { withoutPasswords } from './without-passwords';
