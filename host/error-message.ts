@@ -20,7 +20,3 @@ export class RequestError extends Error {
     super(message, options);
   }
 }
-
-/** An error with a longer message and the code of its cause. */
-export const explained = (message: string, cause: unknown): Error =>
-  Object.assign(new Error(`${message}: ${errorMessage(cause)}`, { cause }), { code: errorCode(cause) });

@@ -17,6 +17,7 @@ const localServices = JSON.parse(services) as LocalServices;
 const origin = `https://${localServices.host}`;
 const session = {
   getAccessToken: async () => 'token',
+  isSignedOut: () => false,
   apiBaseUrl: () => origin,
   invalidateAccessToken: () => undefined,
 };

@@ -89,6 +89,10 @@ export class AuthManager implements TokenProvider {
     return this.settings.get('apiBaseUrl').trim();
   }
 
+  isSignedOut(): boolean {
+    return (this.#state === 'signedOut' && this.#reason !== 'offline') || this.#state === 'signingIn';
+  }
+
   invalidateAccessToken(): void {
     this.#accessToken = null;
   }

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -103,8 +103,9 @@ describe('a call with the token', () => {
   it.each(STRANGE_ANSWERS)('ends well with %s', async (_, answers, end) => {
     await services.answer(...answers);
     const call = proxy.call(get('/x'));
-    if (typeof end === 'string') await expect(call).rejects.toThrow(end);
-    else expect(await call).toMatchObject(end);
+    if (typeof end === 'string') {
+      await expect(call).rejects.toMatchObject({ code: 'no-connection', message: expect.stringContaining(end) });
+    } else expect(await call).toMatchObject(end);
     const isOk = typeof end === 'object' && 'ok' in end && end.ok === true;
     const isPage = typeof end === 'object' && 'body' in end && end.body === PAGE;
     const status = typeof end === 'object' && 'status' in end ? end.status : 0;
@@ -117,7 +118,8 @@ describe('a call with the token', () => {
     ['half an answer', halfAnAnswer],
   ])('ends when its time is up after %s', async (_, nothingMore) => {
     await services.answer(nothingMore);
-    const end = { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false };
+    const own = { status: 0, headers: {}, body: 'Request timed out after 300ms', ok: false };
+    const end = { ...own, failure: 'no-answer-in-time' };
     expect(await proxy.call(get('/x', { timeoutMs: 300 }))).toEqual(end);
     const file = { skipAuth: true, downloadToFilePath: inFolder('a.pdf') };
     expect(await proxy.call(get('/x', { timeoutMs: 300, ...file }))).toEqual(end);
@@ -158,7 +160,11 @@ describe('a call with the token', () => {
 
   it('is not made by somebody who is signed out', async () => {
     session.token = null;
-    expect(await proxy.call(get('/x'))).toEqual({ status: 401, headers: {}, body: 'Not signed in', ok: false });
+    const refusal = { status: 401, headers: {}, body: 'Not signed in', ok: false };
+    expect(await proxy.call(get('/x'))).toEqual({ ...refusal, failure: 'signed-out' });
+    // The session is good, and could only not be renewed.
+    vi.spyOn(session, 'isSignedOut').mockReturnValue(false);
+    expect(await proxy.call(get('/x'))).toEqual({ ...refusal, failure: 'no-answer-in-time' });
     expect(await received()).toEqual([]);
   });
 
@@ -258,11 +264,18 @@ describe('an upload', () => {
     await expect(file(large)).rejects.toThrow(
       new Error('“scan.pdf” is 101 MB — too large to upload (the limit is 100 MB).'),
     );
-    await expect(file(inFolder('missing.pdf'))).rejects.toThrow('ENOENT');
-    await expect(file('/etc/hosts')).rejects.toThrow(new Error('File path not allowed'));
+    // None of these may pass for a lost connection.
+    symlinkSync('loop.pdf', inFolder('loop.pdf'));
+    for (const [path, code] of [
+      [inFolder('missing.pdf'), 'ENOENT'],
+      [inFolder('loop.pdf'), 'unreadable'],
+      ['/etc/hosts', 'unreadable'],
+    ] as const) {
+      await expect(file(path)).rejects.toMatchObject({ code });
+    }
     expect(await received()).toEqual([]);
     const failure = { name: 'ApiCallFailed', http_status: 0, had_http_status: false, operation: 'submit' };
-    expect(events()).toEqual([failure, failure, failure]);
+    expect(events()).toEqual(Array(4).fill(failure));
 
     expect(await file(limit)).toMatchObject({ ok: true });
     expect(String((await received())[0]?.body).length).toBeGreaterThan(104_857_600);
@@ -276,7 +289,8 @@ describe('an upload', () => {
       truncateSync(path, 10);
       arrived = await text(request).catch(() => '(cut off)');
     });
-    await expect(upload({ key: 'file', value: '', isFile: true, filePath: path })).rejects.toThrow();
+    const sent = upload({ key: 'file', value: '', isFile: true, filePath: path });
+    await expect(sent).rejects.toMatchObject({ code: 'EBUSY' });
     await vi.waitFor(() => expect(arrived).toBe('(cut off)'));
   });
 });
@@ -333,7 +347,14 @@ describe('a download', () => {
     ['https://127.0.0.1/', 'Blocked host: 127.0.0.1 is a private or reserved address'],
     ['https://nowhere.example/', 'Could not resolve host: nowhere.example'],
   ])('is refused from %s, asked for or redirected to', async (url, refusal) => {
-    const refused = { status: 0, headers: {}, body: refusal, ok: false };
+    const isUnknown = refusal.startsWith('Could not');
+    const refused = {
+      status: 0,
+      headers: {},
+      body: refusal,
+      ok: false,
+      ...(isUnknown && { failure: 'no-connection' }),
+    };
     expect(await fetch(url)).toEqual(refused);
     await services.answer(answer(302, '', { location: url }));
     expect(await fetch('/a')).toEqual(refused);
@@ -402,14 +423,14 @@ describe('a download', () => {
   });
 
   it('asks the guard about its target before anything is sent', async () => {
-    await expect(fetch('/a', { downloadToFilePath: '/etc/a.pdf' })).rejects.toThrow(new Error('File path not allowed'));
+    await expect(fetch('/a', { downloadToFilePath: '/etc/a.pdf' })).rejects.toThrow('File path not allowed');
     expect(await received()).toEqual([]);
   });
 
   it('ends beyond 500 MB', async () => {
     const body = Readable.from(Array<Buffer>(501).fill(Buffer.alloc(1024 * 1024)));
     const download = streamResponseToFile(body, inFolder('new/a.pdf'), new AbortController().signal);
-    await expect(download).rejects.toThrow(new Error('Download exceeds the 500 MB limit'));
+    await expect(download).rejects.toThrow('Download exceeds the 500 MB limit');
     expect(files()).toEqual([]);
   });
 });

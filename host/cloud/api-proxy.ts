@@ -3,11 +3,10 @@ import { HEALTH_CHECK_PATH } from '../auth';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
 import type { LocalServices } from '../deployment';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
-import { ownAnswer } from './api-call';
+import { refusal } from './api-call';
 import { AsyncJobs } from './async-jobs';
 import { AuthenticatedCalls, assertHttps } from './authenticated-calls';
 import { Connections } from './connections';
@@ -51,11 +50,11 @@ export class ApiProxy {
       try {
         url = request.skipAuth ? await this.#publicUrl(request.url) : this.#calls.assertUrlAllowed(request.url);
       } catch (error) {
-        const refusal = errorMessage(error);
+        const answer = refusal(error);
         // The address of a download can itself be a secret, so it isn't logged.
-        const entry = request.skipAuth ? { error: refusal } : { url: redact(request.url), error: refusal };
+        const entry = request.skipAuth ? { error: answer.body } : { url: redact(request.url), error: answer.body };
         logger.error('API call URL rejected', entry);
-        return ownAnswer(0, refusal);
+        return answer;
       }
       return request.skipAuth
         ? await this.#executePublicDownload(request, url)

@@ -1,8 +1,7 @@
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
-import { ownAnswer } from './api-call';
+import { ownAnswer, refusal } from './api-call';
 import type { AuthenticatedCalls } from './authenticated-calls';
 import { withHeader } from './exchange';
 import { JOB_CANCELLED, pollJobStatus } from './job-polling';
@@ -18,9 +17,9 @@ export class AsyncJobs {
     try {
       url = this.calls.assertUrlAllowed(request.url);
     } catch (error) {
-      const refusal = errorMessage(error);
-      logger.error('Async job URL rejected', { url: redact(request.url), error: refusal });
-      return ownAnswer(0, refusal);
+      const answer = refusal(error);
+      logger.error('Async job URL rejected', { url: redact(request.url), error: answer.body });
+      return answer;
     }
 
     const job = new AbortController();

@@ -1,5 +1,6 @@
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { TokenProvider } from '../auth';
+import { writeFailure } from '../file-failures';
 import { logger } from '../logger';
 import { redact, redactedMessage } from '../redact';
 import { ownAnswer } from './api-call';
@@ -9,8 +10,6 @@ import { followRedirects } from './redirects';
 
 /** When a fresh token was refused too, further refreshes would not help, so none is tried for this long. */
 const AUTH_FAILURE_COOLDOWN_MS = 30_000;
-
-const notSignedIn = (): ApiCallResponse => ownAnswer(401, 'Not signed in');
 
 /** Fails for an address that can't be parsed or isn't https. */
 export function assertHttps(address: string | URL): URL {
@@ -40,7 +39,7 @@ export class AuthenticatedCalls {
   /** `url` must have passed `assertUrlAllowed`. When the token is refused, the call is repeated once with a new one. */
   async executeWithAuthRetry(request: ApiCallRequest, url: URL, cancel?: AbortSignal): Promise<ApiCallResponse> {
     const token = await this.tokens.getAccessToken();
-    if (token === null) return notSignedIn();
+    if (token === null) return this.#notSignedIn();
     const answer = await this.#executeAuthenticated(request, url, token, cancel);
     if (answer.ok) this.#authFailureUntil = 0;
     if (answer.status !== 401 || cancel?.aborted || Date.now() < this.#authFailureUntil) return answer;
@@ -68,13 +67,13 @@ export class AuthenticatedCalls {
       } catch (error) {
         const message = redactedMessage(error) || 'network error';
         logger.warn('Async job poll fetch threw; treating as transient', { error: message });
-        return ownAnswer(0, `Job status request failed: ${message}`);
+        return ownAnswer(0, `Job status request failed: ${message}`, writeFailure(error));
       }
     };
 
     // The token is asked for at each poll, since a job can take longer than a token is valid.
     const token = await this.tokens.getAccessToken();
-    if (token === null) return notSignedIn();
+    if (token === null) return this.#notSignedIn();
     const answer = await attempt(token);
     if (answer.status !== 401) return answer;
     const failureText = 'Token refresh after 401 (async job) failed';
@@ -102,6 +101,11 @@ export class AuthenticatedCalls {
 
   #executeOnce(request: ApiCallRequest, url: URL, token: string, cancel?: AbortSignal): Promise<ApiCallResponse> {
     return execute(request, { url, token, cancel }, this.reach);
+  }
+
+  /** A session that couldn't be renewed for now is still good: then the person has nothing to do with it. */
+  #notSignedIn(): ApiCallResponse {
+    return ownAnswer(401, 'Not signed in', this.tokens.isSignedOut() ? 'signed-out' : 'no-answer-in-time');
   }
 
   /** Answers a token other than the refused one, or null when there is none. */

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream';
 import { Agent, buildConnector, request as send } from 'undici';
 import type { Dispatcher } from 'undici';
 import type { LocalServices } from '../deployment';
-import { errorCode } from '../error-message';
+import { RequestError, errorCode, errorMessage } from '../error-message';
 import { assertPublicHost } from './public-host';
 import type { HostAddress, HostLookup } from './public-host';
 
@@ -22,6 +22,19 @@ function agentOf(options: buildConnector.BuildOptions): Agent {
       answer(...result);
     });
   return new Agent({ headersTimeout: 0, bodyTimeout: 0, connect });
+}
+
+/** Leaves the failure of a file that was being sent as it is. */
+const connectionLost = (error: unknown): RequestError =>
+  error instanceof RequestError ? error : new RequestError('no-connection', errorMessage(error), { cause: error });
+
+/** The body of an answer, whose end before its time says that the connection was lost. */
+export async function* received(body: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  try {
+    yield* body;
+  } catch (error) {
+    throw connectionLost(error);
+  }
 }
 
 interface SentRequest {
@@ -59,7 +72,7 @@ export class Connections {
       return await send(url, { dispatcher, ...request, headers: { ...COMMON_HEADERS, ...request.headers } });
     } catch (error) {
       // When all addresses of a host fail, only the single errors have a message.
-      throw error instanceof AggregateError ? error.errors[0] : error;
+      throw connectionLost(error instanceof AggregateError ? error.errors[0] : error);
     }
   }
 

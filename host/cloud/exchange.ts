@@ -3,10 +3,12 @@ import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
+import { RequestError } from '../error-message';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
-import { REDIRECT_STATUSES, ownAnswer } from './api-call';
+import { REDIRECT_STATUSES } from './api-call';
+import { received } from './connections';
 import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
@@ -33,7 +35,7 @@ export async function execute(
 ): Promise<ApiCallResponse> {
   const { headers, body } = await contentOf(request, paths);
   const target = request.downloadToFilePath;
-  if (target !== undefined && !(await paths.allows(target))) throw new Error('File path not allowed');
+  if (target !== undefined && !(await paths.allows(target))) throw new RequestError('EACCES', 'File path not allowed');
 
   const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
   try {
@@ -47,9 +49,9 @@ export async function execute(
       ? await held(response, request, url)
       : await downloaded(response, target, request.downloadKind, limit.signal);
   } catch (error) {
-    if (limit.endedBecause === null) throw error;
-    logger.error('API fetch failed', { url: redact(url.href), error: limit.endedBecause });
-    return ownAnswer(0, limit.endedBecause);
+    if (limit.answer === null) throw error;
+    logger.error('API fetch failed', { url: redact(url.href), error: limit.answer.body });
+    return limit.answer;
   } finally {
     limit.release();
   }
@@ -84,9 +86,9 @@ async function downloaded(
   const headers = textHeaders(response.headers);
   // A 202 only says that there is no result yet, and a 206 brings a part of it that nobody asked for.
   if (!isSuccess(status) || status === 202 || status === 206) {
-    return { status, headers, body: decode(await readWhole(unpacked(response))), ok: false };
+    return { status, headers, body: decode(await readWhole(received(unpacked(response)))), ok: false };
   }
-  const ok = await streamResponseToFile(unpacked(response), target, signal, kind);
+  const ok = await streamResponseToFile(received(unpacked(response)), target, signal, kind);
   return { status, headers, body: '', ok };
 }
 
@@ -99,7 +101,7 @@ async function held(
   const headers = textHeaders(response.headers);
   const type = headers['content-type'] ?? '';
   const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
-  const bytes = await readWhole(unpacked(response));
+  const bytes = await readWhole(received(unpacked(response)));
   const body = isBinary ? bytes.toString('base64') : decode(bytes);
   // Redirects aren't logged as errors, since a job reports its end with one.
   if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {
@@ -121,7 +123,7 @@ async function readWhole(body: AsyncIterable<Buffer>): Promise<Buffer> {
   for await (const chunk of body) {
     size += chunk.length;
     // A longer answer couldn't be turned into text.
-    if (size > constants.MAX_STRING_LENGTH) throw new Error('The answer is too large');
+    if (size > constants.MAX_STRING_LENGTH) throw new RequestError('result-too-large', 'The answer is too large');
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);

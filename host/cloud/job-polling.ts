@@ -67,7 +67,7 @@ export async function pollJobStatus(job: SubmittedJob, calls: JobCalls): Promise
   }
 
   logger.error('Async job timed out', { statusUrl: redact(statusUrl.href) });
-  return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`);
+  return ownAnswer(0, `Job timed out after ${JOB_WAIT_TIMEOUT_MS}ms`, 'no-answer-in-time');
 }
 
 /** The state of a job, as the service reports it. A member of the wrong type counts as missing. */

@@ -4,6 +4,8 @@ import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import type { FormDataEntry } from '@orvend/bridge-contract';
+import { RequestError } from '../error-message';
+import { unreadable } from '../file-failures';
 import type { PathGuard } from '../path-guard';
 
 const MIB = 1024 * 1024;
@@ -64,13 +66,26 @@ async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<Path
 
   if (isFile && fileBytes) return { head: head(value), ...heldContent(Buffer.from(fileBytes)) };
   if (isFile && filePath !== undefined) {
-    if (!(await paths.allows(filePath))) throw new Error('File path not allowed');
+    if (!(await paths.allows(filePath))) throw new RequestError('unreadable', 'File path not allowed');
     const size = await uploadSize(filePath);
-    // Reads no more than the announced size, in case the file grows while it is sent.
-    const content = () => (size === 0 ? [] : createReadStream(filePath, { end: size - 1 }));
-    return { head: head(basename(filePath)), size, content };
+    return { head: head(basename(filePath)), size, content: () => contentOf(filePath, size) };
   }
   return { head: head(), ...heldContent(Buffer.from(value)) };
+}
+
+/** Exactly as many bytes as were announced, although the file may change while it is sent. */
+async function* contentOf(path: string, size: number): AsyncGenerator<Uint8Array> {
+  if (size === 0) return;
+  let left = size;
+  try {
+    for await (const chunk of createReadStream(path, { end: size - 1 }) as AsyncIterable<Buffer>) {
+      left -= chunk.length;
+      yield chunk;
+    }
+  } catch (error) {
+    throw unreadable(error);
+  }
+  if (left > 0) throw new RequestError('EBUSY', 'The file became shorter while it was sent');
 }
 
 const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length, content: () => [bytes] });
@@ -79,10 +94,17 @@ const heldContent = (bytes: Buffer): Omit<Part, 'head'> => ({ size: bytes.length
 const escapeName = (name: string): string =>
   name.replaceAll('\r', '%0D').replaceAll('\n', '%0A').replaceAll('"', '%22');
 
-async function uploadSize(path: string): Promise<number> {
-  // Opening the file shows at once whether it can be read.
+/** Opening the file shows at once whether it can be read. */
+async function readableSize(path: string): Promise<number> {
   const file = await open(path);
   const { size } = await file.stat().finally(() => file.close());
+  return size;
+}
+
+async function uploadSize(path: string): Promise<number> {
+  const size = await readableSize(path).catch((error: unknown) => {
+    throw unreadable(error);
+  });
   if (size <= MAX_UPLOAD_BYTES) return size;
   const megabytes = Math.ceil(size / MIB);
   const limit = MAX_UPLOAD_BYTES / MIB;

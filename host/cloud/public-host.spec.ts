@@ -39,7 +39,7 @@ describe('public hosts', () => {
     ['https://a.example/', [], 'Could not resolve host: a.example'],
   ])('refuses %s at %j', async (url, addresses, refusal) => {
     const lookup = async () => addresses.map((address) => ({ address, family: address.includes(':') ? 6 : 4 }));
-    await expect(assertPublicHost(new URL(url), lookup)).rejects.toThrow(new Error(refusal));
+    await expect(assertPublicHost(new URL(url), lookup)).rejects.toMatchObject({ message: refusal });
   });
 
   it('asks nobody about an address, and answers what a name stands for', async () => {

@@ -1,5 +1,6 @@
 import { lookup as systemLookup } from 'node:dns/promises';
 import { BlockList, isIP } from 'node:net';
+import { RequestError } from '../error-message';
 
 export interface HostAddress {
   address: string;
@@ -59,7 +60,7 @@ export async function assertPublicHost(url: URL, lookup: HostLookup): Promise<Ho
   if (isBlockedHostname(hostName)) throw new Error(`Blocked host: ${hostName}`);
 
   const addresses = await lookup(hostName).catch(() => []);
-  if (addresses.length === 0) throw new Error(`Could not resolve host: ${hostName}`);
+  if (addresses.length === 0) throw new RequestError('no-connection', `Could not resolve host: ${hostName}`);
   if (addresses.some(({ address }) => isBlockedAddress(address))) {
     throw new Error(`Blocked host: ${hostName} resolves to a private or reserved address`);
   }

@@ -1,8 +1,7 @@
 import type { ApiCallResponse } from '@orvend/bridge-contract';
-import { errorMessage } from '../error-message';
 import { logger } from '../logger';
 import { redact } from '../redact';
-import { REDIRECT_STATUSES, ownAnswer } from './api-call';
+import { REDIRECT_STATUSES, ownAnswer, refusal } from './api-call';
 
 const MAX_REDIRECTS = 3;
 
@@ -28,11 +27,11 @@ export async function followRedirects(
       next = new URL(location, url);
       await road.check(next);
     } catch (error) {
-      const refusal = errorMessage(error);
+      const answer = refusal(error);
       // The address of a download can itself be a secret, so it isn't logged.
-      const entry = name === 'authenticated' ? { url: redact(url.href), error: refusal } : { error: refusal };
+      const entry = name === 'authenticated' ? { url: redact(url.href), error: answer.body } : { error: answer.body };
       logger.error(`Redirect target of an ${name} call rejected`, entry);
-      return ownAnswer(0, refusal);
+      return answer;
     }
     if (hop === MAX_REDIRECTS) {
       logger.error(`Redirect limit of an ${name} call exceeded`, { url: redact(url.href) });

@@ -1,15 +1,19 @@
+import type { ApiCallResponse } from '@orvend/bridge-contract';
+import { ownAnswer } from './api-call';
+
 /** Ends an exchange when its time is up or when its job is cancelled, and tells the two apart. */
 export class TimeLimit {
   readonly #controller = new AbortController();
   readonly #timer: NodeJS.Timeout;
-  /** Why the exchange was ended early, as a text for its answer; null when it wasn't. */
-  endedBecause: string | null = null;
+  /** The answer to an exchange that was ended early; null when it wasn't. */
+  answer: ApiCallResponse | null = null;
 
   constructor(
     ms: number,
     private readonly cancel?: AbortSignal,
   ) {
-    this.#timer = setTimeout(() => this.#end(`Request timed out after ${ms}ms`), ms).unref();
+    const timedOut = ownAnswer(0, `Request timed out after ${ms}ms`, 'no-answer-in-time');
+    this.#timer = setTimeout(() => this.#end(timedOut), ms).unref();
     if (cancel?.aborted) this.#cancelled();
     cancel?.addEventListener('abort', this.#cancelled);
   }
@@ -25,10 +29,10 @@ export class TimeLimit {
     this.#controller.abort();
   }
 
-  readonly #cancelled = (): void => this.#end('Request aborted');
+  readonly #cancelled = (): void => this.#end(ownAnswer(0, 'Request aborted'));
 
-  #end(reason: string): void {
-    this.endedBecause ??= reason;
+  #end(answer: ApiCallResponse): void {
+    this.answer ??= answer;
     this.#controller.abort();
   }
 }

@@ -1,4 +1,3 @@
-import { errorCode } from '../error-message';
 import type { LocalErrorCode, LocalFailureDetails } from './protocol';
 
 /** A failure with a code that the page understands; `LocalPdfEngine.run` fails with no other error. */
@@ -12,12 +11,6 @@ export class LocalEngineError extends Error {
   ) {
     super(message);
   }
-}
-
-/** The system's own code, where it refused access to a file. */
-export function fileErrorOf(error: unknown): LocalFailureDetails {
-  const fileError = errorCode(error);
-  return fileError ? { fileError } : {};
 }
 
 export const isLocalEngineError = (error: unknown): error is LocalEngineError => error instanceof LocalEngineError;

@@ -1,9 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { errorMessage } from '../error-message';
+import { readFailure } from '../file-failures';
 import { inTime } from '../folder-looks';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
-import { fileErrorOf, LocalEngineError } from './failures';
+import { LocalEngineError } from './failures';
 import type { LocalOpRequest } from './protocol';
 
 /** Limits the size of input files, since the library loads them into memory. */
@@ -22,13 +23,13 @@ export async function measureInputs(
   const allowed = await Promise.all(paths.map(async (path) => path !== '' && (await guard.allows(path))));
   if (allowed.includes(false)) {
     logger.warn('Local engine rejected request path', { op });
-    throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed');
+    throw new LocalEngineError('LOCAL_OP_FAILED', 'Path not allowed', { fileError: 'unreadable' });
   }
   let sum = 0;
   for (const path of inputPaths) {
     const { size } = await inTime(stat(path)).catch((error: unknown) => {
       const message = `Cannot read input file: ${errorMessage(error)}`;
-      throw new LocalEngineError('LOCAL_OP_FAILED', message, fileErrorOf(error));
+      throw new LocalEngineError('LOCAL_OP_FAILED', message, { fileError: readFailure(error) });
     });
     if (size > limits.maxInputBytesPerFile) {
       throw new LocalEngineError('LOCAL_UNSUPPORTED', 'Input file too large for local execution');

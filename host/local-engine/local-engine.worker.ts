@@ -3,7 +3,7 @@ import { isEndSigns, packSafely } from '@orvend/platform-tools';
 import type { EndSigns } from '@orvend/platform-tools';
 import * as z from 'zod';
 import { bootSdk } from './boot-sdk';
-import { extractErrorMessage, fileErrorOf, isFatalWorkerError, isLocalEngineError } from './failures';
+import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
 import type { SdkContext } from './paxlin';
 import type { LocalOpError, LocalOpRequest } from './protocol';
@@ -57,7 +57,7 @@ function toOpError(requestId: string, error: unknown): LocalOpError {
   if (isLocalEngineError(error)) {
     return { requestId, code: error.code, message, ...error.details };
   }
-  return { requestId, code: 'LOCAL_OP_FAILED', message, ...fileErrorOf(error) };
+  return { requestId, code: 'LOCAL_OP_FAILED', message };
 }
 
 await main(workerData);

@@ -14,8 +14,8 @@ export class PdfOpener {
     this.#thread = new DocumentThread(worker, PATIENCE_MS);
   }
 
-  /** Null for a document that opens; fails when the document can't be checked. */
-  problemOf(file: string, password: string): Promise<PdfProblem | null> {
+  /** With a password, the document has to let itself be unlocked. Fails when the document can't be checked. */
+  problemOf(file: string, password?: string): Promise<PdfProblem | null> {
     return this.#thread.run({ file, password });
   }
 

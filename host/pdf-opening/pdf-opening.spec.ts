@@ -22,19 +22,29 @@ describe('opening a PDF', () => {
     program.remove();
   });
 
-  const problemOf = (bytes: string | Uint8Array, password = '') => {
+  const problemOf = (bytes: string | Uint8Array, password?: string) => {
     writeFileSync(at('a.pdf'), bytes);
     return opener.problemOf(at('a.pdf'), password);
   };
 
-  it.each<[string, () => string | Uint8Array, string, string | null]>([
-    ['a sound one', () => fixture('form.pdf'), '', null],
-    ['one that only its owner may change', () => fixture('enc256-ownonly.pdf'), '', null],
-    ['a locked one', () => fixture('enc256.pdf'), '', 'password-protected'],
-    ['a locked one, with another’s password', () => fixture('enc256.pdf'), 'guess', 'wrong-password'],
+  it.each<[string, () => string | Uint8Array, string | undefined, string | null]>([
+    ['a sound one', () => fixture('form.pdf'), undefined, null],
+    ['one that only its owner may change', () => fixture('enc256-ownonly.pdf'), undefined, null],
+    ['a locked one', () => fixture('enc256.pdf'), undefined, 'password-protected'],
+    ['a locked one to unlock, with another’s password', () => fixture('enc256.pdf'), 'guess', 'wrong-password'],
+    ['… with the one that only opens it', () => fixture('enc256.pdf'), 'user', 'owner-password-needed'],
+    ['… with the right one', () => fixture('enc256.pdf'), 'owner', null],
+    ['… with none', () => fixture('enc256.pdf'), '', 'password-needed'],
+    [
+      'one that only its owner may change, to unlock with none',
+      () => fixture('enc256-ownonly.pdf'),
+      '',
+      'password-needed',
+    ],
+    ['a sound one to unlock', () => fixture('form.pdf'), '', null],
     ['half of one', () => fixture('form.pdf').subarray(0, 600), '', 'damaged-file'],
-    ['a text with the wrong ending', () => 'Dear Ms Costa', '', 'damaged-file'],
-    ['an empty file', () => '', '', 'damaged-file'],
+    ['a text with the wrong ending', () => 'Dear Ms Costa', undefined, 'damaged-file'],
+    ['an empty file', () => '', undefined, 'damaged-file'],
   ])('tells of %s', async (_, bytes, password, problem) => {
     expect(await problemOf(bytes(), password)).toBe(problem);
   });

@@ -6,7 +6,14 @@ import type { ThreadTask } from '../document-thread';
 
 const LIBRARY = '@orvend/paxlin/dist/paxlin.es.js';
 
-type DocumentClass = new (bytes: Uint8Array, password: string) => unknown;
+interface PdfDocument {
+  authenticate(type: { readonly value: number }, password: string): { readonly value: number };
+}
+type DocumentClass = new (bytes: Uint8Array, password: string) => PdfDocument;
+
+/** The library's own values, which otherwise only its started engine tells. */
+const OWNER = { value: 1 };
+const AS_USER = 2;
 
 const pdfLibrary = z.object({
   Document: z.custom<DocumentClass>((value) => typeof value === 'function'),
@@ -18,18 +25,25 @@ const declared = z.object({
 
 export interface OpeningTask {
   readonly file: string;
-  /** Empty when there is no password. */
-  readonly password: string;
+  /** Undefined for a document that only has to open. */
+  readonly password: string | undefined;
 }
 
 /** Runs in a thread of its own, one file at a time. */
 export default async function findProblem(task: ThreadTask<OpeningTask>): Promise<PdfProblem | null> {
   packSafely(task.endSigns);
-  const bytes = await readFile(task.file);
+  const { file, password } = task;
+  const problem = await openingProblem(await readFile(file), password);
+  // Whoever has typed no password would be sent for one to the very step that lacks it.
+  return password === '' && problem !== 'damaged-file' ? problem && 'password-needed' : problem;
+}
+
+async function openingProblem(bytes: Uint8Array, password: string | undefined): Promise<PdfProblem | null> {
   const { Document } = pdfLibrary.parse(await import(LIBRARY));
   try {
-    new Document(bytes, task.password);
-    return null;
+    const document = new Document(bytes, password ?? '');
+    const opensOnly = password !== undefined && document.authenticate(OWNER, password).value === AS_USER;
+    return opensOnly ? 'owner-password-needed' : null;
   } catch (error) {
     const { data } = declared.safeParse(error);
     if (data) return data.reason;

@@ -285,9 +285,7 @@ describe('moving and copying', () => {
     await expect(ask('file:move', { sourcePath: inside('gone'), destPath: inside('x') })).rejects.toThrow(
       /^ENOENT: Source file not found$/,
     );
-    await expect(ask('file:copy', { sourcePath: inside('gone'), destPath: inside('x') })).rejects.toThrow(
-      /^Failed to copy file: ENOENT/,
-    );
+    await expect(ask('file:copy', { sourcePath: inside('gone'), destPath: inside('x') })).rejects.toThrow(/^ENOENT/);
     await expect(
       ask('file:copy', { sourcePath: inside('target.pdf'), destPath: outside('secret.txt') }),
     ).rejects.toThrow(REFUSED);

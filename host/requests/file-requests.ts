@@ -1,8 +1,10 @@
-import { mkdir, readFile, unlink } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { access, mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { CreatedFolder, FileTransfer, PageSize, PdfProblem, RunResult } from '@orvend/bridge-contract';
+import type { CreatedFolder, FileTransfer, LockedPdf, PageSize, PdfProblem, RunResult } from '@orvend/bridge-contract';
 import * as z from 'zod';
-import { RequestError, explained } from '../error-message';
+import { RequestError } from '../error-message';
+import { unreadable, unwritten } from '../file-failures';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
@@ -47,8 +49,8 @@ const binaryFile = z.object({
   base64: z.string(),
 }) satisfies SchemaOf<ArgumentOf<'file:write-bytes'>>;
 const lockedFile = fileRecord.extend({
-  password: z.string(),
-}) satisfies SchemaOf<ArgumentOf<'file:pdf-problem'>>;
+  password: z.string().exactOptional(),
+}) satisfies SchemaOf<LockedPdf>;
 const runFolders = z.object({
   sourceFolder: pathText,
   destFolder: pathText,
@@ -73,7 +75,7 @@ export function registerFileHandlers(
   dataFolder: string,
   /** Fails when the page sizes can't be read. */
   pageSizes: Pick<PageSizeReader, 'read'> = new PageSizeReader(),
-  pdfs: { problemOf(file: string, password: string): Promise<PdfProblem | null> } = new PdfOpener(),
+  pdfs: { problemOf(file: string, password?: string): Promise<PdfProblem | null> } = new PdfOpener(),
 ): void {
   const assertAllowed = async (path: string, ...alsoIn: string[]): Promise<string> => {
     if (!(await guard.allows(path, ...alsoIn))) throw notAllowed();
@@ -109,7 +111,7 @@ export function registerFileHandlers(
       await writeWhole(file, content);
     } catch (error) {
       logger.error('Text write failed', { error: redactedMessage(error) });
-      throw explained('Failed to write file', error);
+      throw unwritten('Failed to write file', error);
     }
   });
 
@@ -151,6 +153,10 @@ export function registerFileHandlers(
     const { sourcePath, destPath } = readFields(transfer, argument);
     const source = await assertAllowed(sourcePath);
     const target = await assertEntryAllowed(destPath);
+    // Asked first: of a failed copy nobody could tell which of the two files was at fault.
+    await access(source, constants.R_OK).catch((error: unknown) => {
+      throw unreadable(error);
+    });
     await orFail('copy', () => copyNew(source, target));
   });
 
@@ -245,7 +251,7 @@ async function orFail(what: 'write' | 'delete' | 'move' | 'copy', action: () => 
   try {
     await action();
   } catch (error) {
-    throw explained(`Failed to ${what} file`, error);
+    throw unwritten(`Failed to ${what} file`, error);
   }
 }
 

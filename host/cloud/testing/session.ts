@@ -18,6 +18,10 @@ export class Session implements TokenProvider {
     return Promise.resolve(this.token);
   }
 
+  isSignedOut(): boolean {
+    return this.token === null;
+  }
+
   apiBaseUrl(): string {
     return this.base;
   }

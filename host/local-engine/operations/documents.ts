@@ -1,11 +1,19 @@
 import { readFileSync } from 'node:fs';
+import { errorMessage } from '../../error-message';
+import { readFailure } from '../../file-failures';
 import { isNativeException } from '../failures';
 import type { SdkContext, SdkDocument } from '../paxlin';
 import type { LocalFailureReason, LocalOpOutputFile } from '../protocol';
 import { failed, toNumber, unsupported } from './executor';
 import { writeOutputAtomic } from './outputs';
 
-export const readInputBytes = (path: string): Uint8Array => readFileSync(path);
+export function readInputBytes(path: string): Uint8Array {
+  try {
+    return readFileSync(path);
+  } catch (error) {
+    throw failed(errorMessage(error), { fileError: readFailure(error) });
+  }
+}
 
 /** Runs the action and closes the document, also after an error. */
 export function withDocument<Result>(document: SdkDocument, action: (document: SdkDocument) => Result): Result {

@@ -317,13 +317,13 @@ describe('a request that cannot be carried out', () => {
   });
 
   it.each([
-    ['nobody', 'Incorrect password: The document does not open with this password'],
-    ['user', 'Incorrect password: the owner password is required to remove protection'],
-  ])('says that "%s" is the wrong password', async (password, message) => {
+    ['nobody', 'Incorrect password: The document does not open with this password', 'wrong-password'],
+    ['user', 'Incorrect password: the owner password is required to remove protection', 'owner-password-needed'],
+  ])('says that "%s" is the wrong password', async (password, message, reason) => {
     await expect(run('unprotect', [fixture('enc256.pdf')], { password })).rejects.toMatchObject({
       code: FAILED,
       message,
-      details: { reason: 'wrong-password' },
+      details: { reason },
     });
   });
 

@@ -1,6 +1,8 @@
 import { lstatSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { renameWithRetry } from '../../atomic-file';
+import { errorMessage } from '../../error-message';
+import { writeFailure } from '../../file-failures';
 import type { LocalOpOutputFile, LocalOpRequest } from '../protocol';
 import { failed } from './executor';
 
@@ -26,7 +28,7 @@ export function writeOutputAtomic(path: string, bytes: Uint8Array): LocalOpOutpu
     renameWithRetry(temporary, path);
   } catch (error) {
     removeQuietly(temporary);
-    throw error;
+    throw failed(errorMessage(error), { fileError: writeFailure(error) });
   }
   return { path, name: basename(path) };
 }

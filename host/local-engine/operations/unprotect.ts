@@ -1,4 +1,5 @@
 import type { LocalEngineError } from '../failures';
+import type { LocalFailureReason } from '../protocol';
 import type { SdkContext, SdkDocument, SdkEnumValue } from '../paxlin';
 import { declaredReason, extractSdkMessage, readInputBytes, withDocument, writeDocument } from './documents';
 import { failed, requireSingleInput, unsupported } from './executor';
@@ -41,12 +42,12 @@ function requireOwner({ raw }: SdkContext, document: SdkDocument, password: stri
   if (value === NoPasswordRequired.value)
     throw failed('Document is not password protected', { reason: 'not-protected' });
   if (value !== AuthenticatedAsOwner.value && value !== AuthenticatedAsBoth.value) {
-    throw wrongPassword('the owner password is required to remove protection');
+    throw wrongPassword('the owner password is required to remove protection', 'owner-password-needed');
   }
 }
 
-const wrongPassword = (detail: string): LocalEngineError =>
-  failed(`Incorrect password: ${detail}`, { reason: 'wrong-password' });
+const wrongPassword = (detail: string, reason: LocalFailureReason = 'wrong-password'): LocalEngineError =>
+  failed(`Incorrect password: ${detail}`, { reason });
 
 /** Removes a password; a document may have a user's password, an owner's password or both. */
 function removePasswordIfPresent(context: SdkContext, document: SdkDocument, type: SdkEnumValue): void {

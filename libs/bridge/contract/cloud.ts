@@ -1,3 +1,5 @@
+import type { RequestFailureCode } from './failures';
+
 /** One cloud request, carried out by the main process, which adds the sign-in. */
 export interface ApiCallRequest {
   readonly url: string;
@@ -35,6 +37,8 @@ export interface FormDataEntry {
 export interface ApiCallResponse {
   /** 0 when no HTTP answer was used. */
   readonly status: number;
+  /** Who failed, where the application answers itself because no service has. */
+  readonly failure?: RequestFailureCode;
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string;

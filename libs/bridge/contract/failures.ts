@@ -3,7 +3,20 @@ export type FileErrorCode =
   'ENOSPC' | 'EDQUOT' | 'EFBIG' | 'EACCES' | 'EPERM' | 'EROFS' | 'EBUSY' | 'ETXTBSY' | 'ENOENT';
 
 /**
- * The `code` of the error with which a request is rejected. Code has to decide by it, and not by the message, which is
- * only for people and logs. "destination-exists": another file already has the new name.
+ * Who failed, decided where it happened. Code has to decide by it, and not by the message, which is only for people and
+ * logs. The system's codes speak of a file that was to be written, except "ENOENT" and "EBUSY", which any file may have.
  */
-export type RequestFailureCode = FileErrorCode | 'destination-exists' | 'results-folder-missing';
+export type RequestFailureCode =
+  | FileErrorCode
+  /** Another file already has the new name. */
+  | 'destination-exists'
+  | 'results-folder-missing'
+  /** The disk refused a new file for another reason than those above. */
+  | 'not-written'
+  /** The file is there and can't be read. */
+  | 'unreadable'
+  | 'result-too-large'
+  /** The network has said so; nothing else counts as a lost connection. */
+  | 'no-connection'
+  | 'no-answer-in-time'
+  | 'signed-out';

@@ -52,7 +52,14 @@ export interface PageSize {
 }
 
 /** Why a PDF doesn't open; each is also a reason of the run-reason catalogue. */
-export type PdfProblem = 'password-protected' | 'wrong-password' | 'damaged-file';
+export type PdfProblem =
+  'password-protected' | 'wrong-password' | 'damaged-file' | 'password-needed' | 'owner-password-needed';
+
+export interface LockedPdf {
+  readonly filePath: string;
+  /** Given for a PDF that is to be unlocked: it has to allow that. It may be empty, as the person has left it. */
+  readonly password?: string;
+}
 
 /** What a folder holds at its top level. */
 export interface FolderScan {

@@ -7,6 +7,7 @@ import type {
   FileTransfer,
   FolderDialogOptions,
   FolderScan,
+  LockedPdf,
   PageSize,
   PdfProblem,
   ResultSource,
@@ -88,8 +89,8 @@ export interface BridgeRequests {
   /** One for each page, in page order. Empty only when they can't be read; never guessed. */
   'file:page-sizes': (filePath: string) => PageSize[];
   'file:shown-page-sizes': (filePath: string) => PageSize[];
-  /** Null for a PDF that opens with this password ("" for none), and for whatever can't be found out. */
-  'file:pdf-problem': (pdf: { readonly filePath: string; readonly password: string }) => PdfProblem | null;
+  /** Null for a PDF that opens, and for whatever can't be found out. */
+  'file:pdf-problem': (pdf: LockedPdf) => PdfProblem | null;
 
   'folder:exists': (folder: string) => boolean;
   'folder:scan': (folder: string) => FolderScan;

@@ -1,3 +1,5 @@
+import type { RequestFailureCode } from './failures';
+
 export interface LocalRotateParams {
   /** -1 for every page. Page indices count from 0 here and below. */
   readonly pageIndex: number;
@@ -92,13 +94,14 @@ export type LocalErrorCode =
   'LOCAL_UNAVAILABLE' | 'LOCAL_UNSUPPORTED' | 'LOCAL_OP_FAILED' | 'LOCAL_TIMEOUT' | 'LOCAL_BUSY' | 'LOCAL_CANCELLED';
 
 /** All values except "not-protected" are also ids in the catalogue of run reasons. */
-export type LocalFailureReason = 'wrong-password' | 'password-protected' | 'damaged-file' | 'not-protected';
+export type LocalFailureReason =
+  'wrong-password' | 'owner-password-needed' | 'password-protected' | 'damaged-file' | 'not-protected';
 
 /** What the engine knows about the cause of a failure. */
 export interface LocalFailureDetails {
   readonly reason?: LocalFailureReason;
-  /** The operating system's error code, if it refused access to a file. */
-  readonly fileError?: string;
+  /** Set if a file was at fault. */
+  readonly fileError?: RequestFailureCode;
   /** What doesn't fit between step and document, for the person: no reason says as much. */
   readonly sentence?: string;
 }

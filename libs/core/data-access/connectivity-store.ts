@@ -7,7 +7,7 @@ export const OFFLINE_STRIKES = 2;
 /** Whether the cloud can be reached, judged by what real requests did, never by the system's network report. */
 export const ConnectivityStore = signalStore(
   { providedIn: 'root' },
-  withState({ strikes: 0, offline: false, probing: false }),
+  withState({ strikes: 0, silences: 0, offline: false, probing: false }),
   withComputed(({ offline }) => ({
     isOffline: computed(() => offline()),
     isOnline: computed(() => !offline()),
@@ -18,7 +18,12 @@ export const ConnectivityStore = signalStore(
       patchState(store, { strikes: 0, offline: false });
     },
 
-    /** A request failed without any answer; never for an HTTP error. */
+    /** A request got no answer in time. The service may only be slow, so somebody has to ask it. */
+    reportSilence(): void {
+      patchState(store, ({ silences }) => ({ silences: silences + 1 }));
+    },
+
+    /** The network has failed a request; never for an HTTP error. */
     reportUnreachable(): void {
       patchState(store, ({ strikes }) => ({ strikes: strikes + 1, offline: strikes + 1 >= OFFLINE_STRIKES }));
     },

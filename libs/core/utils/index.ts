@@ -21,7 +21,7 @@ export * from './outcomes/failure-groups';
 export * from './outcomes/history-entries';
 export * from './outcomes/missing-words';
 export * from './outcomes/problems-outside-run';
-export { isFileError, reasonForFailure, reasonForSkip } from './outcomes/reason-mapper';
+export { reasonForFailure, reasonForSkip } from './outcomes/reason-mapper';
 export type { RunFailureSignals } from './outcomes/reason-mapper';
 export { withoutRerunFiles } from './outcomes/rerun-files';
 export { failedBecauseOf, failureCodeOf } from './outcomes/request-failure';

@@ -2,7 +2,7 @@ import { Problem } from '../http';
 
 /** An error answer in the documents service's form: `title` names the kind, `detail` is for the person. */
 export function refusal(status: number, type: string, title: string, detail: string): Problem {
-  return new Problem(status, { type, title, detail });
+  return new Problem(status, { type, title, status, detail });
 }
 
 export const invalidRequest = (detail: string): Problem => refusal(400, 'InvalidRequest', 'Invalid request', detail);

@@ -1,5 +1,6 @@
 import type { FileErrorCode, RequestFailureCode } from '@orvend/bridge-contract';
-import type { StepFailureKind, StepSkipKind } from '../models/run-event';
+import type { StepSkipKind } from '../models/run-event';
+import { StepFailureKind } from '../models/run-event';
 import { failureCodeOf } from './request-failure';
 import type { RunReasonId } from './run-reasons';
 import { FALLBACK_REASON } from './run-reasons';
@@ -17,17 +18,47 @@ const ERRNO_REASONS = {
   ENOENT: 'file-missing',
 } as const satisfies Record<FileErrorCode, RunReasonId>;
 
-const CODE_REASONS = {
+/** Whoever adds a code has to say here what the person is told. */
+const CODE_REASONS: Readonly<Record<RequestFailureCode, RunReasonId>> = {
   ...ERRNO_REASONS,
+  'destination-exists': 'result-not-saved',
   'results-folder-missing': 'results-folder-missing',
-} as const satisfies { readonly [Code in RequestFailureCode]?: RunReasonId };
+  'not-written': 'result-not-saved',
+  unreadable: 'file-unreadable',
+  'result-too-large': 'result-too-large',
+  'no-connection': 'no-connection',
+  'no-answer-in-time': 'ostrel-timeout',
+  'signed-out': 'signed-out',
+};
 
 /** Other statuses say too little: a protected, a damaged and a wrongly unlocked document all answer alike. */
 const STATUS_REASONS: ReadonlyMap<number, RunReasonId> = new Map([
+  [401, 'account-refused'],
+  [403, 'account-refused'],
   [408, 'ostrel-timeout'],
   [413, 'file-too-large'],
+  [429, 'usage-limit'],
   [504, 'ostrel-timeout'],
 ]);
+
+/** Where a step broke says who is to blame, if nothing else does. */
+const KIND_REASONS: Readonly<Record<StepFailureKind, RunReasonId>> = {
+  [StepFailureKind.CLOUD_API]: FALLBACK_REASON,
+  [StepFailureKind.CLOUD_RESPONSE]: FALLBACK_REASON,
+  [StepFailureKind.CLOUD_RATE_LIMITED]: 'usage-limit',
+  [StepFailureKind.LOCAL_ENGINE]: 'engine-failed',
+  [StepFailureKind.LOCAL_TIMEOUT]: 'ostrel-timeout',
+  [StepFailureKind.LOCAL_BUSY]: 'engine-failed',
+  [StepFailureKind.LOCAL_UNAVAILABLE]: 'engine-failed',
+  [StepFailureKind.LOCAL_UNSUPPORTED]: 'step-refused',
+  [StepFailureKind.LOCAL_NO_OUTPUT]: 'engine-failed',
+  [StepFailureKind.CONFIG_INVALID]: 'step-refused',
+  [StepFailureKind.INPUT_UNUSABLE]: 'step-refused',
+  [StepFailureKind.REVIEW_EXCLUDED_ALL]: FALLBACK_REASON,
+  [StepFailureKind.CANCELLED]: FALLBACK_REASON,
+  [StepFailureKind.RUN_ERRORED]: FALLBACK_REASON,
+  [StepFailureKind.UNKNOWN]: FALLBACK_REASON,
+};
 
 /** What is known of a failure when it is recorded. */
 export interface RunFailureSignals {
@@ -36,6 +67,7 @@ export interface RunFailureSignals {
   readonly failureKind?: StepFailureKind;
   /** 0 when there was no answer at all. */
   readonly httpStatus?: number;
+  /** A code of the system or of the main process. */
   readonly errnoCode?: string;
   /** Read for error codes only. */
   readonly message?: string;
@@ -58,8 +90,6 @@ export function fileErrorOf(error: unknown): FileErrorCode | undefined {
   return has(ERRNO_REASONS, code) ? code : undefined;
 }
 
-export const isFileError = (error: unknown): boolean => fileErrorOf(error) !== undefined;
-
 export function reasonForFailure(signals: RunFailureSignals): RunReasonId {
   if (signals.declaredReason) return signals.declaredReason;
   if (signals.tooLarge) return 'file-too-large';
@@ -68,9 +98,7 @@ export function reasonForFailure(signals: RunFailureSignals): RunReasonId {
   if (code !== undefined && has(CODE_REASONS, code)) return CODE_REASONS[code];
 
   const byStatus = signals.httpStatus === undefined ? undefined : STATUS_REASONS.get(signals.httpStatus);
-  if (byStatus) return byStatus;
-
-  return signals.failureKind === 'local_timeout' ? 'ostrel-timeout' : FALLBACK_REASON;
+  return byStatus ?? KIND_REASONS[signals.failureKind ?? StepFailureKind.UNKNOWN];
 }
 
 /** Both kinds of skip, and a skip recorded without one, mean the same to a reader. */

@@ -1,3 +1,4 @@
+import { getBlockByName } from '../tool-catalog';
 import { retryLabel } from './retry-labels';
 import type { RunFixAction } from './run-fix-action';
 
@@ -17,6 +18,18 @@ export const RUN_REASON_IDS = [
   'results-folder-missing',
   'file-in-use',
   'file-missing',
+  'file-unreadable',
+  'picture-unreadable',
+  'password-needed',
+  'owner-password-needed',
+  'result-too-large',
+  'result-not-saved',
+  'step-refused',
+  'engine-failed',
+  'usage-limit',
+  'no-connection',
+  'signed-out',
+  'account-refused',
 ] as const;
 
 /** Why one document failed or was skipped. */
@@ -42,7 +55,7 @@ export interface RunReasonFacts {
   readonly sourceFolderName?: string;
   /** How many files share the reason. */
   readonly fileCount?: number;
-  /** What the service said of them, where no other reason fits. */
+  /** What the service or the engine said of them, where no other reason fits. */
   readonly serviceSentence?: string;
 }
 
@@ -84,6 +97,12 @@ function addStep(label: string, blockName: string, { stepNumber }: RunReasonFact
 
 function openSetting(label: string, { stepNumber }: RunReasonFacts, field?: string): RunFixAction {
   return { kind: 'open-setting', label, ...(stepNumber && { stepNumber }), ...(field && { field }) };
+}
+
+/** Where the document doesn't suit the step. Most documents at a step without settings are damaged. */
+function lookInto(facts: RunReasonFacts): RunFixAction {
+  const settings = getBlockByName(facts.stepName ?? '')?.parameters.filter(({ isHidden }) => !isHidden);
+  return settings?.length === 0 ? SHOW_IN_FOLDER : openSetting(`Check ${stepLabel(facts)}`, facts);
 }
 
 const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWords>> = {
@@ -136,13 +155,15 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
     explanation: 'This is usually temporary.',
     fix: retry(facts),
   }),
-  'ostrel-failed': (facts) => ({
-    title: "Ostrel couldn't process this file",
-    // What the service has looked at and refused, it would refuse again.
-    ...(facts.serviceSentence
-      ? { explanation: facts.serviceSentence, fix: openSetting(`Check ${stepLabel(facts)}`, facts) }
-      : { explanation: "Something went wrong on Ostrel's side. This is usually temporary.", fix: retry(facts) }),
-  }),
+  // Earlier versions stored this one also for what the service had looked at and refused.
+  'ostrel-failed': (facts) =>
+    facts.serviceSentence
+      ? REASONS['step-refused'](facts)
+      : {
+          title: "Ostrel couldn't process this file",
+          explanation: "Something went wrong on Ostrel's side. This is usually temporary.",
+          fix: retry(facts),
+        },
   'disk-full': (facts) => ({
     title: 'Not enough space on the disk',
     explanation: `The result couldn't be saved to ${outputFolder(facts)}.`,
@@ -166,6 +187,67 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'file-missing': (facts) => ({
     title: 'Moved or deleted during the run',
     explanation: `It was no longer in ${sourceFolder(facts)} when its turn came.`,
+  }),
+  'file-unreadable': () => ({
+    title: "Can't read the file",
+    explanation: 'Ostrel Orvend may not open it, or its drive is damaged or disconnected.',
+    fix: SHOW_IN_FOLDER,
+  }),
+  'picture-unreadable': (facts) => ({
+    title: "Can't read the watermark's picture",
+    explanation: "It may have been moved, renamed or deleted, or Ostrel Orvend isn't allowed to open it.",
+    fix: openSetting('Choose the picture', facts, 'secondFilePath'),
+  }),
+  'password-needed': (facts) => ({
+    title: 'Unprotect PDF has no password',
+    explanation: 'It takes the password of the protected files to unlock them.',
+    fix: openSetting('Add the password', facts, 'password'),
+  }),
+  'owner-password-needed': (facts) => ({
+    title: 'Needs the password for changes',
+    explanation:
+      'The password in Unprotect PDF only opens this file. It takes the one that allows changes to unlock it.',
+    fix: openSetting('Change the password', facts, 'password'),
+  }),
+  'result-too-large': () => ({
+    title: 'The result is larger than 500 MB',
+    explanation: "Ostrel Orvend can't save results this big. Split the file into smaller ones.",
+    fix: SHOW_IN_FOLDER,
+  }),
+  'result-not-saved': (facts) => ({
+    title: "The result couldn't be saved",
+    explanation: `Something is wrong with the drive of ${outputFolder(facts)}, or the name is too long for it.`,
+    fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
+  }),
+  'step-refused': (facts) => ({
+    title: `${stepLabelAtStart(facts)} can't work on this file`,
+    explanation: facts.serviceSentence ?? "It doesn't suit the step's settings.",
+    fix: lookInto(facts),
+  }),
+  'engine-failed': (facts) => ({
+    title: "This computer couldn't process the file",
+    explanation: 'Try again. If it keeps failing, switch to Hybrid in Settings: then Ostrel steps in.',
+    fix: retry(facts),
+  }),
+  'usage-limit': (facts) => ({
+    title: "You've reached the Ostrel usage limit",
+    explanation: 'Try again later.',
+    fix: retry(facts),
+  }),
+  'no-connection': (facts) => ({
+    title: 'No connection to Ostrel',
+    explanation: 'Check your internet connection, then try again.',
+    fix: retry(facts),
+  }),
+  'signed-out': () => ({
+    title: 'You were signed out',
+    explanation: 'Ostrel Orvend uses your Ostrel account to process documents.',
+    fix: { kind: 'sign-in', label: 'Sign in' },
+  }),
+  'account-refused': () => ({
+    title: "Ostrel didn't accept your account",
+    explanation: "It isn't allowed to process documents. Sign in with another one, or ask whoever manages it.",
+    fix: { kind: 'sign-in', label: 'Sign in again' },
   }),
 };
 

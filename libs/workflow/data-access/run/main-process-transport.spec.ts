@@ -1,11 +1,13 @@
 import { TestBed } from '@angular/core/testing';
-import type { ApiCallResponse, LocalCallEnvelope, LocalOpError } from '@orvend/bridge-contract';
+import type { ApiCallResponse, LocalCallEnvelope, LocalOpError, RequestFailureCode } from '@orvend/bridge-contract';
 import { BridgeService } from '@orvend/bridge-data-access';
 import { ConnectivityStore } from '@orvend/core-data-access';
 import { MainProcess } from '../../../bridge/data-access/testing/main-process';
 import { MainProcessTransport } from './main-process-transport';
 
 const ANSWER: ApiCallResponse = { status: 200, headers: { date: 'now' }, body: '', ok: true };
+const NO_ANSWER: ApiCallResponse = { status: 0, headers: {}, body: 'Nothing', ok: false };
+const failure = (code: RequestFailureCode, message: string) => Object.assign(new Error(message), { code });
 const CALL = { url: 'https://api.example', method: 'POST' };
 const ROTATE = {
   requestId: 'r1',
@@ -91,9 +93,13 @@ describe('MainProcessTransport', () => {
   it.each<[string, ApiCallResponse | Error, number]>([
     ['any answer', { ...ANSWER, status: 500, ok: false }, 0],
     ['the main process’s own refusal', { status: 401, headers: {}, body: 'Not signed in', ok: false }, 1],
-    ['no answer', { status: 0, headers: {}, body: 'Request timed out', ok: false }, 2],
-    ['a broken connection', new Error("Error invoking remote method 'api:call': Error: read ECONNRESET"), 2],
-    ['a file in use', new Error("Error invoking remote method 'api:call': Error: EBUSY: busy, open"), 1],
+    ['a lost job', { ...NO_ANSWER, failure: 'no-connection' }, 2],
+    ['a broken connection', failure('no-connection', 'read ECONNRESET'), 2],
+    ['a slow service', { ...NO_ANSWER, failure: 'no-answer-in-time' }, 1],
+    ['a service that names no result', NO_ANSWER, 1],
+    ['a document that can’t be read', failure('unreadable', 'EIO: i/o error, read'), 1],
+    ['a full disk', failure('ENOSPC', 'No space left'), 1],
+    ['anything else', new Error('Invalid cloud request'), 1],
   ])('after one lost call, %s leaves %s strikes', async (_, answer, strikes) => {
     connectivity.reportUnreachable();
     main.answer('api:call', answer);

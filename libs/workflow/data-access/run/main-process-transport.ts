@@ -1,7 +1,7 @@
 import type { BridgeService } from '@orvend/bridge-data-access';
 import type { ApiCallResponse } from '@orvend/bridge-contract';
 import type { ConnectivityStore } from '@orvend/core-data-access';
-import { isFileError } from '@orvend/core-utils';
+import { failureCodeOf } from '@orvend/core-utils';
 import type { ApiCallFn, AsyncApiCallFn, LocalExecCapability, PathOps, RunnerTransport } from '@orvend/workflow-utils';
 import { base64ToBytes, bytesToBase64 } from './base64';
 
@@ -61,7 +61,8 @@ export class MainProcessTransport implements RunnerTransport {
   readonly pathOps = {
     readPageSizes: (path) => this.bridge.invoke('file:page-sizes', path),
     readShownSizes: (path) => this.bridge.invoke('file:shown-page-sizes', path),
-    pdfProblem: (filePath, password) => this.bridge.invoke('file:pdf-problem', { filePath, password }),
+    pdfProblem: (filePath, password) =>
+      this.bridge.invoke('file:pdf-problem', { filePath, ...(password !== undefined && { password }) }),
     copyFile: (sourcePath, destPath) => this.bridge.invoke('file:copy', { sourcePath, destPath }),
     moveFile: (sourcePath, destPath, result) =>
       this.bridge.invoke('file:move', {
@@ -90,18 +91,19 @@ export class MainProcessTransport implements RunnerTransport {
       const answer = await call;
       // An answer that the main process gave itself has no headers, whatever its status.
       if (answer.status > 0 && Object.keys(answer.headers).length > 0) this.connectivity.reportReachable();
-      else if (answer.status === 0) this.reportUnreachable();
+      else this.reportFailure(answer.failure);
       return answer;
     } catch (error) {
-      // A file that is missing or in use says nothing about the cloud.
-      if (!isFileError(error)) this.reportUnreachable();
+      this.reportFailure(failureCodeOf(error));
       throw error;
     }
   }
 
   /** Calls of a stopped run end without an answer as well, which says nothing about the connection. */
-  private reportUnreachable(): void {
-    if (!this.cancelToken.cancelled) this.connectivity.reportUnreachable();
+  private reportFailure(code: string | undefined): void {
+    if (this.cancelToken.cancelled) return;
+    if (code === 'no-connection') this.connectivity.reportUnreachable();
+    else if (code === 'no-answer-in-time') this.connectivity.reportSilence();
   }
 }
 

@@ -49,7 +49,7 @@ export async function sendStep(run: Run, step: RunStep, call: StepCall): Promise
 
 function failureOf(run: Run, step: RunStep, { inputs, variables }: StepCall, answer: ApiCallResponse) {
   const paths = inputs.map(({ path }) => path);
-  const password = methodOf(step) === 'unprotect' ? (resolveStepValues(step, variables)['password'] ?? '') : '';
+  const password = methodOf(step) === 'unprotect' ? (resolveStepValues(step, variables)['password'] ?? '') : undefined;
   return refusalOf(run, { paths, password }, answer);
 }
 

@@ -1,4 +1,4 @@
-import { fileNameOf, StepFailureKind } from '@orvend/core-utils';
+import { fileNameOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
 import { methodOf } from '../local-engine/step-method';
 import { hasResult } from './cloud-call';
@@ -42,7 +42,10 @@ async function downloadFile(run: Run, url: string, path: string, downloadKind: s
     run.host.apiCall({ url, method: 'GET', skipAuth: true, expectBinary: true, ...file }),
   );
   if (hasResult(answer)) return;
-  throw new StepFailureError(cloudFailureKind(answer.status), apiFailureMessage('File download failed', answer));
+  // Without a token, a refusal says nothing of the person: the link has run out.
+  const { failure, status } = answer;
+  const reason = failure && reasonForFailure({ errnoCode: failure });
+  throw new StepFailureError(cloudFailureKind(status), apiFailureMessage('File download failed', answer), reason);
 }
 
 const link = z.object({ URL: z.string().min(1) });

@@ -28,7 +28,7 @@ export async function stampInCloud(
   if (places.length > MOST_PLACES) {
     // In Hybrid, this computer has tried already.
     const sentence = run.mode === 'cloud' ? TOO_MANY + WAY_OUT : TOO_MANY;
-    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence, undefined, sentence);
+    throw new StepFailureError(StepFailureKind.INPUT_UNUSABLE, sentence);
   }
   const folder = run.work.for(file.index, step.index);
   const report = progressOf(run, step, file.index);

@@ -77,8 +77,8 @@ export interface PathOps {
   readonly readPageSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
   /** The same as a viewer shows the pages: cropped and turned. */
   readonly readShownSizes?: ((path: string) => Promise<readonly PageSize[]>) | undefined;
-  /** Why a PDF doesn't open with this password, or without one for ""; null when it does, or nobody can tell. */
-  readonly pdfProblem?: ((path: string, password: string) => Promise<PdfProblem | null>) | undefined;
+  /** Why a PDF doesn't open, or, with a password, can't be unlocked; null when it can, or nobody can tell. */
+  readonly pdfProblem?: ((path: string, password?: string) => Promise<PdfProblem | null>) | undefined;
   readonly copyFile?: ((source: string, target: string) => Promise<void>) | undefined;
   readonly moveFile?: MoveFile | undefined;
 }

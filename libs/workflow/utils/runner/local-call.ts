@@ -1,12 +1,12 @@
 import type { ParameterValues, RunReasonId } from '@orvend/core-utils';
-import { cleanErrorText, FALLBACK_REASON, RunEventType, StepFailureKind } from '@orvend/core-utils';
+import { cleanErrorText, RunEventType, StepFailureKind } from '@orvend/core-utils';
 import { canRunLocally, hasNoCloudFallback } from '../local-engine/local-capability';
 import { classifyLocalFailure, describeLocalError } from '../local-engine/local-failure';
 import { buildLocalOpRequest, withStamps } from '../local-engine/local-request';
+import { methodOf } from '../local-engine/step-method';
 import {
   CANCELLED_MESSAGE,
   classifyStepFailure,
-  classifyStepReason,
   declaredReasonOf,
   isNotProtected,
   localSentenceOf,
@@ -42,7 +42,12 @@ export async function tryLocally(run: Run, step: RunStep, call: LocalCall): Prom
   const capability = canRunLocally(step, call.values, sizes);
   if (!capability.local) {
     if (run.mode === 'hybrid') return {};
-    throw new StepFailureError(StepFailureKind.LOCAL_UNSUPPORTED, capability.reason);
+    const isLocked = methodOf(step) === 'unprotect' && !call.values['password'];
+    throw new StepFailureError(
+      StepFailureKind.LOCAL_UNSUPPORTED,
+      capability.reason,
+      isLocked ? 'password-needed' : undefined,
+    );
   }
 
   let folder: string | undefined;
@@ -101,15 +106,13 @@ function logFallback(run: Run, step: RunStep, code: string, cause: string): void
   run.emit({ type: RunEventType.RUN_LOG, message });
 }
 
-/** Reasons of a cloud failure that say less than the one that the engine named. */
-const UNTOLD: readonly RunReasonId[] = [FALLBACK_REASON, 'file-too-large'];
-
 /** The cloud refuses a protected and a damaged document alike; the engine, which failed before it, told them apart. */
 export async function withReason<T>(reason: RunReasonId | undefined, inCloud: () => Promise<T>): Promise<T> {
   try {
     return await inCloud();
   } catch (error) {
-    if (!reason || !UNTOLD.includes(classifyStepReason(error))) throw error;
+    // What has no kind happened to the cloud's result, so the cloud did what the engine couldn't.
+    if (!reason || classifyStepFailure(error) === StepFailureKind.UNKNOWN) throw error;
     throw new StepFailureError(classifyStepFailure(error), cleanErrorText(error), reason);
   }
 }

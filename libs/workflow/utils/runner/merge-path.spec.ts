@@ -49,7 +49,7 @@ describe('merging', () => {
       [2, 1, 1, 0],
       ['cloud_api ostrel-failed'],
     ],
-    ['nothing that fits', [MERGE], ['a.docx', 'b.xlsx'], {}, [0, 0, 2, 0], ['input_unusable ostrel-failed']],
+    ['nothing that fits', [MERGE], ['a.docx', 'b.xlsx'], {}, [0, 0, 2, 0], ['input_unusable step-refused']],
     ['nothing that is left', ['flatten-pdf', MERGE], ['bad.pdf'], {}, [0, 1, 0, 0], ['cloud_api ostrel-failed']],
     [
       'for a step that fails',
@@ -57,7 +57,7 @@ describe('merging', () => {
       ['a.pdf', 'b.pdf'],
       {},
       [0, 2, 0, 0],
-      ['config_invalid ostrel-failed'],
+      ['config_invalid step-refused'],
     ],
     ['for a step that declines', [MERGE, 'office-to-pdf'], ['a.pdf', 'b.pdf'], {}, [0, 0, 2, 0], []],
   ])('%s', async (_, steps, names, results, counts, failures) => {

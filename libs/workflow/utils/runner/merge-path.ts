@@ -1,4 +1,4 @@
-import { FALLBACK_REASON, RunEventType, StepFailureKind } from '@orvend/core-utils';
+import { RunEventType, StepFailureKind } from '@orvend/core-utils';
 import { extensionOf, formatRejection } from '../validation/format-compatibility';
 import { MAX_MERGE_FILES, mergeLimitMessage } from '../validation/merge-limit';
 import { sendStep } from './cloud-call';
@@ -108,7 +108,7 @@ export class MergePath implements RunPath {
   }
 
   private fail(kind: StepFailureKind, message: string): Promise<boolean> {
-    const failure = new StepFailureError(kind, message, FALLBACK_REASON);
+    const failure = new StepFailureError(kind, message);
     return attempt(this.run, this.step, this.merged, () => Promise.reject(failure));
   }
 

@@ -97,24 +97,24 @@ it.each<[string, Steps, object, string[], string]>([
   ],
   ['a box that is no number', [WORDS, REDACT], words(box(1, 2, 3, 'x')), ['a.pdf'], 'cloud_response ostrel-failed'],
   ['a box without its kind', [PII, REDACT], { PIIBoxes: [box(1, 2, 3, 4)] }, ['a.pdf'], 'cloud_response ostrel-failed'],
-  ['fractions of an unknown page', [WORDS, REDACT], words(box(0, 0, 1, 1)), ['a.pdf'], 'input_unusable ostrel-failed'],
+  ['fractions of an unknown page', [WORDS, REDACT], words(box(0, 0, 1, 1)), ['a.pdf'], 'input_unusable step-refused'],
   [
     'pages deleted since',
     [WORDS, ['delete-pages', { pageIndices: '0' }], REDACT],
     words(box(1, 2, 3, 4)),
     ['a.pdf'],
-    'config_invalid ostrel-failed',
+    'config_invalid step-refused',
   ],
   [
     'a document merged since',
     [WORDS, 'merge-pdfs', REDACT],
     words(),
     ['a.pdf', 'b.pdf'],
-    'config_invalid ostrel-failed',
+    'config_invalid step-refused',
   ],
   // The search declines the Word file, which then becomes a PDF that nobody has looked at.
-  ['a document never searched', [WORDS, 'office-to-pdf', REDACT], words(), ['a.docx'], 'config_invalid ostrel-failed'],
-  ['areas typed wrongly', [[REDACT, { redactions: '0,1,2' }]], {}, ['a.pdf'], 'config_invalid ostrel-failed'],
+  ['a document never searched', [WORDS, 'office-to-pdf', REDACT], words(), ['a.docx'], 'config_invalid step-refused'],
+  ['areas typed wrongly', [[REDACT, { redactions: '0,1,2' }]], {}, ['a.pdf'], 'config_invalid step-refused'],
 ])('never lets a document pass for clean: %s', async (_, steps, found, names, failure) => {
   answerSearches(found);
   expect((await fixture.run(steps, names)).failures).toEqual([failure]);

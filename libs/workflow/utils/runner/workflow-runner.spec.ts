@@ -91,7 +91,7 @@ describe('what comes out', () => {
 
     // The next step would take one of the pages and lose the other.
     const { failures } = await fixture.run([toImages, 'image-to-pdf'], ['c.pdf']);
-    expect(failures).toEqual(['input_unusable ostrel-failed']);
+    expect(failures).toEqual(['input_unusable step-refused']);
     host.cloud = () => ({ files: [host.oneFile('1'), { URL: 'https://cloud.test/gone' }] });
     expect((await fixture.run([toImages], ['c.pdf'])).failures).toEqual(['cloud_response ostrel-failed']);
     const { move } = host.files;
@@ -185,7 +185,7 @@ describe('a failure', () => {
       'a usage limit',
       ['ocr-pdf'],
       { status: 429, ok: false },
-      'cloud_rate_limited ostrel-failed',
+      'cloud_rate_limited usage-limit',
       "You've reached the Ostrel usage limit. Try again later.",
     ],
     [
@@ -234,7 +234,7 @@ describe('a failure', () => {
       'a usage limit behind a success',
       ['extract-pdf-properties'],
       { status: 200, body: '{"type":"RateLimitExceeded","title":"Slow down"}' },
-      'cloud_rate_limited ostrel-failed',
+      'cloud_rate_limited usage-limit',
       "You've reached the Ostrel usage limit. Try again later.",
     ],
     [
@@ -322,7 +322,7 @@ describe('on this computer', () => {
       undefined,
       [],
       [],
-      ['local_unsupported ostrel-failed'],
+      ['local_unsupported step-refused'],
     ],
     [
       'local',
@@ -331,7 +331,7 @@ describe('on this computer', () => {
       undefined,
       [],
       [],
-      ['config_invalid ostrel-failed'],
+      ['config_invalid step-refused'],
     ],
   ])('in %s mode: %j %j %j', async (_, steps, request, error, cloud, results, failures) => {
     if (error) fixture.host.engine = failWith(error);

@@ -11,7 +11,13 @@ import { AutomaticRunGate } from './automatic-run-gate.service';
 import { RunAttemptService } from './run-attempt.service';
 
 /** Reasons that a document may fail for when the cloud doesn't answer; with any other, it isn't tried again. */
-const UNANSWERED: readonly (RunReasonId | undefined)[] = [undefined, FALLBACK_REASON, 'ostrel-timeout'];
+const UNANSWERED: readonly (RunReasonId | undefined)[] = [
+  undefined,
+  FALLBACK_REASON,
+  'ostrel-timeout',
+  'no-connection',
+  'signed-out',
+];
 
 /** What may come through in another run. */
 type Left = Pick<ArrivedFiles, 'files' | 'dataRows'>;
@@ -42,7 +48,7 @@ export class LostConnectionService {
 
   constructor() {
     effect(() => {
-      if (this.isLost()) this.lastLostAt = Date.now();
+      if (this.isLost() || this.connectivity.silences() > 0) this.lastLostAt = Date.now();
     });
   }
 
@@ -86,12 +92,11 @@ export class LostConnectionService {
     return left ?? (isOutage ? { ...entry, id } : undefined);
   }
 
-  /** One lost request says little. After two without an answer, all automatic runs wait until the cloud is back. */
   private isAnswering(): Promise<boolean> {
-    const ask = async () => this.gate.cause() === undefined && (await this.connectivityWatch.probeNow());
-    this.asking ??= ask()
-      .then((isAnswering) => isAnswering || ask())
-      .finally(() => (this.asking = undefined));
+    const isHeld = this.gate.cause() !== undefined;
+    this.asking ??= (isHeld ? Promise.resolve(false) : this.connectivityWatch.isAnswering()).finally(
+      () => (this.asking = undefined),
+    );
     return this.asking;
   }
 

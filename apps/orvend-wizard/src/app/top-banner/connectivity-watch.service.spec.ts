@@ -67,6 +67,14 @@ describe('ConnectivityWatchService', () => {
     expect(probes()).toBe(1);
   });
 
+  it('asks twice after a request without an answer, before it calls that a lost connection', async () => {
+    connectivity.reportSilence();
+    TestBed.tick();
+    expect([probes(), connectivity.isOffline()]).toEqual([1, false]);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([probes(), connectivity.isOffline()]).toEqual([2, true]);
+  });
+
   it('asks once for two who want to know', async () => {
     goOffline();
     expect(await Promise.all([watch.probeNow(), watch.probeNow()])).toEqual([false, false]);

@@ -30,7 +30,15 @@ export class ConnectivityWatchService {
     effect(() => {
       if (this.session.isSignedIn()) untracked(() => this.probeIfOffline());
     });
+    effect(() => {
+      if (this.connectivity.silences() > 0) untracked(() => void this.isAnswering());
+    });
     this.destroyRef.onDestroy(() => this.rest());
+  }
+
+  /** One lost request says little; after a second one, all automatic runs wait until the cloud is back. */
+  async isAnswering(): Promise<boolean> {
+    return (await this.probeNow()) || (await this.probeNow());
   }
 
   /** The system's report of a network is a hint that asking is worthwhile, never the answer. */

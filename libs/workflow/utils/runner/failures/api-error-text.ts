@@ -32,10 +32,19 @@ export function describeApiError(body: string): string {
   return detail && `: ${detail}`;
 }
 
-/** What the service says of its refusal; undefined for a body that isn't in its documented form. */
+/** What the service says of its refusal, for the person; undefined for a body that isn't in its documented form. */
 export function problemSentence(body: string): string | undefined {
   const problem = readProblem(body);
-  return (problem && detailOf(problem)) || undefined;
+  const detail = problem ? detailOf(problem).replace(/\s+/g, ' ') : '';
+  return isForPeople(detail) ? shorten(detail) : undefined;
+}
+
+/** Ends a long text after a sentence if it can, or else after a word. */
+function shorten(text: string): string {
+  if (text.length <= MAX_EXCERPT) return text;
+  const start = text.slice(0, MAX_EXCERPT);
+  const [sentences] = /^.*[.!?](?= )/.exec(start) ?? [];
+  return sentences ?? `${start.replace(/ \S*$/, '')}…`;
 }
 
 /** The first member that is there decides, even when it holds no text. */
@@ -47,9 +56,10 @@ function detailOf({ type, top, error }: Problem): string {
 }
 
 /** Gateways answer with pages, stores with encoded records: those stay out of what people read and the log keeps. */
-function excerptOf(text: string): string {
-  const excerpt = text.slice(0, MAX_EXCERPT);
+const excerptOf = (text: string): string => (isForPeople(text) ? text.slice(0, MAX_EXCERPT) : '');
+
+function isForPeople(text: string): boolean {
   const isMarkup = /<[a-z!?/]/i.test(text);
-  const isOpaque = text.length > MAX_WORD && !excerpt.includes(' ');
-  return isMarkup || isOpaque ? '' : excerpt;
+  const isOpaque = text.length > MAX_WORD && !text.slice(0, MAX_EXCERPT).includes(' ');
+  return text !== '' && !isMarkup && !isOpaque;
 }

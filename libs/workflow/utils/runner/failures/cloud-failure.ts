@@ -1,3 +1,4 @@
+import type { ApiCallResponse } from '@orvend/bridge-contract';
 import { reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import { readProblem } from './problem-body';
 import { StepFailureError } from './step-failure';
@@ -6,10 +7,7 @@ export const RATE_LIMIT_MESSAGE = "You've reached the Ostrel usage limit. Try ag
 export const RATE_LIMIT_ERROR_TYPE = 'RateLimitExceeded';
 
 /** As much of a failed cloud answer as tells what went wrong; status 0 means that there was no answer. */
-export interface FailedAnswer {
-  readonly status: number;
-  readonly body: string;
-}
+export type FailedAnswer = Pick<ApiCallResponse, 'status' | 'body' | 'failure'>;
 
 export const isSuccessStatus = (status: number): boolean => status >= 200 && status < 300;
 
@@ -27,5 +25,9 @@ export function isRateLimited({ status, body }: FailedAnswer): boolean {
 export function cloudFailure(answer: FailedAnswer, sentence: string): StepFailureError {
   if (isRateLimited(answer)) return new StepFailureError(StepFailureKind.CLOUD_RATE_LIMITED, RATE_LIMIT_MESSAGE);
   const kind = cloudFailureKind(answer.status);
-  return new StepFailureError(kind, sentence, reasonForFailure({ httpStatus: answer.status, failureKind: kind }));
+  const signals = {
+    failureKind: kind,
+    ...(answer.failure ? { errnoCode: answer.failure } : { httpStatus: answer.status }),
+  };
+  return new StepFailureError(kind, sentence, reasonForFailure(signals));
 }

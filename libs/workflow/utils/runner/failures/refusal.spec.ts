@@ -5,11 +5,11 @@ import { only, useRunFixture } from '../testing/run-fixture';
 
 const fixture = useRunFixture();
 
-const refusal = (status: number, detail?: string): ApiCallResponse => ({
+const refusal = (status: number, detail?: string, own?: number): ApiCallResponse => ({
   status,
   headers: {},
   ok: status < 300,
-  body: JSON.stringify({ error: { type: 'DocumentFailed', detail } }),
+  body: JSON.stringify({ error: { type: 'DocumentFailed', status: own, detail } }),
 });
 const failuresOf = async (steps: Steps, names: string[]) =>
   only((await fixture.run(steps, names)).events, 'stepFailed').map(({ reasonId, serviceSentence }) => [
@@ -21,10 +21,10 @@ it('gives each refused document the reason that is found in it, or else what the
   const problems: Record<string, PdfProblem> = { 'locked.pdf': 'password-protected', 'torn.pdf': 'damaged-file' };
   fixture.host.pdfProblem = (path) => Promise.resolve(problems[path.split('/').at(-1) ?? ''] ?? null);
   for (const status of [400, 422, 200]) {
-    fixture.host.cloud = () => refusal(status, 'There is no page 2; the document has 1.');
+    fixture.host.cloud = () => refusal(status, 'There is no page 2; the document has 1.', 422);
     expect(await failuresOf(['ocr-pdf'], ['locked.pdf', 'sound.pdf', 'torn.pdf'])).toEqual([
       ['password-protected', undefined],
-      ['ostrel-failed', 'There is no page 2; the document has 1.'],
+      ['step-refused', 'There is no page 2; the document has 1.'],
       ['damaged-file', undefined],
     ]);
   }
@@ -36,25 +36,42 @@ it('gives the person the engine’s sentence as well', async () => {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- crosses the bridge as plain data
     Promise.reject({ code: 'LOCAL_OP_FAILED', message: 'page index out of range', sentence });
   const { events } = await fixture.run([['split-pdf', { pageIndices: '0|1' }]], ['a.pdf'], { executionMode: 'local' });
-  expect(only(events, 'stepFailed')).toMatchObject([{ reasonId: 'ostrel-failed', serviceSentence: sentence }]);
+  expect(only(events, 'stepFailed')).toMatchObject([{ reasonId: 'step-refused', serviceSentence: sentence }]);
 });
 
-it('looks into no document for what is no refusal of it', async () => {
+it('blames no document for what is no refusal of it', async () => {
   const look = vi.fn(() => Promise.resolve<PdfProblem>('damaged-file'));
   fixture.host.pdfProblem = look;
-  for (const [status, reason] of [
-    [0, 'ostrel-failed'],
-    [401, 'ostrel-failed'],
-    [413, 'file-too-large'],
-    [429, 'ostrel-failed'],
-    [503, 'ostrel-failed'],
+  for (const [answer, reason] of [
+    [refusal(0, 'Too many redirects'), 'ostrel-failed'],
+    [{ ...refusal(0, 'fetch failed'), failure: 'no-connection' }, 'no-connection'],
+    [{ ...refusal(401, 'Not signed in'), failure: 'signed-out' }, 'signed-out'],
+    [refusal(403, 'Forbidden'), 'account-refused'],
+    [refusal(404, 'Not found'), 'ostrel-failed'],
+    [refusal(413), 'file-too-large'],
+    [refusal(429), 'usage-limit'],
+    [refusal(500, 'Internal server error'), 'ostrel-failed'],
+    // Jobs fail behind a success; without a status of their own, nobody can tell whose fault that is.
+    [refusal(200, 'Internal server error', 500), 'ostrel-failed'],
+    [refusal(200, 'Internal server error'), 'ostrel-failed'],
   ] as const) {
-    fixture.host.cloud = () => refusal(status, 'Come back later.');
+    fixture.host.cloud = () => answer;
     expect(await failuresOf(['ocr-pdf'], ['a.pdf'])).toEqual([[reason, undefined]]);
   }
   fixture.host.cloud = () => refusal(422);
   expect(await failuresOf(['office-to-pdf'], ['a.docx'])).toEqual([['ostrel-failed', undefined]]);
   expect(look).not.toHaveBeenCalled();
+});
+
+it('cuts what the service says at length, and shows no page of a gateway', async () => {
+  const sentenceOf = async (detail: string) => {
+    fixture.host.cloud = () => refusal(422, detail);
+    return (await failuresOf(['office-to-pdf'], ['a.docx']))[0]?.[1];
+  };
+  const first = 'The document uses fonts that it does not contain.';
+  expect(await sentenceOf(`${first} ${'It names them all, '.repeat(20)}.`)).toBe(first);
+  expect(await sentenceOf('on and on '.repeat(50))).toBe(`${'on and on '.repeat(20).trim()}…`);
+  expect(await sentenceOf('<html><h1>Bad gateway</h1></html>')).toBeUndefined();
 });
 
 it('tries the password that the step has, and survives a look that fails', async () => {

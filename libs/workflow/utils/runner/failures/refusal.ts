@@ -5,17 +5,18 @@ import type { Run } from '../run';
 import { apiFailureMessage, problemSentence } from './api-error-text';
 import type { FailedAnswer } from './cloud-failure';
 import { cloudFailure, isSuccessStatus } from './cloud-failure';
+import { readProblem } from './problem-body';
 import { StepFailureError } from './step-failure';
 
 /** What the service was asked to work on. */
 export interface RefusedWork {
   readonly paths: readonly string[];
-  /** "" when the step has none to open them with. */
-  readonly password: string;
+  /** For the step that unlocks documents; it may be empty. */
+  readonly password: string | undefined;
 }
 
-/** These refuse the person, not the document. */
-const ABOUT_THE_PERSON: readonly number[] = [401, 403];
+/** By these the service refuses what it was sent. All others speak of the person, or of the service itself. */
+const ABOUT_DOCUMENT: readonly unknown[] = [400, 415, 422];
 
 /**
  * What to raise for a cloud call without a result. The service refuses a protected and a damaged document alike, so
@@ -23,17 +24,19 @@ const ABOUT_THE_PERSON: readonly number[] = [401, 403];
  */
 export async function refusalOf(run: Run, work: RefusedWork, answer: FailedAnswer): Promise<StepFailureError> {
   const failure = cloudFailure(answer, apiFailureMessage('API call failed', answer));
-  if (failure.reason !== FALLBACK_REASON || !isAboutDocument(answer)) return failure;
+  if (failure.reason !== FALLBACK_REASON || !ABOUT_DOCUMENT.includes(statusOf(answer))) return failure;
   const { kind, message } = failure;
   const problem = await findProblem(run, work);
   return problem
     ? new StepFailureError(kind, message, problem)
-    : new StepFailureError(kind, message, FALLBACK_REASON, problemSentence(answer.body));
+    : new StepFailureError(kind, message, undefined, problemSentence(answer.body));
 }
 
-/** A job that failed has a success status as well, since fetching its result worked. */
-const isAboutDocument = ({ status }: FailedAnswer) =>
-  isSuccessStatus(status) || (status >= 400 && status < 500 && !ABOUT_THE_PERSON.includes(status));
+/** A job that failed has a success status, since fetching its result worked; its own one stands in the result. */
+function statusOf({ status, body }: FailedAnswer): unknown {
+  const { top, error } = (isSuccessStatus(status) && readProblem(body)) || {};
+  return top?.['status'] ?? error?.['status'] ?? status;
+}
 
 async function findProblem({ host, stop }: Run, { paths, password }: RefusedWork): Promise<PdfProblem | null> {
   const { pdfProblem } = host.pathOps ?? {};

@@ -1,9 +1,16 @@
 import type { RunReasonId } from '@orvend/core-utils';
-import { failureCodeOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
+import { failedBecauseOf, failureCodeOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import type { LocalErrorCode, LocalFailureReason } from '../../local-engine/protocol';
 
 /** The message of the error that unwinds a cancelled run; it never becomes a step's failure. */
 export const CANCELLED_MESSAGE = 'Cancelled';
+
+/** Raised with a message that says what to change. */
+const TOLD_KINDS: readonly StepFailureKind[] = [
+  StepFailureKind.CONFIG_INVALID,
+  StepFailureKind.INPUT_UNUSABLE,
+  StepFailureKind.LOCAL_UNSUPPORTED,
+];
 
 /** What every failure inside a run is raised with; kind and reason are chosen where it happens. */
 export class StepFailureError extends Error {
@@ -14,8 +21,8 @@ export class StepFailureError extends Error {
     /** A sentence for the person and the run log. */
     message: string,
     readonly reason?: RunReasonId,
-    /** What doesn't fit the document, for the person: set where no reason says as much. */
-    readonly serviceSentence?: string,
+    /** What doesn't fit between document and step, for the person: set where no reason says as much. */
+    readonly serviceSentence = reason || !TOLD_KINDS.includes(kind) ? undefined : message,
   ) {
     super(message);
   }
@@ -37,6 +44,7 @@ const KINDS_OF_LOCAL_CODES: Readonly<Record<LocalErrorCode, StepFailureKind>> = 
 /** The type breaks the build when the engine declares a reason that the catalogue lacks. */
 const LOCAL_REASONS: { readonly [Reason in Exclude<LocalFailureReason, 'not-protected'>]: Reason & RunReasonId } = {
   'wrong-password': 'wrong-password',
+  'owner-password-needed': 'owner-password-needed',
   'password-protected': 'password-protected',
   'damaged-file': 'damaged-file',
 };
@@ -51,6 +59,7 @@ const isLocalFailure = (value: unknown): value is { readonly code: string } =>
 /** `unknown` marks a place that raised something without saying what kind of failure it is. */
 export function classifyStepFailure(caught: unknown): StepFailureKind {
   if (isStepFailureError(caught)) return caught.kind;
+  if (failedBecauseOf('no-connection', caught)) return StepFailureKind.CLOUD_API;
   if (isLocalFailure(caught)) {
     return has(KINDS_OF_LOCAL_CODES, caught.code) ? KINDS_OF_LOCAL_CODES[caught.code] : StepFailureKind.UNKNOWN;
   }
@@ -73,7 +82,7 @@ export function classifyStepReason(caught: unknown): RunReasonId {
 
 /** The reason that the place of failure named, if it knew one. */
 export function declaredReasonOf(caught: unknown): RunReasonId | undefined {
-  if (isStepFailureError(caught)) return caught.reason;
+  if (isStepFailureError(caught)) return caught.reason ?? (caught.serviceSentence ? 'step-refused' : undefined);
   return isLocalFailure(caught) && 'reason' in caught && has(LOCAL_REASONS, caught.reason)
     ? LOCAL_REASONS[caught.reason]
     : undefined;

@@ -40,7 +40,7 @@ export class RunHost {
   engine: (request: LocalOpRequest, history: string) => string[] | Promise<string[]> = (_, history) => [history];
   pageSizes: readonly PageSize[] = [];
   /** Why a PDF doesn't open. */
-  pdfProblem: (path: string, password: string) => Promise<PdfProblem | null> = () => Promise.resolve(null);
+  pdfProblem: (path: string, password?: string) => Promise<PdfProblem | null> = () => Promise.resolve(null);
   private readonly downloads = new Map<string, string>();
   private count = 0;
 
@@ -150,7 +150,7 @@ export class RunHost {
     {
       readPageSizes: () => Promise.resolve(this.pageSizes),
       readShownSizes: () => Promise.resolve(this.pageSizes),
-      pdfProblem: (path: string, password: string) => this.pdfProblem(path, password),
+      pdfProblem: (path: string, password?: string) => this.pdfProblem(path, password),
       copyFile: this.files.copy,
       moveFile: (...move: Parameters<MoveFile>) => this.files.move(...move),
     },

@@ -1,0 +1,36 @@
+import type { FileErrorCode, RequestFailureCode } from '@orvend/bridge-contract';
+import { RequestError, errorCode, errorMessage } from './error-message';
+
+const SYSTEM_CODES: Readonly<Record<FileErrorCode, true>> = {
+  ENOSPC: true,
+  EDQUOT: true,
+  EFBIG: true,
+  EACCES: true,
+  EPERM: true,
+  EROFS: true,
+  EBUSY: true,
+  ETXTBSY: true,
+  ENOENT: true,
+};
+const isSystemCode = (code = ''): code is FileErrorCode => Object.hasOwn(SYSTEM_CODES, code);
+
+/** Why a file that was to be written isn't. */
+export function writeFailure(error: unknown): RequestFailureCode {
+  if (error instanceof RequestError) return error.code;
+  const code = errorCode(error);
+  return isSystemCode(code) ? code : 'not-written';
+}
+
+/** Why a file can't be read. A missing permission says nothing of the folder for results, whose codes it would share. */
+export function readFailure(error: unknown): RequestFailureCode {
+  if (error instanceof RequestError) return error.code;
+  const code = errorCode(error);
+  return code === 'ENOENT' || code === 'EBUSY' ? code : 'unreadable';
+}
+
+export const unreadable = (cause: unknown): RequestError =>
+  new RequestError(readFailure(cause), errorMessage(cause), { cause });
+
+/** `message` says what was tried. */
+export const unwritten = (message: string, cause: unknown): RequestError =>
+  new RequestError(writeFailure(cause), `${message}: ${errorMessage(cause)}`, { cause });
