@@ -26,7 +26,8 @@ async function open() {
     await rendered.settled();
   };
   const chip = (label: string) => all('.chip').find(({ textContent }) => textContent.trim() === label);
-  await vi.waitFor(() => expect(all('orvend-tool-gallery-item')).toHaveLength(19));
+  const offered = allOffers().flatMap(({ offers }) => offers);
+  await vi.waitFor(() => expect(all('orvend-tool-gallery-item')).toHaveLength(offered.length));
   const pressed = () => texts('.chip[aria-pressed="true"]');
   return { ...rendered, all, texts, row, click, search, chip, pressed, names: () => texts('.name > button') };
 }
@@ -38,7 +39,7 @@ describe('StepLibraryDialogComponent', () => {
     const categories = ['Convert', 'Organize pages', 'Optimize', 'Secure', 'Find and redact'];
     expect(texts('.chip')).toEqual(['All', ...categories]);
     expect(texts('h3')).toEqual(categories);
-    expect(new Set(names()).size).toBe(19);
+    expect([...new Set(names())]).toHaveLength(19);
     expect([names()[0], texts('.line')[0]]).toEqual(['PDF to PDF/A', 'Archive-safe copies for long-term storage']);
     expect(texts('.name:has(.pill)')).toEqual([
       expect.stringMatching(/^Split PDF\s*Last step$/),

@@ -72,6 +72,22 @@ Total: 1.590,00`,
       { subtotal: 1500, tax: 315, total: 1590 },
     ],
     [
+      'a tax may be as high as the highest there is',
+      `Számla 2026/17
+Subtotal        1,000.00
+VAT 27%           270.00
+Total           1,270.00`,
+      { subtotal: 1000, tax: 270, total: 1270 },
+    ],
+    [
+      'what is too much for a tax is none, though it adds up',
+      `Invoice 18
+Subtotal          100.00
+VAT                60.00
+Total             160.00`,
+      { total: 160, subtotal: 100 },
+    ],
+    [
       'a credit note counts below zero',
       `Credit note 12
 Net            -100.00

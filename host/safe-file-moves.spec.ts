@@ -1,0 +1,30 @@
+import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { moveNew } from './safe-file-moves';
+
+// As on a USB stick or a network drive, where no file has a second name.
+vi.mock('node:fs/promises', async (load: () => Promise<object>) => ({
+  ...(await load()),
+  link: () => Promise.reject(Object.assign(new Error('not permitted'), { code: 'EPERM' })),
+}));
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'no-links-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+it('gives a name to one of many results, and replaces none, on a disk without hard links', async () => {
+  const sources = Array.from({ length: 20 }, (_, at) => join(folder, `${at}.tmp`));
+  await Promise.all(sources.map((source) => writeFile(source, `result ${source}`)));
+  const target = join(folder, 'result.pdf');
+  const moves = await Promise.allSettled(sources.map((source) => moveNew(source, target)));
+
+  const winners = sources.filter((_, at) => moves[at]?.status === 'fulfilled');
+  expect(winners).toHaveLength(1);
+  expect(await readFile(target, 'utf8')).toBe(`result ${winners[0] ?? ''}`);
+  const losers = sources.filter((source) => source !== winners[0]);
+  expect((await readdir(folder)).map((name) => join(folder, name)).sort()).toEqual([...losers, target].sort());
+});
