@@ -1,12 +1,14 @@
 import { fileNameOf, reasonForFailure, StepFailureKind } from '@orvend/core-utils';
 import * as z from 'zod';
+import { buildSplitParams } from '../local-engine/operation-params';
 import { methodOf } from '../local-engine/step-method';
 import { hasResult } from './cloud-call';
 import { apiFailureMessage, cloudFailureKind, StepFailureError } from './failures';
 import type { FileTracker } from './file-tracker';
 import type { WorkFiles } from './local-call';
+import { parsePageNumbers } from './pages';
 import { joinPath } from './paths';
-import { getOutputExtension } from './request';
+import { getOutputExtension, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
 
 /** Fetches everything that the cloud made of one document, so that it comes as a whole or not at all. */
@@ -19,6 +21,11 @@ export async function downloadDocuments(
 ): Promise<WorkFiles> {
   const isSplit = methodOf(step) === 'split';
   const urls = resolveFileUrls(payload, isSplit ? severalFiles : resultFiles);
+  const asked = await countAsked(run, step, file);
+  if (urls.length < asked) {
+    const sentence = `The API response names ${urls.length} of the ${asked} files that were asked for.`;
+    throw new StepFailureError(StepFailureKind.CLOUD_RESPONSE, sentence);
+  }
   // The next step takes one file; the others would be lost without a word.
   if (urls.length > 1 && !step.isFinal && !isSplit) {
     const sentence = `"${step.block.name}" made ${urls.length} files of this document, and the next step takes only one.`;
@@ -33,6 +40,17 @@ export async function downloadDocuments(
     paths.push(path);
   }
   return { folder, paths };
+}
+
+/** How many files the step's settings want of this document. */
+async function countAsked(run: Run, step: RunStep, file: FileTracker): Promise<number> {
+  const values = resolveStepValues(step, file.variables);
+  if (methodOf(step) === 'split') return buildSplitParams(values).groups.length;
+  if (step.block.id !== 'pdf-to-image') return 1;
+  // Nothing, when the pages can't be counted here.
+  const { length } = await run.files.pageSizesOf(file.currentPath);
+  const { pages = [], empty } = parsePageNumbers(values['pageRange']);
+  return empty ? length : pages.filter((page) => page <= length).length;
 }
 
 /** The main process writes the file, whole or not at all. */

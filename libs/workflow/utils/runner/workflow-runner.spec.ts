@@ -102,6 +102,28 @@ describe('what comes out', () => {
     expect(fixture.contentOf('out')).toEqual(complete);
   });
 
+  it.each<[Steps, results: number]>([
+    [[['split-pdf', { pageIndices: '0|1|2' }]], 3],
+    [[['pdf-to-image', { to: 'png' }]], 4],
+    [[['pdf-to-image', { to: 'png', pageRange: '2-3, 9' }]], 2],
+    // One address alone may come in the form of a single file.
+    [[['pdf-to-image', { to: 'png', pageRange: '2' }]], 1],
+  ])('is nothing at all when the cloud names fewer files than %j asks for', async (steps, results) => {
+    const { host } = fixture;
+    host.pageSizes = Array(4).fill({ width: 612, height: 792 });
+    const answers = (count: number) => () =>
+      count === 1 ? host.oneFile('1') : host.severalFiles(...Array.from({ length: count }, (_, i) => `${i}`));
+    const request = { executionMode: 'cloud' } as const;
+    if (results > 1) {
+      host.cloud = answers(results - 1);
+      expect((await fixture.run(steps, ['a.pdf'], request)).failures).toEqual(['cloud_response ostrel-failed']);
+      expect(fixture.contentOf('out')).toEqual({});
+    }
+    host.cloud = answers(results);
+    expect((await fixture.run(steps, ['a.pdf'], request)).failures).toEqual([]);
+    expect(Object.keys(fixture.contentOf('out'))).toHaveLength(results);
+  });
+
   it('has a name that fits, however long that of its document is', async () => {
     const { host } = fixture;
     const name = 'Ж'.repeat(125);
