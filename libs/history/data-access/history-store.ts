@@ -160,6 +160,7 @@ export const HistoryStore = signalStore(
       /** In one write: the application may end again between two. */
       replaceBy: (id: string, rows: readonly RunHistoryEntry[]) =>
         apply((runs) => runs.flatMap((run) => (run.id === id ? rows : run))),
+      closeBanner: (id: string) => apply(changeRun(id, (run) => ({ ...run, bannerClosed: true }))),
       setLogPath: (id: string, logPath: string) => apply(changeRun(id, (run) => ({ ...run, logPath }))),
       deleteRun: (id: string) => apply(removeRun(id)),
       clearHistory: () => apply((runs) => runs.filter(isRunning)),

@@ -6,6 +6,7 @@ import { ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFailureGroup, RunFixAction, RunHistoryEntry } from '@orvend/core-utils';
 import {
+  FOLDER_NOT_FOUND,
   currentBlockName,
   groupRunFailures,
   quotedWords,
@@ -32,7 +33,6 @@ import { attemptViewOf, unlistedNote } from './run-attempt-view';
 import { kpisOf, stepRowOf } from './run-figures';
 import { runStatusView, triggerLabel } from './run-status';
 
-const FOLDER_NOT_FOUND_MESSAGE = "Can't find that folder. It may have been moved or deleted.";
 const WORKFLOW_GONE_MESSAGE = 'This workflow no longer exists.';
 
 /** What became of one run, or why it never started. Whatever runs or changes its workflow is left to the builder. */
@@ -160,7 +160,7 @@ export class RunDetailComponent {
     const folder = this.entry()?.sourceFolder;
     const [only] = fileNames.length === 1 ? fileNames : [];
     const isShown = folder ? await this.shell.showInFolder(folder, only) : false;
-    if (!isShown) this.notifications.notify('warning', FOLDER_NOT_FOUND_MESSAGE);
+    if (!isShown) this.notifications.notify('warning', FOLDER_NOT_FOUND);
   }
 
   private openBuilder(fix?: RunFixAction): void {

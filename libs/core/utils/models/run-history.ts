@@ -92,6 +92,8 @@ export interface RunHistoryEntry extends Partial<RunResultDetail> {
   readonly workflowId?: string;
   /** Absent means not recorded, never "nothing left to run". */
   readonly unfinishedFiles?: RunUnfinishedFiles;
+  /** Somebody has closed the banner that told of this run and offered what it had left. */
+  readonly bannerClosed?: boolean;
   /** Names of documents that ran again and count in the row of that run, though this one's log speaks of them. */
   readonly rerunFiles?: readonly string[];
   /** Only on the row of a run that never started: look here before reading the counts. */

@@ -171,13 +171,14 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'folder-not-writable': (facts) => ({
     title: `Not allowed to save in ${outputFolder(facts)}`,
-    explanation: "Ostrel Orvend doesn't have permission to write there.",
+    explanation: `Ostrel Orvend doesn't have permission to write in ${outputFolder(facts)}.`,
     fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
   }),
   'results-folder-missing': (facts) => ({
     title: `Can't find ${outputFolder(facts)}`,
-    explanation: 'It may have been moved or renamed, or its drive is disconnected.',
-    fix: { kind: 'choose-folder', label: 'Choose again', target: 'output' },
+    explanation: `${facts.outputFolderName ?? 'It'} may have been moved or renamed, or its drive is disconnected.`,
+    // Asks for another folder if this one isn't back by then.
+    fix: retry(facts),
   }),
   'file-in-use': (facts) => ({
     title: 'Open in another app',

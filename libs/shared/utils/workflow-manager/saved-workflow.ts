@@ -26,6 +26,8 @@ export interface SavedWorkflowEntry {
   readonly manualRunFolders?: readonly string[];
   /** Set when the application, not the person, switched watching off. */
   readonly watchStopped?: WatchStopReason;
+  /** Somebody has closed the banner that told of this stop. */
+  readonly watchStopClosed?: boolean;
 }
 
 /** What can be changed with `changeEntry`. Other members have methods of their own in the manager. */

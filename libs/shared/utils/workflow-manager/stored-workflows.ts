@@ -88,6 +88,7 @@ const entry = z.looseObject({
   watchEnabled: optionalFlag,
   manualRunFolders: z.array(z.string()).exactOptional(),
   watchStopped: oneOf<WatchStopReason>(),
+  watchStopClosed: optionalFlag,
 } satisfies Record<keyof SavedWorkflowEntry, z.ZodType>);
 
 /** Reads the stored list, newest first. Entries without an id or a name are left out; other damage is repaired. */

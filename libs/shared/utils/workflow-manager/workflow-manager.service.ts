@@ -225,8 +225,9 @@ export class WorkflowManagerService {
   setWatchStopped(id: string, reason: WatchStopReason | null): void {
     const entry = this.find(id);
     if (!entry) return;
-    const { watchStopped = null, ...rest } = entry;
-    if (watchStopped === reason) return;
+    const { watchStopped = null, watchStopClosed, ...rest } = entry;
+    // A new stop is news, also where the banner of an earlier one was closed.
+    if (watchStopped === reason && !watchStopClosed) return;
     this.change(id, () => (reason ? { ...rest, watchStopped: reason } : rest));
     this.store();
   }
@@ -319,11 +320,12 @@ export class WorkflowManagerService {
   }
 }
 
-function runSettingsOf({ watchEnabled, manualRunFolders, watchStopped }: SavedWorkflowEntry) {
+function runSettingsOf({ watchEnabled, manualRunFolders, watchStopped, watchStopClosed }: SavedWorkflowEntry) {
   return {
     ...(watchEnabled !== undefined && { watchEnabled }),
     ...(manualRunFolders && { manualRunFolders }),
     ...(watchStopped && { watchStopped }),
+    ...(watchStopClosed && { watchStopClosed }),
   };
 }
 

@@ -10,9 +10,11 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
+import { FixActions } from './fix-actions';
 import { StepAdding } from './step-adding';
 import { documentOf, newStep, settle } from './testing/builder-desk';
 import { RunDesk, readyEntry } from './testing/run-desk';
+import { WorkflowFolders } from './workflow-folders';
 
 const MERGE = { blockMethod: 'merge', blockName: 'Merge PDFs', parameterValues: {} };
 
@@ -102,6 +104,56 @@ describe('the banner', () => {
     expect(shown()).toBeUndefined();
   });
 
+  it('offers what a lost results folder has cost, in the folder that is chosen then', async () => {
+    desk.get(RunControl).run();
+    await settle();
+    const { events } = desk.runs[0]!;
+    const about = { timestampUtc: '', fileIndex: 1, fileName: 'b.pdf' };
+    const step = { stepIndex: 0, stepName: 'Optimize PDF', blockId: 'optimize-pdf' };
+    const reason = { failureKind: 'unknown', error: '', reasonId: 'results-folder-missing' } as const;
+    events.next({ ...about, ...step, ...reason, type: 'stepFailed' });
+    events.next({
+      ...{ type: 'fileCompleted', timestampUtc: '', fileIndex: 0, fileName: 'a.pdf' },
+      ...{ success: true, outputPaths: ['/out-a/a.pdf'] },
+    });
+    expect(desk.get(RunBanner).savedNote()).toBe('');
+    await desk.finish(desk.runs[0]!, { succeededFiles: 1, failedFiles: 1 });
+    expect(shown()).toMatchObject({
+      title: '1 of 2 documents processed. 1 failed.',
+      body: 'out-a may have been moved or renamed, or its drive is disconnected.',
+      fix: { kind: 'run-the-rest', label: 'Retry this file' },
+      openLabel: '',
+    });
+    expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
+
+    desk.main.answer('dialog:open-folder', '/rescued');
+    desk.get(WorkflowFolders).browse('results');
+    await settle();
+    expect(desk.get(RunBanner).savedNote()).toBe('');
+    expect(shown()).toMatchObject({ body: 'Results now go to rescued.', fix: { fileNames: ['b.pdf'] } });
+    desk.get(FixActions).perform(shown()!.fix!);
+    await settle();
+    expect(desk.runs[1]?.request).toMatchObject({ sourceFiles: ['/in-a/b.pdf'], destDir: '/rescued' });
+  });
+
+  it('stays closed, also after a change of the workflow and a restart', async () => {
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    desk.get(RunBanner).close();
+    desk.get(StepAdding).add(newStep('x'), 0);
+    TestBed.tick();
+    expect(shown()).toBeUndefined();
+    desk.manager.setWatchStopped('a', 'folder-missing');
+    expect(shown()).toBeDefined();
+    desk.get(RunBanner).close();
+    desk.leave();
+    desk.open('a');
+    expect(shown()).toBeUndefined();
+    const [stored] = (desk.main.sent('settings:set').at(-1) as { runHistory: unknown[] }).runHistory;
+    expect([stored, desk.stored('a')]).toMatchObject([{ bannerClosed: true }, { watchStopClosed: true }]);
+    desk.manager.setWatchStopped('a', 'folder-missing');
+    expect(shown()).toBeDefined();
+  });
+
   it('first says why watching stopped; closed, it shows the run until the page is left', async () => {
     await run();
     desk.manager.setWatchStopped('a', 'folder-missing');
@@ -165,7 +217,7 @@ describe('the banner', () => {
     await desk.finish(started!);
     expect(shown()).toMatchObject({ openLabel: 'Open merged PDF', open: 'file' });
     expect(desk.get(RunBanner).savedNote()).toBe('1 file saved');
-    desk.get(RunBanner).openMergedFile();
+    await desk.get(RunBanner).openResults();
     expect(desk.main.sent('shell:open-file')).toEqual(['/out-merge/merged.pdf']);
   });
 

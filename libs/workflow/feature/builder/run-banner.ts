@@ -1,9 +1,10 @@
-import { DestroyRef, Injectable, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import { ShellService } from '@orvend/bridge-data-access';
-import { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunSummary } from '@orvend/core-utils';
+import { ConnectivityStore, NotificationStore } from '@orvend/core-data-access';
+import type { RunHistoryEntry, RunSummary } from '@orvend/core-utils';
 import {
+  FOLDER_NOT_FOUND,
   RunEventType,
   describeRunStop,
   describeWatchStop,
@@ -30,16 +31,12 @@ export class RunBanner {
   private readonly connectivity = inject(ConnectivityStore);
   private readonly history = inject(HistoryStore);
   private readonly shell = inject(ShellService);
+  private readonly notifications = inject(NotificationStore);
   private readonly router = inject(Router);
 
   private readonly watchStop = computed(() => {
-    const { watchStopped, watchEnabled } = this.workflow.entry() ?? {};
-    return watchEnabled ? undefined : watchStopped;
-  });
-  /** Whether the person closed the banner about stopped watching; it opens again for another stop. */
-  private readonly isWatchStopClosed = linkedSignal({
-    source: () => `${this.workflow.id()} ${this.watchStop()}`,
-    computation: () => false,
+    const { watchStopped, watchStopClosed, watchEnabled } = this.workflow.entry() ?? {};
+    return watchEnabled || watchStopClosed ? undefined : watchStopped;
   });
 
   private readonly summary = computed(() => this.workflow.run().summary);
@@ -60,20 +57,27 @@ export class RunBanner {
     const workflow = { id: this.workflow.id(), name: this.workflow.name() };
     return newestFirst(this.history.entries()).filter((run) => !run.attempt && runBelongsToWorkflow(run, workflow));
   });
-  /** The run whose failed documents can run again: the one that the person comes from in History, or the last one. */
-  private readonly failed = computed(() => {
+  /**
+   * A run whose documents may come through now, since something was changed, wherever that was: the run that the person
+   * comes from in History, or the last one.
+   */
+  private readonly mended = computed(() => {
     const runs = this.recorded();
     const opened = runs.find(({ id }) => id === this.history.openedRunId());
-    return [opened, runs[0]].find((run) => run && run.failed > 0 && run.unfinishedFiles?.fileNames.length);
+    return [opened, runs[0]].find(
+      (run) => run?.unfinishedFiles?.fileNames.length && !run.bannerClosed && this.changeSince(run),
+    );
   });
-  /** The id of the failed run whose banner was closed. */
-  private readonly closed = this.workflow.whileOpen<string | undefined>(undefined);
+  /** Whether the page still knows the last run by itself, and nothing has changed since. */
+  private readonly showsFinished = computed(() => this.hasEnded() && this.mended() !== this.recorded()[0]);
 
-  readonly view = computed(
-    () => this.watchStopView() ?? this.signedOutView() ?? this.finishedView() ?? this.mendedView(),
-  );
-  /** The note on the card of the results folder. */
-  readonly savedNote = computed(() => savedFilesLabel(this.fileResults()) ?? '');
+  readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.runView());
+  /** The note on the card of the results folder, which may be another one by now, or be gone. */
+  readonly savedNote = computed(() => {
+    const isThere =
+      this.summary()?.outputFolder === this.workflow.destFolder() && this.facts.folders().destExists !== false;
+    return (isThere && savedFilesLabel(this.fileResults())) || '';
+  });
 
   constructor() {
     // Remembers each documents folder after its first successful run, so that automatic runs are offered only once.
@@ -93,28 +97,40 @@ export class RunBanner {
 
   /** Closes the banner that is shown; the next one may appear in its place. */
   close(): void {
-    if (this.watchStopView()) this.isWatchStopClosed.set(true);
-    else if (this.signedOutView() && this.summary()) this.facts.runStop.set(undefined);
-    else this.forgetRun();
+    if (this.watchStopView()) {
+      this.workflow.changeEntry({ watchStopClosed: true });
+    } else if (this.signedOutView() && this.summary()) {
+      this.facts.runStop.set(undefined);
+    } else {
+      const run = this.shownRun();
+      this.forgetRun();
+      if (run?.unfinishedFiles) this.history.closeBanner(run.id);
+    }
   }
 
   withdrawOffer(): void {
     this.facts.offersAutomation.set(false);
   }
 
-  openMergedFile(): void {
-    if (this.mergedFile()) this.shell.openInOstrelPdf(this.mergedFile());
+  /** Opens what the run has saved, wherever later runs save theirs. */
+  async openResults(): Promise<void> {
+    if (this.view()?.open === 'file') {
+      this.shell.openInOstrelPdf(this.mergedFile());
+      return;
+    }
+    const folder = this.showsFinished() ? this.summary()?.outputFolder : this.mended()?.destFolder;
+    if (folder && !(await this.shell.showInFolder(folder))) this.notifications.notify('warning', FOLDER_NOT_FOUND);
   }
 
   /** Opens the run in History, or the list of all runs if this one isn't recorded yet. */
   seeDetails(): void {
-    const [run] = this.recorded();
+    const run = this.shownRun();
     void this.router.navigate(run ? ['/history', run.id] : ['/history']);
   }
 
   private watchStopView(): RunBannerView | undefined {
     const reason = this.watchStop();
-    if (!reason || this.isWatchStopClosed()) return undefined;
+    if (!reason) return undefined;
     const watchedFolderName = folderName(this.workflow.sourceFolder());
     return {
       ...NO_RUN,
@@ -129,25 +145,35 @@ export class RunBanner {
     return { ...NO_RUN, tone: 'error', title, body: explanation, ...(fix && { fix }) };
   }
 
-  private finishedView(): RunBannerView | undefined {
-    const run = this.finishedRun();
-    return run && describeRunBanner(run);
+  private shownRun(): RunHistoryEntry | undefined {
+    return this.showsFinished() ? this.recorded()[0] : (this.mended() ?? this.recorded()[0]);
   }
 
-  /** Once the workflow was changed, wherever that was, the failed documents may come through. */
-  private mendedView(): RunBannerView | undefined {
-    const run = this.failed();
-    const changedAt = this.workflow.entry()?.lastSavedAt ?? '';
-    if (!run || run.id === this.closed() || changedAt < run.completedAt || this.workflow.isRunning()) return undefined;
-    const view = describeRunBanner({ ...recordedRun(run), stepsChanged: true });
+  private runView(): RunBannerView | undefined {
+    if (this.workflow.isRunning()) return undefined;
+    if (this.showsFinished()) {
+      const run = this.finishedRun();
+      return run && describeRunBanner(run);
+    }
+    const run = this.mended();
+    if (!run) return undefined;
+    const view = describeRunBanner({ ...recordedRun(run), changedSince: this.changeSince(run) });
     if (view?.fix?.kind !== 'run-the-rest') return view;
     const { fileNames = [], dataRows = [] } = run.unfinishedFiles ?? {};
     return { ...view, fix: { ...view.fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
   }
 
+  private changeSince({ destFolder, failed, completedAt }: RunHistoryEntry): string | undefined {
+    const folder = this.workflow.destFolder();
+    if (folder && folder !== destFolder) return `Results now go to ${folderName(folder)}.`;
+    // Whoever has stopped a run to change its workflow needs all documents again.
+    const isMended = failed > 0 && (this.workflow.entry()?.lastSavedAt ?? '') >= completedAt;
+    return isMended ? 'The workflow has changed since then.' : undefined;
+  }
+
   private finishedRun(): RunBannerInput | undefined {
     const summary = this.summary();
-    if (!summary || !this.hasEnded()) return undefined;
+    if (!summary) return undefined;
     // The loss of the connection may become known only after the run has ended.
     const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
     return {
@@ -165,7 +191,6 @@ export class RunBanner {
     this.facts.runStop.set(undefined);
     this.withdrawOffer();
     this.workflow.forgetFinishedRun();
-    this.closed.set(this.failed()?.id);
   }
 
   private rememberFolder(): void {

@@ -37,9 +37,13 @@ export class WorkflowFolders {
         void this.look();
       });
     });
-    // Checks again when a run starts, so that files added while the window had the focus are counted.
+    // Checks again when a run starts, so that files added while the window had the focus are counted, and when it ends,
+    // since it may have failed for a folder that has gone.
+    let wasRunning = false;
     effect(() => {
-      if (this.workflow.isRunning()) untracked(() => void this.look());
+      const isRunning = this.workflow.isRunning();
+      if (isRunning !== wasRunning) untracked(() => void this.look());
+      wasRunning = isRunning;
     });
   }
 

@@ -155,12 +155,12 @@ describe('WorkflowCanvasComponent', () => {
     expect(events).toEqual([
       ['bannerFix', BANNER.fix],
       'seeDetails',
-      'openOutputFolder',
+      'openResults',
       'orvendDismissed',
       'orvendAccepted',
       'dismissSummary',
       ['bannerFix', { kind: 'sign-in', label: 'Sign in' }],
-      'openMergedFile',
+      'openResults',
       'openOutputFolder',
     ]);
   });

@@ -115,7 +115,8 @@ export class WorkflowCanvasComponent {
   readonly openOutputFolder = output();
   readonly dismissSummary = output();
   readonly runModeChanged = output<WorkflowMode>();
-  readonly openMergedFile = output();
+  /** What the run of the banner has saved: a folder or one file. */
+  readonly openResults = output();
   readonly seeDetails = output();
   readonly bannerFix = output<RunFixAction>();
   readonly orvendAccepted = output();
@@ -244,7 +245,7 @@ export class WorkflowCanvasComponent {
   protected onBannerAction(id: string): void {
     const run = this.runBanner();
     if (!run) return;
-    const { fix, secondary, open } = run;
+    const { fix, secondary } = run;
     switch (id) {
       case 'fix':
         if (fix) this.bannerFix.emit(fix);
@@ -254,7 +255,7 @@ export class WorkflowCanvasComponent {
         else if (secondary) this.bannerFix.emit(secondary);
         break;
       case 'open':
-        (open === 'file' ? this.openMergedFile : this.openOutputFolder).emit();
+        this.openResults.emit();
         break;
       case 'orvend-accept':
         this.orvendAccepted.emit();

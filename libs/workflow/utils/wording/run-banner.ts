@@ -41,8 +41,8 @@ export interface RunBannerInput {
   readonly missingWords?: readonly MissingWords[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
-  /** Somebody has changed the workflow since the run. */
-  readonly stepsChanged?: boolean;
+  /** What somebody has changed since the run, in a sentence: what the documents failed for may be mended. */
+  readonly changedSince?: string | undefined;
   /** The documents folder, for reasons that name it. */
   readonly sourceFolder?: string;
 }
@@ -73,7 +73,7 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
   return {
     body: '',
     open,
-    openLabel: counts.saved > 0 && summary.outputFolder ? openLabel : '',
+    openLabel: counts.saved > 0 && summary.outputFolder && !hasLostResults(input) ? openLabel : '',
     offerAutomation: false,
     ...wordsFor(input, counts),
   };
@@ -110,6 +110,10 @@ export function savedFilesLabel(fileResults: readonly RunFileResult[]): string |
   if (count === 0) return undefined;
   return count === 1 ? '1 file saved' : `${count} files saved`;
 }
+
+/** What was saved before is wherever the folder is now. */
+const hasLostResults = ({ fileResults = [] }: RunBannerInput) =>
+  fileResults.some(({ failure }) => failure?.reasonId === 'results-folder-missing');
 
 const hasEnded = ({ phase }: RunSummary) => phase !== 'idle' && phase !== 'running';
 
@@ -206,13 +210,14 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
     });
   // As long as the workflow is the same, a document that it can't take would only fail again.
   const fix: RunFixAction | undefined =
-    input.stepsChanged && failed > 0 && left > 0 ? { kind: 'run-the-rest', label: retryLabel(failed) } : reason?.fix;
+    input.changedSince && failed > 0 && left > 0 ? { kind: 'run-the-rest', label: retryLabel(failed) } : reason?.fix;
   return {
     tone: saved === 0 ? 'error' : 'warning',
-    title: problemTitle(counts, stepNumber),
-    body: input.stepsChanged
-      ? 'The workflow has changed since then.'
-      : [reason?.explanation, reason?.then, missingWordsSentence(input.missingWords)].filter(Boolean).join(' '),
+    // The step may have another number by now.
+    title: problemTitle(counts, input.changedSince ? undefined : stepNumber),
+    body:
+      input.changedSince ??
+      [reason?.explanation, reason?.then, missingWordsSentence(input.missingWords)].filter(Boolean).join(' '),
     ...(fix && isUseful(fix, counts) && { fix }),
     secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
   };
