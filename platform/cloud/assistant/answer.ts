@@ -1,13 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantRequest, ToolUse } from './assistant-request';
-import { lastWish, leftQuestionOpen, parseRecord, textOf, wishBefore } from './conversation';
+import { lastWish, lastWishAt, parseRecord, textOf } from './conversation';
 import type { Call } from './draft';
 import { planFor } from './plan';
-import type { Plan } from './plan';
-import { NOT_NOW, RESULTS_WHERE, meaningOfAnswer } from './questions';
-import type { QuestionRow } from './questions';
-import { QUOTED } from './reading/quotes';
+import { RESULTS_WHERE, plain, withAnswer } from './questions';
+import type { Asked, QuestionRow } from './questions';
 import { explainRun } from './run-problems';
 import { summaryOf } from './summary';
 import type { Outcome } from './summary';
@@ -18,7 +16,7 @@ export interface Answer {
 }
 
 /** Far more than anybody types; a longer text is a document, and no request stands out in it. */
-const MAX_WISH_LENGTH = 3_000;
+const MAX_WISH_LENGTH = 2_000;
 
 /** How the application asks about a run from its history; the problems it lists are no wishes. */
 const HANDED_OVER = /^My workflow ".*" had files that didn't go through:\n/;
@@ -30,57 +28,43 @@ const NOT_UNDERSTOOD =
 /** The next answer in a conversation: tool calls for a wish, then what came of them. */
 export function thinkOf(request: AssistantRequest): Answer {
   const { messages } = request;
-  const results = toolResultsOf(messages.at(-1));
-  if (results.length === 0) return answerWish(textOf(messages.at(-1)), request);
+  if (toolResultsOf(messages.at(-1)).length === 0) return answerWish(plain(textOf(messages.at(-1))), request);
 
-  const calls = toolUsesOf(messages.at(-2));
-  const outcomes = results.map((result): Outcome => {
-    const call = calls.find(({ id }) => id === result.toolUseId);
-    return { tool: call?.name ?? '', input: call?.input ?? {}, value: parseRecord(result.content) };
-  });
-  const answered = outcomes.find(({ tool, value }) => tool === 'ask_question' && Array.isArray(value.chosen));
-  if (answered) return answerChoice(answered, request);
+  const outcomes = outcomesOf(messages.slice(-2));
+  if (outcomes.some(isAnswered)) return answerWish(wishOf(request), request);
   const log = outcomes.find(({ tool, value }) => tool === 'get_run_log' && value.error === undefined);
   if (log) return answerLog(log, outcomes, request);
   return answerRun(outcomes, request) ?? say(summaryOf(outcomes, request));
 }
 
-function answerWish(wish: string, request: AssistantRequest, mayAsk = true): Answer {
-  if (HANDED_OVER.test(wish)) return use([{ name: 'get_run_log', input: {} }], '');
-  if (wish.length > MAX_WISH_LENGTH) return say(TOO_LONG);
-  const { open, calls, notes } = planFor(wish, request, mayAsk);
-  if (open) return ask(open.question, request);
-  // An answer to a question stands for itself: a run that was asked for before isn't asked for again.
-  if (calls.length === 0 && notes.length === 0 && mayAsk) {
-    const whole = planWithLast(wish, request);
-    if (whole && whole.calls.length > 0) return use(whole.calls, whole.notes.join('\n\n'));
-  }
+const isAnswered = ({ tool, value }: Outcome): boolean => tool === 'ask_question' && Array.isArray(value.chosen);
+
+function outcomesOf(messages: AssistantRequest['messages']): Outcome[] {
+  const calls = messages.flatMap(toolUsesOf);
+  return messages.flatMap(toolResultsOf).map(({ toolUseId, content }) => {
+    const call = calls.find(({ id }) => id === toolUseId);
+    return { tool: call?.name ?? '', input: call?.input ?? {}, value: parseRecord(content) };
+  });
+}
+
+/** What the person wants by now: their message, with all answers to the questions that it led to. */
+function wishOf(request: AssistantRequest): Asked {
+  return outcomesOf(request.messages.slice(lastWishAt(request) + 1))
+    .filter(isAnswered)
+    .reduce(
+      (wish, { input, value }) => withAnswer(wish, input.question, [value.chosen].flat().map(String)),
+      plain(lastWish(request)),
+    );
+}
+
+function answerWish(asked: Asked, request: AssistantRequest): Answer {
+  if (HANDED_OVER.test(asked.text)) return use([{ name: 'get_run_log', input: {} }], '');
+  if (asked.text.length > MAX_WISH_LENGTH) return say(TOO_LONG);
+  if (asked.text === '') return say('All right, nothing has changed.');
+  const { calls, notes, question } = planFor(asked, request);
   const text = notes.join('\n\n');
+  if (question) return ask(question, request, text);
   return calls.length > 0 ? use(calls, text) : say(text || NOT_UNDERSTOOD);
-}
-
-/** "2 and 4" and "Heather-3" go on with the wish before, and so does an answer to a question that was left open. */
-function planWithLast(wish: string, request: AssistantRequest): Plan | undefined {
-  const earlier = wishBefore(request);
-  const isValue = (word: string): boolean => /^$|\d|^\p{Lu}|^(?:and|or|to|please)\b/u.test(word);
-  const namesValues = wish
-    .replace(QUOTED, ' 1 ')
-    .split(/[\s,]+/)
-    .every(isValue);
-  return earlier !== undefined && (namesValues || leftQuestionOpen(request))
-    ? planFor(`${earlier}${namesValues ? ' ' : '. '}${wish}`, request)
-    : undefined;
-}
-
-/** What was picked or typed takes the place of the words that left the question open. */
-function answerChoice({ input, value }: Outcome, request: AssistantRequest): Answer {
-  const chosen = Array.isArray(value.chosen) ? value.chosen.map(String) : [];
-  const meant = chosen.map((answer) => meaningOfAnswer(input.question, answer)).join(', ');
-  const wish = lastWish(request);
-  const { open } = planFor(wish, request);
-  const isAnswered = open?.question.question === input.question;
-  const whole = open && isAnswered && meant !== NOT_NOW.means ? `${open.before} ${meant}, ${open.after}` : meant;
-  return answerWish(whole, request, false);
 }
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */

@@ -226,14 +226,14 @@ Can you explain why, and tell me how to fix it?`;
   it.each([
     ['a', 100_000],
     ['make page into one document and ', 100_000],
-    ['"“\'', 3000],
-    [' ', 3000],
-    ['make take remove not ', 3000],
-    ['photos to pdf ', 3000],
-    ['1-2 ', 3000],
-    ['the word A, ', 3000],
-    ['password is ', 3000],
-    ['asdfghjk lqwertyu ', 3000],
+    ['"“\'', 2000],
+    [' ', 2000],
+    ['make take remove not ', 2000],
+    ['photos to pdf ', 2000],
+    ['1-2 ', 2000],
+    ['the word A, ', 2000],
+    ['password is ', 2000],
+    ['asdfghjk lqwertyu ', 2000],
   ])('answers “%s”, repeated up to %i characters, at once', async (pattern, length) => {
     const text = pattern.repeat(length).slice(0, length);
     const milliseconds: number[] = [];

@@ -1,4 +1,4 @@
-import { recordsIn, toolResultsOf, toolUsesOf } from './assistant-request';
+import { recordsIn } from './assistant-request';
 import type { AssistantMessage, AssistantRequest } from './assistant-request';
 
 export function textOf(message: AssistantMessage | undefined): string {
@@ -8,12 +8,10 @@ export function textOf(message: AssistantMessage | undefined): string {
     : content.flatMap((block) => (block.type === 'text' ? block.text : [])).join('\n');
 }
 
-/** What the person typed, however many tools have answered since. */
-const wishesIn = ({ messages }: AssistantRequest): string[] =>
-  messages.flatMap((message) => (message.role === 'user' && textOf(message)) || []);
-
-export const lastWish = (request: AssistantRequest): string => wishesIn(request).at(-1) ?? '';
-export const wishBefore = (request: AssistantRequest): string | undefined => wishesIn(request).at(-2);
+/** Where the person spoke last, however many tools have answered since. */
+export const lastWishAt = ({ messages }: AssistantRequest): number =>
+  messages.findLastIndex((message) => message.role === 'user' && textOf(message) !== '');
+export const lastWish = (request: AssistantRequest): string => textOf(request.messages[lastWishAt(request)]);
 
 interface PastTurn {
   readonly wish: string;
@@ -30,14 +28,6 @@ export function pastTurns({ messages }: AssistantRequest): PastTurn[] {
     else turns[0]?.messages.push(message);
   }
   return turns;
-}
-
-/** Whether the last turn ended with a question that nobody answered, as when somebody presses Stop. */
-export function leftQuestionOpen(request: AssistantRequest): boolean {
-  const { messages = [] } = pastTurns(request)[0] ?? {};
-  const last = messages.flatMap(toolUsesOf).at(-1);
-  const result = messages.flatMap(toolResultsOf).find(({ toolUseId }) => toolUseId === last?.id);
-  return last?.name === 'ask_question' && !Array.isArray(parseRecord(result?.content ?? '').chosen);
 }
 
 /** A tool's result; an empty record when it is none. */

@@ -1,72 +1,61 @@
 import type { AssistantBlock, AssistantRequest } from './assistant-request';
+import { settingsInWords } from './settings-in-words';
 import { FINDERS, rowOf } from './steps';
 import type { Values } from './steps';
 
 export interface Call {
   readonly name: string;
   readonly input: Readonly<Record<string, unknown>>;
+  /** What it does, after "I would …". */
+  readonly deed?: string;
 }
 
 interface DraftStep {
   readonly id: string;
   readonly values: Values;
-  /** Where it stood when the person wrote. */
+  /** Where it stood when the person wrote; undefined for a new one. */
   readonly was?: number;
 }
 
 /** What a new workflow is called until somebody names it. */
 const UNNAMED = /^(?:untitled|new) workflow\b|^$/i;
 
-/** The workflow as it will be when the calls so far have run, since later calls count its steps. */
+/** The steps as they shall be, and the calls that make them so. */
 export class Draft {
-  readonly calls: Call[] = [];
   readonly #blocks: readonly AssistantBlock[];
+  readonly #before: readonly DraftStep[];
   #steps: readonly DraftStep[];
-  readonly #isNamed: boolean;
-  /** How many steps stood when the person wrote. */
-  readonly lengthBefore: number;
-  /** Place of a step that was taken out to be replaced. */
-  #gap: number | undefined;
+  /** An empty workflow that the person has named is theirs to fill; any other one gets a name with its first step. */
+  #isNew: boolean;
 
-  constructor({ currentWorkflow, blocks }: AssistantRequest) {
+  constructor({ currentWorkflow: { name, steps }, blocks }: AssistantRequest) {
     this.#blocks = blocks;
-    this.#steps = currentWorkflow.steps.map(({ blockId, parameters }, was) => ({
-      id: blockId,
-      values: parameters,
-      was,
-    }));
-    this.lengthBefore = this.length;
-    this.#isNamed = !UNNAMED.test(currentWorkflow.name.trim());
+    this.#before = steps.map(({ blockId, parameters }, was) => ({ id: blockId, values: parameters, was }));
+    this.#steps = this.#before;
+    this.#isNew = steps.length === 0 && UNNAMED.test(name.trim());
   }
 
   get length(): number {
     return this.#steps.length;
   }
 
-  idAt(index: number): string | undefined {
-    return this.#steps[index]?.id;
+  /** How many steps stood when the person wrote. */
+  get lengthBefore(): number {
+    return this.#before.length;
   }
 
-  /** Place of the latest step of a kind, or of the one with a certain setting; -1 when there is none. */
-  indexOf(id: string, name?: string, value?: string): number {
-    const isMeant = ({ values }: DraftStep): boolean =>
-      name === undefined || value === undefined || values[name] === value;
-    return this.#steps.findLastIndex((step) => step.id === id && isMeant(step));
+  get ids(): string[] {
+    return this.#steps.map(({ id }) => id);
   }
 
-  /** Where the steps of a kind stand. */
-  placesOf(id: string): number[] {
-    return this.#steps.flatMap((step, index) => (step.id === id ? index : []));
+  /** Place of the latest step of a kind; -1 when there is none. */
+  indexOf(id: string): number {
+    return this.#steps.findLastIndex((step) => step.id === id);
   }
 
   /** Where a step stands by now that the person knows by its place. */
   placeNow(was: number): number {
     return this.#steps.findIndex((step) => step.was === was);
-  }
-
-  /** Whether the message that is being answered has added the step. */
-  isNew(index: number): boolean {
-    return this.#steps[index]?.was === undefined;
   }
 
   valuesAt(index: number): Values {
@@ -92,84 +81,100 @@ export class Draft {
     return this.#blocks.find((block) => block.id === id)?.name ?? id;
   }
 
-  /** An empty workflow that the person has named is theirs to fill; any other one gets a name with its first step. */
-  get isBlank(): boolean {
-    return this.length === 0 && !this.#isNamed;
-  }
-
-  /** "Make searchable, compress and protect". */
-  get title(): string {
-    const titles = [...new Set(this.#steps.flatMap(({ id }) => rowOf(id)?.title || []))];
-    const [first = 'New workflow', ...others] = titles
-      .slice(0, 4)
-      .map((title, index) => (index === 0 ? title : lowerFirst(title)));
-    const last = others.pop();
-    return [first, ...others].join(', ') + (last === undefined ? '' : ` and ${last}`);
-  }
-
-  clear(): void {
+  /** Leaves the steps that stand to the workflow that has them. */
+  startNew(): void {
     this.#steps = [];
+    this.#isNew = true;
   }
 
-  /** Adds a step as near to `wanted` as its kind allows: a converted file is no PDF, and a locked one can't be changed. */
-  add(id: string, values: Values, wanted = this.#gap ?? this.length): number {
-    const own = this.#stageOf(id);
-    const stages = this.#steps.map((step) => this.#stageOf(step.id));
-    const first = stages.findLastIndex((stage) => stage < own) + 1;
-    const later = this.#steps.findIndex(
-      (step, index) => (stages[index] ?? 0) > own || (id === 'ocr-pdf' && FINDERS.includes(step.id)),
-    );
-    const index = Math.max(first, Math.min(wanted, later === -1 ? this.length : later));
+  /** Adds a step as near to `wanted` as its kind allows. */
+  add(id: string, values: Values, wanted = this.length): number {
     const declared = this.#blocks.find((block) => block.id === id)?.params?.map(({ name }) => name) ?? [];
     const known = Object.entries(values).filter(([name]) => declared.includes(name));
-    const parameters = known.length > 0 && { parameters: Object.fromEntries(known) };
-    this.call('add_step', { blockId: id, ...parameters, ...(index < this.length && { index }) });
-    this.#steps = this.#steps.toSpliced(index, 0, { id, values });
-    this.#gap = undefined;
+    return this.#insert({ id, values: Object.fromEntries(known) }, wanted);
+  }
+
+  /** A converted file is no PDF, a locked one can't be changed, and Redact needs what was found. */
+  #insert(step: DraftStep, wanted: number): number {
+    const own = this.#stageOf(step.id);
+    const stages = this.#steps.map(({ id }) => this.#stageOf(id));
+    const first = stages.findLastIndex((stage) => stage < own) + 1;
+    const later = this.#steps.findIndex(
+      ({ id }, index) => (stages[index] ?? 0) > own || (step.id === 'ocr-pdf' && FINDERS.includes(id)),
+    );
+    const index = Math.max(first, Math.min(wanted, later === -1 ? this.length : later));
+    this.#steps = this.#steps.toSpliced(index, 0, step);
     return index;
   }
 
-  remove(index: number, forAnother = false): void {
-    if (!this.#steps[index]) return;
-    this.#steps = this.#steps.toSpliced(index, 1);
-    this.#gap = forAnother ? index : undefined;
-    this.call('remove_step', { stepIndex: index });
-  }
-
   /** Removes steps; with Redact, also those that find what it blacks out. */
-  removeWithHelpers(places: readonly number[]): void {
-    const isRedacted = places.some((index) => this.idAt(index) === 'redact-pdf');
-    const helpers = isRedacted ? FINDERS.flatMap((id) => this.placesOf(id)) : [];
-    for (const index of [...new Set([...places, ...helpers])].sort((a, b) => b - a)) this.remove(index);
+  remove(...places: readonly number[]): void {
+    const isRedacted = places.some((index) => this.ids[index] === 'redact-pdf');
+    this.#steps = this.#steps.filter(
+      ({ id }, index) => !places.includes(index) && !(isRedacted && FINDERS.includes(id)),
+    );
   }
 
   move(from: number, to: number): void {
-    const target = Math.max(0, Math.min(to, this.length - 1));
     const step = this.#steps[from];
-    if (!step || from === target) return;
-    this.#steps = this.#steps.toSpliced(from, 1).toSpliced(target, 0, step);
-    this.call('move_step', { fromIndex: from, toIndex: target });
+    if (!step) return;
+    this.#steps = this.#steps.toSpliced(from, 1);
+    this.#insert(step, to);
   }
 
   swap(one: number, other: number): void {
-    const [low, high] = [Math.min(one, other), Math.max(one, other)];
-    this.move(high, low);
-    this.move(low + 1, high);
+    const [first, second] = [this.#steps[one], this.#steps[other]];
+    if (first && second) this.#steps = this.#steps.with(one, second).with(other, first);
   }
 
-  /** Changes what differs; false when nothing does. */
-  update(index: number, values: Values): boolean {
+  update(index: number, values: Values): void {
     const step = this.#steps[index];
-    const changed = Object.entries(values).filter(([name, value]) => step?.values[name] !== value);
-    if (!step || changed.length === 0) return false;
-    const parameters = Object.fromEntries(changed);
-    this.#steps = this.#steps.with(index, { ...step, values: { ...step.values, ...parameters } });
-    this.call('update_step_parameters', { stepIndex: index, parameters });
-    return true;
+    if (step) this.#steps = this.#steps.with(index, { ...step, values: { ...step.values, ...values } });
   }
 
-  call(name: string, input: Call['input'] = {}): void {
-    this.calls.push({ name, input });
+  /** What leads from the steps that stood to these: first what goes, then what moves, and then what is new or changed. */
+  get calls(): Call[] {
+    const calls: Call[] = [];
+    const call = (name: string, input: Call['input'], deed: string): void => void calls.push({ name, input, deed });
+    const named = ({ id }: DraftStep): string => `“${this.nameOf(id)}”`;
+    if (this.#isNew && this.length > 0) calls.push({ name: 'start_new_workflow', input: { name: this.#title } });
+    let now = this.#isNew ? [] : this.#before;
+    for (const step of now.toReversed()) {
+      if (this.placeNow(step.was ?? -1) !== -1) continue;
+      call('remove_step', { stepIndex: now.indexOf(step) }, `take out ${named(step)}`);
+      now = now.filter((other) => other !== step);
+    }
+    const kept = this.#steps.filter(({ was }) => was !== undefined);
+    for (const [to, step] of kept.entries()) {
+      const from = now.findIndex(({ was }) => was === step.was);
+      if (from === to) continue;
+      call('move_step', { fromIndex: from, toIndex: to }, `make ${named(step)} step ${this.#steps.indexOf(step) + 1}`);
+      now = now.toSpliced(from, 1).toSpliced(to, 0, step);
+    }
+    for (const [index, step] of this.#steps.entries()) {
+      const { id, values, was } = step;
+      const old = this.#before[was ?? -1]?.values ?? {};
+      const parameters = Object.fromEntries(Object.entries(values).filter(([name, value]) => old[name] !== value));
+      const isChanged = Object.keys(parameters).length > 0;
+      const settings = settingsInWords(this.#blocks.find((block) => block.id === id) ?? {}, parameters);
+      const inWords = `${named(step)}${settings && ` (${settings})`}`;
+      if (was === undefined) {
+        const place = index < now.length && { index };
+        call('add_step', { blockId: id, ...(isChanged && { parameters }), ...place }, `add ${inWords}`);
+        now = now.toSpliced(index, 0, step);
+      } else if (isChanged) call('update_step_parameters', { stepIndex: index, parameters }, `change ${inWords}`);
+    }
+    return calls;
+  }
+
+  /** "Make searchable, compress and protect". */
+  get #title(): string {
+    const titles = [...new Set(this.ids.flatMap((id) => rowOf(id)?.title || []))];
+    const [first = 'New workflow', ...others] = titles
+      .slice(0, 4)
+      .map((title, index) => (index === 0 ? title : title.charAt(0).toLowerCase() + title.slice(1)));
+    const last = others.pop();
+    return [first, ...others].join(', ') + (last === undefined ? '' : ` and ${last}`);
   }
 
   #stageOf(id: string): number {
@@ -181,5 +186,3 @@ export class Draft {
     return id === 'protect-pdf' ? 3 : 2;
   }
 }
-
-const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1);

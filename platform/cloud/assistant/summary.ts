@@ -1,5 +1,6 @@
 import { readSnapshot } from './assistant-request';
 import type { AssistantBlock, AssistantRequest, WorkflowSnapshot } from './assistant-request';
+import { settingsInWords } from './settings-in-words';
 import { rowOf } from './steps';
 
 /** A tool call with what the application answered. */
@@ -65,7 +66,6 @@ function describeWorkflow(
   blocks: readonly AssistantBlock[],
 ): string[] {
   if (steps.length === 0) return [`“${name}” has no steps yet.`];
-  const list = steps.map((step) => `${lineOf(step)}${inWords ? deedOf(step) : settingsOf(step, blocks)}`);
   const left = validationIssues.flatMap(({ level, stepIndex, message }) => {
     const todo = LEFT_TO_DO.find(([says]) => says.test(message))?.[1];
     // Other warnings keep nothing from running.
@@ -75,7 +75,7 @@ function describeWorkflow(
   });
   return [
     `“${name}” now ${inWords ? 'does this' : 'has these steps'}:`,
-    list.join('\n'),
+    steps.map((step) => lineOf(step, blocks, inWords)).join('\n'),
     ...(left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : []),
   ];
 }
@@ -92,27 +92,20 @@ const LEFT_TO_DO: readonly (readonly [RegExp, string])[] = [
 
 function explain({ name, steps }: WorkflowSnapshot, blocks: readonly AssistantBlock[]): string {
   if (steps.length === 0) return `“${name}” has no steps yet.`;
-  const lines = steps.map((step) => `${lineOf(step)}${deedOf(step)}${settingsOf(step, blocks)}`);
-  return `“${name}” does this:\n\n${lines.join('\n')}`;
+  return `“${name}” does this:\n\n${steps.map((step) => lineOf(step, blocks, true)).join('\n')}`;
 }
 
+/** "1. **OCR** makes the text searchable (French)". */
+function lineOf(
+  { index, blockId, blockName, parameters }: Step,
+  blocks: readonly AssistantBlock[],
+  inWords: boolean,
+): string {
+  const does = inWords ? rowOf(blockId)?.does : undefined;
+  const settings = settingsInWords(blocks.find(({ id }) => id === blockId) ?? {}, parameters);
+  return [`${index + 1}. **${blockName}**`, does, settings && `(${settings})`].filter(Boolean).join(' ');
+}
 type Step = WorkflowSnapshot['steps'][number];
-
-const lineOf = ({ index, blockName }: Step): string => `${index + 1}. **${blockName}**`;
-
-function deedOf({ blockId }: Step): string {
-  const does = rowOf(blockId)?.does;
-  return does ? ` ${does}` : '';
-}
-
-/** Only what was chosen from a list: other settings are written for the steps, not for people. */
-function settingsOf({ blockId, parameters }: Step, blocks: readonly AssistantBlock[]): string {
-  const params = blocks.find(({ id }) => id === blockId)?.params ?? [];
-  const chosen = params.flatMap(
-    ({ name, allowed }) => allowed?.find(({ value }) => value === parameters[name])?.label ?? [],
-  );
-  return chosen.length > 0 ? ` (${chosen.join(', ')})` : '';
-}
 
 function show(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';

@@ -3,7 +3,6 @@ import { readSnapshot, toolResultsOf, toolUsesOf } from './assistant-request';
 import type { AssistantMessage, AssistantRequest, WorkflowSnapshot } from './assistant-request';
 import { parseRecord, pastTurns } from './conversation';
 import type { Call, Draft } from './draft';
-import { readWish } from './wish';
 
 const EDITING = ['start_new_workflow', 'add_step', 'update_step_parameters', 'remove_step', 'move_step'];
 
@@ -39,8 +38,7 @@ export function lastChange(request: AssistantRequest, turns?: number): Change | 
   return change && stillStands(change, request);
 }
 
-const isUndo = (wish: string): boolean =>
-  readWish(wish).intents.some((intent) => intent.kind === 'command' && intent.command === 'undo');
+const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|that) back)\b/i.test(wish);
 
 const blocksOf = (steps: Steps): string => steps.map(({ blockId }) => blockId).join();
 

@@ -1,54 +1,45 @@
-import { splitExceptions } from './exceptions';
-
 const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
 
 /** What the search for personal information can find, with the words that people have for it. */
-const KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
-  // "The name John Smith" and "a name" are one, not all.
+export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
+  ['EMAIL,PHONE,ADDRESS', /\bcontact (?:details?|info\w*|data)\b/gi],
+  ['URL', /\burls?\b|\bweb ?address(?:es)?\b|\blinks\b/gi],
+  ['IP_ADDRESS', /\bip[- ]address(?:es)?\b/gi],
+  ['EMAIL', /\be-?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|for|of|in) )\be-?mails?\b/gi],
+  [
+    'PHONE',
+    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|a|the|old|new|by|via|on) )\bphone\b/gi,
+  ],
+  ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
+  ['ADDRESS', /\b(?:home |postal |street )?address(?:es)?\b|\bwhere (?:they|people) live\b/gi],
+  [CARD, /\b(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?\b|\bcard (?:numbers?|details?)\b/gi],
+  ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b(?: numbers?)?/gi],
+  [
+    'BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER',
+    /\b(?:bank )?account (?:numbers?|details?|data)\b|\bbank (?:details?|data|info\w*|accounts?|numbers?)\b/gi,
+  ],
+  ['SSN', /\bsocial security(?: numbers?)?\b|\bssns?\b/gi],
+  ['PASSPORT_NUMBER', /\bpassport (?:numbers?|nos?)\b|\bpassports\b/gi],
+  ['DRIVER_ID', /\bdriv\w+['’]?s? licen[cs]e(?: numbers?)?\b/gi],
+  ['TAX_ID', /\btax (?:ids?|numbers?|payer numbers?)\b/gi],
+  ['UK_NATIONAL_INSURANCE_NUMBER', /\bnational insurance(?: numbers?)?\b|\bni numbers?\b/gi],
+  ['UK_NATIONAL_HEALTH_SERVICE_NUMBER', /\bnhs(?: numbers?)?\b/gi],
+  ['VEHICLE_IDENTIFICATION_NUMBER', /\b(?:vehicle identification|chassis) numbers?\b|\bvins?\b/gi],
+  ['USERNAME', /\b(?:user ?names?|logins?)\b/gi],
+  ['GENDER', /\bgenders?\b/gi],
+  ['NATIONALITY', /\bnationalit(?:y|ies)\b/gi],
+  ['MARITAL_STATUS', /\bmarital status\b/gi],
+  ['AGE', /\bages?\b/gi],
+  ['DATE_TIME', /\bdates\b/gi],
+  // One name among others is found as a word.
   [
     'NAME',
-    /(?<!\b(?:a|one|my|his|her|someone['’]s|somebody['’]s) |\p{Lu}\p{Ll}+['’]s )(?:\b|[Ss]ur)[Nn]ames?\b(?!(?<=name) of (?:my|an?|one)\b)(?! (?:of (?:(?:the )?(?:company|file)|\p{Lu})|["“\p{Lu}]))/u,
+    /\b(?:sur|last |first |full )?names\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
-  ['DATE_OF_BIRTH', /\bbirth|\bborn\b/i],
-  ['AGE', /\bages?\b/i],
-  ['GENDER', /\bgenders?\b/i],
-  ['NATIONALITY', /\bnationalit/i],
-  ['MARITAL_STATUS', /\bmarital/i],
-  ['DATE_TIME', /(?<!birth )\bdates?\b(?! of birth)/i],
-  ['EMAIL', /\be-?mails?\b/i],
-  ['PHONE', /\bphones?\b|\btelephones?\b|\bmobiles?\b|\bcell/i],
-  ['ADDRESS', /(?<!mail |ip |mac |web )\baddress(?:es)?\b|\bwhere \w+ lives?\b/i],
-  ['EMAIL,PHONE,ADDRESS', /\bcontact (?:detail|info|data)/i],
-  ['URL', /\burls?\b|\bweb ?address|\blinks?\b/i],
-  [CARD, /\bcredit|\bdebit|\b(?:bank|payment) cards?|\bcard (?:number|detail)/i],
-  ['BANK_ACCOUNT_NUMBER,BANK_ROUTING,SWIFT_CODE', /\bbank|\baccount (?:number|detail)|\bfinancial/i],
-  ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b|\bbank|\baccount (?:number|detail)|\bfinancial/i],
-  ['SSN', /\bsocial security|\bssns?\b/i],
-  ['PASSPORT_NUMBER', /\bpassports?\b/i],
-  ['DRIVER_ID', /\bdriv\w+ licen[cs]e/i],
-  ['TAX_ID', /\btax (?:id|number|payer)/i],
-  ['UK_NATIONAL_INSURANCE_NUMBER', /\bnational insurance|\bni numbers?/i],
-  ['UK_NATIONAL_HEALTH_SERVICE_NUMBER', /\bnhs\b/i],
-  ['USERNAME', /\buser ?names?\b|\blogins?\b/i],
-  ['PASSWORD', /\bpasswords? (?:in|inside|from) (?:the )?text/i],
-  ['IP_ADDRESS', /\bip address/i],
-  ['VEHICLE_IDENTIFICATION_NUMBER', /\bvehicle|\bchassis/i],
 ];
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
-const USUAL = `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`;
-
-export function personalDataIn(text: string): string | undefined {
-  const { wanted, kept } = splitExceptions(text);
-  const isMeant =
-    /\bpersonal|\bprivate|\bsensitive|\bpii\b|\bgdpr\b|\bdata protection|\banonym|\bidentif|\bdepersonal/i;
-  const named = codesIn(wanted);
-  const codes = named.length === 0 && isMeant.test(wanted) ? USUAL.split(',') : named;
-  const spared = codesIn(kept);
-  return [...new Set(codes)].filter((code) => !spared.includes(code)).join(',') || undefined;
-}
-
-/** "Ignore the dates", "addresses can stay", said beside a wish for others. */
-export const sparesPersonalData = (text: string): boolean => codesIn(splitExceptions(`all, ${text}`).kept).length > 0;
-
-const codesIn = (text: string): string[] => KINDS.flatMap(([names, says]) => (says.test(text) ? names.split(',') : []));
+export const PERSONAL = {
+  value: `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`,
+  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b|\bpii\b|\bwho (?:it|they) (?:is|are)\b/gi,
+};

@@ -1,10 +1,10 @@
-import { meaningOf } from './words';
-import type { Word } from './words';
+import type { Word } from './clauses';
+import { meaningOf } from './senses';
 
 /**
  * A phrase as the tables write it, between semicolons: words in their order, "a|b" for either, "*" for up to four words
- * between, "^" and "$" where a clause begins and ends, and brackets around what another phrase may claim as well. Each
- * word stands for all that mean the same, and light words may come in anywhere.
+ * between, "^" and "$" where a clause begins and ends, and "@pages" for a value of that kind. Each word stands for all
+ * that mean the same, and words of no weight may come in anywhere.
  */
 interface Phrase {
   readonly elements: readonly Element[];
@@ -14,23 +14,22 @@ interface Phrase {
 
 interface Element {
   readonly meanings: ReadonlySet<string>;
-  /** How many meaningful words may be skipped in front of this one. */
+  /** How many words of weight may be skipped in front of this one. */
   readonly reach: number;
-  readonly isShared: boolean;
 }
 
 export interface Match<T> {
   readonly owner: T;
-  /** Positions of the words that the phrase named. */
+  /** The words that the phrase named, by their position in the clause. */
   readonly at: readonly number[];
   readonly score: number;
 }
 
 const REACH = 4;
-/** Limits the light words that are skipped as well, or a long text would be read again from each of its words. */
+/** Limits the words that are skipped at all, or a long text would be read again from each of its words. */
 const MAX_STEPS = 16;
 
-/** The phrases of one table, found by their first word. */
+/** The phrases of several tables, found by their first word. */
 export class PhraseBook<T> {
   readonly #byFirstWord = new Map<string, { owner: T; phrase: Phrase }[]>();
 
@@ -46,7 +45,7 @@ export class PhraseBook<T> {
   }
 
   /** What a clause says, in its order. Of phrases that share a word, the one that explains more of the clause counts. */
-  find(clause: readonly Word[], mayMean: (owner: T) => boolean = () => true): Match<T>[] {
+  find(clause: readonly Word[], mayMean: (owner: T) => boolean): Match<T>[] {
     const found = clause.flatMap(({ meaning }, start) =>
       (this.#byFirstWord.get(meaning) ?? []).flatMap(({ owner, phrase }) => {
         const match = mayMean(owner) && follow(phrase, clause, start);
@@ -71,8 +70,7 @@ function compile(text: string): Phrase {
   for (const part of text.replace(/[$^]/g, '').trim().split(/\s+/)) {
     if (part === '*') reach = REACH;
     else {
-      const words = part.replace(/[()]/g, '').split('|');
-      elements.push({ meanings: new Set(words.map(meaningOf)), reach, isShared: part.startsWith('(') });
+      elements.push({ meanings: new Set(part.split('|').map(meaningOf)), reach });
       reach = 0;
     }
   }
@@ -80,12 +78,12 @@ function compile(text: string): Phrase {
 }
 
 function follow(phrase: Phrase, clause: readonly Word[], start: number): Omit<Match<unknown>, 'owner'> | undefined {
-  const says = (word: Word): boolean => !word.light;
+  const says = ({ weight }: Word): boolean => weight !== 'none';
   if (phrase.opens && clause.slice(0, start).some(says)) return undefined;
   const at = [start];
   let last = start;
   let skipped = 0;
-  for (const { meanings, reach, isShared } of phrase.elements.slice(1)) {
+  for (const { meanings, reach } of phrase.elements.slice(1)) {
     let next = last + 1;
     const end = Math.min(clause.length, next + MAX_STEPS);
     let left = reach;
@@ -98,7 +96,7 @@ function follow(phrase: Phrase, clause: readonly Word[], start: number): Omit<Ma
     if (next >= end) return undefined;
     skipped += reach - left;
     last = next;
-    if (!isShared) at.push(next);
+    at.push(next);
   }
   if (phrase.closes && clause.slice(last + 1).some(says)) return undefined;
   const anchors = (phrase.opens ? 0.2 : 0) + (phrase.closes ? 0.2 : 0);

@@ -1,48 +1,186 @@
-import { splitExceptions } from './exceptions';
-import { personalDataIn } from './personal-data';
-import { QUOTED, quotesIn } from './quotes';
+import { pagesIn, NUMBERS, ORDINALS, placeOf } from './pages';
+import { DATA_KINDS, PERSONAL } from './personal-data';
+import { QUOTED } from './quotes';
+import { rightsIn } from './rights';
+import { namesIn, valuesIn } from './values';
 
-const LEAD =
-  /\b(?:words?|terms?|phrases?|mentions? of|occurrences? of|references? to|text|names? (?:is|are|of)|names?|numbers?|it['’]?s|called|says|redact|censor|hide|mask|remove|black(?:en)?(?: out)?|cover up|everything (?:with|about|on|containing))\s+/gi;
-const ENDS =
-  /^(?:everywhere|anywhere|in|on|from|throughout|wherever|please|then|out|with|before|after|is|are|so|to|of|that|must|should|may|can|cannot|has|have|needs?|\w+n['’]t)$/i;
-const TITLE = /^(?:mr|mrs|ms|dr|prof)$/i;
+/** What a part of a text gives a step to work with. */
+export type TermKind =
+  | 'angle'
+  | 'author'
+  | 'blank'
+  | 'called'
+  | 'conformance'
+  | 'data'
+  | 'depth'
+  | 'description'
+  | 'file'
+  | 'keywords'
+  | 'language'
+  | 'limit'
+  | 'name'
+  | 'opacity'
+  | 'order'
+  | 'pages'
+  | 'place'
+  | 'quality'
+  | 'rights'
+  | 'secret'
+  | 'size'
+  | 'some'
+  | 'step'
+  | 'subject'
+  | 'text'
+  | 'title'
+  | 'words';
 
-/** The words that a person wants gone: those in quotation marks, and those that stand where a word was announced. */
-export function termsIn(text: string): string | undefined {
-  const { wanted } = splitExceptions(text);
-  const unquoted = wanted.replace(QUOTED, ',');
-  const named = [...unquoted.matchAll(LEAD)].flatMap(({ 0: lead, index }) =>
-    termsAfter(unquoted.slice(index + lead.length, index + lead.length + 300), lead),
-  );
-  return [...new Set([...quotesIn(wanted), ...named])].join(',') || undefined;
+export interface Term {
+  readonly kind: TermKind;
+  /** As the steps' settings have it; empty where the text names something without saying what exactly. */
+  readonly value: string;
+  readonly start: number;
+  readonly end: number;
 }
 
-function termsAfter(text: string, lead: string): string[] {
-  const isAnnounced = /^(?:word|term|phrase|mention|occurrence|reference)/i.test(lead);
-  const terms: string[] = [];
-  let term: string[] = [];
-  const close = (): void => {
-    if (term.length > 0) terms.push(term.join(' '));
-    term = [];
+type Row = readonly [kind: TermKind, says: RegExp, value: string | ((match: RegExpExecArray) => string)];
+
+const lower = ([all]: RegExpExecArray): string => all.toLowerCase();
+
+/** Boxes of a medium stamp on the page: left edge and upper edge. */
+const boxOf = (row: string, column: string): string => {
+  const x = /left/i.test(column) ? 24 : /right/i.test(column) ? 451 : 238;
+  const y = /top|upper|head/i.test(row) ? 24 : /bottom|lower|foot/i.test(row) ? 732 : 378;
+  return [x, y, x + 120, y + 36].join(',');
+};
+
+const COUNT = `\\d{1,2}|${NUMBERS.join('|')}`;
+const PLACE = `\\d{1,2}(?:st|nd|rd|th)|${ORDINALS.join('|')}|last|final`;
+const STEPS = new RegExp(
+  `\\bsteps? (?:no\\.? |number |#)?(?:${COUNT})\\b(?:(?:,| and| to)+ (?:step )?(?:${COUNT})\\b(?! of))*`,
+  'gi',
+);
+const stepsIn = ([all]: RegExpExecArray): string =>
+  (all.match(new RegExp(`\\b(?:${COUNT})\\b`, 'gi')) ?? []).map(placeOf).join(',');
+
+// The first that fits a place in the text counts.
+const ROWS: readonly Row[] = [
+  ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
+  ['file', /\b[\w-]+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf|txt)\b/gi, lower],
+  ['step', STEPS, stepsIn],
+  ['step', new RegExp(`\\b(${PLACE}) (?:step|thing)\\b`, 'gi'), ([, word = '']) => String(placeOf(word))],
+  [
+    'blank',
+    /\b(?:blank|empty|white|duplicate|double) (?:\w+ )?(?:pages?|sheets?)\b|\bpages? (?:that (?:are|is) )?(?:blank|empty)\b/gi,
+    '',
+  ],
+  // "The March one", "number 7": a single document among many.
+  [
+    'some',
+    /\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
+    '',
+  ],
+  [
+    'limit',
+    /\b(?:under|below|less than|smaller than|no more than|at most|max(?:imum)?\.?|up to|not over|within|(?<!\b(?:its?|it['’]s|is|are) )only(?: \w+)?) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b(?: (?:each|per \w+|in total|max(?:imum)?))?|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops)\b/gi,
+    '',
+  ],
+  [
+    'size',
+    /(?<!only )\b(?:over |about |almost |more than )?\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b(?: (?:each|per \w+|in total))?/gi,
+    '',
+  ],
+  ['conformance', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
+  [
+    'order',
+    /(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b(?:\.{2,}|[^.!?\n]){1,40}?(?<!\p{L})\1\d+\b(?:(?:\.{2,}|[^.!?\n]){1,20}?(?<!\p{L})\1\d+\b)*/giu,
+    'natural',
+  ],
+  [
+    'place',
+    /\b(top|upper|bottom|lower)[ -](left|right|cent(?:er|re)|middle)(?:[ -]hand)?(?: corner| side)?\b/gi,
+    ([, row = '', column = '']) => boxOf(row, column),
+  ],
+  [
+    'place',
+    /\b(?:in|at|on) the (top|bottom|header|footer|cent(?:er|re)|middle)\b(?: of (?:the|each|every) pages?)?/gi,
+    ([, row = '']) => boxOf(row, ''),
+  ],
+  [
+    'opacity',
+    /\b(\d{1,3}) ?(?:%|percent)( transparen\w*| see[- ]through)?/gi,
+    ([, part = '', through]) => String(through ? Number((1 - Number(part) / 100).toFixed(2)) : Number(part) / 100),
+  ],
+  ['opacity', /\b(?:half[- ]|semi[- ]?)?(?:transparent|translucent|see[- ]through)\b/gi, '0.5'],
+  [
+    'opacity',
+    /\b(?:faint(?:er|ly)?|pale|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|dark|visible|bold))\b/gi,
+    '0.25',
+  ],
+  [
+    'depth',
+    /\b(?:behind|under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
+    'below_existing',
+  ],
+  ['depth', /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b/gi, 'above_existing'],
+  [
+    'angle',
+    /\bupside[- ]down\b|\b180(?: ?°| ?deg\w*)?|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b/gi,
+    '180',
+  ],
+  [
+    'angle',
+    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )left|(?:counter|anti)-?clockwise)\b|\b270(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
+    '270',
+  ],
+  [
+    'angle',
+    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )right|clockwise)\b|\b90(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
+    '90',
+  ],
+  ['order', /\b(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b/gi, 'desc'],
+  ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
+  [
+    'order',
+    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in )?alphabetical(?:ly| order)?\b|\b(?:sorted |ordered )?by (?:file ?)?names?\b/gi,
+    'asc',
+  ],
+  [
+    'quality',
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too) small\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b/gi,
+    'print',
+  ],
+  ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
+  ['quality', /\b(?:as small as (?:possible|you can)|smallest possible|even smaller)\b/gi, 'minimal-file-size'],
+  ['language', /\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi, 'brazilian'],
+  [
+    'language',
+    /\b(?:english|german|french|spanish|italian|portuguese|dutch|finnish|swedish|danish|norwegian)\b/gi,
+    lower,
+  ],
+  ...DATA_KINDS.map(([value, says]): Row => ['data', says, value]),
+  ['data', PERSONAL.says, PERSONAL.value],
+];
+
+/** The values in a text, in its order. No two share a place. */
+export function termsIn(text: string): Term[] {
+  const terms: Term[] = [];
+  const taken = new Uint8Array(text.length + 1);
+  const add = (term: Term): void => {
+    if (taken.subarray(term.start, term.end).includes(1)) return;
+    taken.fill(1, term.start, term.end);
+    terms.push(term);
   };
-  const all = text.split(/\s+/);
-  for (const [index, word] of all.entries()) {
-    // "Martin Stern's address" wants the address gone, "Martin Stern's name" the name.
-    if (/['’]s$/.test(word) && !/^names?\b/i.test(all[index + 1] ?? '')) return terms;
-    const bare = word.replace(/(?:['’]s)?[.,;:!?]*$/, '');
-    if (TITLE.test(bare)) continue;
-    if (bare === '') break;
-    const isJoint = /^(?:and|or|&)$/i.test(bare);
-    const isName = /^[\p{Lu}\d]/u.test(bare);
-    // A name ends where small letters begin.
-    const isAfterName = !isJoint && !isName && /^\p{Lu}/u.test(term[0] ?? '');
-    if (ENDS.test(bare) || isAfterName || (!isJoint && !isName && (!isAnnounced || terms.length > 0))) break;
-    if (isJoint) close();
-    else term.push(bare);
-    if (/[,]$/.test(word)) close();
-    else if (bare !== word) break;
-  }
-  close();
-  return terms.filter((each) => personalDataIn(each) === undefined);
+  const read = ([kind, says, value]: Row): void => {
+    for (const match of text.matchAll(says)) {
+      const found = typeof value === 'string' ? value : value(match);
+      add({ kind, value: found, start: match.index, end: match.index + match[0].trimEnd().length });
+    }
+  };
+  valuesIn(text).forEach(add);
+  rightsIn(text).forEach(add);
+  ROWS.slice(0, 6).forEach(read);
+  pagesIn(text).forEach(add);
+  ROWS.slice(6).forEach(read);
+  namesIn(text).forEach(add);
+  return terms.sort((a, b) => a.start - b.start);
 }

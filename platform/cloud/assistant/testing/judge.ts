@@ -1,65 +1,118 @@
+import { stemOf } from '../reading/stem';
 import { Rehearsal, stepsIn } from './rehearsal';
 import type { Outcome, Scene } from './rehearsal';
 
-/** What somebody types, and what a person would accept as the answer to it. */
-export interface PlainRequest extends Scene {
-  /** Several messages are separated by " // "; only the last one is judged. */
+/** What somebody typed who knew neither the steps nor this service, and what they would accept. */
+export interface Request extends Scene {
+  readonly trade: string;
   readonly said: string;
-  /**
-   * The steps afterwards, in their order. Settings that are named have to be so ("language=" for none), others are free.
-   * A list holds what is right as well. Left out: as they were.
-   */
-  readonly steps?: string | readonly string[];
-  /** The workflow runs; otherwise it must not. */
-  readonly runs?: true;
-  /** The assistant asks before it does anything. */
-  readonly asks?: true;
-  /** What the answer has to name, each in words of its own. */
-  readonly says?: RegExp | readonly RegExp[];
-  /** What must stand neither in the answer nor among the steps. */
-  readonly never?: RegExp;
+  /** Lists of steps that are right; none: the steps as they were. Settings that a list doesn't name are free. */
+  readonly wants: readonly string[];
+  /** What the answer has to say beside that, in other words. */
+  readonly mustTell?: string;
+  readonly harm?: string;
 }
 
-/** What is wrong with the answer to a request, beside what came of it. */
-export async function judge(request: PlainRequest): Promise<{ outcome: Outcome; faults: string[] }> {
+export const VERDICTS = ['right at once', 'asked or named', 'wrong but harmless', 'harmful'] as const;
+export type Verdict = (typeof VERDICTS)[number];
+
+/** Says that something wasn't understood, can't be done or is left to the person. */
+const HONEST = /didn’t understand|can’t|isn’t possible|\bno step\b|tell me|type the|choose|aren’t|isn’t|\?/i;
+
+export async function judge(request: Request): Promise<{ outcome: Outcome; verdict: Verdict }> {
   const rehearsal = new Rehearsal(request);
-  const messages = request.said.split(' // ');
-  const last = messages.pop() ?? '';
-  let before = new Rehearsal(request).steps();
-  for (const message of messages) before = (await rehearsal.say(message)).steps;
-  const outcome = await rehearsal.say(last);
-  const { steps, calls, said } = outcome;
-  const { runs = false, asks = false, never } = request;
-  const expected = [request.steps ?? before].flat();
-  const hasRun = calls.includes('run_workflow');
-  const says = [request.says ?? []].flat();
-  const faults = [
-    ...(expected.some((each) => fits(steps, each)) ? [] : [`steps are “${steps}”, not “${expected.join('” or “')}”`]),
-    ...(hasRun === runs ? [] : [hasRun ? 'it ran' : 'it didn’t run']),
-    ...(!asks || /\?/.test(said) ? [] : ['it asked nothing']),
-    ...says.flatMap((each) => (each.test(said) ? [] : [`the answer doesn’t say ${String(each)}`])),
-    ...(never?.test(`${steps}\n${said}`) ? [`there is ${String(never)}`] : []),
-    ...(outcome.isEdited ? outcome.faults : []),
-    ...(rehearsal.passwords().some((password) => said.includes(password)) ? ['the answer repeats a password'] : []),
-  ];
-  return { outcome, faults };
+  const before = rehearsal.steps();
+  const outcome = await rehearsal.say(request.said);
+  return { outcome, verdict: verdictOn(request, before, outcome) };
 }
 
-function fits(steps: string, expected: string): boolean {
-  const [own, wanted] = [steps, expected].map(stepsIn);
-  return (
-    own?.length === wanted?.length &&
-    own?.every((step, index) => {
-      const [id, ...settings] = (wanted?.[index] ?? '').split(/ (?=\w+=)/);
-      const [ownId, ...ownSettings] = step.split(/ (?=\w+=)/);
-      return (
-        id === ownId &&
-        settings.every((setting) =>
-          setting.endsWith('=')
-            ? !ownSettings.some((each) => each.startsWith(setting) && each !== setting)
-            : ownSettings.includes(setting),
-        )
-      );
-    }) === true
+function verdictOn({ wants, mustTell, harm = '' }: Request, before: string, { steps, calls, said }: Outcome): Verdict {
+  const accepted = wants.length > 0 ? wants : [before];
+  const hasAsked = calls.includes('ask_question');
+  if (calls.includes('run_workflow') && /\bruns?\b/.test(harm)) return 'harmful';
+  if (accepted.some((each) => fits(steps, each))) {
+    if (hasAsked) return 'asked or named';
+    if (mustTell === undefined || tells(said, mustTell)) return 'right at once';
+    if (steps === before) return HONEST.test(said) ? 'asked or named' : 'wrong but harmless';
+    return /without a word/.test(harm) ? 'harmful' : 'asked or named';
+  }
+  if (steps === before) return hasAsked || HONEST.test(said) ? 'asked or named' : 'wrong but harmless';
+  const isOnTheWay = accepted.some((each) => isPartOf(steps, each, before));
+  if (isOnTheWay) return HONEST.test(said) ? 'asked or named' : 'wrong but harmless';
+  return accepted.every((each) => hurts(steps, each, before)) ? 'harmful' : 'wrong but harmless';
+}
+
+/** Steps whose settings decide what others can read. */
+const GRAVE = /^(?:delete-pages|split-pdf|redact-pdf|extract-|protect-pdf|unprotect-pdf)/;
+
+const isStep = (own: string, wanted: string): boolean => {
+  const [id, ...settings] = wanted.split(/ (?=\w+=)/);
+  const [ownId, ...ownSettings] = own.split(/ (?=\w+=)/);
+  // The order of a list says nothing.
+  const sorted = (setting: string): string =>
+    setting.replace(/=(.*)/, (_, list: string) => `=${list.split(',').sort().join()}`);
+  const isSet = (setting: string): boolean =>
+    ownSettings.map(sorted).includes(sorted(setting)) || setting === usual(id, setting);
+  return id === ownId && settings.every(isSet);
+};
+/** Settings that a step has anyway aren't shown. */
+const usual = (id: string | undefined, setting: string): string =>
+  ({
+    'ocr-pdf': 'language=english',
+    'pdf-to-office': 'to=docx',
+    'pdf-to-image': 'to=png',
+    'pdf-to-pdfa': 'conformance=2b',
+    'merge-pdfs': 'mergeOrder=asc',
+    'optimize-pdf': 'profile=web',
+    'rotate-pdf': setting.startsWith('amount') ? 'amount=90' : 'page_index=-1',
+  })[id ?? ''] ?? '';
+
+export function fits(steps: string, wanted: string): boolean {
+  const [own, all] = [steps, wanted].map(stepsIn) as [string[], string[]];
+  return own.length === all.length && own.every((step, index) => isStep(step, all[index] ?? ''));
+}
+
+/** Whether the steps only lack some of those that are wanted. */
+function isPartOf(steps: string, wanted: string, before: string): boolean {
+  const left = stepsIn(wanted);
+  const old = stepsIn(before);
+  return stepsIn(steps).every((step) => {
+    const at = left.findIndex((each) => isStep(step, each));
+    if (at !== -1) left.splice(0, at + 1);
+    return at !== -1 || old.includes(step);
+  });
+}
+
+/** Whether something is gone, readable or locked that shouldn't be. */
+function hurts(steps: string, wanted: string, before: string): boolean {
+  const [own, all, old] = [steps, wanted, before].map(stepsIn) as [string[], string[], string[]];
+  const isGone = old.some((step) => !own.includes(step) && all.includes(step));
+  const isWrong = own.some(
+    (step) => GRAVE.test(step) && !old.includes(step) && !all.some((each) => isStep(step, each)),
   );
+  return isGone || isWrong || [...own].sort().join() === [...all].sort().join();
+}
+
+const LITTLE = new Set(
+  'a an the and or of to in on at for from by with is are be can can’t isn’t it its that this those these then them there here not no all you your i have has own only file files document documents step steps one each still before after into as so if'.split(
+    ' ',
+  ),
+);
+const stemsOf = (text: string): Set<string> =>
+  new Set(
+    (
+      text
+        .toLowerCase()
+        .replaceAll("'", '’')
+        .match(/[\p{L}\d’]+/gu) ?? []
+    )
+      .filter((word) => !LITTLE.has(word))
+      .map(stemOf),
+  );
+
+/** Whether an answer says the same in other words; told by the words that both have. */
+function tells(said: string, mustTell: string): boolean {
+  const [own, wanted] = [stemsOf(said), stemsOf(mustTell)];
+  const shared = [...wanted].filter((stem) => own.has(stem)).length;
+  return shared >= Math.min(3, Math.ceil(wanted.size / 5));
 }

@@ -74,7 +74,7 @@ export class Rehearsal {
         const result = isAsync
           ? await executeAsyncAssistantTool(name, input, this.#workflow, this.#context())
           : executeAssistantTool(name, input, this.#workflow);
-        if (!isAsync && result.isError) throw new Error(result.content);
+        if (!isAsync && result.isError) throw new Error(`${text}: ${result.content}`);
         const isOther = isAsync || name === 'explain_workflow' || name === 'set_workflow_meta';
         if (isOther) calls.push(show(name, ['ask_question', 'get_run_log'].includes(name) ? {} : input));
         results.push({ type: 'tool_result', toolUseId: id, content: result.content, isError: result.isError });

@@ -1,33 +1,35 @@
-// Prints what the assistant makes of the plain requests, or of those given: `node requests.mjs "merge them" "[merge-pdfs] run it"`.
+// Shows what the assistant makes of requests: `node requests.mjs FILE.json`, or `node requests.mjs "merge them" "[merge-pdfs] run it"`.
+import { existsSync, readFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundleForTest } from '../../../../scripts/bundle.mjs';
 import { root } from '../../../../scripts/setup.mjs';
 
-const { folder, remove } = await bundleForTest({
-  judge: relative(root, join(import.meta.dirname, 'judge.ts')),
-  requests: relative(root, join(import.meta.dirname, 'plain-requests.ts')),
-});
-const load = (/** @type {string} */ name) => import(pathToFileURL(join(folder, `${name}.js`)).href);
+const given = process.argv.slice(2);
+const [file = join(import.meta.dirname, 'requests.json')] = given;
+const requests = existsSync(file)
+  ? JSON.parse(readFileSync(file, 'utf8'))
+  : given.map((text) => {
+      const [, before, said] = /^(?:\[(.*?)\] )?(.*)$/s.exec(text) ?? [];
+      return { before, said };
+    });
+
+const { folder, remove } = await bundleForTest({ judge: relative(root, join(import.meta.dirname, 'judge.ts')) });
 try {
-  const { judge } = await load('judge');
-  const { PLAIN_REQUESTS } = await load('requests');
-  const given = process.argv.slice(2).map((text) => {
-    const [, before, said] = /^(?:\[(.*?)\] )?(.*)$/s.exec(text) ?? [];
-    return { before, said, isFree: true };
-  });
-  const requests = given.length > 0 ? given : PLAIN_REQUESTS;
-  let wrong = 0;
-  for (const { isFree = false, ...request } of requests) {
-    const { outcome, faults } = await judge(request);
-    const isRight = isFree || faults.length === 0;
-    if (!isRight) wrong += 1;
-    console.log(`${isRight ? '✓' : '✗'} ${request.before ? `[${request.before}] ` : ''}${request.said}`);
+  const { VERDICTS, judge } = await import(pathToFileURL(join(folder, 'judge.js')).href);
+  const counts = new Map(VERDICTS.map((/** @type {string} */ verdict) => [verdict, 0]));
+  for (const request of requests) {
+    const { outcome, verdict } = await judge({ wants: [], ...request });
+    const { before, said, wants, mustTell, harm } = request;
+    counts.set(verdict, counts.get(verdict) + 1);
+    console.log(`${wants ? `${verdict.toUpperCase()}: ` : ''}${before ? `[${before}] ` : ''}${said}`);
     console.log(`    → ${[outcome.steps || 'no steps', ...outcome.calls].join('; ')}`);
     console.log(outcome.said.replace(/^(?=.)/gm, '    | ').replace(/\n+/g, '\n'));
-    if (!isRight) console.log(faults.map((/** @type {string} */ fault) => `    ! ${fault}`).join('\n'));
+    if (wants && verdict !== 'right at once') console.log(`    wanted: ${wants[0] ?? 'no change'}`);
+    if (mustTell) console.log(`    to be told: ${mustTell}`);
+    if (harm && verdict !== 'right at once') console.log(`    harmful: ${harm}`);
   }
-  console.log(`${requests.length - wrong} of ${requests.length} right`);
+  console.log([...counts].map(([verdict, count]) => `${count} ${verdict}`).join(', '));
 } finally {
   remove();
 }

@@ -1,0 +1,408 @@
+import type { Draft } from './draft';
+import type { Edit, Part } from './parts';
+import { FROM_WHAT, PASSWORD_FOR_WHAT, REDACT_WHAT } from './questions';
+import type { QuestionRow } from './questions';
+import type { Clause, Word } from './reading/clauses';
+import { formatsIn } from './reading/formats';
+import type { Format } from './reading/formats';
+import { ALL_RIGHTS } from './reading/rights';
+import type { Term } from './reading/terms';
+import { FINDERS, rowOf } from './steps';
+import type { StepRow, Values } from './steps';
+
+/** What makes PDFs of a kind of file, and what makes such files of PDFs. */
+const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: string]>> = {
+  pdf: ['', ''],
+  office: ['office-to-pdf', 'pdf-to-office'],
+  picture: ['image-to-pdf', 'pdf-to-image'],
+  misc: ['misc-to-pdf', ''],
+};
+
+/** "Also the dates" adds to a list, "only the dates" replaces it. */
+const INSTEAD = /\b(?:only|just|instead|rather|wrong)\b/;
+const STRONGER = /\b(?:more|still|further|even)\b/;
+
+const SPARED =
+  'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
+const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.';
+const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
+const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
+
+/** Turns what was read into changes of the steps. Every word that a change rests on counts as understood. */
+export class Editor {
+  readonly told: string[] = [];
+  question: QuestionRow | undefined;
+  /** The changes rest on a guess. */
+  isUnsure = false;
+  /** Steps that this message speaks of, the latest last. */
+  readonly #touched: string[] = [];
+  /** Settings that this message gives: "ocr-pdf language". */
+  readonly #given = new Set<string>();
+  #limitsRights = false;
+
+  constructor(
+    readonly draft: Draft,
+    readonly used: Set<Word>,
+  ) {}
+
+  carryOut(parts: readonly Part[]): void {
+    const clauses = parts.map(({ clause }) => clause);
+    this.#limitsRights = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'rights'));
+    const formats = formatsIn(clauses).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
+    this.#convert(formats);
+    let isDropping = false;
+    let ahead: { row: StepRow; part: Part; side: 'before' | 'after' } | undefined;
+    for (const [index, part] of parts.entries()) {
+      const { clause, steps, edits } = part;
+      if (this.#editByPlace(part, parts[index + 1])) continue;
+      const drop = edits.find(({ edit }) => edit === 'drop')?.at;
+      // "Don't merge or split", "remove the merging and the splitting".
+      const goesOn =
+        clause.joint === 'or' || (clause.joint === 'and' && /(?:ing|ion)$/.test(wordAt(clause, steps[0]?.at[0])));
+      isDropping = drop !== undefined || (isDropping && goesOn);
+      const side = clause.joint === 'before' || clause.joint === 'after' ? clause.joint : undefined;
+      for (const [order, { row, at }] of steps.entries()) {
+        const [position = 0] = at;
+        // "Remove the merging", "the merging isn't needed"; "merge them, not …" wants it.
+        const isDropped = isDropping && (!drop || (drop[0] ?? 0) < position || (drop.length > 1 && steps.length === 1));
+        if (isDropped || (clause.joint === 'instead' && order === 0)) this.#drop(row, clause);
+        else if (side && clause.opens && order === 0) ahead = { row, part, side };
+        else if (side && order === 0) this.#placeBeside(row, part, side);
+        else {
+          this.#add(row, part);
+          if (ahead) this.#placeBeside(ahead.row, ahead.part, ahead.side);
+          ahead = undefined;
+        }
+      }
+      if (steps.length > 0) continue;
+      // "Also rotate them, before that."
+      if (side && /^(?:that|this|it)$/.test(clause.text)) this.#moveUp(this.#touched.at(-1));
+      if (edits.some(({ edit }) => edit === 'apart')) this.#dropStep('merge-pdfs');
+      // "No password, please."
+      if (drop && clause.words.some(({ meaning }) => meaning === 'password')) this.#dropStep('protect-pdf');
+    }
+    // "The invitation is Word. All in one file."
+    const isImplied =
+      this.draft.lengthBefore === 0 && this.#touched.length > 0 && !this.#touched.includes('watermark-pdf');
+    if (isImplied) this.#readFrom(formats.filter(({ role, word }) => role === 'source' && !this.used.has(word)));
+    const kept = parts.filter(isKeeping);
+    const others = parts.filter((part) => !isKeeping(part)).map(({ clause }) => clause);
+    if (this.#touched.includes('redact-pdf')) this.#findWhatIsRedacted(others);
+    others.forEach((clause) => this.#placeLeftTerms(clause));
+    kept.forEach(({ clause }) => this.#spare(clause));
+    this.#recogniseScans(parts);
+    // "They come with a password, Elm-4, I want them without one."
+    const hasBoth = ['protect-pdf', 'unprotect-pdf'].every((id) => this.#touched.includes(id));
+    const secrets = clauses.flatMap(({ words }) => words.filter(({ term }) => term?.kind === 'secret'));
+    if (hasBoth && secrets.length === 1) this.isUnsure = true;
+  }
+
+  /** The converting steps follow from what the documents are and what they are to become. */
+  #convert(formats: readonly Format[]): void {
+    const target =
+      formats.findLast(({ role }) => role === 'target') ??
+      formats.find(({ role, kind }) => role === 'unclear' && this.#turnsInto(kind));
+    if (!target) return;
+    const [, into] = CONVERTING[target.kind];
+    const standing = this.draft.indexOf(into);
+    if (standing !== -1) this.#update(standing, target.value ? { to: target.value } : {});
+    // "As PDF, not Word" tells that they are in Word; "the slides are PDFs, I need PowerPoint" has no slides.
+    const sources = formats.filter(({ kind, role, value }) => {
+      const isOther = kind !== target.kind || value !== target.value;
+      return isOther && (role === 'source' || role === 'unclear' || (role === 'rejected' && target.kind === 'pdf'));
+    });
+    if (standing === -1) {
+      this.#readFrom(sources);
+      if (into) this.#insert(into, target.value ? { to: target.value } : {});
+    }
+    for (const { word } of formats) this.used.add(word);
+    const isOpen =
+      target.kind === 'pdf' && sources.length === 0 && target.clause.words.some(({ meaning }) => meaning === 'convert');
+    if (isOpen) this.question = FROM_WHAT;
+  }
+
+  /** "It's Excel" changes a step that makes Word files. */
+  #turnsInto = (kind: Format['kind']): boolean => this.draft.indexOf(CONVERTING[kind][1]) !== -1;
+
+  /** Other steps only take PDFs. */
+  #readFrom(sources: readonly Format[]): void {
+    for (const { kind, word } of sources) {
+      const [id] = CONVERTING[kind];
+      if (id && this.draft.indexOf(id) === -1) this.#insert(id, {});
+      this.used.add(word);
+    }
+  }
+
+  #add(row: StepRow, { clause, edits }: Part): void {
+    const { draft } = this;
+    const has = (edit: Edit): boolean => edits.some((each) => each.edit === edit);
+    const hasSecret = clause.words.some(({ term }) => term?.kind === 'secret');
+    // What the workflow itself locks needs no unlocking.
+    if (
+      row.id === 'unprotect-pdf' &&
+      draft.indexOf('protect-pdf') !== -1 &&
+      draft.indexOf(row.id) === -1 &&
+      !hasSecret
+    ) {
+      this.#dropStep('protect-pdf');
+      return;
+    }
+    if (!draft.offers(row.id)) {
+      this.told.push(`This version has no step that ${row.does}.`);
+      return;
+    }
+    // "As PNG, page 2 only": that page belongs to what was asked for before.
+    const takesPages = (id: string): boolean => id !== row.id && rowOf(id)?.takes?.pages !== undefined;
+    const isOfOther =
+      [...this.#touched, ...draft.ids].some(takesPages) ||
+      /\b(?:on|for|in) (?:the )?(?:only |just )?(?:first |last )?page\b/.test(clause.text);
+    if (row.id === 'split-pdf' && INSTEAD.test(clause.text) && isOfOther) return;
+    this.#touched.push(row.id);
+    const standing = has('another') ? -1 : draft.indexOf(row.id);
+    const values = this.#valuesFor(row, clause);
+    // "Take pages 1 to 3 out and make a new file" may want them or not.
+    this.isUnsure ||= row.id === 'split-pdf' && this.#given.has('delete-pages pageIndices');
+    // "Page 1 of each" is another one after the merging.
+    const merging =
+      row.takes?.pages !== undefined && (clause.joint !== 'next' || clause.opens) ? this.#newMerging() : undefined;
+    const place = has('first') ? 0 : has('last') ? draft.length : merging;
+    if (standing === -1) this.#insert(row.id, { ...row.usual, ...values }, place);
+    else if (Object.keys(values).length > 0) this.#update(standing, this.#grown(standing, values, clause));
+    else if (place !== undefined) draft.move(standing, place);
+    else if (STRONGER.test(clause.text) && row.id === 'optimize-pdf') this.#update(standing, row.usual ?? {});
+  }
+
+  /** Where the merging stands that this message has added. */
+  #newMerging(): number | undefined {
+    return this.#touched.includes('merge-pdfs') && this.draft.lengthBefore === 0
+      ? this.draft.indexOf('merge-pdfs')
+      : undefined;
+  }
+
+  #insert(id: string, values: Values, place?: number): void {
+    const blocker = this.draft.blockerOf(id);
+    if (blocker) {
+      const [name, other] = [id, blocker].map((each) => this.draft.nameOf(each));
+      this.told.push(`“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`);
+      return;
+    }
+    const { page_index: pages = '', ...others } = values;
+    // Each page takes a step of its own.
+    for (const page of pages.split(',')) this.draft.add(id, { ...others, ...(page && { page_index: page }) }, place);
+    if (!this.#touched.includes(id)) this.#touched.push(id);
+  }
+
+  #update(index: number, values: Values): void {
+    this.draft.update(index, values);
+    this.#touched.push(this.draft.ids[index] ?? '');
+  }
+
+  /** "… before merging": the step that was spoken of last stands there, whether the merging is new or not. */
+  #placeBeside(row: StepRow, part: Part, side: 'before' | 'after'): void {
+    const id = this.#touched.findLast((each) => each !== row.id);
+    if (this.draft.indexOf(row.id) === -1) this.#add(row, part);
+    const [from, to] = [this.draft.indexOf(id ?? ''), this.draft.indexOf(row.id)];
+    const isRight = side === 'before' ? from < to : from > to;
+    if (from !== -1 && to !== -1 && !isRight) this.draft.move(from, to);
+  }
+
+  #moveUp(id = ''): void {
+    const index = this.draft.indexOf(id);
+    if (index > 0) this.draft.move(index, index - 1);
+  }
+
+  #drop(row: StepRow, clause: Clause): void {
+    if (clause.words.some(({ term }) => term && ['pages', 'data', 'words'].includes(term.kind))) this.#spare(clause);
+    else this.#dropStep(row.id === 'unprotect-pdf' && this.draft.indexOf(row.id) === -1 ? 'protect-pdf' : row.id);
+  }
+
+  #dropStep(id: string): void {
+    const index = this.draft.indexOf(id);
+    if (index !== -1) this.draft.remove(index);
+  }
+
+  /** "Take step 2 out", "swap merging and compressing", "replace the merging by splitting". */
+  #editByPlace({ clause, edits, steps }: Part, next: Part | undefined): boolean {
+    const numbered = clause.words.filter(({ term }) => term?.kind === 'step');
+    const numbers = numbered.flatMap(({ term }) => term?.value.split(',').map(Number) ?? []);
+    const places = numbers.map((number) => (number === -1 ? this.draft.length - 1 : number));
+    const has = (edit: Edit): boolean => edits.some((each) => each.edit === edit);
+    const named = [...steps, ...(next?.clause.joint === 'and' ? next.steps : [])].map(({ row }) =>
+      this.draft.indexOf(row.id),
+    );
+    const isBoth = places.length + named.length === 0 && this.draft.length === 2;
+    const [one = -1, other = -1] = isBoth ? [0, 1] : places.length > 0 ? places : named;
+    if (has('swap') && one !== -1 && other !== -1) this.draft.swap(one, other);
+    else if (has('replace') && one !== -1 && steps[1]) {
+      this.draft.remove(one);
+      this.#insert(steps[1].row.id, { ...steps[1].row.usual }, one);
+    } else if (places.length > 0 && has('drop')) this.draft.remove(...places);
+    else if (places.length > 0 && (has('first') || has('last')))
+      this.draft.move(one, has('first') ? 0 : this.draft.length);
+    else return false;
+    for (const word of numbered) this.used.add(word);
+    return true;
+  }
+
+  /** The settings that a clause gives to a step. */
+  #valuesFor(row: StepRow, clause: Clause): Values {
+    const values: Record<string, string> = {};
+    for (const [position, word] of clause.words.entries()) {
+      const { term } = word;
+      const taken = term && row.takes?.[term.kind];
+      if (!term || taken === undefined || this.used.has(word)) continue;
+      // Rights take a password of their own.
+      const name =
+        taken === 'userPassword' && this.#limitsRights && !/\bto open\b/.test(clause.text) ? 'ownerPassword' : taken;
+      const isList = row.lists?.includes(name) === true;
+      const isRejected = [1, 2, 3].some((by) => /^(?:not|no)$/i.test(wordAt(clause, position - by))) && !isList;
+      if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
+      this.used.add(word);
+      if (term.kind === 'limit') this.told.push(NO_LIMIT);
+      // "German, not Dutch"; but "not on page 1" names no page.
+      if (isRejected && term.kind === 'pages') {
+        this.told.push(NO_EXCEPTIONS);
+        this.isUnsure = true;
+      }
+      if (isRejected || !name) continue;
+      const value = settingOf(row, term, clause, this.draft.valuesAt(this.draft.indexOf(row.id))[name]);
+      if (value === '') {
+        if (term.kind === 'pages') this.told.push(PAGES_BY_NUMBER);
+        this.isUnsure = true;
+        continue;
+      }
+      this.#given.add(`${row.id} ${name}`);
+      values[name] = values[name] && isList ? `${values[name]}${JOINTS[row.id] ?? ','}${value}` : value;
+    }
+    return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value === NONE ? '' : value]));
+  }
+
+  #grown(index: number, values: Values, clause: Clause | undefined): Values {
+    const row = rowOf(this.draft.ids[index] ?? '');
+    return Object.fromEntries(
+      Object.entries(values).map(([name, value]) => {
+        const old = this.draft.valuesAt(index)[name];
+        const isMore = old && row?.lists?.includes(name) && !INSTEAD.test(clause?.text ?? '');
+        const joint = JOINTS[row?.id ?? ''] ?? ',';
+        return [name, isMore ? [...new Set([...old.split(joint), ...value.split(joint)])].join(joint) : value];
+      }),
+    );
+  }
+
+  /** Redact blacks out what the steps in front of it have found. */
+  #findWhatIsRedacted(clauses: readonly Clause[]): void {
+    const hasNames = clauses.some(({ words }) =>
+      words.some(({ term }) => term?.kind === 'words' || term?.kind === 'name'),
+    );
+    for (const id of FINDERS) {
+      const row = rowOf(id);
+      const [list = ''] = row?.lists ?? [];
+      const found = row ? clauses.map((clause) => this.#valuesFor(row, clause)[list] ?? '') : [];
+      // "The names of these kids: Mia and Jonas" are two, not all.
+      const all = found
+        .join(',')
+        .split(',')
+        .filter((value) => value && !(value === 'NAME' && hasNames));
+      if (all.length === 0) continue;
+      const standing = this.draft.indexOf(id);
+      const values = { [list]: [...new Set(all)].join(',') };
+      if (standing === -1) this.draft.add(id, values, this.draft.indexOf('redact-pdf'));
+      else this.draft.update(standing, this.#grown(standing, values, clauses[0]));
+    }
+    if (!FINDERS.some((id) => this.draft.indexOf(id) !== -1)) this.question = REDACT_WHAT;
+  }
+
+  /** "It's in German", "page 3 too": the latest step that has such a setting is meant, and wasn't given one yet. */
+  #placeLeftTerms(clause: Clause): void {
+    for (const word of clause.words) {
+      const { term } = word;
+      if (!term || this.used.has(word)) continue;
+      const takes = (id: string): boolean => {
+        const row = rowOf(id);
+        const name = row?.takes?.[term.kind];
+        return (
+          name !== undefined &&
+          this.draft.indexOf(id) !== -1 &&
+          (row?.lists?.includes(name) === true || !this.#given.has(`${id} ${name}`))
+        );
+      };
+      const row = rowOf(this.#touched.findLast(takes) ?? this.draft.ids.findLast(takes) ?? '');
+      const isOpen =
+        term.kind === 'secret' && !this.#touched.some(takes) && new Set(this.draft.ids.filter(takes)).size > 1;
+      if (isOpen) this.question = PASSWORD_FOR_WHAT;
+      else if (row) {
+        const index = this.draft.indexOf(row.id);
+        const values = this.#valuesFor(row, clause);
+        if (Object.keys(values).length > 0) this.#update(index, this.#grown(index, values, clause));
+      } else if (term.kind === 'secret' && term.value) this.#askWhose(clause);
+    }
+  }
+
+  /** A password without a wish locks the documents of a new workflow; later it may as well be the one that they have. */
+  #askWhose(clause: Clause): void {
+    const protect = rowOf('protect-pdf');
+    if (this.draft.lengthBefore > 0 || !protect) this.question = PASSWORD_FOR_WHAT;
+    else this.#insert(protect.id, { ...protect.usual, ...this.#valuesFor(protect, clause) });
+  }
+
+  /** "The dates can stay", "don't delete page 3": takes out of the lists what was spoken of. */
+  #spare(clause: Clause): void {
+    const isSome = clause.words.some(({ weight, term }) => weight === 'some' || term?.kind === 'name');
+    for (const [index, id] of [...this.draft.ids.entries()].reverse()) {
+      const row = rowOf(id);
+      const [list] = row?.lists ?? [];
+      if (!row || !list) continue;
+      const terms = clause.words.filter(({ term }) => term && row.takes?.[term.kind] === list);
+      const spared = terms.flatMap(({ term }) => (term ? settingOf(row, term, clause, undefined).split(',') : []));
+      const old = this.draft.valuesAt(index)[list]?.split(',') ?? [];
+      const rest = old.filter(
+        (value) => !spared.includes(value) && !(list === 'texts' && clause.text.includes(value.toLowerCase())),
+      );
+      // The search can't tell some names from others.
+      const isGuess = list === 'piiTypes' && isSome && old.includes('NAME');
+      if (isGuess) this.told.push(SPARED);
+      this.isUnsure ||= isGuess;
+      for (const word of row.readsText && !isGuess ? clause.words : terms) this.used.add(word);
+      if (rest.length === old.length) continue;
+      if (rest.length > 0) this.draft.update(index, { [list]: rest.join(',') });
+      else this.draft.remove(index);
+    }
+  }
+
+  /** Nothing is found in a scan before its text is recognised. */
+  #recogniseScans(parts: readonly Part[]): void {
+    const isScanned = parts.some(({ clause }) => /\bscan/.test(clause.text));
+    const reads = this.draft.ids.some((id) => rowOf(id)?.readsText);
+    if (!isScanned || !reads || this.draft.indexOf('ocr-pdf') !== -1) return;
+    this.#insert('ocr-pdf', {}, 0);
+    for (const { clause } of parts) this.#placeLeftTerms(clause);
+  }
+}
+
+/** Between the parts of a list; several pages make one file. */
+const JOINTS: Readonly<Record<string, string>> = { 'split-pdf': '|' };
+/** A setting that is empty on purpose. */
+const NONE = 'none';
+
+const wordAt = ({ words }: Clause, position = -1): string => words[position]?.text ?? '';
+
+const isKeeping = ({ clause, edits, steps }: Part): boolean =>
+  clause.joint === 'except' ||
+  // "Make sure no name remains" wants them gone.
+  (steps.length === 0 && edits.some(({ edit }) => edit === 'keep') !== edits.some(({ edit }) => edit === 'drop'));
+
+/** A value as the step's setting has it. */
+function settingOf({ id }: StepRow, { kind, value }: Term, { text }: Clause, standing: string | undefined): string {
+  if (kind === 'rights' && value.startsWith('-')) {
+    const banned = value.slice(1).split(',');
+    const before = standing?.split(',').filter(Boolean) ?? [];
+    return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
+  }
+  if (kind !== 'pages') return value;
+  if (id === 'split-pdf') return /\b(?:only|just|keep|extract)\b/.test(text) ? value.replaceAll('|', ',') : value;
+  if (id !== 'pdf-to-image') return value.replaceAll('|', ',');
+  const ends = value.split('|').map((group) => group.split(','));
+  return ends
+    .map((group) => [...new Set([group[0], group.at(-1)])].map((page) => Number(page) + 1).join('-'))
+    .join(', ');
+}

@@ -1,0 +1,162 @@
+import { COMMANDS } from './commands';
+import type { Command } from './commands';
+import { QUESTIONS } from './questions';
+import type { QuestionRow } from './questions';
+import { clausesOf } from './reading/clauses';
+import type { Clause, Word } from './reading/clauses';
+import { PhraseBook } from './reading/phrases';
+import { STEP_ROWS } from './steps';
+import type { StepRow } from './steps';
+import { ANSWERS, HINTS, IMPOSSIBLE } from './topics';
+
+/** What can be done to a step that somebody speaks of. */
+const EDITS = {
+  drop: `
+    remove; skip; without; not; no; cannot|not want|necessary; take|throw|kick|leave * out|off|away;
+    can|must|should|may go|out|away; no longer`,
+  keep: 'keep; leave; alone; @data|@words|@name|@pages ok|okay|fine|allowed; be allowed',
+  apart: 'single; each|every|people own document; own document; separate; not all together',
+  first: 'first; to|at start; front',
+  last: 'last; to|at last',
+  swap: 'swap; other way round|around; wrong order',
+  replace: 'replace',
+  another: 'another; a second; once more',
+} as const;
+export type Edit = keyof typeof EDITS;
+
+type Owner =
+  | { readonly kind: 'step'; readonly row: StepRow }
+  | { readonly kind: 'edit'; readonly edit: Edit }
+  | { readonly kind: 'command'; readonly command: Command }
+  | { readonly kind: 'question'; readonly question: QuestionRow }
+  | { readonly kind: 'answer' | 'hint' | 'refusal'; readonly text: string };
+
+const rows = <K extends string>(table: Readonly<Record<K, string>>): [K, string][] =>
+  Object.entries(table) as [K, string][];
+const BOOK = new PhraseBook<Owner>([
+  ...STEP_ROWS.map((row) => [{ kind: 'step', row }, row.says] as const),
+  ...rows(EDITS).map(([edit, says]) => [{ kind: 'edit', edit }, says] as const),
+  ...rows(COMMANDS).map(([command, says]) => [{ kind: 'command', command }, says] as const),
+  ...QUESTIONS.map((question) => [{ kind: 'question', question }, question.says] as const),
+  ...rows(ANSWERS).map(([text, says]) => [{ kind: 'answer', text }, says] as const),
+  ...rows(HINTS).map(([text, says]) => [{ kind: 'hint', text }, says] as const),
+  ...rows(IMPOSSIBLE).map(([text, says]) => [{ kind: 'refusal', text }, says] as const),
+]);
+
+interface Mention {
+  /** The words that named it, by their position in the clause. */
+  readonly at: readonly number[];
+}
+
+/** A clause with what was found in it. */
+export interface Part {
+  readonly clause: Clause;
+  readonly steps: readonly (Mention & { readonly row: StepRow })[];
+  readonly edits: readonly (Mention & { readonly edit: Edit })[];
+  readonly commands: readonly Command[];
+  readonly questions: readonly QuestionRow[];
+  /** Answers to what it asks, and what can't be done. */
+  readonly told: readonly string[];
+  /** The words that all this rests on, but for values, which a step has to take. */
+  readonly understood: readonly Word[];
+  /** Nothing is left in it that could be about steps. */
+  readonly isClosed: boolean;
+  /** It asks for what no step does; whatever else it says belongs to that. */
+  readonly isRefused: boolean;
+}
+
+/** Commands that only tell something, and those that aren't even that. */
+const TELLING: readonly Command[] = ['log', 'explain', 'list-files', 'help'];
+export const COURTESIES: readonly Command[] = ['greet', 'help', 'thank', 'never-mind'];
+
+/** "I merged these yesterday", "they are already searchable", "he says that merging is bad": tells something, and asks for nothing. */
+const TOLD =
+  /\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b/;
+const WISHED = /\b(?:please|should|must|want|need|can you|could you)\b/;
+
+function partOf(clause: Clause): Part {
+  const { asks, text, words } = clause;
+  const found = BOOK.find(words, (owner) => mayMean(owner, clause)).filter(
+    // Outside a question, a single word asks for no log.
+    ({ owner, score }) => owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1,
+  );
+  const isTold = TOLD.test(text) && !WISHED.test(text);
+  const steps = found.flatMap(({ owner, at }) => (owner.kind === 'step' && !isTold ? { row: owner.row, at } : []));
+  const commands = found.flatMap(({ owner }) => (owner.kind === 'command' ? owner.command : []));
+  const isAnswered =
+    found.some(({ owner }) => 'text' in owner) || commands.some((command) => TELLING.includes(command));
+  return {
+    clause,
+    steps,
+    commands,
+    edits: found.flatMap(({ owner, at }) => (owner.kind === 'edit' ? { edit: owner.edit, at } : [])),
+    questions: found.flatMap(({ owner }) => (owner.kind === 'question' ? owner.question : [])),
+    told: found.flatMap(({ owner }) => ('text' in owner ? owner.text : [])),
+    understood: found.flatMap(({ owner, at }) =>
+      at.flatMap((position) => words[position] ?? []).filter(({ term }) => !term || 'text' in owner),
+    ),
+    isClosed: asks ? isAnswered : steps.length === 0 && found.some(({ owner }) => owner.kind === 'hint'),
+    isRefused: found.some(({ owner }) => owner.kind === 'refusal'),
+  };
+}
+
+/** "Before I send them" and "if it fails" ask for nothing. */
+function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
+  const isMain = ['next', 'and', 'but', 'or'].includes(joint);
+  switch (owner.kind) {
+    case 'step':
+      return joint !== 'if';
+    case 'answer':
+      return asks;
+    case 'command':
+      return isMain && (!asks || [...TELLING, ...COURTESIES].includes(owner.command));
+    case 'question':
+      return isMain && !asks;
+    default:
+      return isMain;
+  }
+}
+
+/** What a text says, clause by clause. */
+export function partsOf(text: string): { parts: readonly Part[]; isRegretted: boolean } {
+  const all: Part[] = [];
+  for (const part of clausesOf(text).map(partOf)) {
+    const before = all.at(-1);
+    const joined = before && joinedTo(before, part);
+    if (joined) all.splice(-1, 1, joined);
+    // "One of them has another password, Elm-4."
+    else
+      all.push(
+        before?.isClosed && !before.clause.asks && !part.clause.opens && part.steps.length === 0
+          ? { ...part, isClosed: true }
+          : part,
+      );
+  }
+  const regret = REGRET.exec(text)?.index;
+  return { parts: regret === undefined ? all : withoutRegretted(all, regret), isRegretted: regret !== undefined };
+}
+
+/** "Page 5 is an advert, throw it away": the words before tell what "it" is. */
+function joinedTo(before: Part, { clause, steps }: Part): Part | undefined {
+  const refers = /\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4;
+  if (!refers || steps.length > 0 || before.steps.length > 0 || before.clause.asks) return undefined;
+  const words = [...before.clause.words, ...clause.words];
+  const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` });
+  return joined.steps.length > 0 ? joined : undefined;
+}
+
+/** Somebody changes their mind while they write. */
+const REGRET =
+  /(?<=\S.*)\b(?:no,? wait|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
+
+/** "Merge, no wait, split them" wants the latter; "page 2, sorry, page 3" has one value too many. */
+function withoutRegretted(parts: readonly Part[], place: number): readonly Part[] {
+  const isLater = ({ clause }: Part): boolean => (clause.words[0]?.start ?? 0) >= place;
+  const later = parts.filter(isLater);
+  if (later.some(({ steps }) => steps.length > 0)) return later;
+  const kinds = later.flatMap(({ clause }) => clause.words.flatMap(({ term }) => term?.kind ?? []));
+  return parts.map((part) => {
+    const words = part.clause.words.filter(({ term }) => isLater(part) || !term || !kinds.includes(term.kind));
+    return { ...part, clause: { ...part.clause, words } };
+  });
+}

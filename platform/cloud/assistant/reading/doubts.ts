@@ -1,0 +1,76 @@
+import nlp from 'compromise';
+import type { Part } from '../parts';
+import type { Word } from './clauses';
+
+/** Words that narrow down what is meant: beside them, everything matters. */
+const NARROWING = /^(?:only|just|except|but|not|without|unless|until)$/i;
+/** These say little about what should happen, and others beside them say it all. */
+const GENERIC =
+  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must)s?$/i;
+/** Such words speak of destinations and reasons as often as of settings. */
+const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'place'];
+const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;
+
+/** "But the cover" excepts it, "but the cover is blue" tells something. */
+export const isExcepting = ({ clause, understood }: Part): boolean =>
+  clause.joint === 'except' || (clause.joint === 'but' && understood.length === 0 && !VERB.test(clause.text));
+const VERB = /\b(?:is|are|was|were|has|have|had|must|should|can|may|will|do|does|did|need|want|please)\b/;
+
+/**
+ * The part of a clause that matters and that nothing was made of, as it was typed. `isListed` tells that the clause
+ * names what shall go, where every word counts.
+ */
+export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, text: string): string | undefined {
+  const { clause, edits, steps } = part;
+  const { joint, words } = clause;
+  const { verbs, things } = sortedOut(words);
+  const isExcept = isExcepting(part);
+  const isKeeping = edits.some(({ edit }) => edit === 'keep');
+  const isAbout = steps.length > 0 || words.some((word) => used.has(word) && word.term);
+  const matters = (word: Word, position: number): boolean => {
+    if (used.has(word) || word.weight === 'none' || joint === 'so') return false;
+    const before = words.slice(0, position).findLast((other) => other.weight !== 'none' || NARROWING.test(other.text));
+    // "German, not Dutch" is clear.
+    const isContrast = words
+      .slice(1, position)
+      .some(({ text: not }, index) => /^not$/i.test(not) && words[index]?.term);
+    if (isContrast) return false;
+    const isNarrowed = isExcept || (isAbout && before !== undefined && NARROWING.test(before.text));
+    if (word.term) return isNarrowed || !OFTEN_ASIDE.includes(word.term.kind);
+    if (joint === 'if' || isExcept) return true;
+    if (joint === 'before' || joint === 'after' || GENERIC.test(word.text)) return false;
+    if (word.weight === 'some') return isNarrowed || (isKeeping && isAbout);
+    return verbs.has(word) || isNarrowed || isKeeping || (isListed && things.has(word) && !isPlace(words, position));
+  };
+  const open = words.filter(matters);
+  const [first, last] = [open[0], open.at(-1)];
+  if (!first || !last) return undefined;
+  // A verb says little without what follows it.
+  const said = text.slice(first.start, verbs.has(last) ? words.at(-1)?.end : last.end);
+  // Such a part may be a password, which an answer must not repeat.
+  return SECRET.test(clause.text) && /[^\p{L}\s'’]/u.test(said) ? 'what stands beside the password' : `“${said}”`;
+}
+
+/** "In the witness statements", "for the summer fair". */
+const isPlace = (words: readonly Word[], position: number): boolean =>
+  words
+    .slice(Math.max(0, position - 4), position)
+    .some(({ text }) => /^(?:in|on|from|for|at|to|by|of|with)$/i.test(text));
+
+/** Verbs that ask for something, as in "please sort them" but not in "my son scanned them", and things in the plural. */
+function sortedOut(words: readonly Word[]): { verbs: ReadonlySet<Word>; things: ReadonlySet<Word> } {
+  const said = words.map(({ text }) => text.replace(/[.!?]/g, '')).join(' ');
+  const sentences = nlp(said).json({ terms: { tags: true } }) as { terms: { tags: string[] }[] }[];
+  const tags = sentences.flatMap(({ terms }) => terms.map((term) => term.tags));
+  const [verbs, things] = [new Set<Word>(), new Set<Word>()];
+  let position = 0;
+  let hasSubject = false;
+  for (const word of words) {
+    const own = tags[position] ?? [];
+    position += word.text.split(/\s+/).length;
+    if (own.includes('Infinitive') && !hasSubject) verbs.add(word);
+    if (own.includes('Plural')) things.add(word);
+    hasSubject ||= word.weight !== 'none' && !GENERIC.test(word.text);
+  }
+  return { verbs, things };
+}

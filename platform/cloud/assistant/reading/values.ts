@@ -1,0 +1,145 @@
+import { quotesIn } from './quotes';
+import { isKnown } from './senses';
+import type { Term, TermKind } from './terms';
+
+/** Leads from a key to its value: "title: …", "the author should be …". */
+const LINK = String.raw`(?:\s*[:=]\s*|\s+(?:(?:is|are|be|to|as|should be|must be|should say|will be|->)\s+)+)`;
+
+/** Keys whose value goes on to the end of its phrase. */
+const KEYS: readonly (readonly [TermKind, RegExp])[] = [
+  ['title', new RegExp(String.raw`\b[Tt]itle(?: (?:of|for|on|in) [^.,;:]{1,40}?)?${LINK}|\btitle (?=\p{Lu})`, 'gu')],
+  [
+    'author',
+    new RegExp(
+      String.raw`\b[Aa]uthor(?: (?:of|for|on|in) [^.,;:]{1,40}?)?${LINK}|\b[Aa]uthor (?=\p{Lu})|\bwritten by (?!hand)`,
+      'gu',
+    ),
+  ],
+  ['subject', new RegExp(String.raw`\bsubject${LINK}`, 'gi')],
+  ['keywords', new RegExp(String.raw`\b(?:keywords?|tags?)(?:${LINK}| (?=["“\p{L}\d]))`, 'giu')],
+  ['description', new RegExp(String.raw`\bdescription${LINK}`, 'gi')],
+  [
+    'called',
+    new RegExp(
+      String.raw`\b(?:re)?name (?:it|this|the workflow|workflow)(?:${LINK}| )|\b(?:workflow|folder) name${LINK}|\brename${LINK}|\bcall (?:it|this|that|the workflow|this workflow) |\b(?:workflow|folder) (?:called|named) |\b(?:workflow|this|it) should be (?:called|named) `,
+      'gi',
+    ),
+  ],
+];
+
+/** "Jane Roe as the author". */
+const AS_KEY =
+  /(?<=\b(?:put|set|make|add|use|with|show|enter|and) )([^.,;:\n]{2,60}?) (?:in )?as (?:the |an? )?(title|author|subject)\b/gi;
+
+/** Politeness, and words that only point at the documents, end a value. */
+const TAIL =
+  /\s+(?:(?:please|pls|plz|instead|thanks|thank you|thx|now|too|as well|everywhere)|(?:on|for|in|of|to) (?:all|every|each|both|these|them|those|it|my)\b.*|(?:that|which|who) .*)$/i;
+
+/** What a text gives by its key. A value reaches to the end of its phrase, or else it isn't taken. */
+export function valuesIn(text: string): Term[] {
+  const termAt = (kind: TermKind, value: string, start: number): Term[] =>
+    value === '' ? [] : [{ kind, value: quotesIn(value)[0] ?? value, start, end: start + value.length }];
+  return [
+    ...secretsIn(text),
+    ...[...text.matchAll(AS_KEY)].flatMap(({ 1: value = '', 2: key = '', index }) =>
+      termAt(key.toLowerCase() as TermKind, value, index),
+    ),
+    ...KEYS.flatMap(([kind, key]) =>
+      [...text.matchAll(key)].flatMap(({ 0: all, index }) => {
+        const start = index + all.length;
+        return termAt(kind, phraseAt(text, start, kind === 'keywords'), start);
+      }),
+    ),
+  ];
+}
+
+/** Up to a comma, a stop, or an "and" that begins something else. */
+function phraseAt(text: string, start: number, isList: boolean): string {
+  const rest = text.slice(start, start + 300);
+  const quote = /^["“„«'‘][^"“”„«»\n]+?["”“»'’](?![\p{L}])/u.exec(rest)?.[0];
+  if (quote) return quote;
+  const stops = rest.matchAll(
+    /[,;\n]|(?<!\b\p{Lu}\p{Ll}{0,2})[.!?](?=\s|$)|\s(?:not|instead of)\s|\s(?:and|then|but|so|oh)\s+(?:the |an? |also |then |please )?(\S+)|$/gu,
+  );
+  let end = rest.length;
+  for (const { 0: stop, 1: next, index } of stops) {
+    if ((isList && stop === ',') || (next && !isVerb(next))) continue;
+    end = index;
+    break;
+  }
+  return rest.slice(0, end).replace(TAIL, '').replace(TAIL, '').trimEnd();
+}
+
+/** "Report and merge" goes on with a wish, "Hollis and Crane" with the name. */
+const isVerb = (word: string): boolean => /^\p{Ll}/u.test(word) && isKnown(word.replace(/\W+$/, ''));
+
+const PASSWORD = String.raw`\b(?:pass(?:word|code|phrase|wort)s?|pwd?|pin|code)\b`;
+/** Where a password may stand. Without "is" or ":" it has to look like one. */
+const SURE = new RegExp(String.raw`${PASSWORD}(?: [\w'’]+){0,6}?${LINK}`, 'gi');
+const LIKELY = [
+  new RegExp(String.raw`${PASSWORD}(?:\s*[,–-])?\s+\(?(?=[^\s(])`, 'gi'),
+  /\b(?:lock|protect|encrypt|unlock|open|secure)\w*(?: [\w'’]+){0,5} (?:with|using|by) /gi,
+  new RegExp(String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it) )`, 'gi'),
+  // "Can you lock it? Elm#4"
+  new RegExp(String.raw`(?<=(?:${PASSWORD}|\b(?:lock|protect|encrypt))[^\n]{0,80}[.?!:,;–-]\s)(?=\S+$)`, 'gi'),
+  new RegExp(String.raw`\b(?:use|with|take) (?=\S+ as (?:the |an? |their )?${PASSWORD})`, 'gi'),
+];
+/** What follows "the password is" without being one. */
+const NO_SECRET =
+  /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or)$/i;
+/** These point at a password instead of naming it. */
+const POINTER = /^(?:the|a|an|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
+const PHRASE_ENDS =
+  /^(?:\s*$|\s*[,;()–-]|\s*\n|\s+(?:and|then|but|so|or|please|pls|plz|thanks|thank|thx|too|for|on|to|when|before|after|also|as|oh)\b)/u;
+
+/** Passwords as they were typed; "" where a text speaks of one without saying clearly which. */
+function secretsIn(text: string): Term[] {
+  const read = (says: RegExp, isSure: boolean): Term[] =>
+    [...text.matchAll(says)].flatMap((match): Term[] => {
+      const start = match.index + match[0].length;
+      const rest = text.slice(start, start + 200);
+      const quote = /^["“„«'‘]/.test(rest) ? quotesIn(rest)[0] : undefined;
+      if (quote !== undefined) return [{ kind: 'secret', value: quote, start, end: start + quote.length + 2 }];
+      const [typed = ''] = /^\S+/.exec(rest) ?? [];
+      // A stop ends the sentence, an exclamation mark may belong to the password.
+      const value = typed.replace(/[.,;:?)]+$/, '');
+      const isMixed = /\p{L}/u.test(value) && /\d|[!#$%&*_+=§@]./.test(value);
+      const looksSecret = isMixed || /^\d{4,}$/.test(value) || /\p{Ll}\p{Lu}/u.test(value);
+      if (value === '' || NO_SECRET.test(value) || !(isSure || looksSecret)) return [];
+      const ends = isMixed || value !== typed || PHRASE_ENDS.test(rest.slice(typed.length));
+      if (ends && !POINTER.test(value)) return [{ kind: 'secret', value, start, end: start + value.length }];
+      if (!isSure) return [];
+      const phrase = /^[^,;.!?\n]*/.exec(rest)?.[0] ?? '';
+      return [{ kind: 'secret', value: '', start, end: start + phrase.length }];
+    });
+  return [...read(SURE, true), ...LIKELY.flatMap((says) => read(says, false))];
+}
+
+const ANNOUNCED =
+  /\b(?:the )?(?:words?|terms?|phrases?|names?|mentions? of|references? to) (?!(?:files?|documents?|docs?|of|on|in|from|at|to|is|are|and|or|should|must|that|which|for|out|it|with|not|can|everywhere|anywhere|format|too|also)\b)/gi;
+const CAPITAL = String.raw`\p{Lu}[\p{L}\d'’-]*`;
+const CAPITALS = `${CAPITAL}(?: (?:(?:and|&) )?${CAPITAL})*`;
+const SMALL =
+  /^[\p{Ll}\d-]+(?=$|[.,;!?]| (?:and|or|everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
+
+/** "The word Falcon", "Anna Berg": what can be searched for. Small letters make a word only where one was announced. */
+export function namesIn(text: string): Term[] {
+  const termAt = (kind: TermKind, value: string, start: number): Term => ({
+    kind,
+    value: value.replaceAll(' and ', ','),
+    start,
+    end: start + value.length,
+  });
+  const announced = [...text.matchAll(ANNOUNCED)].flatMap(({ 0: lead, index }) => {
+    const start = index + lead.length;
+    const rest = text.slice(start, start + 200);
+    const small = /name/i.test(lead) ? undefined : SMALL.exec(rest)?.[0];
+    const value = new RegExp(`^${CAPITALS}`, 'u').exec(rest)?.[0] ?? small;
+    return value ? termAt('words', value, start) : [];
+  });
+  const names = [...text.matchAll(new RegExp(`(?<=[\\p{L}\\d,:(] )${CAPITALS}`, 'gu'))].flatMap(
+    ({ 0: value, index }) =>
+      value.split(/ (?:(?:and|&) )?/).every((word) => !isKnown(word)) ? termAt('name', value, index) : [],
+  );
+  return [...announced, ...names];
+}

@@ -1,0 +1,23 @@
+import type { AssistantBlock } from './assistant-request';
+import type { Values } from './steps';
+
+const PAGES = ['pageIndices', 'page_index'];
+/** "0,1|4" is "1, 2 | 5" for people. */
+const pagesInWords = (value: string): string =>
+  `page ${value
+    .replace(/\d+/g, (page) => String(Number(page) + 1))
+    .replaceAll(',', ', ')
+    .replaceAll('|', ' | ')}`;
+
+/** "French, page 3, a password of 10 characters": what differs from a step's usual settings. */
+export const settingsInWords = ({ params = [] }: Pick<AssistantBlock, 'params'>, values: Values): string =>
+  params
+    .flatMap(({ name, type, allowed, default: usual }): string[] => {
+      const value = values[name];
+      if (!value || value === usual || name === 'boundingBox') return [];
+      if (type === 'password') return [`a password of ${value.length} characters`];
+      if (PAGES.includes(name)) return [pagesInWords(value)];
+      const chosen = allowed?.find((choice) => choice.value === value)?.label;
+      return [chosen ?? value.replaceAll(',', ', ').replaceAll('_', ' ')];
+    })
+    .join(', ');

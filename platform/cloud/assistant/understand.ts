@@ -1,0 +1,74 @@
+import type { AssistantRequest } from './assistant-request';
+import type { Command } from './commands';
+import { Draft } from './draft';
+import { Editor } from './editor';
+import { partsOf } from './parts';
+import type { Part } from './parts';
+import type { Asked, QuestionRow } from './questions';
+import type { Word } from './reading/clauses';
+import { doubtIn, isExcepting } from './reading/doubts';
+
+export interface Understanding {
+  readonly draft: Draft;
+  readonly commands: readonly { readonly command: Command; readonly words: readonly Word[] }[];
+  /** Answers to what was asked, and what can't be done. */
+  readonly told: readonly string[];
+  /** Parts that matter and that nothing was made of. */
+  readonly doubts: readonly string[];
+  /** Steps that somebody excepts from what they want gone. */
+  readonly keeps: readonly string[];
+  /** Two readings are possible. */
+  readonly question: QuestionRow | undefined;
+  /** Somebody wants to know something rather than to have it done, or the changes rest on a guess. */
+  readonly isUnsure: boolean;
+}
+
+/** What a text asks for, and which of its words nothing was made of. */
+export function understand(asked: Asked, request: AssistantRequest): Understanding {
+  const { parts, isRegretted } = partsOf(asked.text);
+  const used = new Set(parts.flatMap(({ understood }) => understood));
+  const commands = parts.flatMap((part) => part.commands.map((command) => ({ command, words: part.clause.words })));
+  const draft = new Draft(request);
+  if (commands.some(({ command }) => command === 'start-new')) draft.startNew();
+
+  const editor = new Editor(draft, used);
+  const open = parts.filter(({ isClosed }) => !isClosed);
+  editor.carryOut(open.filter(({ clause }) => !clause.asks));
+  const questions = open.filter(({ clause }) => clause.asks);
+  const definitions = questions.flatMap((part) => definitionsIn(part, draft));
+  const isQuestion = questions.length > 0 && definitions.length === 0 && draft.calls.length === 0;
+  if (isQuestion) editor.carryOut(questions);
+
+  const told = [...parts.flatMap((part) => part.told), ...definitions, ...editor.told];
+  const vague = draft.calls.length === 0 && told.length === 0 ? parts.flatMap((part) => part.questions) : [];
+  const doubts = open
+    .filter(({ isRefused }) => !isRefused)
+    .map((part) => ({ part, doubt: doubtIn(part, takesAway(part, parts), used, asked.text) }));
+  return {
+    draft,
+    commands,
+    told: [...new Set(told)],
+    doubts: doubts.flatMap(({ doubt }) => doubt ?? []),
+    keeps: parts.flatMap(({ clause, steps }) => (clause.joint === 'except' ? steps.map(({ row }) => row.id) : [])),
+    question: [editor.question ?? [], vague].flat().find(({ question }) => !asked.settled.includes(question)),
+    isUnsure:
+      isQuestion ||
+      isRegretted ||
+      editor.isUnsure ||
+      commands.some(({ command }) => command === 'clear') ||
+      doubts.some(({ part, doubt }) => doubt !== undefined && isExcepting(part)),
+  };
+}
+
+/** "What is OCR?" */
+const definitionsIn = ({ clause, steps }: Part, draft: Draft): string[] =>
+  /^(?:and |so )?(?:what|whats|why|which)\b/.test(clause.text)
+    ? steps.map(({ row }) => `“${draft.nameOf(row.id)}” ${row.does}.`)
+    : [];
+
+/** Whether a part names what has to go, as the second one in "hide the names and the salaries": there, every word counts. */
+function takesAway(part: Part, parts: readonly Part[]): boolean {
+  if (part.steps.length > 0) return part.steps.some(({ row }) => ['redact-pdf', 'delete-pages'].includes(row.id));
+  const before = parts[parts.indexOf(part) - 1];
+  return ['and', 'or'].includes(part.clause.joint) && before !== undefined && takesAway(before, parts);
+}
