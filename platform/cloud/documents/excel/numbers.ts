@@ -18,8 +18,7 @@ export const notationOf = (texts: readonly string[]): Notation => ({
 
 /** What one would calculate with: no references, and no notes in parentheses. */
 export function numberIn(text: string, { decimalSign, isAccount }: Notation): ReadNumber | undefined {
-  // Formulas have a blank after each comma, even between thousands.
-  const number = readNumber(text.replace(/(?<=\d,)\s(?=\d{3}\.\d)/g, ''), decimalSign);
+  const number = readNumber(text, decimalSign);
   if (!number) return undefined;
   const isPlain = number.decimals === 0 && !number.isGrouped && !number.before && !number.after;
   if (isPlain && (number.isEnclosed || Math.abs(number.value) >= 10 ** MAX_DIGITS)) return undefined;
@@ -28,14 +27,14 @@ export function numberIn(text: string, { decimalSign, isAccount }: Notation): Re
 
 /** The cell format that shows a number as the document does; a blank between thousands may be part of a reference. */
 export function formatOf(
-  { value, decimals, isGrouped, isEnclosed, before, after }: ReadNumber,
+  { value, decimals, isGrouped, isEnclosed, isSigned, before, after }: ReadNumber,
   text: string,
 ): string | undefined {
-  if (decimals === 0 && !isGrouped && !before && !after) return undefined;
+  if (decimals === 0 && !isGrouped && !before && !after && !isSigned) return undefined;
   const hasBlanks = /\d\s\d/.test(text);
   const groups = Math.max(1, Math.floor(Math.log10(Math.abs(value) || 1) / 3));
   const whole = hasBlanks ? `#${'\\ ###'.repeat(groups - 1)}\\ ##0` : '#,##0';
   const digits = `${isGrouped ? whole : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;
   const format = after === '%' ? `${digits}%` : `${before && `"${before}"`}${digits}${after && ` "${after}"`}`;
-  return isEnclosed ? `${format};(${format})` : format;
+  return isEnclosed ? `${format};(${format})` : isSigned ? `+${format};-${format};${format}` : format;
 }

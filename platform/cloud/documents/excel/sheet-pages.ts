@@ -1,6 +1,8 @@
 import { documentBody } from '../reading/document-body';
-import type { Line } from '../reading/lines';
+import { joinWords } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
+import { PAGE } from '../reading/running-lines';
+import type { RunningLine } from '../reading/running-lines';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Notation } from './numbers';
 import { lineRow, pageRows } from './page-rows';
@@ -27,11 +29,11 @@ export function sheetPages(pages: readonly ExcelPage[], notation: Notation): She
   const said = new Set<string>();
   body.forEach((page, index) => {
     // What returns on each page is said once; the number of the page is the sheet's name.
-    const isNew = ({ words }: Pick<Line, 'words'>): boolean => {
-      const text = words.map((word) => (word.text === String(index + 1) ? '#' : word.text)).join(' ');
-      return text !== '#' && !said.has(text) && said.add(text).has(text);
+    const isNew = ({ counted }: Pick<RunningLine, 'counted'>): boolean => {
+      const text = joinWords(counted);
+      return text !== PAGE && !said.has(text) && said.add(text).has(text);
     };
-    const notes = page.notes.map((note) => ({ words: [note] }));
+    const notes = page.notes.map((note) => ({ words: [note], counted: [note] }));
     const head = (running[index]?.head ?? []).filter(isNew).map(lineRow);
     const foot = [...(running[index]?.foot ?? []), ...notes].filter(isNew).map(lineRow);
     const rows = [...head, ...pageRows(page, pages[index]?.charts ?? [], notation)];

@@ -4,6 +4,7 @@ import { joinWords, linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
+import { withWholeNumbers } from '../reading/whole-numbers';
 import { withoutCurrency } from './currency';
 import { datesIn } from './dates';
 import { plainWords } from './labels';
@@ -39,11 +40,11 @@ export interface Row extends Area {
 /** Between the thousands of a number stands no more than a blank, measured in the size of the letters. */
 const MAX_BLANK = 0.65;
 const MAX_GAP = 0.9;
-/** “CHF 1 234 567.00” */
-const MAX_WORDS = 5;
+/** “( CHF 17.00 )” */
+const MAX_WORDS = 4;
 
 export function rowsOf(pages: readonly (readonly Word[])[]): Row[] {
-  const lines = pages.flatMap((words, page) => linesOf(words).map((line) => ({ line, page })));
+  const lines = withWholeNumbers(pages).flatMap((words, page) => linesOf(words).map((line) => ({ line, page })));
   const sign = decimalSignOf(lines.map(({ line }) => joinWords(line.words)));
   return lines.map(({ line: { words, x0, x1, y0, y1 }, page }) => {
     const figures = figuresIn(words, sign);
@@ -71,9 +72,7 @@ function figureOf(words: readonly Word[], from: number, to: number, sign: Decima
   const isTorn = used.some((word, index) => index > 0 && !follows(used[index - 1], word, MAX_BLANK));
   if (isTorn) return undefined;
   const { number, sign: currency } = withoutCurrency(joinWords(used));
-  // “1, 034.00” is how some typesetters set it.
-  const text = number.replace(/(?<=\d[.,]) (?=\d{3}(?!\d))/g, '');
-  const read = readNumber(text, (/([.,])\d{1,2}\D*$/.exec(text)?.[1] as DecimalSign | undefined) ?? sign);
+  const read = readNumber(number, (/([.,])\d{1,2}\D*$/.exec(number)?.[1] as DecimalSign | undefined) ?? sign);
   if (!read || read.after === '%') return undefined;
   const [before, after] = [words[from - 1], words[to]];
   const isMoney = currency !== undefined || read.decimals === 2;

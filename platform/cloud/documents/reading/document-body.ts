@@ -6,6 +6,7 @@ import { runningLines } from './running-lines';
 import type { RunningLines } from './running-lines';
 import { layoutOf } from './tables';
 import type { Layout, Rows, Table } from './tables';
+import { withWholeNumbers } from './whole-numbers';
 
 /** Without the lines that return on each page, and without the rows that now stand at an earlier page's table. */
 export interface BodyPage extends Layout {
@@ -18,7 +19,9 @@ export interface BodyPage extends Layout {
 const FULL = 0.7;
 
 /** The pages as one document: tables that go on over several are whole. */
-export function documentBody(pages: readonly PageContent[]): { running: RunningLines[]; body: BodyPage[] } {
+export function documentBody(found: readonly PageContent[]): { running: RunningLines[]; body: BodyPage[] } {
+  const numbered = withWholeNumbers(found.map(({ words }) => words));
+  const pages = found.map((page, index) => ({ ...page, words: numbered[index] ?? [] }));
   const running = runningLines(pages).map((lines, index) => besideTables(lines, pages[index]));
   /** The table at the end of the page before, which may go on here. */
   let open: Table | undefined;
@@ -53,7 +56,7 @@ function besideTables(lines: RunningLines, page: PageContent | undefined): Runni
     page?.words.some((word) => !returning.has(word) && holds(table, word)),
   );
   const isBeside = (line: Line): boolean => !tables.some((table) => holds(table, line));
-  return { head: lines.head.filter(isBeside), foot: lines.foot.filter(isBeside) };
+  return { ...lines, head: lines.head.filter(isBeside), foot: lines.foot.filter(isBeside) };
 }
 
 const goesOn = (table: Table, next: Table): boolean =>

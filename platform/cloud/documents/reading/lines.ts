@@ -22,6 +22,8 @@ export interface Word extends Area {
   ground?: string;
   /** Whether it goes on without a blank where the word before ends: its letters only look different. */
   isJoined?: boolean;
+  /** Whether the document writes a blank before it, instead of only leaving white. */
+  isSpaced?: boolean;
   /** By how much a text that stands in no line is turned clockwise, in radians. */
   angle?: number;
 }

@@ -8,6 +8,8 @@ export interface ReadNumber {
   isGrouped: boolean;
   /** In parentheses. */
   isEnclosed: boolean;
+  /** With a plus in front. */
+  isSigned: boolean;
   before: string;
   /** A currency or “%”, as written. */
   after: string;
@@ -20,31 +22,31 @@ export const CURRENCY_SIGN = new RegExp(`^${CURRENCY}$`);
 /** A word with the sign of a currency, or its code alone. */
 export const WITH_CURRENCY = new RegExp(`${SIGNS}|^(?:${CODES})$`);
 const MINUS = '[-−–]';
-const BODY = {
-  '.': `(\\d{1,3}(?:[,'’\\s]\\d{3})+|\\d+)(?:\\.(\\d+))?`,
-  ',': `(\\d{1,3}(?:[.'’\\s]\\d{3})+|\\d+)(?:,(\\d+))?`,
-};
-const formOf = (body: string): RegExp =>
-  new RegExp(
-    `^(?:(${CURRENCY})\\s?(?=\\())?(\\(|${MINUS})?\\s?(${CURRENCY})?\\s?(${MINUS})?${body}\\s?(%|${CURRENCY})?(\\)|${MINUS})?$`,
+/** One sign parts all thousands; a usual blank parts two numbers. */
+const formOf = (decimalSign: string, groupSigns: string): RegExp => {
+  const body = `(?<whole>\\d{1,3}(?<group>[${groupSigns}'’\\u00A0])\\d{3}(?:\\k<group>\\d{3})*|\\d+)(?:\\${decimalSign}(?<fraction>\\d+))?`;
+  return new RegExp(
+    `^(?:(?<outside>${CURRENCY})\\s?(?=\\())?(?<open>\\(|${MINUS}|\\+)?\\s?(?<inside>${CURRENCY})?\\s?(?<minus>${MINUS})?${body}\\s?(?<after>%|${CURRENCY})?(?<close>\\)|${MINUS})?$`,
   );
-const FORMS = { '.': formOf(BODY['.']), ',': formOf(BODY[',']) };
+};
+const FORMS = { '.': formOf('.', ','), ',': formOf(',', '.') };
 /** More digits than a spreadsheet or a computer keeps; it is a reference. */
 const MAX_DIGITS = 15;
 
 /** Reads only what can be nothing but an amount: no dates, no references with leading zeros. */
 export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber | undefined {
-  const match = FORMS[decimalSign].exec(text.trim());
-  if (!match) return undefined;
-  const [, outside = '', open, inside = '', minus, whole = '', fraction = '', after = '', close] = match;
+  const parts = FORMS[decimalSign].exec(text.trim())?.groups;
+  if (!parts) return undefined;
+  const { outside = '', open, inside = '', minus, whole = '', fraction = '', after = '', close } = parts;
   const digits = whole.replace(/\D/g, '');
   if (/^0\d/.test(digits) || digits.length + fraction.length > MAX_DIGITS) return undefined;
   const size = Number(`${digits}.${fraction}`);
   return {
-    value: open || minus || close ? -size : size,
+    value: (open && open !== '+') || minus || close ? -size : size,
     decimals: fraction.length,
     isGrouped: digits.length < whole.length,
     isEnclosed: open === '(',
+    isSigned: open === '+',
     before: outside || inside,
     after,
   };

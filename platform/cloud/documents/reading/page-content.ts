@@ -1,5 +1,7 @@
 import type { Character, PdfPage } from '../pdfium';
 import { median } from '../usual-values';
+import { withAccents } from './accents';
+import { near } from './area';
 import type { Area } from './area';
 import { figuresOf } from './figures';
 import { onGrounds } from './grounds';
@@ -24,17 +26,35 @@ export interface PageContent extends Shapes {
 }
 
 export function readPage(page: PdfPage): PageContent {
-  const characters = page.characters();
+  const characters = withAccents(page.characters());
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
   const shapes = shapesOf(page, upright);
-  const found = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
+  const drawn = withoutDoubles(wordsOf(page, characters, upright));
+  const found = drawn.map((word) => (slope === 0 ? word : levelled(word, slope)));
   const words = onGrounds(found, shapes.grounds, upright);
   const shown = { upright, words, turned: turnedTexts(page, characters, upright), ...shapes };
   const drawnTables = ruledTables(shown);
   return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
 }
 
+/** Some programs draw a text twice, for a shadow or a bolder look. */
+function withoutDoubles(words: readonly Word[]): Word[] {
+  const above = new Map<string, Word[]>();
+  return words
+    .toReversed()
+    .filter((word) => {
+      const others = above.get(word.text) ?? [];
+      above.set(word.text, [...others, word]);
+      return !others.some(
+        ({ x0, y0 }) => near(x0, word.x0, word.size * SHADOW) && near(y0, word.y0, word.size * SHADOW),
+      );
+    })
+    .reverse();
+}
+
+/** How far a shadow lies from its text, in sizes of a letter. */
+const SHADOW = 0.2;
 /** Below that lines don't run into each other. */
 const MIN_SLOPE = 0.002;
 

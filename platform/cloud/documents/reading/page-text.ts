@@ -1,4 +1,5 @@
 import type { Character, PdfPage } from '../pdfium';
+import { withAccents } from './accents';
 import { around, heightOf, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { isApart, isLineEndHyphen, letterBoxes } from './letter-boxes';
@@ -30,7 +31,7 @@ export interface PageText {
 }
 
 export function pageText(page: PdfPage): PageText {
-  const drawn = page.characters();
+  const drawn = withAccents(page.characters());
   const upright = uprightOf(page, drawn);
   const characters = inReadingOrder(drawn, upright);
   const joints = spacedLetters(

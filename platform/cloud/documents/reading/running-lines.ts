@@ -1,18 +1,36 @@
-import { mostFrequent } from '../usual-values';
+import { near } from './area';
 import { joinWords, linesOf } from './lines';
-import type { Line } from './lines';
+import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
 
 /** How much of a page's height its head and its foot take at most. */
 const EDGE = 0.12;
-const FEW_PAGES = 2;
+/** Left and right pages may differ. */
+const NEIGHBOURS = [-1, 1, -2, 2];
+/** In points: by how much a line may stand higher or lower than on other pages. */
+const SHIFT = 4;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
-/** The share of pages that must have a line; left and right pages may have different ones. */
+/** The share of pages that must have a line. */
 const SHARE = 0.35;
 
+/** Stand for the page's number and for that of the last one; no text has these signs. */
+export const [PAGE, LAST_PAGE] = ['\u{1FFFE}', '\u{1FFFF}'];
+
+export interface RunningLine extends Line {
+  /** Its words with these signs in the place of such numbers. */
+  counted: Word[];
+}
+
 export interface RunningLines {
-  head: Line[];
-  foot: Line[];
+  head: RunningLine[];
+  foot: RunningLine[];
+  /** The page's own number, if it shows one. */
+  number: number | undefined;
+}
+
+interface EdgeLine extends Line {
+  text: string;
+  isHead: boolean;
 }
 
 /**
@@ -20,54 +38,83 @@ export interface RunningLines {
  * or stand on each of them with its number.
  */
 export function runningLines(pages: readonly PageContent[]): RunningLines[] {
-  const edges = pages.map((page) => edgeLines(page));
-  const first = firstNumber(edges);
+  const edges = pages.map(edgeLines);
+  const found = edges.map((lines, page) =>
+    lines.map((line) => {
+      const number = numberIn(line, page, edges);
+      const counted = number ? withSigns(line, number, pages.length) : line.words;
+      return { ...line, counted, number, keys: keysOf({ ...line, text: joinWords(counted) }) };
+    }),
+  );
   const counts = new Map<string, number>();
-  edges.forEach(({ head, foot }, page) => {
-    for (const key of new Set([...head, ...foot].flatMap((line) => keysOf(line, first + page)))) {
-      counts.set(key, (counts.get(key) ?? 0) + 1);
-    }
-  });
-  const enough = Math.max(FEW_PAGES, pages.length * SHARE);
-  return edges.map(({ head, foot }, page) => {
-    const returns = (line: Line): boolean => keysOf(line, first + page).some((key) => (counts.get(key) ?? 0) >= enough);
-    return { head: head.filter(returns), foot: foot.filter(returns) };
+  for (const key of found.flatMap((lines) => [...new Set(lines.flatMap(({ keys }) => keys))])) {
+    counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  const enough = Math.max(2, pages.length * SHARE);
+  return found.map((lines) => {
+    const running = lines.filter(({ keys }) => keys.some((key) => (counts.get(key) ?? 0) >= enough));
+    return {
+      head: running.filter(({ isHead }) => isHead),
+      foot: running.filter(({ isHead }) => !isHead),
+      number: running.flatMap(({ number }) => number?.value ?? [])[0],
+    };
   });
 }
 
-function edgeLines({ words, upright: { height } }: PageContent): RunningLines {
-  return {
-    head: linesOf(words.filter((word) => word.y1 < height * EDGE)),
-    foot: linesOf(words.filter((word) => word.y0 > height * (1 - EDGE))),
-  };
-}
-
-/** The number that the first page has or would have, by what most pages show; other numbers may count as well. */
-export function firstNumber(edges: readonly RunningLines[]): number {
-  const counts = new Map<number, number>();
-  edges.forEach(({ head, foot }, page) => {
-    const numbers = [...head, ...foot].flatMap((line) => joinWords(line.words).match(/\d{1,4}/g) ?? []);
-    for (const first of new Set(numbers.map((digits) => Number(digits) - page))) {
-      counts.set(first, (counts.get(first) ?? 0) + 1);
-    }
-  });
-  const first = mostFrequent(counts) ?? 1;
-  return (counts.get(first) ?? 0) > 1 && first >= 0 ? first : 1;
-}
-
-/** What a line may have in common with others: its text but for the page's number, or that number at its end. */
-function keysOf(line: Line, number: number): string[] {
-  const place = Math.round(line.y1 / 4);
-  const isAtEnd = [line.words[0], line.words.at(-1)].some((word) => word?.text === String(number));
-  const text = joinWords(line.words);
+function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {
+  const linesIn = (isInside: (word: Word) => boolean, isHead: boolean): EdgeLine[] =>
+    linesOf(words.filter(isInside)).map((line) => ({ ...line, text: joinWords(line.words), isHead }));
   return [
-    `${place} ${withoutNumber(text, number)}`,
-    ...(isAtEnd ? [`${place}`] : []),
-    // In the parts of a document, pages may be counted anew.
-    ...(PAGE_NUMBER.test(text) ? [`${place} number`] : []),
+    ...linesIn((word) => word.y1 < height * EDGE, true),
+    ...linesIn((word) => word.y0 > height * (1 - EDGE), false),
   ];
 }
 
-/** The text with a sign in the place of this number. */
-export const withoutNumber = (text: string, number: number): string =>
-  text.replace(new RegExp(`(?<!\\d)${number}(?!\\d)`), '#');
+/** Digits in the text of a line. */
+interface Digits {
+  value: number;
+  at: number;
+  end: number;
+}
+
+const digitsIn = (text: string): Digits[] =>
+  Array.from(text.matchAll(/\d{1,4}/g), ({ 0: digits, index }) => ({
+    value: Number(digits),
+    at: index,
+    end: index + digits.length,
+  }));
+
+/** The number of the page: what counts up from page to page, whatever else counts or looks like it. */
+function numberIn({ text, y1 }: EdgeLine, page: number, edges: readonly (readonly EdgeLine[])[]): Digits | undefined {
+  return digitsIn(text).find(({ value, at, end }) =>
+    NEIGHBOURS.some((by) =>
+      edges[page + by]?.some((other) => {
+        if (!near(other.y1, y1, SHIFT)) return false;
+        // At its side may stand what the chapter is called.
+        const isNext = (side: number): boolean => digitsIn(other.text).at(side)?.value === value + by;
+        const isAtSide = (at === 0 && isNext(0)) || (end === text.length && isNext(-1));
+        return other.text === text.slice(0, at) + String(value + by) + text.slice(end) || isAtSide;
+      }),
+    ),
+  );
+}
+
+function withSigns({ words, text }: EdgeLine, number: Digits, pageCount: number): Word[] {
+  const last = digitsIn(text).find(({ value, at }) => value === pageCount && at >= number.end);
+  let end = 0;
+  return words.map((word, index) => {
+    const start = end + (index > 0 && !word.isJoined ? 1 : 0);
+    end = start + word.text.length;
+    const replaced = ({ at, end: to }: Digits, sign: string, within: string): string =>
+      at >= start && to <= end ? within.slice(0, at - start) + sign + within.slice(to - start) : within;
+    return { ...word, text: replaced(number, PAGE, last ? replaced(last, LAST_PAGE, word.text) : word.text) };
+  });
+}
+
+/** What a line may have in common with others: its text, or the number at its side. */
+function keysOf({ text, y1, isHead }: EdgeLine): string[] {
+  const place = `${isHead} ${Math.round(y1 / SHIFT)}`;
+  // In the parts of a document, pages may be counted anew.
+  const isNumbered = text.startsWith(PAGE) || text.endsWith(PAGE) || PAGE_NUMBER.test(text);
+  return [`${place} ${text}`, ...(isNumbered ? [`${place} number`] : [])];
+}

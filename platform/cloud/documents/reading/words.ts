@@ -43,11 +43,13 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
     let isRecognised = false;
     let word: Word | undefined;
     let lastX = 0;
+    let isSpaced = false;
     for (const character of characters) {
       if (!character.text.trim()) {
         // Before a word that is read from the right, the blank may come late.
         const isElsewhere = word && !character.invented && upright.toArea(character.box).x0 < word.x0;
         if (!isElsewhere || runsLeft(word?.text ?? '')) word = undefined;
+        isSpaced = !character.invented;
         continue;
       }
       // Letters on their side, such as notes in the margin, are no part of the lines.
@@ -69,7 +71,9 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
         ? word && area.x0 < lastX + size * 0.28 && area.x1 > word.x0 - size * 0.28
         : word && area.x0 > lastX - size * 0.28 && area.x0 < word.x1 + size * 0.28;
       const isNext = word && follows && isRunningLeft === runsLeft(word.text) && near(area.y1, word.y1, size * 0.6);
-      const isAlike = word && looksLike(word.font, font) && near(word.size, size, word.size * MAX_CHANGE);
+      // A family may come in several parts, each with some of its letters.
+      const isAlike =
+        word && looksLike({ ...word.font, family: font.family }, font) && near(word.size, size, word.size * MAX_CHANGE);
       if (word && isNext && (isAlike || isRunningLeft)) {
         Object.assign(word, around([word, area]), { text: word.text + letter });
       } else {
@@ -81,10 +85,12 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
           order: character.index,
           font,
           ...(isNext && { isJoined: true }),
+          ...(isSpaced && { isSpaced }),
         };
         words.push(word);
       }
       lastX = area.x0;
+      isSpaced = false;
     }
     return joinSpacedLetters(inRows(joinPhrases(isRecognised ? withUsualSize(words).map(whole) : words)));
   });

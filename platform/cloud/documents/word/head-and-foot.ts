@@ -2,10 +2,9 @@ import { Footer, Header, PageNumber } from 'docx';
 import type { ISectionOptions, Paragraph } from 'docx';
 import type { Area } from '../reading/area';
 import { joinWords } from '../reading/lines';
-import type { Line } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
-import { firstNumber, withoutNumber } from '../reading/running-lines';
-import type { RunningLines } from '../reading/running-lines';
+import { LAST_PAGE, PAGE } from '../reading/running-lines';
+import type { RunningLine, RunningLines } from '../reading/running-lines';
 import { wordParagraph } from './word-text';
 
 /** The heads and feet of a document's pages. */
@@ -25,10 +24,9 @@ export interface RunningText {
 const USUAL_MARGIN = 36;
 
 export function runningText(running: readonly RunningLines[], heights: readonly number[]): RunningText {
-  const first = firstNumber(running);
-  const own = running.map(({ head, foot }, index) =>
-    [...head, ...foot].map((line) => withoutNumber(joinWords(line.words), first + index)).join('\n'),
-  );
+  const numbered = running.findIndex(({ number }) => number !== undefined);
+  const first = Math.max(0, (running[numbered]?.number ?? 1) - Math.max(0, numbered));
+  const own = running.map(({ head, foot }) => [...head, ...foot].map(({ counted }) => joinWords(counted)).join('\n'));
   const isTwoSided = own.filter((text, at) => text !== own[at + 1] && text === own[at + 2]).length > 1;
   // A first page may say something else: Word knows such pages.
   const texts = own.map((_, index) => {
@@ -47,14 +45,14 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
     },
     between(from, to, frame) {
       const range = running.slice(from, to).map((lines, index) => ({ ...lines, number: first + from + index }));
-      const paragraphs = (side: keyof RunningLines, fits: (number: number) => boolean): Paragraph[] => {
+      const paragraphs = (side: 'head' | 'foot', fits: (number: number) => boolean): Paragraph[] => {
         const fitting = range.filter(({ number }) => fits(number));
         const page = fitting.find((each) => each[side].length > 0);
-        return page ? linesOf(page[side], page.number, running.length, frame) : [];
+        return page ? linesOf(page[side], frame) : [];
       };
       const isUsual = (number: number): boolean => number > first || range.length === 1;
       const isEven = (number: number): boolean => number % 2 === 0;
-      const sides = <T>(side: keyof RunningLines, make: (children: Paragraph[]) => T): Record<string, T> => ({
+      const sides = <T>(side: 'head' | 'foot', make: (children: Paragraph[]) => T): Record<string, T> => ({
         default: make(paragraphs(side, (number) => isUsual(number) && !(isTwoSided && isEven(number)))),
         ...(isTwoSided && { even: make(paragraphs(side, (number) => isUsual(number) && isEven(number))) }),
         ...(from === 0 && { first: make(paragraphs(side, (number) => number === first)) }),
@@ -68,16 +66,15 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
   };
 }
 
-function linesOf(lines: readonly Line[], number: number, pageCount: number, frame: Area): Paragraph[] {
+const SIGNS = new RegExp(`(${PAGE}|${LAST_PAGE})`);
+
+function linesOf(lines: readonly RunningLine[], frame: Area): Paragraph[] {
   const place = { left: frame.x0, right: frame.x1, gap: 0, headings: [] };
-  const counted = (text: string): string[] => {
-    const [before, after] = withoutNumber(text, number).split('#', 2);
-    if (after === undefined) return [text];
-    const [between, rest] = withoutNumber(after, pageCount).split('#', 2);
-    const total = rest === undefined ? [] : [PageNumber.TOTAL_PAGES, rest];
-    return [before ?? '', PageNumber.CURRENT, between ?? '', ...total];
-  };
-  return lines.flatMap((line) =>
-    paragraphsOf(line.words, { frame }).map((paragraph) => wordParagraph(paragraph, place, counted)),
+  const withNumbers = (text: string): string[] =>
+    text
+      .split(SIGNS)
+      .map((part) => (part === PAGE ? PageNumber.CURRENT : part === LAST_PAGE ? PageNumber.TOTAL_PAGES : part));
+  return lines.flatMap(({ counted }) =>
+    paragraphsOf(counted, { frame }).map((paragraph) => wordParagraph(paragraph, place, withNumbers)),
   );
 }

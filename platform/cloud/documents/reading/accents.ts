@@ -1,0 +1,48 @@
+import type { Box, Character } from '../pdfium';
+
+/** Accents that older typesetters draw apart from their letters, with the sign that makes one letter of both. */
+const MARKS: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    ...{ '`': '\u0300', '´': '\u0301', ˆ: '\u0302', '˜': '\u0303', '¯': '\u0304', '˘': '\u0306', '˙': '\u0307' },
+    ...{ '¨': '\u0308', '˚': '\u030A', '˝': '\u030B', ˇ: '\u030C', '¸': '\u0327', '˛': '\u0328' },
+  }),
+);
+/** The library may put an accent at the end of its line: how many characters away its letter is at most. */
+const REACH = 150;
+
+/** The letters as one reads them: “é” instead of “´” and “e” at one place. */
+export function withAccents(characters: readonly Character[]): Character[] {
+  const changed = new Map<Character, Character | undefined>();
+  characters.forEach((accent, at) => {
+    const mark = MARKS.get(accent.text);
+    if (!mark) return;
+    const near = characters.slice(Math.max(0, at - REACH), at + REACH + 1);
+    const letter = near.find((other) => /^\p{L}$/u.test(other.text) && isOver(accent, other));
+    const text = letter && (letter.text.replace('ı', 'i') + mark).normalize('NFC');
+    if (!letter || text?.length !== 1) return;
+    changed.set(letter, { ...letter, text }).set(accent, undefined);
+    // The library takes the ways to the accent and back for blanks, or for the end of a line.
+    const isLetter = ({ text: sign }: Character): boolean => sign.trim() !== '' && sign !== accent.text;
+    const before = characters.slice(0, at).findLast(isLetter);
+    const after = characters.slice(at + 1, at + 4).find(isLetter);
+    if (!before || !after || !isBeside(before.box, after.box)) return;
+    for (const blank of characters.slice(Math.max(0, at - 1), at + 3)) {
+      if (blank.invented && !blank.text.trim()) changed.set(blank, undefined);
+    }
+  });
+  if (changed.size === 0) return [...characters];
+  return characters.flatMap((character) => (changed.has(character) ? (changed.get(character) ?? []) : character));
+}
+
+const heightOf = ([, bottom, , top]: Box): number => top - bottom;
+
+const isBeside = (a: Box, b: Box): boolean =>
+  b[0] - a[2] < 0.15 * heightOf(b) && b[2] > a[0] && Math.abs(b[1] - a[1]) < 0.5 * heightOf(b);
+
+/** Whether they share their middle, and the accent is no higher than a letter away. */
+function isOver({ ink, angle }: Character, letter: Character): boolean {
+  const [[left, bottom, right, top], [l, b, r, t]] = [ink, letter.ink];
+  const [x, y] = [(left + right - l - r) / 2, (bottom + top - b - t) / 2];
+  const [along, up] = [x * Math.cos(angle) + y * Math.sin(angle), y * Math.cos(angle) - x * Math.sin(angle)];
+  return Math.abs(along) < 0.15 * heightOf(letter.box) && Math.abs(up) < 0.7 * heightOf(letter.box);
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { joinWords } from './lines';
+import type { Word } from './lines';
+import type { PageContent } from './page-content';
+import { LAST_PAGE, PAGE, runningLines } from './running-lines';
+
+const font = { bold: false, italic: false, family: 'Arial' };
+
+const page = (head: string, foot: string): PageContent => {
+  const lines = [head, 'The text of this page', foot].map((line, index) =>
+    line.split(' ').map((text, order): Word => {
+      const [x0, y0] = [50 + order * 40, [20, 400, 780][index] ?? 0];
+      return { text, x0, x1: x0 + 30, y0, y1: y0 + 10, size: 10, order, font };
+    }),
+  );
+  return { words: lines.flat(), upright: { height: 800 } } as PageContent;
+};
+
+const running = (...pages: readonly (readonly [head: string, foot: string])[]): string[][] =>
+  runningLines(pages.map((each) => page(...each))).map(({ head, foot }) =>
+    [...head, ...foot].map(({ counted }) => joinWords(counted).replace(PAGE, '(page)').replace(LAST_PAGE, '(last)')),
+  );
+
+it('takes for the page’s number only what counts up from page to page', () => {
+  expect(
+    running(['Ticket #5512', 'Page 1 of 3'], ['Ticket #5512', 'Page 2 of 3'], ['Ticket #5512', 'Page 3 of 3']),
+  ).toEqual([1, 2, 3].map(() => ['Ticket #5512', 'Page (page) of (last)']));
+  expect(
+    running(['Part 2: General terms', '7'], ['Part 2: General terms', '8'], ['Part 2: General terms', '9']),
+  ).toEqual([1, 2, 3].map(() => ['Part 2: General terms', '(page)']));
+});
+
+it('knows the head of a chapter by the number beside it', () => {
+  expect(running(['Harbour 12', 'x'], ['13 Quay', 'y'], ['Islands 14', 'z'])).toEqual([
+    ['Harbour (page)'],
+    ['(page) Quay'],
+    ['Islands (page)'],
+  ]);
+});
