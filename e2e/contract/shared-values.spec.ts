@@ -10,7 +10,7 @@ import { MAX_UPLOAD_BYTES } from '../../host/cloud/multipart';
 import { SUPPORTED_EXTENSIONS } from '../../host/folder-scan';
 import * as engine from '../../host/local-engine';
 import { runSettingsMigrations } from '../../host/settings-migrations';
-import { MAX_RUN_HISTORY, overDefaults } from '../../host/settings-store/schema';
+import { MAX_RUN_HISTORY, overDefaults, withinLimit } from '../../host/settings-store/schema';
 import { useTempFolder } from '../../host/testing/temp-folder';
 
 // Main process and page share no code at run time. Values that both need are defined on each side, and compared here.
@@ -31,6 +31,23 @@ describe('main process and page agree on', () => {
 
   it('the settings of a fresh install', () => {
     expect(overDefaults()).toMatchObject(page.DEFAULT_APP_SETTINGS);
+  });
+
+  it('the runs that stay, however many there are', () => {
+    const left = { fileNames: ['a.pdf'], count: 1 };
+    const kinds: object[] = [
+      {},
+      { attempt: { status: 'waiting', waitingFiles: ['/a.pdf'] } },
+      { attempt: { status: 'didnt-run', waitingFiles: ['/a.pdf'] } },
+      { attempt: { status: 'didnt-run', waitingFiles: [] }, unfinishedFiles: left },
+      { attempt: { status: 'running', waitingFiles: [] } },
+      { unfinishedFiles: left },
+      { unfinishedFiles: { ...left, fileNames: [] } },
+    ];
+    const runs = Array.from({ length: 1_000 }, (_, id) => ({ id, ...kinds[id % kinds.length] }));
+    const kept = page.withinHistoryLimit(runs as unknown as page.RunHistoryEntry[]);
+    expect(kept).toHaveLength(572);
+    expect(withinLimit('runHistory', runs)).toEqual(kept);
   });
 
   it('why an earlier version’s run left a file behind', () => {

@@ -12,7 +12,7 @@ export type SettingValues = {
   readonly [Key in SettingsKey]: Stored[Key] extends readonly object[] ? unknown[] : Stored[Key];
 };
 
-/** More runs and conversations than these are forgotten, the oldest first. */
+/** More runs and conversations than these are forgotten, the oldest first; never a run that has documents left. */
 export const MAX_RUN_HISTORY = 200;
 export const MAX_ASSISTANT_CONVERSATIONS = 50;
 
@@ -23,6 +23,8 @@ interface Traits {
   readonly own: boolean;
   /** How many entries the page may store; the first ones are the newest and stay. */
   readonly longest?: number;
+  /** Whether an entry stays, however many there are. */
+  readonly stays?: (entry: unknown) => boolean;
 }
 
 interface Setting<Value> extends Traits {
@@ -40,6 +42,13 @@ const setting = <Value>(form: z.ZodType<Value>, atFirst: Value, traits: Partial<
 });
 const list = z.array(z.unknown());
 
+const some = z.array(z.unknown()).min(1);
+const runWithDocumentsLeft = z.union([
+  z.object({ attempt: z.object({ status: z.literal('running') }) }),
+  z.object({ attempt: z.object({ waitingFiles: some }) }),
+  z.object({ attempt: z.undefined().optional(), unfinishedFiles: z.object({ fileNames: some }) }),
+]);
+
 /** The settings, in the order in which the file lists them. */
 export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Key]> } = {
   schemaVersion: setting(z.number(), CURRENT_SETTINGS_SCHEMA_VERSION, { own: true }),
@@ -50,7 +59,10 @@ export const SETTINGS: { readonly [Key in SettingsKey]: Setting<SettingValues[Ke
   destFolder: setting(z.string(), '', { reported: true }),
   onboardingCompleted: setting(z.boolean(), false, { reported: true }),
   assistantConversations: setting(list, [], { longest: MAX_ASSISTANT_CONVERSATIONS }),
-  runHistory: setting(list, [], { longest: MAX_RUN_HISTORY }),
+  runHistory: setting(list, [], {
+    longest: MAX_RUN_HISTORY,
+    stays: (run) => runWithDocumentsLeft.safeParse(run).success,
+  }),
   savedWorkflows: setting(list, []),
   watchFolders: setting(list, [], { reported: true }),
   backgroundMode: setting(z.boolean(), true, { reported: true }),
@@ -63,6 +75,15 @@ const traits = new Map<string, Traits>(Object.entries(SETTINGS));
 export const SETTINGS_KEYS: readonly string[] = [...traits.keys()];
 /** Undefined for a key of another version. */
 export const traitsOf = (key: string): Traits | undefined => traits.get(key);
+
+/** What may be stored of a value: a list that is too long loses its last entries, but none that stays. */
+export function withinLimit(key: string, value: unknown): unknown {
+  const { longest = Infinity, stays = () => false } = traitsOf(key) ?? {};
+  if (!Array.isArray(value) || value.length <= longest) return value;
+  const staying = new Set(value.filter(stays));
+  let room = Math.max(0, longest - staying.size);
+  return value.filter((entry) => staying.has(entry) || room-- > 0);
+}
 
 /** Adds the defaults of missing keys; existing values stay, even invalid ones. */
 export const overDefaults = (content: StoredSettings = {}): StoredSettings => ({

@@ -15,7 +15,7 @@ import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
 import { SealedChats } from './sealed-chats';
-import { SETTINGS, overDefaults, traitsOf } from './schema';
+import { SETTINGS, overDefaults, traitsOf, withinLimit } from './schema';
 import type { SettingValues, StoredSettings } from './schema';
 import { WorkflowPasswords } from './workflow-passwords';
 import type { SealedList } from './workflow-passwords';
@@ -127,9 +127,7 @@ export class SettingsStore {
     if ('apiBaseUrl' in partial) assertValidApiBaseUrl(partial['apiBaseUrl']);
     const kept = Object.entries(partial).filter(([key]) => traitsOf(key)?.own === false);
     this.#hold(Object.fromEntries(kept));
-    this.#held = Object.fromEntries(
-      Object.entries(this.#held).map(([key, value]) => [key, firstOf(value, traitsOf(key)?.longest)]),
-    );
+    this.#held = Object.fromEntries(Object.entries(this.#held).map(([key, value]) => [key, withinLimit(key, value)]));
     await this.#saveAndTell(kept.map(([key]) => key));
   }
 
@@ -262,9 +260,6 @@ export class SettingsStore {
     this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
   }
 }
-
-const firstOf = (value: unknown, limit: number | undefined): unknown =>
-  Array.isArray(value) && limit !== undefined && value.length > limit ? value.slice(0, limit) : value;
 
 /** Strict, since the access token is sent to this address. */
 function assertValidApiBaseUrl(value: unknown): void {

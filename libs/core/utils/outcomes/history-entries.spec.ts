@@ -59,10 +59,20 @@ it('takes the results from all but the newest runs, wherever they stand', () => 
   expect(compactRunHistoryDetail([...runs, atWork], 5).at(-1)).toBe(atWork);
 });
 
-it('never stores a history without the runs that still wait', () => {
-  const attempt = (status: RunAttempt['status']) => ({ attempt: { status } as RunAttempt });
-  const runs = Array.from({ length: 250 }, (_, id) => run(id, id === 230 ? attempt('waiting') : attempt('didnt-run')));
-  expect(idsOf(withinHistoryLimit(runs))).toEqual([...Array(199).keys(), 230]);
+it('never stores a history without the runs that have documents left', () => {
+  const attempt = (status: RunAttempt['status'], ...waitingFiles: string[]) => ({
+    attempt: { status, waitingFiles } as Partial<RunAttempt> as RunAttempt,
+  });
+  const left = new Map<number, Partial<RunHistoryEntry>>([
+    [210, attempt('waiting', '/in/a.pdf')],
+    [220, attempt('didnt-run', '/in/b.pdf')],
+    [230, attempt('running')],
+    [240, { unfinishedFiles: { fileNames: ['c.pdf'], count: 1 } }],
+  ]);
+  const runs = Array.from({ length: 250 }, (_, id) => run(id, left.get(id) ?? attempt('didnt-run')));
+  expect(idsOf(withinHistoryLimit(runs))).toEqual([...Array(196).keys(), 210, 220, 230, 240]);
+  const allLeft = Array.from({ length: 250 }, (_, id) => run(id, left.get(240)));
+  expect(withinHistoryLimit([...allLeft, run(250)])).toEqual(allLeft);
 });
 
 it('belongs to a workflow by id, and by name only without one', () => {

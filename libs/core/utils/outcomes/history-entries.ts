@@ -120,10 +120,16 @@ function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistory
   return { ...rest, unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: [] }) } };
 }
 
-/** The runs to store. One that still waits is never too old: its files would be forgotten. */
+/** The runs to store. One that has documents left is never too old: they would be forgotten. */
 export function withinHistoryLimit(entries: Entries): Entries {
   if (entries.length <= MAX_RUN_HISTORY) return entries;
-  const isWaiting = ({ attempt }: RunHistoryEntry) => attempt?.status === 'waiting' || attempt?.status === 'running';
-  let room = Math.max(0, MAX_RUN_HISTORY - entries.filter(isWaiting).length);
-  return entries.filter((entry) => isWaiting(entry) || room-- > 0);
+  let room = Math.max(0, MAX_RUN_HISTORY - entries.filter(hasDocumentsLeft).length);
+  return entries.filter((entry) => hasDocumentsLeft(entry) || room-- > 0);
+}
+
+/** The main process, which stores the runs, has a copy of this rule. */
+function hasDocumentsLeft({ attempt, unfinishedFiles }: RunHistoryEntry): boolean {
+  // Also without files: the row of a run at work gets them back if the run is cut off.
+  if (attempt?.status === 'running') return true;
+  return (attempt ? attempt.waitingFiles : (unfinishedFiles?.fileNames ?? [])).length > 0;
 }
