@@ -231,8 +231,8 @@ describe('waiting files', () => {
     ]);
   });
 
-  it('say what they wait for now, and give up after a day whatever it is', async () => {
-    const window = await TestWindow.open(oneWorkflow());
+  it('say what they wait for now, and give up after a day only when they were left for later', async () => {
+    const window = await TestWindow.open(twoWorkflows());
     attempts().record({ ...waitingFor('a'), reason: 'not-now' });
     TestBed.inject(WorkflowRunService).reserveStart('a');
     await window.arrive('a', '/in-a/1.pdf');
@@ -244,9 +244,26 @@ describe('waiting files', () => {
     ]);
     await attempts().settleAll(Date.now() + DAY_MS);
     expect(window.attempts).toEqual([
-      ['didnt-run', 'signed-out', ['/in-a/1.pdf']],
+      ['waiting', 'signed-out', ['/in-a/1.pdf']],
       ['didnt-run', 'not-now', ['/in-a/old.pdf']],
     ]);
+    // The banner promises a run for these, and for no others.
+    await window.arrive('b', '/in-b/1.pdf');
+    expect(attempts().waitingFileCount()).toBe(2);
+    workflows().update(([a, b]) => [a!, { ...b!, watchEnabled: false }]);
+    expect(attempts().waitingFileCount()).toBe(1);
+  });
+
+  it.each([1, 30])('run after %i days without a session', async (days) => {
+    const stored = oneWorkflow();
+    const first = await TestWindow.open(stored, { 'auth:status': SIGNED_OUT });
+    await first.arrive('a', '/in-a/1.pdf');
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * DAY_MS });
+    const window = await TestWindow.open(stored, { 'auth:status': SIGNED_OUT });
+    await attempts().settleAll();
+    sign(SIGNED_IN);
+    await window.settle();
+    expect(window.ran).toEqual([['/in-a/1.pdf']]);
   });
 
   it('are saved once when something holds all of them', async () => {
@@ -561,11 +578,7 @@ describe('files that arrived while the application was closed', () => {
 });
 
 describe('a run that was cut off', () => {
-  it.each([
-    [0, ['/in-a/2.pdf', '/in-a/3.pdf']],
-    // Two days later, the file that was only waiting has been given up.
-    [2 * DAY_MS, ['/in-a/3.pdf']],
-  ])('is made up for at the next start, also %i ms later', async (laterMs, others) => {
+  it.each([0, 2 * DAY_MS])('is made up for at the next start, also %i ms later', async (laterMs) => {
     const stored = oneWorkflow();
     const first = await TestWindow.open(stored, { 'auth:status': SIGNED_OUT });
     await first.arrive('a', '/in-a/1.pdf');
@@ -578,7 +591,7 @@ describe('a run that was cut off', () => {
     // The watcher had no time to note the second file.
     const second = await TestWindow.open(stored, { 'watch:catch-up': [arrived('a', '/in-a/2.pdf', '/in-a/3.pdf')] });
     for (const run of second.runs) await second.finish(run);
-    expect(second.ran.flat().sort()).toEqual(['/in-a/1.pdf', ...others]);
+    expect(second.ran.flat().sort()).toEqual(['/in-a/1.pdf', '/in-a/2.pdf', '/in-a/3.pdf']);
 
     const third = await TestWindow.open(stored);
     expect(third.ran).toEqual([]);

@@ -21,8 +21,8 @@ export type AttemptStartResult =
 export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
 
 /**
- * Owns the rows of automatic runs that didn't start. A waiting one always settles: its run starts, it gives up after a
- * day, or, when it was left for later, its files run in another way.
+ * Owns the rows of automatic runs that didn't start. A waiting one always settles: its run starts as soon as its cause has
+ * gone, however long that takes; or, when it was left for later, its files run in another way or it gives up after a day.
  *
  * The files of an automatic run stand in a row as well, which nobody sees: the folder watcher offers no file twice, so
  * they would be forgotten if the application ended before the run. What such rows come to is settled here, too.
@@ -108,9 +108,11 @@ export class RunAttemptService {
     await this.startWaiting(row);
   }
 
-  /** Counts the waiting files of all workflows. */
+  /** Counts the files of all workflows that will run as soon as somebody is signed in and online. */
   waitingFileCount(): number {
-    return this.waiting().reduce((count, { attempt }) => count + attempt.waitingCount, 0);
+    return this.waiting()
+      .filter((row) => attemptAutoStarts(row.attempt.reason) && !this.isSwitchedOff(row))
+      .reduce((count, { attempt }) => count + attempt.waitingCount, 0);
   }
 
   /** Looks at every waiting row again. One sweep at a time; what it misses, the next one finds. */
@@ -141,15 +143,16 @@ export class RunAttemptService {
     await this.settleAll();
   }
 
-  /** Gives up what has waited too long; the others say what holds them now. */
+  /** Gives up what was left for later and has waited too long; the others are promised a run, and say what holds it. */
   private relabel(now: number): void {
     const outcomes = new Map<string, RunAttempt>();
     for (const row of this.waiting()) {
       const { id, attempt } = row;
-      if (attemptExpired(attempt, now)) outcomes.set(id, { ...attempt, status: 'didnt-run' });
-      else if (attemptAutoStarts(attempt.reason)) {
+      if (attemptAutoStarts(attempt.reason)) {
         const reason = this.holdOf(row) ?? attempt.reason;
         if (reason !== attempt.reason) outcomes.set(id, { ...attempt, reason });
+      } else if (attemptExpired(attempt, now)) {
+        outcomes.set(id, { ...attempt, status: 'didnt-run' });
       }
     }
     if (outcomes.size > 0) this.history.settleAttempts(outcomes);
