@@ -71,6 +71,7 @@ export class FolderLooks implements Looks {
   tree = (folder: string): Promise<string[]> =>
     isNear(folder) ? looksFromHere.tree(folder) : this.#askForList('tree', folder);
   canList = (folder: string): Promise<boolean> => this.#ask(z.boolean(), 'canList', folder);
+  canRead = (file: string): Promise<boolean> => this.#ask(z.boolean(), 'canRead', file);
   fileStates = (folder: string, names: readonly string[]): Promise<string[]> =>
     this.#askForList('fileStates', folder, names);
   pausedFiles = (folder: string, names: readonly string[]): Promise<string[]> =>

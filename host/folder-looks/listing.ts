@@ -1,4 +1,4 @@
-import { lstat, readdir, stat } from 'node:fs/promises';
+import { lstat, open, readdir, stat } from 'node:fs/promises';
 import type { Stats } from 'node:fs';
 import { join, sep } from 'node:path';
 import { errorCode } from '../error-message';
@@ -56,8 +56,12 @@ export async function listTree(folder: string): Promise<string[]> {
 }
 
 /** Tries it, since permission bits don't tell for sure; a run has to list the folder to learn which names are taken. */
-export const canList = (folder: string): Promise<boolean> =>
-  inTime(readdir(folder, 'buffer')).then(
+export const canList = (folder: string): Promise<boolean> => succeeds(readdir(folder, 'buffer'));
+
+export const canRead = (file: string): Promise<boolean> => succeeds(open(file).then((opened) => opened.close()));
+
+const succeeds = (call: Promise<unknown>): Promise<boolean> =>
+  inTime(call).then(
     () => true,
     (error: unknown) => {
       orNull(error);

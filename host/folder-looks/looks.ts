@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { canList, listDocuments, listTree, readFileStates, statsOf } from './listing';
+import { canList, canRead, listDocuments, listTree, readFileStates, statsOf } from './listing';
 import { listPausedFiles } from './paused-files';
 import { placeOf } from './place';
 import type { Place } from './place';
@@ -31,6 +31,7 @@ export interface Looks {
   countFiles(folder: string): Promise<FileCounts>;
   tree(folder: string): Promise<string[]>;
   canList(folder: string): Promise<boolean>;
+  canRead(file: string): Promise<boolean>;
   /** Size and last write of each file as one text, such as "2048 1766500000000"; empty for a missing file. */
   fileStates(folder: string, names: readonly string[]): Promise<string[]>;
   /** The files that another program has probably not finished writing. */
@@ -51,6 +52,7 @@ export const looksFromHere: Looks = {
   },
   tree: listTree,
   canList,
+  canRead,
   fileStates: readFileStates,
   pausedFiles: listPausedFiles,
 };

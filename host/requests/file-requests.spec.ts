@@ -106,6 +106,14 @@ describe('a refused path', () => {
     expect(existsSync(inside('a.pdf')) && !existsSync(inside('b'))).toBe(true);
   });
 
+  it('counts as unreadable among the files of steps, like one that is gone', async () => {
+    writeFileSync(inside('logo.png'), '');
+    symlinkSync('loop.png', inside('loop.png'));
+    const stepFiles = [inside('logo.png'), inside('gone.png'), inside('loop.png'), inside(), outside('secret.txt')];
+    const check = await ask('folder:check-run', { sourceFolder: inside(), destFolder: '', stepFiles });
+    expect(check).toMatchObject({ unreadableFiles: stepFiles.slice(1) });
+  });
+
   it('reads as one finding in the check of both folders', async () => {
     writeFileSync(inside('a.pdf'), 'a');
     const source = { exists: true, supported: 1, unsupported: 0 };

@@ -1,7 +1,15 @@
 import { constants } from 'node:fs';
 import { access, mkdir, readFile, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { CreatedFolder, FileTransfer, LockedPdf, PageSize, PdfProblem, RunResult } from '@orvend/bridge-contract';
+import type {
+  CreatedFolder,
+  FileTransfer,
+  LockedPdf,
+  PageSize,
+  PdfProblem,
+  RunPlaces,
+  RunResult,
+} from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError } from '../error-message';
 import { unreadable, unwritten } from '../file-failures';
@@ -51,10 +59,11 @@ const binaryFile = z.object({
 const lockedFile = fileRecord.extend({
   password: z.string().exactOptional(),
 }) satisfies SchemaOf<LockedPdf>;
-const runFolders = z.object({
+const runPlaces = z.object({
   sourceFolder: pathText,
   destFolder: pathText,
-}) satisfies SchemaOf<ArgumentOf<'folder:check-run'>>;
+  stepFiles: z.array(z.string()).catch([]),
+}) satisfies SchemaOf<RunPlaces>;
 /** Names only: a path would lead out of the folder. */
 const fileNames = z.object({
   folder: pathText,
@@ -92,6 +101,8 @@ export function registerFileHandlers(
     const found = await looks.entry(path).catch(() => null);
     return found?.kind === 'file' ? found.size : null;
   };
+  const isReadable = async (path: string): Promise<boolean> =>
+    (await guard.allows(path)) && (await isFile(looks, path)) && (await looks.canRead(path).catch(() => false));
   /** Null when the path is no regular file, or when its content is longer than a text can be. */
   const readWhole = async (file: string, encoding: 'utf8' | 'base64'): Promise<string | null> => {
     const size = await sizeOfFile(file);
@@ -190,11 +201,19 @@ export function registerFileHandlers(
   registry.handle('folder:scan', async (argument) => scanFolder(looks, await allowedOr(pathIn(argument))));
 
   registry.handle('folder:check-run', async (argument) => {
-    const { sourceFolder, destFolder } = readFields(runFolders, argument);
+    const { sourceFolder, destFolder, stepFiles } = readFields(runPlaces, argument);
     const [documentsFolder, resultsFolder] = await Promise.all([allowedOr(sourceFolder), allowedOr(destFolder)]);
-    const check = await checkRunFolders(looks, documentsFolder, resultsFolder);
-    // A results folder that the page may not use is reported as missing.
-    return destFolder && !resultsFolder ? { ...check, destExists: false } : check;
+    const [check, areReadable] = await Promise.all([
+      checkRunFolders(looks, documentsFolder, resultsFolder),
+      Promise.all(stepFiles.map(isReadable)),
+    ]);
+    const unreadableFiles = stepFiles.filter((_, index) => !areReadable[index]);
+    return {
+      ...check,
+      // A results folder that the page may not use is reported as missing.
+      destExists: check.destExists && (!destFolder || resultsFolder !== ''),
+      ...(unreadableFiles.length > 0 && { unreadableFiles }),
+    };
   });
 
   registry.handle('folder:list-supported', async (argument) => {

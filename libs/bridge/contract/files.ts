@@ -70,6 +70,14 @@ export interface FolderScan {
   readonly unsupported: number;
 }
 
+/** A folder that isn't chosen is passed as "". */
+export interface RunPlaces {
+  readonly sourceFolder: string;
+  readonly destFolder: string;
+  /** What the steps read beside the documents, such as a watermark's picture. */
+  readonly stepFiles?: readonly string[];
+}
+
 /** A workflow's two folders at one moment. A folder that isn't chosen reports nothing wrong. */
 export interface RunFolderCheck {
   readonly source: FolderScan;
@@ -77,6 +85,8 @@ export interface RunFolderCheck {
   /** False only when the results folder is there and can't be listed. */
   readonly destReadable: boolean;
   readonly sameFolder: boolean;
+  /** Those of the steps' files that are gone or can't be read; absent when there are none. */
+  readonly unreadableFiles?: readonly string[];
 }
 
 /** The error is fit to show to a person. */

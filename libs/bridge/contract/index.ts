@@ -13,6 +13,7 @@ import type {
   ResultSource,
   RunResult,
   RunFolderCheck,
+  RunPlaces,
   SaveDialogOptions,
   ShowInFolderResult,
 } from './files';
@@ -94,8 +95,7 @@ export interface BridgeRequests {
 
   'folder:exists': (folder: string) => boolean;
   'folder:scan': (folder: string) => FolderScan;
-  /** A folder that isn't chosen is passed as "". */
-  'folder:check-run': (folders: { readonly sourceFolder: string; readonly destFolder: string }) => RunFolderCheck;
+  'folder:check-run': (places: RunPlaces) => RunFolderCheck;
   /** Returns the full paths of the supported files directly in the folder. The path of a file returns that file. */
   'folder:list-supported': (path: string) => string[];
   /** In bytes, in the order of the names; 0 for what is gone. One request, however many files. */

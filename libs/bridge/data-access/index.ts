@@ -15,6 +15,7 @@ export type {
   LlmToolUseBlock,
   RunFinishedNotice,
   RunFolderCheck,
+  RunPlaces,
 } from '@orvend/bridge-contract';
 export { AnalyticsService } from './analytics.service';
 export type { AnalyticsProperties } from './analytics.service';

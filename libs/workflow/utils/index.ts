@@ -39,6 +39,7 @@ export * from './validation/opened-step';
 export { firstBlockerLine, RUN_BLOCKER_MESSAGES, stepBlockers, validateForRun } from './validation/step-blockers';
 export * from './validation/step-field-errors';
 export { moveForFix, movedSteps } from './validation/step-moves';
+export { stepFilesOf } from './validation/step-files';
 export { validateWorkflow } from './validation/workflow-validator';
 export type { ValidationContext } from './validation/workflow-validator';
 export * from './wording/folder-cards';

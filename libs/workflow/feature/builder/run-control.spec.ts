@@ -13,7 +13,7 @@ import { RunControl } from './run-control';
 import { RunReadiness } from './run-readiness';
 import { StepAdding } from './step-adding';
 import { newStep, settle } from './testing/builder-desk';
-import { RunDesk, readyEntry } from './testing/run-desk';
+import { FOLDERS_ARE_THERE, RunDesk, readyEntry } from './testing/run-desk';
 import { WorkflowDeletion } from './workflow-deletion';
 import { WorkflowFolders } from './workflow-folders';
 
@@ -56,6 +56,21 @@ describe('a run by hand', () => {
     ]);
     await run();
     expect([ran().length, refusals()]).toEqual([1, ['double_start']]);
+  });
+
+  it("looks for the watermark's picture right before the run, and runs once it is back", async () => {
+    const stamp = newStep('', 'watermark-pdf');
+    desk.get(StepAdding).add({ ...stamp, parameterValues: { secondFilePath: '/logo.png' } }, 0);
+    await settle();
+    expect(desk.get(RunReadiness).hasBlockers()).toBe(false);
+    desk.main.answer('folder:check-run', { ...FOLDERS_ARE_THERE, unreadableFiles: ['/logo.png'] });
+    await run();
+    expect([ran(), refusals(), desk.get(RunAnswers).holdsRun()]).toEqual([[], ['validation_failed'], true]);
+    expect(desk.get(RunReadiness).checks().blockers).toMatchObject([{ id: 'picture-unreadable' }]);
+    desk.main.answer('folder:check-run', FOLDERS_ARE_THERE);
+    await desk.get(WorkflowFolders).look();
+    await run();
+    expect(ran()).toHaveLength(1);
   });
 
   const NO_CLOUD = "This step requires the Ostrel cloud and can't run in Local only mode.";

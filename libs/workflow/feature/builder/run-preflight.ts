@@ -6,7 +6,14 @@ import { AnalyticsEventName, ApiFamily, IssueLevel, UNTITLED_WORKFLOW, getFileNa
 import { AuthStore, SettingsStore } from '@orvend/settings-data-access';
 import type { WorkflowRunSnapshot } from '@orvend/workflow-data-access';
 import { WorkflowRunService, WorkflowStore } from '@orvend/workflow-data-access';
-import { checks, findOversizedFiles, firstBlockerLine, isKnownStep, validateForRun } from '@orvend/workflow-utils';
+import {
+  checks,
+  findOversizedFiles,
+  firstBlockerLine,
+  isKnownStep,
+  stepFilesOf,
+  validateForRun,
+} from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
 import type { AskedRun } from './run-attempt';
@@ -193,6 +200,8 @@ export class RunPreflight {
       sourceFileCount: files.length,
       destInUseBy: this.runs.destFolderInUseBy(workflow.destFolder, workflowId),
     };
+    // A step's own file may be gone since the page looked.
+    if (stepFilesOf(workflow.steps).length > 0) await attempt.waitFor(this.folders.look());
     if (this.isShown(attempt)) this.facts.run.set(found);
     return found;
   }

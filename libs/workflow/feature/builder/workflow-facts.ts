@@ -4,7 +4,7 @@ import type { DataSourcePreview, RunCheckWorkflow } from '@orvend/workflow-utils
 import { OpenWorkflow } from './open-workflow';
 
 /** Values are null until the folders were checked, and if the check failed. */
-export type FolderFacts = Pick<RunCheckWorkflow, 'sourceScan' | 'destExists' | 'destReadable'>;
+export type FolderFacts = Pick<RunCheckWorkflow, 'sourceScan' | 'destExists' | 'destReadable' | 'unreadableFiles'>;
 
 /** What is found out only when a run starts. */
 export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 'destInUseBy'>;

@@ -1,8 +1,9 @@
-import { Injectable, effect, inject, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, folderName } from '@orvend/core-utils';
 import { LiveRunNotice } from '@orvend/workflow-data-access';
+import { stepFilesOf } from '@orvend/workflow-utils';
 import { FolderWatches, hasOneFolder } from './folder-watches';
 import { OpenWorkflow } from './open-workflow';
 import { RunAnswers } from './run-answers';
@@ -25,6 +26,8 @@ export class WorkflowFolders {
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
 
+  /** As one text, which stays the same while other settings of the steps change. */
+  private readonly stepFiles = computed(() => stepFilesOf(this.workflow.steps()).join('\n'));
   private lastLook = 0;
 
   constructor() {
@@ -36,6 +39,9 @@ export class WorkflowFolders {
         this.facts.folders.set(NOT_LOOKED);
         void this.look();
       });
+    });
+    effect(() => {
+      if (this.stepFiles()) untracked(() => void this.look());
     });
     // Checks again when a run starts, so that files added while the window had the focus are counted, and when it ends,
     // since it may have failed for a folder that has gone.
@@ -51,13 +57,16 @@ export class WorkflowFolders {
   async look(): Promise<void> {
     const look = ++this.lastLook;
     const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
-    if (!sourceFolder && !destFolder) return;
-    const found = await this.bridge.invoke('folder:check-run', { sourceFolder, destFolder }).catch(() => undefined);
+    const stepFiles = stepFilesOf(this.workflow.steps());
+    if (!sourceFolder && !destFolder && stepFiles.length === 0) return;
+    const places = { sourceFolder, destFolder, ...(stepFiles.length > 0 && { stepFiles }) };
+    const found = await this.bridge.invoke('folder:check-run', places).catch(() => undefined);
     if (look !== this.lastLook) return;
     this.facts.folders.set({
       sourceScan: (sourceFolder && found?.source) || null,
       destExists: destFolder && found ? found.destExists : null,
       destReadable: destFolder && found ? found.destReadable : null,
+      unreadableFiles: found?.unreadableFiles,
     });
   }
 

@@ -7,6 +7,7 @@ import { methodOf } from '../local-engine/step-method';
 import {
   CANCELLED_MESSAGE,
   classifyStepFailure,
+  classifyStepReason,
   declaredReasonOf,
   isNotProtected,
   localSentenceOf,
@@ -86,15 +87,16 @@ export function handleLocalStepFailure(
 ): { readonly reason: RunReasonId | undefined } {
   const { action, message } = classifyLocalFailure(error, run.mode, !hasNoCloudFallback(step, values));
   if (action === 'cancel' || run.stop.explains(error)) throw new Error(CANCELLED_MESSAGE);
-  const reason = declaredReasonOf(error);
   if (action === 'fail') {
-    throw new StepFailureError(classifyStepFailure(error), message, reason, localSentenceOf(error));
+    const sentence = localSentenceOf(error);
+    const reason = sentence ? undefined : classifyStepReason(error);
+    throw new StepFailureError(classifyStepFailure(error), message, reason, sentence);
   }
 
   const localErrorCode = describeLocalError(error).code;
   run.request.onLocalFallback?.({ stepIndex: step.index, blockId: step.block.id, localErrorCode });
   logFallback(run, step, localErrorCode, message);
-  return { reason };
+  return { reason: declaredReasonOf(error) };
 }
 
 /** A thousand files that fail alike are worth one line. */

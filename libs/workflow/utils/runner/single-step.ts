@@ -1,6 +1,6 @@
 import type { ParameterValues } from '@orvend/core-utils';
 import { reasonForSkip, RunEventType, StepConsumesType, StepFailureKind, StepOutputType } from '@orvend/core-utils';
-import { methodOf } from '../local-engine/step-method';
+import { methodOf, watermarkImagePath } from '../local-engine/step-method';
 import type { FormatRejection } from '../validation/format-compatibility';
 import { extensionOf, formatRejection } from '../validation/format-compatibility';
 import { sendStep } from './cloud-call';
@@ -14,9 +14,10 @@ import { tryLocally, withReason } from './local-call';
 import { reportMissingTerms } from './missing-terms';
 import { valuesForPages } from './pages';
 import type { EncodedParams } from './request';
-import { buildParamsJson, resolveStepValues } from './request';
+import { buildParamsJson, resolveAllParams, resolveStepValues } from './request';
 import type { Run, RunStep } from './run';
 import { eventFields, progressOf } from './run';
+import { withSecondFile } from './second-file';
 import type { StepReport } from './step-attempt';
 import { attempt } from './step-attempt';
 import { keepDocuments, keepUnchanged, saveData } from './step-results';
@@ -34,7 +35,9 @@ export async function runSingleStep(
     declineFile(run, step, file, rejection);
     return 'skipped';
   }
-  return (await attempt(run, step, file, () => processFile(run, step, file))) ? 'succeeded' : 'failed';
+  const secondFile = secondFileOf(step, file);
+  const process = () => withSecondFile(run, secondFile, () => processFile(run, step, file, secondFile));
+  return (await attempt(run, step, file, process)) ? 'succeeded' : 'failed';
 }
 
 export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, message }: FormatRejection): void {
@@ -50,13 +53,13 @@ export function declineFile(run: Run, step: RunStep, file: FileTracker, { kind, 
   if (step.block.outputType === StepOutputType.BOUNDING_BOXES) file.search = 'outdated';
 }
 
-async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<StepReport> {
+async function processFile(run: Run, step: RunStep, file: FileTracker, secondFile: string): Promise<StepReport> {
   const values = resolveStepValues(step, file.variables);
   run.hidePasswords(values);
   // Built even when the engine does the step, so that unreadable settings fail alike everywhere.
   const params = buildParamsJson(step, file.boxes, file.variables);
   const [inputs, pages] = await Promise.all([
-    readInputs(run, step, file, values),
+    Promise.all([file.currentPath, secondFile].filter(Boolean).map((path) => run.files.asInput(path))),
     methodOf(step) === 'watermark' ? run.files.pageSizesOf(file.currentPath, 'shown') : undefined,
   ]);
   const places = pages && valuesForPages(values, pages);
@@ -73,10 +76,9 @@ async function processFile(run: Run, step: RunStep, file: FileTracker): Promise<
   return { outputBytes, executedLocally: false };
 }
 
-async function readInputs(run: Run, step: RunStep, file: FileTracker, values: ParameterValues): Promise<InputFile[]> {
-  const second = step.block.requiresSecondFile ? (values['secondFilePath']?.trim() ?? '') : '';
-  const paths = second ? [file.currentPath, second] : [file.currentPath];
-  return Promise.all(paths.map((path) => run.files.asInput(path)));
+/** "" for a step that reads nothing but the document. */
+function secondFileOf({ block, parameterValues }: RunStep, { variables }: FileTracker): string {
+  return block.requiresSecondFile ? watermarkImagePath(resolveAllParams(parameterValues, variables)) : '';
 }
 
 interface CloudWork {

@@ -362,6 +362,23 @@ describe('on this computer', () => {
     expect(Object.values(fixture.contentOf('out'))).toEqual(results);
   });
 
+  it.each(['local', 'cloud'] as const)(
+    'blames the right file beside a watermark, in %s mode',
+    async (executionMode) => {
+      const [picture, lost] = [fixture.at('logo.png'), fixture.at('lost.png')];
+      writeFileSync(picture, 'logo');
+      fixture.sources('a.pdf');
+      const failuresWith = async (secondFilePath: string, name: string) => {
+        const request = { executionMode, sourceFiles: [fixture.at('in', name)] };
+        return (await fixture.run([['watermark-pdf', { secondFilePath, boundingBox: '210,10,290,60' }]], [], request))
+          .failures;
+      };
+      expect(await failuresWith(lost, 'a.pdf')).toEqual(['config_invalid picture-unreadable']);
+      expect(await failuresWith(picture, 'gone.pdf')).toEqual([expect.stringContaining('file-missing')]);
+      expect(await failuresWith(picture, 'a.pdf')).toEqual([]);
+    },
+  );
+
   it('tells of each fallback, logs the first, and keeps the reason that only the engine knew', async () => {
     const onLocalFallback = vi.fn();
     fixture.host.engine = failWith({ code: 'LOCAL_OP_FAILED', message: 'Locked', reason: 'password-protected' });

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
-import type { RunFolderCheck } from '@orvend/bridge-data-access';
+import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
 import { AnalyticsEventName, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
@@ -12,6 +12,7 @@ import {
   firstBlockerLine,
   fromPersistedSteps,
   isKnownStep,
+  stepFilesOf,
   validateWorkflow,
   workflowHasCloudOnlySteps,
 } from '@orvend/workflow-utils';
@@ -57,11 +58,11 @@ export class AutomaticRunStarter {
       this.notifications.notify('warning', NO_API_URL);
       return TOLD;
     }
-    const folders = await this.lookAt(sourceFolder, destFolder);
+    const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
+    const folders = await this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) });
     // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection.
     const reason = this.gate.cause() ?? (folders && folderProblem(folders));
     if (reason) return { started: false, reason };
-    const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
     const blockerLine = this.setupProblem(row, opened, folders);
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };
     const steps = opened.filter(isKnownStep);
@@ -105,9 +106,9 @@ export class AutomaticRunStarter {
   }
 
   /** Undefined when the main process can't tell; a run isn't refused for unknown facts. */
-  private async lookAt(sourceFolder: string, destFolder: string): Promise<RunFolderCheck | undefined> {
+  private async lookAt(places: RunPlaces): Promise<RunFolderCheck | undefined> {
     try {
-      return await this.bridge.invoke('folder:check-run', { sourceFolder, destFolder });
+      return await this.bridge.invoke('folder:check-run', places);
     } catch {
       return undefined;
     }
@@ -127,6 +128,7 @@ export class AutomaticRunStarter {
         destFolder,
         destExists: folders?.destExists ?? null,
         destReadable: folders?.destReadable ?? null,
+        unreadableFiles: folders?.unreadableFiles,
         // The run fails at its merge, where everybody sees why.
         deferMergeLimit: true,
       },

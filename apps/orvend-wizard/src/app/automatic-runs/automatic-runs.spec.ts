@@ -113,6 +113,14 @@ describe('new files in a watched folder', () => {
       'needs-setup',
       "Step 1 · Protect PDF: Needs a password. Automatic runs can't ask for one.",
     ]);
+    const stamp = { ...step('watermark', 'Watermark PDF'), parameterValues: { secondFilePath: '/logo.png' } };
+    use(stamp);
+    look({ unreadableFiles: ['/logo.png'] });
+    expect(await refusal()).toEqual([
+      'didnt-run',
+      'needs-setup',
+      "Step 1 · Watermark PDF: Ostrel Orvend can't read logo.png. Choose the picture again.",
+    ]);
     use(step('merge', 'Merge PDFs'), step('merge', 'Merge PDFs'), step('ocr', 'OCR PDF'));
     expect(await refusal()).toEqual([
       'didnt-run',

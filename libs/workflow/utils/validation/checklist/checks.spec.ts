@@ -161,6 +161,26 @@ it.each<[Changes, boolean, ...[id: string, title: string, explanation: string, f
     ],
   ],
   [
+    { steps: [DATA], unreadableFiles: ['/clients.csv'], ...folder(1) },
+    true,
+    [
+      'blocker: data-file-unreadable',
+      'Step 1 · Import data',
+      "Ostrel Orvend can't read clients.csv.",
+      { kind: 'choose-file', label: 'Choose another file', purpose: 'data-source' },
+    ],
+  ],
+  [
+    { steps: [['watermark-pdf', { secondFilePath: ' /logo.png ' }]], unreadableFiles: ['/logo.png'] },
+    false,
+    [
+      'blocker: picture-unreadable',
+      'Step 1 · Watermark PDF',
+      "Ostrel Orvend can't read logo.png. Choose the picture again.",
+      setting('Choose', 'secondFilePath'),
+    ],
+  ],
+  [
     { steps: [DATA] },
     false,
     [

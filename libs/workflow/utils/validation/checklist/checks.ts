@@ -14,7 +14,7 @@ export function checks(workflow: RunCheckWorkflow, auto: boolean): RunChecks {
   const rows = [
     documentsFolderRow(workflow, auto),
     noStepsRow(steps),
-    ...stepRows(steps, auto),
+    ...stepRows(steps, auto, workflow.unreadableFiles),
     brokenChainRow(steps),
     repeatedProtectionRow(steps),
     ...importDataRows(workflow),

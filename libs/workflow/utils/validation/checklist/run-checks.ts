@@ -21,6 +21,7 @@ export type RunCheckId =
   | 'protect-needs-password'
   | 'redact-needs-source'
   | 'step-field-error'
+  | 'picture-unreadable'
   | 'set-properties-empty'
   | 'unprotect-no-password'
   | 'step-cannot-open-input'
@@ -89,7 +90,9 @@ export interface RunCheckWorkflow {
   readonly sourceFileCount?: number | undefined;
   /** The name of another workflow that is saving into the results folder. */
   readonly destInUseBy?: string | undefined;
-  /** The name of the chosen data file when it can't be read. */
+  /** Full paths of the steps' own files that are gone or can't be read. */
+  readonly unreadableFiles?: readonly string[] | undefined;
+  /** The name of the chosen data file when there is nothing to be read from it. */
   readonly unreadableDataFile?: string | undefined;
   /** Leaves Merge's limit to the run, which then fails at that step for all to see. */
   readonly deferMergeLimit?: boolean | undefined;

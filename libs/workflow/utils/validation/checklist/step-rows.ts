@@ -1,4 +1,5 @@
 import type { RunFixAction, WorkflowStep } from '@orvend/core-utils';
+import { getFileName } from '@orvend/core-utils';
 import type { OpenedStep } from '../opened-step';
 import { isKnownStep } from '../opened-step';
 import type { FoundBefore } from '../redact-source';
@@ -12,7 +13,11 @@ import { afterProtect, notFirst, notLast, repeated } from './misplaced-steps';
 import type { RunCheckItem } from './run-checks';
 
 /** What is wrong with each step by itself or by its place, in the order of the steps. */
-export function stepRows(steps: readonly OpenedStep[], auto: boolean): RunCheckItem[] {
+export function stepRows(
+  steps: readonly OpenedStep[],
+  auto: boolean,
+  unreadableFiles: readonly string[] = [],
+): RunCheckItem[] {
   const locks = lockingProtectSteps(steps);
   const found = foundBeforeSteps(steps);
   return steps.flatMap((step, index) => {
@@ -22,6 +27,7 @@ export function stepRows(steps: readonly OpenedStep[], auto: boolean): RunCheckI
           afterProtect(steps, step, locks[index]),
           repeated(steps, step, index) ?? notFirst(step, index) ?? notLast(steps, step, index),
           settingsBlocker(step, index + 1, found[index] ?? 'nothing', auto),
+          unreadablePicture(step, index + 1, unreadableFiles),
           withoutEffect(step),
         ]
       : [UNKNOWN_STEP];
@@ -66,6 +72,22 @@ function settingsBlocker(
   if (!fieldError) return undefined;
   const [field, explanation] = fieldError;
   return { id: 'step-field-error', severity: 'blocker', explanation, fix: openSetting('Edit', field) };
+}
+
+function unreadablePicture(
+  { parameterValues }: WorkflowStep,
+  stepNumber: number,
+  unreadableFiles: readonly string[],
+): StepRow | undefined {
+  const field = 'secondFilePath';
+  const picture = parameterValues[field]?.trim() ?? '';
+  if (!unreadableFiles.includes(picture)) return undefined;
+  return {
+    id: 'picture-unreadable',
+    severity: 'blocker',
+    explanation: `Ostrel Orvend can't read ${getFileName(picture)}. Choose the picture again.`,
+    fix: { kind: 'open-setting', label: 'Choose', stepNumber, field },
+  };
 }
 
 function withoutEffect({ block, parameterValues }: WorkflowStep): StepRow | undefined {

@@ -1,4 +1,4 @@
-import { folderName } from '@orvend/core-utils';
+import { folderName, getFileName } from '@orvend/core-utils';
 import { MAX_MERGE_FILES, mergeLimitMessage } from '../merge-limit';
 import type { OpenedStep } from '../opened-step';
 import { aboutStep } from './about-step';
@@ -30,9 +30,12 @@ export function repeatedProtectionRow(steps: readonly OpenedStep[]): RunCheckIte
 
 /** What an Import data step can't work with: its data file, or too many documents for one template. */
 export function importDataRows(workflow: RunCheckWorkflow): (RunCheckItem | undefined)[] {
-  const { steps, sourceFolder, sourceScan, unreadableDataFile } = workflow;
+  const { steps, sourceFolder, sourceScan, unreadableFiles = [] } = workflow;
   const index = indexOfMethod(steps, 'import-data');
   if (index < 0) return [];
+  const dataFile = steps[index]?.parameterValues['dataSourcePath'] ?? '';
+  const unreadableDataFile =
+    workflow.unreadableDataFile ?? (unreadableFiles.includes(dataFile) ? getFileName(dataFile) : undefined);
   const count = sourceScan?.supported ?? 0;
   return [
     unreadableDataFile
