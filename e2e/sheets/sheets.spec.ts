@@ -8,7 +8,7 @@ import { launchBrowser, openState } from './open-state';
 import { STATES } from './states';
 
 /**
- * Draws every state of `states.ts` in a window of usual size and in the smallest one, in light and dark colours, and
+ * Draws every state of `states.ts` in a window of usual size, in the smallest and in a large one, in light and dark colours, and
  * checks its accessibility.
  *
  *   npx vitest run --config e2e/sheets/vitest.config.ts [-t settings]
@@ -18,6 +18,7 @@ import { STATES } from './states';
 const SIZES = [
   { width: 1280, height: 800 },
   { width: 1024, height: 680 },
+  { width: 1920, height: 1080 },
 ];
 const THEMES = ['light', 'dark'] as const;
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
@@ -61,7 +62,7 @@ async function audit(page: Page): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id} at ${target.join(' ')}`));
 }
 
-/** Saves the pictures of both window sizes side by side as one file. */
+/** Saves the pictures of all window sizes side by side as one file. */
 async function saveSheet(name: string, pictures: readonly Buffer[]): Promise<void> {
   const page = await browser.newPage({ viewport: { width: 2400, height: 800 } });
   const images = pictures.map((picture) => `<img src="data:image/png;base64,${picture.toString('base64')}">`);

@@ -72,7 +72,28 @@ describe('HistoryPageComponent', () => {
     expect([names(), texts('h3')]).toEqual([[], ['No runs match.']]);
   });
 
+  it('shows what it showed before, when somebody comes back', async () => {
+    await open(CLEAN, PARTIAL, FAILED);
+    await press('Needs attention');
+    await search('one');
+    await harness.navigateByUrl('/history-of-one-run');
+    expect(names()).toEqual([]);
+    await harness.navigateByUrl('/history');
+    await settle();
+    expect([names(), page.querySelector('input')!.value]).toEqual([['Failed one', 'Partial one'], 'one']);
+  });
+
   it('draws a long list to its end', async () => {
+    // In a window without a height, all that isn't drawn yet is near.
+    vi.stubGlobal(
+      'IntersectionObserver',
+      class {
+        constructor(private readonly report: (entries: { isIntersecting: boolean }[]) => void) {}
+        observe = () => setTimeout(() => this.report([{ isIntersecting: true }]));
+        unobserve = () => undefined;
+        disconnect = () => undefined;
+      },
+    );
     await open(...Array.from({ length: 200 }, (_, index) => run(`${index}`)));
     await expect.poll(() => names().length).toBe(200);
   });

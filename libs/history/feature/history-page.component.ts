@@ -5,10 +5,7 @@ import {
   Injector,
   afterNextRender,
   computed,
-  effect,
   inject,
-  linkedSignal,
-  signal,
   viewChild,
 } from '@angular/core';
 import type { ElementRef } from '@angular/core';
@@ -23,6 +20,8 @@ import {
   PageComponent,
   SearchBoxComponent,
   SpinnerComponent,
+  UndrawnRowsComponent,
+  injectListPlace,
 } from '@orvend/shared-ui';
 import {
   FaToSvgIconPipe,
@@ -34,11 +33,6 @@ import {
 import { RunRowComponent } from './run-row.component';
 import type { HistoryRow } from './run-row.component';
 import { needsAttention, runStatusView, triggerLabel } from './run-status';
-
-/** About as many as a window shows, and as many as are drawn without being noticed. */
-const ROWS_AT_ONCE = 20;
-/** In milliseconds; long enough for the window to show the last ones. */
-const PAUSE = 30;
 
 export type HistoryTab = 'all' | 'attention';
 
@@ -59,6 +53,7 @@ export type HistoryTab = 'all' | 'attention';
     RunRowComponent,
     SearchBoxComponent,
     SpinnerComponent,
+    UndrawnRowsComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -68,8 +63,8 @@ export class HistoryPageComponent {
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
 
-  protected readonly tab = signal<HistoryTab>('all');
-  protected readonly query = signal('');
+  protected readonly place = injectListPlace('history');
+  protected readonly tab = computed<HistoryTab>(() => (this.place.tab() === 1 ? 'attention' : 'all'));
 
   protected readonly isLoading = this.history.isLoading;
   protected readonly isEmpty = computed(() => this.history.totalRuns() === 0);
@@ -78,7 +73,7 @@ export class HistoryPageComponent {
     const now = new Date();
     return this.history.recentRuns().map((entry) => rowOf(entry, now));
   });
-  protected readonly wanted = computed(() => this.query().trim().toLowerCase());
+  protected readonly wanted = computed(() => this.place.query().trim().toLowerCase());
   protected readonly visibleRows = computed(() =>
     this.rows().filter(
       ({ entry, workflow }) =>
@@ -86,27 +81,10 @@ export class HistoryPageComponent {
     ),
   );
 
-  private readonly drawnCount = linkedSignal({
-    source: () => [this.tab(), this.wanted()],
-    computation: () => ROWS_AT_ONCE,
-  });
-  protected readonly drawnRows = computed(() => this.visibleRows().slice(0, this.drawnCount()));
+  protected readonly drawnRows = computed(() => this.visibleRows().slice(0, this.place.drawnCount()));
 
   private readonly wayOn = viewChild<ElementRef<HTMLElement>>('wayOn');
   protected readonly icons = { noRuns: faClockOutline, search: faMagnifyingGlassOutline, clear: faTrashCan };
-
-  constructor() {
-    // Draws the rows in parts, so that those in sight don't wait for the others.
-    effect((onCleanup) => {
-      if (this.drawnCount() >= this.visibleRows().length) return;
-      const timer = setTimeout(() => this.drawnCount.update((count) => count + ROWS_AT_ONCE), PAUSE);
-      onCleanup(() => clearTimeout(timer));
-    });
-  }
-
-  protected onTabSelect(index: number): void {
-    this.tab.set(index === 1 ? 'attention' : 'all');
-  }
 
   protected onCellClick({ entry }: HistoryRow): void {
     void this.router.navigate(['/history', entry.id]);

@@ -2,6 +2,7 @@ import type { PersistedStep, RunAttempt, RunFixAction, RunHistoryEntry, RunProbl
 import {
   currentBlockName,
   getFileName,
+  mergedKind,
   readUnfinishedFiles,
   retryLabel,
   runAgainLabel,
@@ -25,7 +26,9 @@ export function openActionOf(run: RunHistoryEntry): OpenAction | undefined {
   if (run.succeeded <= 0) return undefined;
   const { mergedToSingleFile, outputPaths } = runDetailOf(run);
   const [path] = outputPaths;
-  if (mergedToSingleFile && outputPaths.length === 1 && path) return { label: 'Open merged PDF', path };
+  if (mergedToSingleFile && outputPaths.length === 1 && path) {
+    return { label: `Open merged ${mergedKind(outputPaths)}`, path };
+  }
   return run.destFolder ? { label: 'Open folder', path: run.destFolder } : undefined;
 }
 

@@ -146,6 +146,7 @@ describe('RunDetailComponent', () => {
   it.each<[Partial<RunHistoryEntry>, string[]]>([
     [{}, ['Open folder']],
     [{ mergedToSingleFile: true, outputPaths: ['/m.pdf'] }, ['Open merged PDF']],
+    [{ mergedToSingleFile: true, outputPaths: ['/m.xlsx'] }, ['Open merged file']],
     [{ mergedToSingleFile: true, outputPaths: ['/m.pdf', '/n.pdf'] }, ['Open folder']],
     [{ succeeded: 0 }, []],
     [{ unfinishedFiles: { fileNames: ['e.pdf', 'f.pdf'], count: 2 } }, ['Open folder', 'Run the other 2']],

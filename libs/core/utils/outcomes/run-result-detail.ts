@@ -53,6 +53,10 @@ export function runResultDetailOf(digest: RunDigest, { sourceFiles, steps }: Run
   };
 }
 
+/** What a merge has made: it can become one Word or Excel file as well. */
+export const mergedKind = (paths: readonly string[]): 'PDF' | 'file' =>
+  paths.every((path) => /\.pdf$/i.test(path)) ? 'PDF' : 'file';
+
 /** Every document that ended, however many: for a run that is still in memory. */
 export function listFileResults(events: Iterable<RunEvent>, sourceFiles: readonly string[] = []): RunFileResult[] {
   const documents = RunDigest.of(events).documents.read(sourceFiles.length);

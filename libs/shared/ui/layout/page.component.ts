@@ -1,10 +1,11 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import type { ElementRef } from '@angular/core';
+import { ChangeDetectionStrategy, Component, afterNextRender, input, viewChild } from '@angular/core';
+import type { ListPlace } from './list-place';
 
 /**
- * A page below the window's top, in one of three kinds:
+ * A page below the window's top, in one of two kinds:
  *
- * - "column": one centred column. The builder. With the class "footed" its last piece stands at the foot.
- * - "cards": cards from the page's edge, as wide as a line can be read. Home, Settings, and a run under its header.
+ * - "column": one centred column, as wide as a line can be read. With the class "footed" its last piece stands at the foot.
  * - "list": full width under a head that stays.
  *
  * Slots: `orvend-page-header` (in place of a heading); for lists `pageActions` (at the end of the heading's row) and
@@ -23,7 +24,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
         <ng-content select="[pageTabs]" />
       </header>
     }
-    <div class="scroller">
+    <div #scroller class="scroller" (scroll)="onScroll()">
       <div class="content">
         @if (heading() && kind() !== 'list') {
           <h1>{{ heading() }}</h1>
@@ -37,6 +38,22 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PageComponent {
-  readonly kind = input.required<'column' | 'cards' | 'list'>();
+  readonly kind = input.required<'column' | 'list'>();
   readonly heading = input('');
+  /** Where the person left the list. */
+  readonly place = input<ListPlace>();
+
+  private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('scroller');
+
+  constructor() {
+    afterNextRender(() => {
+      const place = this.place();
+      if (place) this.scroller().nativeElement.scrollTop = place.scrollTop;
+    });
+  }
+
+  protected onScroll(): void {
+    const place = this.place();
+    if (place) place.scrollTop = this.scroller().nativeElement.scrollTop;
+  }
 }

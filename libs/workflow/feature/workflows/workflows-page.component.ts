@@ -1,29 +1,21 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  ElementRef,
-  computed,
-  inject,
-  linkedSignal,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTabLink, MatTabNav, MatTabNavPanel } from '@angular/material/tabs';
 import { ActivatedRoute, Router } from '@angular/router';
 import { CURATED_WORKFLOW_TEMPLATES } from '@orvend/core-utils';
 import type { WorkflowDocument } from '@orvend/core-utils';
-import { EmptyStateComponent, PageComponent, SearchBoxComponent } from '@orvend/shared-ui';
+import {
+  EmptyStateComponent,
+  PageComponent,
+  SearchBoxComponent,
+  UndrawnRowsComponent,
+  injectListPlace,
+} from '@orvend/shared-ui';
 import { WORKFLOW_IMPORT_HANDLER, faFileLinesOutline, faMagnifyingGlassOutline } from '@orvend/shared-utils';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { TemplateCardComponent, WorkflowRowComponent } from '@orvend/workflow-ui';
 import { TemplateStartService } from './template-start.service';
-import { UndrawnRowsComponent } from './undrawn-rows.component';
 import { WorkflowListService } from './workflow-list.service';
-
-/** About as many rows as a window shows; more are drawn while scrolling. */
-const FIRST_ROWS = 20;
-const MORE_ROWS = 40;
 
 export type WorkflowsTab = 'workflows' | 'templates';
 
@@ -61,17 +53,13 @@ export class WorkflowsPageComponent {
   });
   protected readonly tab = computed(() => tabFromParam(this.queryParams().get('tab')));
 
-  protected readonly workflowQuery = signal('');
+  protected readonly place = injectListPlace('workflows');
   protected readonly templateQuery = signal('');
   protected readonly filteredRows = computed(() => {
-    const matches = matcher(this.workflowQuery());
+    const matches = matcher(this.place.query());
     return this.list.rows().filter(({ entry }) => matches(entry.name));
   });
-  protected readonly drawnCount = linkedSignal({
-    source: () => [this.tab(), this.workflowQuery()],
-    computation: () => FIRST_ROWS,
-  });
-  protected readonly drawnRows = computed(() => this.filteredRows().slice(0, this.drawnCount()));
+  protected readonly drawnRows = computed(() => this.filteredRows().slice(0, this.place.drawnCount()));
   protected readonly filteredTemplates = computed(() => {
     const matches = matcher(this.templateQuery());
     return CURATED_WORKFLOW_TEMPLATES.filter(({ name, description }) => matches(name, description));
@@ -83,10 +71,6 @@ export class WorkflowsPageComponent {
   protected onDeleted(entry: SavedWorkflowEntry): void {
     this.keepFocus();
     this.list.remove(entry);
-  }
-
-  protected drawMore(): void {
-    this.drawnCount.update((count) => count + MORE_ROWS);
   }
 
   protected onTabSelect(index: number): void {

@@ -14,6 +14,7 @@ import {
   folderName,
   groupRunFailures,
   leadingRunFailureGroup,
+  mergedKind,
   missingWordsSentence,
   reclassifiedFailures,
   retryLabel,
@@ -69,7 +70,7 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
   if (!hasEnded(summary)) return undefined;
   const counts = countDocuments(input);
   const open = singleFile && counts.saved > 0 ? 'file' : 'folder';
-  const openLabel = open === 'file' ? 'Open merged PDF' : 'Open folder';
+  const openLabel = open === 'file' ? `Open merged ${mergedKindOf(input)}` : 'Open folder';
   return {
     body: '',
     open,
@@ -242,13 +243,18 @@ function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCoun
 
 function wordsForSuccess(input: RunBannerInput, counts: DocumentCounts): Words {
   const { summary, singleFile, firstManualRun, missingWords } = input;
-  const done = singleFile ? `${documents(counts.total)} merged into 1 PDF` : `${documents(counts.saved)} processed`;
+  const done = singleFile
+    ? `${documents(counts.total)} merged into 1 ${mergedKindOf(input)}`
+    : `${documents(counts.saved)} processed`;
   const folder = folderName(summary.outputFolder);
   const title = folder ? `${done} · Saved to ${folder}` : done;
   if (!missingWords?.length) return { tone: 'success', title, offerAutomation: firstManualRun };
   const secondary = { kind: 'see-details', label: 'See which files' } as const;
   return { tone: 'warning', title, body: missingWordsSentence(missingWords), secondary };
 }
+
+const mergedKindOf = ({ fileResults = [] }: RunBannerInput) =>
+  mergedKind(fileResults.flatMap(({ outputPaths }) => outputPaths));
 
 const documents = (count: number) => (count === 1 ? '1 document' : `${count} documents`);
 

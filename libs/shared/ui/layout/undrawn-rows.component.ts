@@ -11,7 +11,7 @@ import {
 
 /**
  * Keeps the room of the rows that a long list hasn't drawn yet, and asks for more of them whenever it comes near the
- * window: drawing a thousand at once would hold the page up.
+ * window: drawing a thousand at once would hold the page up. The list's styles say how high a row is: `--row-height`.
  */
 @Component({
   selector: 'orvend-undrawn-rows',
@@ -19,12 +19,7 @@ import {
   styles: `
     :host {
       display: block;
-      height: calc(var(--count) * 44px);
-    }
-    @container page (width < 560px) {
-      :host {
-        height: calc(var(--count) * 58px);
-      }
+      height: calc(var(--count) * var(--row-height));
     }
   `,
   host: { '[style.--count]': 'count()' },
