@@ -30,6 +30,8 @@ const failed = (errorKind?: AssistantProblemKind) =>
     ...(errorKind && { errorKind }),
   });
 
+const done = (name: string, label: string, detail = '') => ({ type: 'tool' as const, name, label, detail, ok: true });
+
 const option = (id: number, label: string, more: object = {}) => ({ id: `opt-${id}`, label, selected: false, ...more });
 const CLEAN_UP: AssistantQuestion = {
   id: 'q',
@@ -92,6 +94,19 @@ export const ASSISTANT_SCENES: Readonly<Record<string, AssistantScene>> = {
   thinking: { messages: [said(BOTH)], turn: {} },
   working: { messages: [said(BOTH)], turn: { reply: ['I’ll start with the text.'], tool: 'add_step' } },
   built: { messages: [said(BOTH), replied(BUILT)], addedBlocks: ['ocr-pdf', 'optimize-pdf'], otherChats: ['Merge'] },
+  changed: {
+    messages: [
+      said('Black out the ages instead, lock them with Elm-4, and drop the merging'),
+      message('assistant', '', {
+        parts: [
+          done('update_step_parameters', 'Updated step: Find personal information', 'Name, Email Address → Age'),
+          done('update_step_parameters', 'Updated step: Protect PDF', 'new password'),
+          done('remove_step', 'Removed step: Merge PDFs'),
+          { type: 'text', text: 'All **done**, and your names stay readable.\n\n> Updated step: none' },
+        ],
+      }),
+    ],
+  },
   several: {
     messages: [said('clean up my scans')],
     turn: { reply: ['What should “clean up” include? Pick any.'], question: CLEAN_UP },

@@ -261,22 +261,25 @@ describe('AssistantPanelComponent', () => {
   it('names what a turn has removed, changed and run, whatever the service says and adds beside it', async () => {
     const id = chat('Add OCR');
     store.beginAssistantMessage(id);
-    const done = (name: string, label: string, ok = true) =>
-      store.appendToolPart(id, { type: 'tool', name, label, ok });
+    const done = (name: string, label: string, ok = true, detail = '') =>
+      store.appendToolPart(id, { type: 'tool', name, label, ok, detail });
     done('get_workflow_state', 'Read workflow');
     done('add_step', 'Added step: OCR');
     done('remove_step', 'Removed step: Redact <b>PDF</b>');
     done('remove_step', 'Remove step', false);
-    done('update_step_parameters', 'Updated step: Protect PDF');
-    done('update_step_parameters', 'Updated step: Protect PDF');
+    done('update_step_parameters', 'Updated step: Protect PDF', true, 'new password');
+    done('update_step_parameters', 'Updated step: Protect PDF', true, 'new password');
+    store.appendStreamText(id, 'Nothing has changed.');
     done('run_workflow', 'Run succeeded: 3/3 files');
     store.appendStepsPart(id, { type: 'steps', steps: [{ name: 'OCR', detail: 'English' }], undoId: '' });
     await settle();
-    expect(texts('.heading, .deeds li')).toEqual([
-      'ADDED 1 STEP',
+    expect(texts('.heading, orvend-deeds-card li, orvend-markdown-view p')).toEqual([
+      'Done',
       'Removed step: Redact <b>PDF</b>',
-      'Updated step: Protect PDF',
+      'Updated step: Protect PDF new password',
       'Run succeeded: 3/3 files',
+      'Nothing has changed.',
+      'ADDED 1 STEP',
     ]);
     expect(all('orvend-assistant-label')).toHaveLength(1);
   });

@@ -12,17 +12,24 @@ export function showsSomething(message: AssistantChatMessage): boolean {
   );
 }
 
+/** One change, such as "Updated step: Find personal information" with "Name → Age". */
+export interface Deed {
+  readonly label: string;
+  readonly detail: string;
+}
+
 /**
  * What a turn has done to workflows, without duplicates. It is shown in addition to the reply, which may be wrong or
  * leave it out. Steps that have their own card are left out.
  */
-export function deedsOf({ parts }: AssistantChatMessage): string[] {
+export function deedsOf({ parts }: AssistantChatMessage): Deed[] {
   const shown = parts.flatMap((part) => (part.type === 'steps' ? part.steps.map(({ name }) => name) : []));
-  const deeds = parts.flatMap((part) => {
+  const deeds = parts.flatMap((part): Deed[] => {
     if (part.type !== 'tool' || !part.ok || !changesWorkflow(part.name)) return [];
-    return part.name === 'add_step' && shown.some((name) => part.label.endsWith(name)) ? [] : part.label;
+    const { label, detail = '' } = part;
+    return part.name === 'add_step' && shown.some((name) => label.endsWith(name)) ? [] : [{ label, detail }];
   });
-  return [...new Set(deeds)];
+  return [...new Map(deeds.map((deed) => [`${deed.label}\n${deed.detail}`, deed])).values()];
 }
 
 export interface ProblemCard {

@@ -7,11 +7,13 @@ export interface AssistantTextPart {
   readonly text: string;
 }
 
-/** The record of a tool call, for which nothing is drawn. */
+/** The record of a tool call; what changed something is shown in the application's own words. */
 export interface AssistantToolPart {
   readonly type: 'tool';
   readonly name: string;
   readonly label: string;
+  /** The values that it has changed. */
+  readonly detail?: string;
   readonly ok: boolean;
 }
 

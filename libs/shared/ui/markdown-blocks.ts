@@ -1,4 +1,5 @@
 import { Marked } from 'marked';
+import remend from 'remend';
 
 /** HTML tags are shown as text, since a reply contains them only if it quotes a document or its name. */
 const markdown = new Marked({
@@ -23,15 +24,24 @@ const markdown = new Marked({
 
 /**
  * The HTML of each paragraph, list, table …, in which a newline is a line break. The `names` are shown exactly as they
- * are written.
+ * are written. Of a text that is still arriving, no sign shows whose partner is to come.
  */
-export function markdownBlocks(text: string, names: readonly string[] = []): string[] {
+export function markdownBlocks(text: string, names: readonly string[] = [], isArriving = false): string[] {
   const standIns = new StandIns(names);
+  const whole = standIns.putInto(text);
   return markdown
-    .lexer(standIns.putInto(text))
+    .lexer(isArriving ? completed(whole) : whole)
     .map((block) => standIns.takeOutOf(markdown.parser([block])))
     .filter((markup) => markup !== '');
 }
+
+/** Signs at the very end may still begin or end something, and a text in brackets may become a link. */
+const completed = (text: string): string =>
+  remend(text.replace(/[*_~`]+$/, '').replace(/\[([^[\]]*)\]$/, '$1'), {
+    linkMode: 'text-only',
+    katex: false,
+    htmlTags: false,
+  });
 
 /** Private characters, which have no meaning in Markdown and don't occur in texts. */
 const [OPEN, CLOSE] = ['\uE000', '\uE001'];

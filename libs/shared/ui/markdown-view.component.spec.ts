@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { markdownBlocks } from './markdown-blocks';
 import { MarkdownViewComponent } from './markdown-view.component';
 
 describe('MarkdownViewComponent', () => {
@@ -23,6 +24,17 @@ describe('MarkdownViewComponent', () => {
   it('follows text that streams in', async () => {
     const body = await render('Add **O', 'Add **OCR** first');
     expect(body.querySelector('strong')?.textContent).toBe('OCR');
+  });
+
+  it.each([
+    '**OCR** makes *all* `text` searchable',
+    '1. **OCR**\n2. __Merge__ ~~not~~',
+    'See [the page](https://example.com/a_b)',
+  ])('shows no bare sign while “%s” arrives', (text) => {
+    for (let length = 1; length <= text.length; length += 1) {
+      const markup = markdownBlocks(text.slice(0, length), [], true).join('');
+      expect(markup.replace(/<[^>]+>/g, '')).not.toMatch(/[*`~[\]]|_(?!b)/);
+    }
   });
 
   it('shows text, links, lists, tables and emphasis, and everything else as the text that it is', async () => {

@@ -58,11 +58,13 @@ export class MarkdownViewComponent {
   readonly content = input<string | undefined>();
   /** Names of files, workflows, steps …, which are shown as they are written even if they look like Markdown. */
   readonly names = input<readonly string[]>([]);
+  /** More of it is to come, so emphasis may have begun and not ended yet. */
+  readonly isArriving = input(false);
 
   private readonly sanitizer = inject(DomSanitizer);
 
   protected readonly blocks = linkedSignal<readonly string[], readonly Block[]>({
-    source: () => markdownBlocks(this.content() ?? '', this.names()),
+    source: () => markdownBlocks(this.content() ?? '', this.names(), this.isArriving()),
     computation: (markups, before) =>
       markups.map((markup, index) => {
         const drawn = before?.value[index];

@@ -83,6 +83,25 @@ describe('in the conversation about a workflow', () => {
     });
   });
 
+  it('the chat tells the values that a call has changed, but no password', async () => {
+    desk.open('a');
+    desk.service.will(
+      calls(ADD_PROTECT),
+      calls(
+        ['update_step_parameters', { stepIndex: 0, parameters: { profile: 'print' } }],
+        ['update_step_parameters', { stepIndex: 1, parameters: { userPassword: 'Elm-4', permissions: 'print,copy' } }],
+        ['set_workflow_meta', { name: 'Letters' }],
+      ),
+    );
+    await desk.say('Change all that');
+    const details = desk.chat.messages.at(-1)?.parts.flatMap((part) => (part.type === 'tool' && part.detail) || []);
+    expect(details).toEqual([
+      'a → Print (full resolution)',
+      'Print → Print, Copy text / graphics · new password',
+      'a → Letters',
+    ]);
+  });
+
   it('it goes on there while the person works on another one, and leaves no card on that', async () => {
     desk.open('a');
     desk.service.will(

@@ -3,6 +3,7 @@ import type { AssistantToolResult } from '@orvend/assistant-utils';
 import {
   WORKFLOW_EDITING_TOOLS,
   describeAddedStep,
+  describeChangedValues,
   emptyWorkflowSnapshot,
   executeAssistantTool,
   executeAsyncAssistantTool,
@@ -27,6 +28,11 @@ const GONE = 'The user has deleted this conversation and its workflow.';
 const UNREAD = 'The user has to open this workflow in the builder before you can work with it.';
 const RUNNING = 'This workflow is running. It can be changed when the run has ended.';
 
+/** What became of a call, with the values that it has changed. */
+interface ShownResult extends AssistantToolResult {
+  readonly detail?: string;
+}
+
 /** Carries out the service's tool calls on the workflow that the conversation is about, wherever the person is. */
 @Injectable({ providedIn: 'root' })
 export class TurnTools {
@@ -50,7 +56,7 @@ export class TurnTools {
       const startedAt = Date.now();
       const isAsync = isAsyncTool(call.name);
       const refusal = this.refusalOf(turn, call.name);
-      const result = refusal
+      const { detail, ...result } = refusal
         ? refused(call.name, refusal)
         : isAsync
           ? await this.runAsync(turn, call)
@@ -58,7 +64,8 @@ export class TurnTools {
       turn.toolCallCount++;
       this.reports.trackToolCall(call.name, !result.isError, isAsync, startedAt);
       const { label, isError } = result;
-      this.store.appendToolPart(turn.conversationId, { type: 'tool', name: call.name, label, ok: !isError });
+      const part = { type: 'tool', name: call.name, label, ok: !isError } as const;
+      this.store.appendToolPart(turn.conversationId, { ...part, ...(detail && { detail }) });
       content.push({
         type: 'tool_result',
         tool_use_id: call.id,
@@ -95,18 +102,20 @@ export class TurnTools {
   }
 
   /** The tool gets a copy of the current steps, so that later changes by the person don't affect it. */
-  private runAsync(turn: Turn, { name, input }: LlmToolUseBlock): Promise<AssistantToolResult> {
+  private runAsync(turn: Turn, { name, input }: LlmToolUseBlock): Promise<ShownResult> {
     const id = this.workflowOf(turn);
     const copy = id ? this.workflows.copyOf(id) : this.workflows.emptyCopy();
     return executeAsyncAssistantTool(name, input, copy, this.contexts.buildToolContext(turn, id));
   }
 
   /** The tool works on a copy: a workflow is changed, or a new one begun, only when it has succeeded. */
-  private edit(turn: Turn, { name, input }: LlmToolUseBlock): AssistantToolResult {
+  private edit(turn: Turn, { name, input }: LlmToolUseBlock): ShownResult {
     const id = this.workflowOf(turn);
     const isNew = !id || name === START_NEW;
     const copy = isNew ? this.workflows.emptyCopy() : this.workflows.copyOf(id);
-    const before = copy.builder.steps();
+    const stateOf = () => ({ name: copy.builder.name(), steps: copy.builder.steps() });
+    const old = stateOf();
+    const before = old.steps;
     const result = executeAssistantTool(name, input, copy);
     if (result.isError || !WORKFLOW_EDITING_TOOLS.has(name)) return result;
     const after = copy.builder.steps();
@@ -118,7 +127,7 @@ export class TurnTools {
       this.reports.attempt('Listing the assistant workflow threw', () => this.workflows.show(changedId));
     }
     this.reports.attempt('Builder analytics threw', () => this.reports.trackBuilderMutations(changedId, before, after));
-    return result;
+    return isNew ? result : { ...result, detail: describeChangedValues(old, stateOf()) };
   }
 
   private fileUnder(turn: Turn, workflowId: string): void {
@@ -141,6 +150,6 @@ export class TurnTools {
   }
 }
 
-function refused(tool: string, error: string): AssistantToolResult {
+function refused(tool: string, error: string): ShownResult {
   return { content: JSON.stringify({ error }), isError: true, label: tool };
 }

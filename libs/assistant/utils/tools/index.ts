@@ -2,6 +2,7 @@ export { describeAddedStep } from './added-step';
 export { buildAssistantBlocks } from './assistant-blocks';
 export type * from './assistant-blocks';
 export { ASSISTANT_TOOLS } from './assistant-tools';
+export { describeChangedValues } from './changed-values';
 export { executeAssistantTool } from './execute-tool';
 export { executeAsyncAssistantTool } from './execute-async-tool';
 export { OffscreenWorkflowApi } from './offscreen-workflow';

@@ -2,10 +2,10 @@ import { TestBed } from '@angular/core/testing';
 import { AssistantStore } from '@orvend/assistant-data-access';
 import { getBlockById } from '@orvend/core-utils';
 import type { PersistedStep } from '@orvend/core-utils';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { render } from '../../ui/builder/testing/render';
 import { BuildPageComponent } from './build-page.component';
-import { documentOf, settle, storedStep } from './testing/builder-desk';
+import { documentOf, newStep, settle, storedStep } from './testing/builder-desk';
 import { RunDesk, readyEntry } from './testing/run-desk';
 
 const stored = (blockId: string, parameterValues: Record<string, string> = {}): PersistedStep => {
@@ -107,6 +107,23 @@ describe('the builder', () => {
     expect(selected()).toBe(1);
     await page.press(document.body, 'Escape');
     expect(selected()).toBe(0);
+  });
+
+  it('brings the first step into sight that the assistant has added and that needs the person', async () => {
+    const shown: string[] = [];
+    vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+      shown.push(this.querySelector('.name')?.textContent.trim() ?? '');
+    });
+    const assistant = TestBed.inject(AssistantStore);
+    const { id } = assistant.newConversation();
+    assistant.beginAssistantMessage(id);
+    await settle();
+    for (const blockId of ['ocr-pdf', 'protect-pdf', 'watermark-pdf']) desk.store.addStep(newStep('', blockId));
+    await settle();
+    expect(shown).toEqual([]);
+    assistant.completeAssistantMessage(id);
+    await settle();
+    expect(shown).toEqual([expect.stringContaining('Protect PDF')]);
   });
 
   it('keeps room for the steps that the assistant adds, unless it waits or another workflow is meant', async () => {

@@ -88,6 +88,8 @@ export class WorkflowCanvasComponent {
   readonly pendingStepCount = input(0);
   /** The step that was just added without its settings window. */
   readonly highlightedStepId = input<string | null>();
+  /** A step that has to be in sight, wherever the page is scrolled to. */
+  readonly shownStepId = input<string | null>();
   /** True during a run, when nothing can be changed. */
   readonly readonly = input(false);
   /** Rows of the data file; 0 without one. */
@@ -158,6 +160,7 @@ export class WorkflowCanvasComponent {
     read: ElementRef,
   });
   private readonly injector = inject(Injector);
+  private lastShownId: string | undefined;
   /** The step whose card gets the focus once it is drawn in its place. */
   private readonly pendingFocus = signal<string | undefined>(undefined);
   /** Id of the step that is being removed; its neighbour gets the focus afterwards. */
@@ -174,6 +177,14 @@ export class WorkflowCanvasComponent {
     // When a run ends, its banner comes into view wherever the page is scrolled to.
     afterRenderEffect(() => {
       if (!this.isRunning()) this.bannerElement()?.nativeElement.scrollIntoView({ block: 'nearest' });
+    });
+    afterRenderEffect(() => {
+      const id = this.shownStepId() ?? undefined;
+      const card = this.cards().find((candidate) => candidate.step().id === id);
+      // Once only: afterwards the person may scroll away from it.
+      if (id === this.lastShownId || (id && !card)) return;
+      this.lastShownId = id;
+      card?.show();
     });
     afterRenderEffect(() => {
       const id = this.pendingFocus();

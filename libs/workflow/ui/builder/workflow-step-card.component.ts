@@ -112,6 +112,10 @@ export class WorkflowStepCardComponent {
   focus(): void {
     this.element.focus();
     // The card may have moved out of sight together with the focus.
+    this.show();
+  }
+
+  show(): void {
     this.element.scrollIntoView({ block: 'nearest' });
   }
 
