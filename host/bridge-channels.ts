@@ -49,6 +49,7 @@ export const REQUEST_KINDS = Object.keys({
   'app:version': true,
   'watch:statuses': true,
   'watch:save': true,
+  'watch:way-back': true,
   'watch:remove': true,
   'watch:set-enabled': true,
   'watch:catch-up': true,

@@ -30,13 +30,16 @@ export async function isSameFolder(
   platform: NodeJS.Platform = process.platform,
 ): Promise<boolean> {
   if (one === '' || other === '') return false;
-  const [first, second] = await Promise.all([realFolder(looks, one), realFolder(looks, other)]);
-  return platform === 'linux' ? first === second : first.toLowerCase() === second.toLowerCase();
+  const [first, second] = await Promise.all([realFolder(looks, one, platform), realFolder(looks, other, platform)]);
+  return first === second;
 }
 
-/** Where a path leads; when that can't be found out, the path itself. */
-const realFolder = (looks: Looks, path: string): Promise<string> =>
-  looks.place(resolve(path)).then(
-    ({ target }) => target,
-    () => resolve(path),
-  );
+/** Where a path leads, so that two paths to one folder are the same; when that can't be found out, the path itself. */
+export async function realFolder(
+  looks: Looks,
+  path: string,
+  platform: NodeJS.Platform = process.platform,
+): Promise<string> {
+  const { target } = await looks.place(resolve(path)).catch(() => ({ target: resolve(path) }));
+  return platform === 'linux' ? target : target.toLowerCase();
+}

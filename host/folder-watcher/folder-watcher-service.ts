@@ -1,4 +1,10 @@
-import type { WatchCatchupItem, WatchFolderConfig, WatchFolderStatus, WatchSaveOutcome } from '@orvend/bridge-contract';
+import type {
+  FoldersOfWatch,
+  WatchCatchupItem,
+  WatchFolderConfig,
+  WatchFolderStatus,
+  WatchSaveOutcome,
+} from '@orvend/bridge-contract';
 import type { AppWindow } from '@orvend/platform-desktop';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { inTime } from '../folder-looks';
@@ -7,6 +13,7 @@ import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { push, pushTo } from '../push';
 import { redactedMessage } from '../redact';
+import { wayBack } from './circles';
 import { offerLeftFiles } from './left-files';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
 import type { SeenFiles } from './seen-files';
@@ -92,6 +99,11 @@ export class FolderWatcherService {
   /** Called when the machine wakes up, since changes may have gone unnoticed. */
   rescanAll(): void {
     for (const watched of this.#watched.values()) watched.nudge();
+  }
+
+  /** Through which workflows a workflow's results would come back to its own folder; null when they wouldn't. */
+  async wayBack(folders: FoldersOfWatch): Promise<string[] | null> {
+    return (await this.#mayWatch(folders)) ? wayBack(folders, this.#list.all(), this.looks) : null;
   }
 
   /** Stops a running watch and starts it again, so that changed folders take effect. */
@@ -228,7 +240,7 @@ export class FolderWatcherService {
   }
 
   /** A watch opens no folder to the page: its folders are allowed already, or belong to a stored watch. */
-  async #mayWatch({ watchPath, destPath }: WatchFolderConfig): Promise<boolean> {
+  async #mayWatch({ watchPath, destPath }: FoldersOfWatch): Promise<boolean> {
     const known = new Set(['', ...this.#list.all().flatMap((watch) => [watch.watchPath, watch.destPath])]);
     for (const folder of [watchPath, destPath]) {
       // `knows` is asked first, since it answers without the drive, which may be silent.

@@ -9,6 +9,12 @@ const switched = z.object({
   enabled: z.boolean(),
 }) satisfies SchemaOf<ArgumentOf<'watch:set-enabled'>>;
 
+const foldersOfWatch = z.object({
+  id: z.string(),
+  watchPath: z.string().min(1),
+  destPath: z.string().min(1),
+}) satisfies SchemaOf<ArgumentOf<'watch:way-back'>>;
+
 export function registerWatchHandlers(
   registry: RequestRegistry,
   watcher: FolderWatcherService,
@@ -19,6 +25,11 @@ export function registerWatchHandlers(
   registry.handle('watch:save', (argument) => {
     const watch = readWatch(argument);
     return watch ? watcher.save(watch) : 'failed';
+  });
+
+  registry.handle('watch:way-back', (argument) => {
+    const { data: folders } = foldersOfWatch.safeParse(argument);
+    return folders ? watcher.wayBack(folders) : null;
   });
 
   registry.handle('watch:remove', async (id) => {

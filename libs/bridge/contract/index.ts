@@ -23,6 +23,7 @@ import type { SettingsChanges, SettingsKey } from './settings';
 import type { AuthStatus, VerifyResult } from './sign-in';
 import type {
   RunFinishedNotice,
+  FoldersOfWatch,
   WatchCatchupItem,
   WatchFolderConfig,
   WatchFolderStatus,
@@ -121,6 +122,8 @@ export interface BridgeRequests {
 
   'watch:statuses': () => WatchFolderStatus[];
   'watch:save': (watch: WatchFolderConfig) => WatchSaveOutcome;
+  /** The workflows through which results would come back; see `FoldersOfWatch`. Null when they wouldn't. */
+  'watch:way-back': (folders: FoldersOfWatch) => readonly string[] | null;
   'watch:remove': (id: string) => void;
   'watch:set-enabled': (change: { readonly id: string; readonly enabled: boolean }) => void;
   /** Each file is reported once: the caller must act on what it gets. */

@@ -14,6 +14,9 @@ export interface WatchFolderConfig {
   readonly seenFiles?: readonly string[];
 }
 
+/** The folders of a workflow, which may not be watched yet. */
+export type FoldersOfWatch = Pick<WatchFolderConfig, 'id' | 'watchPath' | 'destPath'>;
+
 export interface WatchFolderStatus {
   readonly id: string;
   /** Whether the folder is being watched at the moment. */

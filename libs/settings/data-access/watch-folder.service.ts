@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type {
+  FoldersOfWatch,
   WatchCatchupItem,
   WatchFolderConfig,
   WatchFolderStatus,
@@ -16,6 +17,12 @@ export class WatchFolderService {
   /** Stores the watch and starts or stops watching to match. */
   save(config: WatchFolderConfig): Promise<WatchSaveOutcome> {
     return this.bridge.invoke('watch:save', config).then((outcome?: WatchSaveOutcome) => outcome ?? 'not-requested');
+  }
+
+  /** The workflows through which results would come back to the watched folder; null when they wouldn't, or can't tell. */
+  async wayBack(folders: FoldersOfWatch): Promise<readonly string[] | null> {
+    const names = await this.bridge.invoke('watch:way-back', folders).catch(() => null);
+    return names ?? null;
   }
 
   remove(id: string): Promise<void> {

@@ -11,6 +11,7 @@ export const RUN_ATTEMPT_REASON_IDS = [
   'documents-folder-missing',
   'results-folder-missing',
   'results-in-watched-folder',
+  'results-come-back',
   'needs-setup',
   'run-in-progress',
   'not-now',
@@ -98,6 +99,12 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
     ...STAYS,
     title: 'Results go into the watched folder',
     explain: () => 'Every result would be processed again. Choose another folder for results.',
+  },
+  'results-come-back': {
+    ...STAYS,
+    title: 'Results come back to the watched folder',
+    explain: () =>
+      'Other automatic workflows would bring them there, and each would be processed again. Choose another folder for results.',
   },
   'needs-setup': {
     ...STAYS,

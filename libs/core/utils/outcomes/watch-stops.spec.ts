@@ -11,6 +11,11 @@ it('says why watching stopped, and what to press', () => {
     },
     {
       title: 'Archive invoices stopped running automatically.',
+      body: 'Other automatic workflows would bring its results back to Incoming, so every result would be processed again. Choose another results folder, then switch it back on.',
+      fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
+    },
+    {
+      title: 'Archive invoices stopped running automatically.',
       body: "Can't find Incoming. It may have been moved or renamed. Choose another documents folder, then switch it back on.",
       fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'source' },
     },

@@ -1,7 +1,12 @@
 import type { RunFixAction } from './run-fix-action';
 
 /** Why the application itself switched a workflow's watching off. Stored until watching goes back on. */
-export const WATCH_STOP_REASONS = ['results-in-watched-folder', 'folder-missing', 'watch-failed'] as const;
+export const WATCH_STOP_REASONS = [
+  'results-in-watched-folder',
+  'results-come-back',
+  'folder-missing',
+  'watch-failed',
+] as const;
 export type WatchStopReason = (typeof WATCH_STOP_REASONS)[number];
 
 export interface WatchStopFacts {
@@ -29,6 +34,12 @@ const STOPS: Readonly<Record<WatchStopReason, (folder: string) => Omit<WatchStop
       'Choose another results folder, then switch it back on.',
     fix: chooseFolder('output'),
   }),
+  'results-come-back': (folder) => ({
+    body:
+      `Other automatic workflows would bring its results back to ${folder}, so every result would be processed again. ` +
+      'Choose another results folder, then switch it back on.',
+    fix: chooseFolder('output'),
+  }),
   'folder-missing': (folder) => ({
     body: `Can't find ${folder}. It may have been moved or renamed. Choose another documents folder, then switch it back on.`,
     fix: chooseFolder('source'),
@@ -40,6 +51,12 @@ export function describeWatchStop(reason: WatchStopReason, facts: WatchStopFacts
   const workflow = facts.workflowName.trim() || 'This workflow';
   const folder = facts.watchedFolderName?.trim() || 'the folder it watches';
   return { title: `${workflow} stopped running automatically.`, ...STOPS[reason](folder) };
+}
+
+/** `wayBack`: the workflows through which results would come back to the watched folder. */
+export function endlessWatchReason(wayBack: readonly string[] | null) {
+  if (!wayBack) return undefined;
+  return wayBack.length === 0 ? 'results-in-watched-folder' : 'results-come-back';
 }
 
 /** For stored values, which a newer version may have written. */

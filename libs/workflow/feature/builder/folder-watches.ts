@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { WatchFolderConfig, WatchStopReason } from '@orvend/core-utils';
+import { endlessWatchReason } from '@orvend/core-utils';
 import { WatchFolderService } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowManagerService } from '@orvend/shared-utils';
@@ -73,11 +74,16 @@ export class FolderWatches {
 
   /** Watches the workflow's documents folder. Returns false if that fails, and the workflow's row then says why. */
   private async watch(entry: SavedWorkflowEntry): Promise<boolean> {
-    if (hasOneFolder(entry)) {
-      await this.stopByItself(entry.id, 'results-in-watched-folder');
-      return false;
-    }
-    const outcome = await this.ask(entry.id, this.watches.save(watchOf(entry)));
+    const watch = watchOf(entry);
+    const endless = hasOneFolder(entry)
+      ? 'results-in-watched-folder'
+      : await this.ask(
+          entry.id,
+          this.watches.wayBack(watch).then((wayBack) => endlessWatchReason(wayBack) ?? null),
+        );
+    if (endless) await this.stopByItself(entry.id, endless);
+    if (endless !== null) return false;
+    const outcome = await this.ask(entry.id, this.watches.save(watch));
     if (outcome === 'failed') await this.stopByItself(entry.id, 'watch-failed');
     if (outcome === undefined || outcome === 'failed') return false;
     const now = this.find(entry.id) ?? entry;

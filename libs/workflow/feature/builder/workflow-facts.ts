@@ -4,7 +4,10 @@ import type { DataSourcePreview, RunCheckWorkflow } from '@orvend/workflow-utils
 import { OpenWorkflow } from './open-workflow';
 
 /** Values are null until the folders were checked, and if the check failed. */
-export type FolderFacts = Pick<RunCheckWorkflow, 'sourceScan' | 'destExists' | 'destReadable' | 'unreadableFiles'>;
+export type FolderFacts = Pick<
+  RunCheckWorkflow,
+  'sourceScan' | 'destExists' | 'destReadable' | 'wayBack' | 'unreadableFiles'
+>;
 
 /** What is found out only when a run starts. */
 export type RunFacts = Pick<RunCheckWorkflow, 'oversized' | 'sourceFileCount' | 'destInUseBy'>;

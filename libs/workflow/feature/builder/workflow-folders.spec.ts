@@ -63,7 +63,7 @@ describe('the folders of the open workflow', () => {
     expect(facts().sourceScan).toEqual(source);
     desk.main.answer('folder:check-run', new Error('EIO'));
     await desk.get(WorkflowFolders).look();
-    expect(facts()).toEqual({ sourceScan: null, destExists: null, destReadable: null });
+    expect(facts()).toEqual({ sourceScan: null, destExists: null, destReadable: null, wayBack: null });
   });
 
   it('say so when one of them has gone by the time it is to be shown', async () => {
@@ -174,6 +174,14 @@ describe('the folders of the open workflow', () => {
   it.each<[string, () => Promise<void>, string]>([
     ['results go into the watched one', () => pick('results', '/in-a'), 'results-in-watched-folder'],
     [
+      'another workflow brings the results back',
+      () => {
+        desk.main.answer('watch:way-back', ({ destPath }) => (destPath === '/out-b' ? ['b'] : null));
+        return pick('results', '/out-b');
+      },
+      'results-come-back',
+    ],
+    [
       'nobody can watch the new one',
       () => {
         desk.main.answer('watch:save', 'failed');
@@ -194,6 +202,25 @@ describe('the folders of the open workflow', () => {
     await pick('results', '/out-a');
     await toggle();
     expect([entry(), desk.get(RunBanner).view()]).toEqual([['auto', true, undefined], undefined]);
+  });
+
+  it('aren’t watched while results would come back to them, and the checklist says through whom', async () => {
+    desk.main.answer('watch:way-back', ['Archive', 'Sign']);
+    await desk.get(WorkflowFolders).look();
+    await toggle();
+    desk.get(RunMode).set('auto');
+    expect([entry(), desk.main.sent('watch:save'), desk.get(RunReadiness).blockerHint()]).toEqual([
+      ['auto', false, undefined],
+      [],
+      '',
+    ]);
+    expect(desk.get(RunReadiness).checks().blockers).toMatchObject([
+      {
+        title: 'Results come back to in-a',
+        explanation:
+          'Archive and Sign would bring them there, and each would be processed again. Choose another folder for results.',
+      },
+    ]);
   });
 
   it('stay as they were when the main process fails', async () => {

@@ -2,6 +2,7 @@ import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, folderName } from '@orvend/core-utils';
+import { WatchFolderService } from '@orvend/settings-data-access';
 import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { stepFilesOf } from '@orvend/workflow-utils';
 import { FolderWatches, hasOneFolder } from './folder-watches';
@@ -19,6 +20,7 @@ export class WorkflowFolders {
   private readonly facts = inject(WorkflowFacts);
   private readonly answers = inject(RunAnswers);
   private readonly watches = inject(FolderWatches);
+  private readonly watchFolders = inject(WatchFolderService);
   private readonly notice = inject(LiveRunNotice);
   private readonly bridge = inject(BridgeService);
   private readonly dialogs = inject(DialogService);
@@ -60,13 +62,18 @@ export class WorkflowFolders {
     const stepFiles = stepFilesOf(this.workflow.steps());
     if (!sourceFolder && !destFolder && stepFiles.length === 0) return;
     const places = { sourceFolder, destFolder, ...(stepFiles.length > 0 && { stepFiles }) };
-    const found = await this.bridge.invoke('folder:check-run', places).catch(() => undefined);
+    const watch = { id: this.workflow.id(), watchPath: sourceFolder, destPath: destFolder };
+    const [found, wayBack] = await Promise.all([
+      this.bridge.invoke('folder:check-run', places).catch(() => undefined),
+      sourceFolder && destFolder ? this.watchFolders.wayBack(watch) : null,
+    ]);
     if (look !== this.lastLook) return;
     this.facts.folders.set({
       sourceScan: (sourceFolder && found?.source) || null,
       destExists: destFolder && found ? found.destExists : null,
       destReadable: destFolder && found ? found.destReadable : null,
       unreadableFiles: found?.unreadableFiles,
+      wayBack,
     });
   }
 

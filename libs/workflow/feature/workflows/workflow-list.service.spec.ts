@@ -182,6 +182,20 @@ describe('WorkflowListService', () => {
       ]);
     });
 
+    it('says why a workflow can’t be watched', async () => {
+      await has(ready('a', { mode: 'auto' }));
+      desk.main.answer('watch:way-back', ['b']);
+      await list.toggleAutomatic({ entry: row('a')!.entry, enabled: true });
+      expect([desk.main.sent('watch:save'), toasts()]).toEqual([
+        [],
+        [
+          expect.stringMatching(
+            /^a stopped running automatically. Other automatic workflows would bring its results back/,
+          ),
+        ],
+      ]);
+    });
+
     it('watches, stops watching, and keeps the workflow automatic', async () => {
       await has(ready('a', { mode: 'auto' }));
       const flip = (enabled: boolean) => list.toggleAutomatic({ entry: row('a')!.entry, enabled });

@@ -2,7 +2,7 @@ import { Injectable, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { AnalyticsService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import { AnalyticsEventName, normalizeExecutionMode } from '@orvend/core-utils';
+import { AnalyticsEventName, describeWatchStop, folderName, normalizeExecutionMode } from '@orvend/core-utils';
 import { SettingsStore } from '@orvend/settings-data-access';
 import {
   WORKFLOW_EXPORT_HANDLER,
@@ -105,7 +105,7 @@ export class WorkflowListService {
       step_count: entry.stepCount,
     });
     if (!enabled) await this.watches.switchOff(entry);
-    else if (isAvailable) await this.watches.switchOn(entry);
+    else if (isAvailable) await this.switchOn(entry);
     else {
       this.notifications.notify(
         'warning',
@@ -114,6 +114,20 @@ export class WorkflowListService {
           : `"${entry.name}" needs a source folder, an output folder and at least one step before it can run automatically.`,
       );
     }
+  }
+
+  /** The builder has a banner for what goes wrong here. */
+  private async switchOn(entry: SavedWorkflowEntry): Promise<void> {
+    await this.watches.switchOn(entry);
+    const {
+      watchStopped,
+      name,
+      sourceFolder = '',
+    } = this.workflows.savedWorkflows().find(({ id }) => id === entry.id) ?? entry;
+    if (!watchStopped) return;
+    const facts = { workflowName: name, watchedFolderName: folderName(sourceFolder) };
+    const { title, body } = describeWatchStop(watchStopped, facts);
+    this.notifications.notify('warning', `${title} ${body}`);
   }
 
   private hasBlockers(entry: SavedWorkflowEntry): boolean | undefined {

@@ -3,8 +3,8 @@ import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import type { RunFolderCheck, RunPlaces } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WorkflowStep } from '@orvend/core-utils';
-import { AnalyticsEventName, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
-import { SettingsStore } from '@orvend/settings-data-access';
+import { AnalyticsEventName, endlessWatchReason, getBlockByMethod, normalizeExecutionMode } from '@orvend/core-utils';
+import { SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import type { SavedWorkflowEntry } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import {
@@ -43,6 +43,7 @@ export class AutomaticRunStarter {
   private readonly bridge = inject(BridgeService);
   private readonly gate = inject(AutomaticRunGate);
   private readonly settings = inject(SettingsStore);
+  private readonly watches = inject(WatchFolderService);
   private readonly runs = inject(WorkflowRunService);
   private readonly notifications = inject(NotificationStore);
   private readonly analytics = inject(AnalyticsService);
@@ -59,9 +60,12 @@ export class AutomaticRunStarter {
       return TOLD;
     }
     const opened = fromPersistedSteps(workflow.document.steps, getBlockByMethod);
-    const folders = await this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) });
+    const [folders, wayBack] = await Promise.all([
+      this.lookAt({ sourceFolder, destFolder, stepFiles: stepFilesOf(opened) }),
+      this.watches.wayBack({ id: workflowId, watchPath: sourceFolder, destPath: destFolder }),
+    ]);
     // Checked after the folders: reading a slow drive takes long enough to lose the session or the connection.
-    const reason = this.gate.cause() ?? (folders && folderProblem(folders));
+    const reason = this.gate.cause() ?? (folders && folderProblem(folders)) ?? endlessWatchReason(wayBack);
     if (reason) return { started: false, reason };
     const blockerLine = this.setupProblem(row, opened, folders);
     if (blockerLine) return { started: false, reason: 'needs-setup', blockerLine };

@@ -193,8 +193,10 @@ describe('new files in a watched folder', () => {
   it.each([
     [{ source: { exists: false, supported: 0, unsupported: 0 } }, 'folder-missing'],
     [{ sameFolder: true }, 'results-in-watched-folder'],
-  ])('end the watch when its folders are %j', async (folders, reason) => {
+    [{ wayBack: ['b'] }, 'results-come-back'],
+  ])('end the watch when its folders are %j', async (folders: object, reason) => {
     const window = await TestWindow.open(oneWorkflow(), { 'folder:check-run': { ...FOLDERS_ARE_THERE, ...folders } });
+    window.main.answer('watch:way-back', 'wayBack' in folders ? ['b'] : null);
     await window.arrive('a', '/in-a/1.pdf');
     expect(window.main.sent('watch:remove')).toEqual(['a']);
     expect(window.stored['savedWorkflows']).toMatchObject([
@@ -665,6 +667,17 @@ describe('at the start', () => {
       [],
     ]);
     expect(window.main.sent('watch:remove').at(-1)).toBe('gone');
+  });
+
+  it('the last of two workflows that feed each other stops, as earlier versions let them', async () => {
+    const window = await TestWindow.open(twoWorkflows(), {
+      'watch:way-back': ({ id }) => (id === 'b' ? ['Flow a'] : null),
+    });
+    expect(workflows()().map(({ watchEnabled, watchStopped }) => [watchEnabled, watchStopped])).toEqual([
+      [true, undefined],
+      [false, 'results-come-back'],
+    ]);
+    expect(window.main.sent('watch:remove')).toEqual(['b']);
   });
 
   it.each([

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunAttemptReasonId, WatchFolderConfig, WatchStopReason } from '@orvend/core-utils';
+import { endlessWatchReason } from '@orvend/core-utils';
 import type { WatchCatchupItem, WatchTriggeredEvent } from '@orvend/settings-data-access';
 import { AuthStore, SettingsStore, WatchFolderService } from '@orvend/settings-data-access';
 import { WorkflowManagerService, workflowModeOf } from '@orvend/shared-utils';
@@ -19,6 +20,7 @@ const CATCHUP_RETRY_MS = 60_000;
 const STOPS: { readonly [Reason in RunAttemptReasonId]?: WatchStopReason } = {
   'documents-folder-missing': 'folder-missing',
   'results-in-watched-folder': 'results-in-watched-folder',
+  'results-come-back': 'results-come-back',
 };
 
 /** Turns files that arrive in watched folders into runs, also those that arrived while the application was closed. */
@@ -67,8 +69,12 @@ export class WatchFolderTriggerService {
     const known = new Set(this.workflows.savedWorkflows().map(({ id }) => id));
     const watching = new Set<string>();
     for (const watch of this.settings.settings().watchFolders) {
-      if (known.has(watch.workflowId) && watch.enabled && !isEndless(watch)) watching.add(watch.workflowId);
-      else this.retire(watch.id);
+      if (known.has(watch.workflowId) && watch.enabled && !isEndless(watch)) {
+        watching.add(watch.workflowId);
+        void this.stopIfEndless(watch);
+      } else {
+        this.retire(watch.id);
+      }
     }
     this.workflows.savedWorkflows.update((entries) =>
       entries.map((entry) => {
@@ -77,6 +83,12 @@ export class WatchFolderTriggerService {
         return entry.watchEnabled === watchEnabled && entry.mode === mode ? entry : { ...entry, watchEnabled, mode };
       }),
     );
+  }
+
+  /** Earlier versions let workflows feed each other, and somebody may have linked their folders since. */
+  private async stopIfEndless(watch: WatchFolderConfig): Promise<void> {
+    const reason = endlessWatchReason(await this.watches.wayBack(watch));
+    if (reason) await this.stopWatching({ configId: watch.id, workflowId: watch.workflowId }, reason);
   }
 
   private async take(event: WatchTriggeredEvent): Promise<void> {
@@ -111,7 +123,10 @@ export class WatchFolderTriggerService {
     return { started: false, reason: 'needs-setup', blockerLine: 'This workflow no longer exists.' };
   }
 
-  private async stopWatching({ configId, workflowId }: WatchTriggeredEvent, reason: WatchStopReason): Promise<void> {
+  private async stopWatching(
+    { configId, workflowId }: Pick<WatchTriggeredEvent, 'configId' | 'workflowId'>,
+    reason: WatchStopReason,
+  ): Promise<void> {
     await this.watches.remove(configId);
     // What the person wants stays: the workflow reads "stopped", not "manual".
     this.workflows.changeEntry(workflowId, { watchEnabled: false });

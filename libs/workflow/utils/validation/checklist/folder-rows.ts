@@ -62,8 +62,17 @@ const resultsRow = (id: RunCheckId, title: string, explanation: string, fixLabel
 });
 
 /** An automatic run would take its results for new documents. */
-export function sameFolderRow({ sourceFolder, destFolder }: RunCheckWorkflow, auto: boolean): RunCheckItem | undefined {
-  if (!destFolder || sourceFolder.toLowerCase() !== destFolder.toLowerCase()) return undefined;
+export function sameFolderRow(
+  { sourceFolder, destFolder, wayBack }: RunCheckWorkflow,
+  auto: boolean,
+): RunCheckItem | undefined {
+  const isSame = destFolder !== '' && sourceFolder.toLowerCase() === destFolder.toLowerCase();
+  if (auto && !isSame && wayBack && wayBack.length > 0) {
+    const title = `Results come back to ${folderName(sourceFolder)}`;
+    const explanation = `${wayBack.join(' and ')} would bring them there, and each would be processed again. Choose another folder for results.`;
+    return resultsRow('results-in-watched-folder', title, explanation, 'Change');
+  }
+  if (!isSame && !(auto && wayBack)) return undefined;
   if (auto) {
     const explanation = 'Every result would be processed again. Choose another folder for results.';
     return resultsRow('results-in-watched-folder', 'Results go into the watched folder', explanation, 'Change');

@@ -85,6 +85,8 @@ export interface RunCheckWorkflow {
   readonly destExists: boolean | null;
   /** Whether the names in the results folder can be seen, so that none is overwritten. */
   readonly destReadable?: boolean | null | undefined;
+  /** Automatic workflows through which results would come back to the documents folder; null when they wouldn't. */
+  readonly wayBack?: readonly string[] | null | undefined;
   /** Known once a run is being started, like the next two. */
   readonly oversized?: readonly OversizedFile[] | undefined;
   readonly sourceFileCount?: number | undefined;
