@@ -13,6 +13,8 @@ export interface WatchStopFacts {
   readonly workflowName: string;
   /** As the folder cards show it, not a path. */
   readonly watchedFolderName?: string;
+  /** Names of the workflows through which results would come back, if they are known. */
+  readonly wayBack?: readonly string[] | null | undefined;
 }
 
 export interface WatchStopView {
@@ -27,16 +29,16 @@ const chooseFolder = (target: 'output' | 'source'): RunFixAction => ({
   target,
 });
 
-const STOPS: Readonly<Record<WatchStopReason, (folder: string) => Omit<WatchStopView, 'title'>>> = {
+const STOPS: Readonly<Record<WatchStopReason, (folder: string, wayBack: string) => Omit<WatchStopView, 'title'>>> = {
   'results-in-watched-folder': (folder) => ({
     body:
       `Results were set to ${folder}, the folder it watches, so every result would be processed again. ` +
       'Choose another results folder, then switch it back on.',
     fix: chooseFolder('output'),
   }),
-  'results-come-back': (folder) => ({
+  'results-come-back': (folder, wayBack) => ({
     body:
-      `Other automatic workflows would bring its results back to ${folder}, so every result would be processed again. ` +
+      `${wayBack || 'Other automatic workflows'} would bring its results back to ${folder}, so every result would be processed again. ` +
       'Choose another results folder, then switch it back on.',
     fix: chooseFolder('output'),
   }),
@@ -50,7 +52,10 @@ const STOPS: Readonly<Record<WatchStopReason, (folder: string) => Omit<WatchStop
 export function describeWatchStop(reason: WatchStopReason, facts: WatchStopFacts): WatchStopView {
   const workflow = facts.workflowName.trim() || 'This workflow';
   const folder = facts.watchedFolderName?.trim() || 'the folder it watches';
-  return { title: `${workflow} stopped running automatically.`, ...STOPS[reason](folder) };
+  return {
+    title: `${workflow} stopped running automatically.`,
+    ...STOPS[reason](folder, facts.wayBack?.join(' and ') ?? ''),
+  };
 }
 
 /** `wayBack`: the workflows through which results would come back to the watched folder. */

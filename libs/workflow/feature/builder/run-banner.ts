@@ -135,7 +135,11 @@ export class RunBanner {
     return {
       ...NO_RUN,
       tone: 'warning',
-      ...describeWatchStop(reason, { workflowName: this.workflow.name(), watchedFolderName }),
+      ...describeWatchStop(reason, {
+        workflowName: this.workflow.name(),
+        watchedFolderName,
+        wayBack: this.facts.folders().wayBack,
+      }),
     };
   }
 
