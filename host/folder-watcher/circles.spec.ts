@@ -16,7 +16,11 @@ const watches = (...ways: string[]): WatchFolderConfig[] =>
     return { ...record, ...folders, createdAt: `2026-01-0${index + 1}` };
   });
 const wayBackOf = (id: string, all: readonly WatchFolderConfig[]) =>
-  wayBack(all.find((watch) => watch.id === id)!, all, looksFromHere);
+  wayBack(
+    all.find((watch) => watch.id === id)!,
+    all,
+    looksFromHere,
+  );
 
 beforeEach(() => {
   for (const folder of ['a', 'b', 'c', 'd', 'a/below']) mkdirSync(at(folder));
