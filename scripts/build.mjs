@@ -81,10 +81,15 @@ const localServices = {
   result: 'dist/cloud/main.js',
   build: async () => {
     const documents = 'platform/cloud/documents';
-    const processes = [`${documents}/engine-worker.js`, `${documents}/processes/method-process.ts`];
+    const processes = ['engine-worker.js', 'processes/method-process.ts', 'conversion/print-office.py'];
     // The document methods become separate files, so that each process loads only its own.
     rmSync(join(root, 'dist/cloud'), { recursive: true, force: true });
-    await bundle(['platform/cloud/main.ts', ...processes], 'dist/cloud', {}, { splitting: true });
+    await bundle(
+      ['platform/cloud/main.ts', ...processes.map((file) => `${documents}/${file}`)],
+      'dist/cloud',
+      {},
+      { splitting: true },
+    );
   },
 };
 

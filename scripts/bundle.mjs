@@ -25,6 +25,7 @@ export async function bundle(entryPoints, outdir, define, options = {}) {
     target: 'node20',
     packages: 'external',
     tsconfig: 'tsconfig.node.json',
+    loader: { '.py': 'copy' },
     sourcemap: true,
     logLevel: 'warning',
     ...options,

@@ -4,6 +4,9 @@ const recognition = ['osd', 'dan', 'deu', 'eng', 'fin', 'fra', 'ita', 'nld', 'no
 /** Draws Chinese and Japanese letters where a document doesn't bring its own. */
 export const eastAsianFont = '/usr/share/fonts/truetype/droid/DroidSansFallbackFull.ttf';
 
+/** Lets Python tell LibreOffice what to do. */
+export const officeBridge = '/usr/lib/python3/dist-packages/uno.py';
+
 /**
  * Debian's packages that the document methods call, and what proves that each is there. Plain JavaScript without
  * imports, because the set-up reads it as well, before it has installed anything.
@@ -17,6 +20,7 @@ export const documentPackages = [
   { name: 'libreoffice-writer-nogui', command: 'soffice' },
   { name: 'libreoffice-calc-nogui', command: 'soffice' },
   { name: 'libreoffice-impress-nogui', command: 'soffice' },
+  { name: 'python3-uno', file: officeBridge },
   { name: 'fonts-liberation', file: '/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf' },
   { name: 'fonts-crosextra-carlito', file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf' },
   { name: 'fonts-crosextra-caladea', file: '/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf' },

@@ -1,9 +1,7 @@
-import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
-import type { Page, Route } from 'playwright-core';
+import type { Browser, Page, Route } from 'playwright-core';
 import { DocumentError } from '../methods/method';
-import { missingProgram } from '../methods/programs';
+import { programPath } from '../methods/programs';
 import { showEverything } from './paper-view';
 
 /** The smallest that Chromium prints. */
@@ -33,12 +31,7 @@ export interface PrintedPage {
  */
 export async function printHtml(printed: PrintedPage, limitMs: number): Promise<Buffer> {
   const { html, title = '', size } = printed;
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    // Chromium's sandbox doesn't work for root.
-    chromiumSandbox: process.getuid?.() !== 0,
-    args: ['--host-resolver-rules=MAP * ~NOTFOUND', '--disable-dev-shm-usage', '--disable-gpu'],
-  });
+  const browser = await startChromium();
   try {
     const viewport = size ?? { width: SHORT - 2 * MARGIN, height: LONG - 2 * MARGIN };
     const context = await browser.newContext({ javaScriptEnabled: false, offline: true, viewport });
@@ -89,9 +82,16 @@ function refuse(route: Route): Promise<void> {
   return request.isNavigationRequest() ? route.fulfill({ status: 204 }) : route.abort();
 }
 
-function findChromium(): string {
-  const places = (process.env['PATH'] ?? '').split(delimiter).map((folder) => join(folder, 'chromium'));
-  const found = places.find((place) => existsSync(place));
-  if (!found) throw missingProgram('chromium');
-  return found;
+async function startChromium(): Promise<Browser> {
+  const executablePath = programPath('chromium');
+  const args = ['--host-resolver-rules=MAP * ~NOTFOUND', '--disable-dev-shm-usage', '--disable-gpu'];
+  try {
+    return await chromium.launch({ executablePath, chromiumSandbox: true, args });
+  } catch (error) {
+    console.error('cloud: Chromium did not start:', error);
+    throw new DocumentError(
+      'ProgramFailed',
+      'Chromium, which lays the document out, can’t be started on this machine.',
+    );
+  }
 }

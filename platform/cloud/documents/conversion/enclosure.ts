@@ -2,8 +2,10 @@ import { execFile } from 'node:child_process';
 import { tmpdir } from 'node:os';
 import { promisify } from 'node:util';
 import * as z from 'zod';
-import { ProgramError, runProgram } from '../methods/programs';
+import { ProgramError, missingProgram } from '../methods/programs';
 import type { Program } from '../methods/programs';
+import { works } from '../processes/isolation';
+import { protectionMissing } from '../processes/protection-missing';
 
 const execute = promisify(execFile);
 
@@ -19,35 +21,26 @@ for place in /usr /opt /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternative
   elif [ -e "$place" ]; then : > "$root$place"; mount --bind "$place" "$root$place"
   fi
 done
-mkdir -p "$root$TMPDIR"
+mkdir -p "$root$TMPDIR" "$root/tmp"
 mount --rbind "$TMPDIR" "$root$TMPDIR"
-exec chroot "$root" "$@"`;
-const START = ['--user', '--map-root-user', '--mount', 'sh', '-c', ENCLOSE, 'sh'];
+exec unshare --root="$root" "$@"`;
+const START = ['unshare', '--user', '--map-root-user', '--mount', 'sh', '-c', ENCLOSE, 'sh'];
 const NOT_FOUND = 127;
 const MAX_OUTPUT = 16 * 1024 * 1024;
 const OPTIONS = { maxBuffer: MAX_OUTPUT, env: { ...process.env, TMPDIR: tmpdir() } };
 
 const FAILURE = z.object({ code: z.union([z.number(), z.string()]).nullish(), stdout: z.string(), stderr: z.string() });
 
-let possible: Promise<boolean> | undefined;
-
-/**
- * Runs a program that documents can tell to open files, where it finds none of this machine's. Some systems don't allow
- * that; there the program's own settings have to do.
- */
+/** Runs a program that documents can tell to open files, where it finds none of this machine's. */
 export async function runEnclosed(program: Program, args: string[]): Promise<string> {
-  possible ??= execute('unshare', [...START, 'true'], OPTIONS).then(
-    () => true,
-    () => false,
-  );
-  if (!(await possible)) return runProgram(program, args);
+  const [command = '', ...start] = START;
   try {
-    const { stdout, stderr } = await execute('unshare', [...START, program, ...args], OPTIONS);
+    const { stdout, stderr } = await execute(command, [...start, program, ...args], OPTIONS);
     return stdout + stderr;
   } catch (error) {
+    if (!(await works(START))) throw await protectionMissing();
     const { code, stdout, stderr } = FAILURE.parse(error);
-    // The program isn't in the enclosure's folders: it is installed elsewhere, or not at all.
-    if (code === NOT_FOUND) return runProgram(program, args);
+    if (code === NOT_FOUND) throw missingProgram(program);
     throw new ProgramError(program, code ?? 'a signal', stdout + stderr);
   }
 }

@@ -1,13 +1,13 @@
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import { DocumentError } from '../methods/method';
-import { ProgramError } from '../methods/programs';
+import { ProgramError, missingPackage, programPath } from '../methods/programs';
+import { officeBridge } from '../packages.mjs';
 import { runEnclosed } from './enclosure';
-import { PRINT_MACRO, printMacro } from './print-macro';
 
 const SETTINGS = [
   // No macros, and nothing from addresses or files that a document names.
@@ -18,8 +18,6 @@ const SETTINGS = [
   ['Office.Calc/Content/Update', 'Link', '1'],
   // LibreOffice tests its graphics for some seconds after an update, and treats a new profile as one.
   ['Setup/Product', 'ooSetupLastVersion', '99.0'],
-  // Otherwise it puts its own empty macros in the place of ours.
-  ['Setup/Office', 'ooSetupInstCompleted', 'true'],
 ].map(
   ([path, name, value]) =>
     `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
@@ -30,29 +28,30 @@ const PROFILE = `<?xml version="1.0" encoding="UTF-8"?>
 ${SETTINGS.join('\n')}
 </oor:items>`;
 
+const PRINT_SCRIPT = fileURLToPath(new URL('./print-office.py', import.meta.url));
+/** How the script ends when LibreOffice can't read the document. */
+const UNREADABLE = 3;
+
 /** Makes a PDF with LibreOffice and answers where it lies. `extension` helps to recognise the document's format. */
 export async function printOffice(path: string, extension: string): Promise<string> {
+  const program = realpathSync(programPath('soffice'));
+  if (!existsSync(officeBridge)) throw missingPackage('LibreOffice can’t be told here what to print.', 'python3-uno');
   const folder = join(tmpdir(), randomUUID());
-  const document = join(folder, `document${extension}`);
-  const result = join(folder, 'document.pdf');
+  const [script, document, result] = ['print.py', `document${extension}`, 'document.pdf'].map((name) =>
+    join(folder, name),
+  ) as [string, string, string];
   // Each call gets a profile of its own: with one in use, LibreOffice does nothing and reports success.
   const profile = await newProfile(folder);
+  await copyFile(PRINT_SCRIPT, script);
   await copyFile(path, document);
-  const macro = printMacro(pathToFileURL(document).href, pathToFileURL(result).href);
-  for (const [name, content] of Object.entries(macro)) {
-    const file = join(folder, 'user/basic', name);
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, content);
+  const places = [document, result].map((place) => pathToFileURL(place).href);
+  try {
+    await runEnclosed('/usr/bin/python3', [script, program, profile, ...places]);
+    return result;
+  } catch (error) {
+    if (!(error instanceof ProgramError) || error.code !== UNREADABLE) throw error;
+    throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
   }
-  const args = [profile, '--headless', '--norestore', '--nolockcheck', PRINT_MACRO];
-  const output = await runEnclosed('soffice', args).catch((error: unknown) => {
-    if (error instanceof ProgramError) return error.said;
-    throw error;
-  });
-  // LibreOffice reports success for a document that it can't read: only the missing result tells.
-  if (existsSync(result)) return result;
-  console.error('cloud: LibreOffice made no result:', output.trim());
-  throw new DocumentError('DocumentFailed', 'The document could not be opened: it is damaged or of another kind.');
 }
 
 /** Makes a profile for LibreOffice and answers the option that selects it. */

@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { documentPackages } from '../packages.mjs';
 import { DocumentError } from './method';
 
-export type Program = 'chromium' | 'gs' | 'qpdf' | 'soffice' | 'tesseract' | 'tiff2rgba';
+export type Program = 'chromium' | 'gs' | '/usr/bin/python3' | 'qpdf' | 'soffice' | 'tesseract' | 'tiff2rgba';
 
 export interface ProgramOptions {
   /** On top of the request's own environment. */
@@ -41,11 +43,22 @@ export class ProgramError extends DocumentError {
   /** For the log: people can't do anything with it. */
   readonly said: string;
 
-  constructor(program: Program, code: number | string, output: string) {
+  constructor(
+    program: Program,
+    readonly code: number | string,
+    output: string,
+  ) {
     super('DocumentFailed', 'The document could not be processed; it may be damaged.');
     const last = output.trim().split('\n').at(-1)?.slice(0, 300);
     this.said = `${program} ended with ${code}${last ? `: ${last}` : '.'}`;
   }
+}
+
+export function programPath(program: Program): string {
+  const places = (process.env['PATH'] ?? '').split(delimiter).map((folder) => join(folder, program));
+  const found = places.find((place) => existsSync(place));
+  if (!found) throw missingProgram(program);
+  return found;
 }
 
 export function missingProgram(program: Program): DocumentError {

@@ -1,25 +1,27 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
-const WITHOUT_NETWORK = ['unshare', '--user', '--map-current-user', '--net'];
-/** Starts a command in a process namespace of its own, in which everything ends with the first process. */
-const ALONE = [...WITHOUT_NETWORK, '--pid', '--fork', '--kill-child', '--mount-proc'];
-
-let known: Promise<string[]> | undefined;
-
 /**
- * What a command is started through to reach no network and no other process. Some systems allow a part of this or
- * nothing; there the programs' own settings have to keep documents from reaching out.
+ * Starts a command without network, in a process namespace of its own, in which everything ends with the first process.
+ * Whoever starts it is an ordinary user inside, since Chromium can't shut itself off for root.
  */
-export function isolation(): Promise<string[]> {
-  known ??= works(ALONE).then(async (isPossible) => {
-    if (isPossible) return ALONE;
-    return (await works(WITHOUT_NETWORK)) ? WITHOUT_NETWORK : [];
-  });
+const ALONE = [
+  ...['unshare', '--user', '--map-user=1000', '--map-group=1000', '--net'],
+  ...['--pid', '--fork', '--kill-child'],
+];
+/** Hides the names of all other processes too. A container doesn't allow that. */
+const UNSEEING = [...ALONE, '--mount-proc'];
+
+let known: string[] | undefined;
+
+/** What a command is started through to reach no network and no other process; undefined if the system forbids it. */
+export async function isolation(): Promise<string[] | undefined> {
+  if (!known && (await works(UNSEEING))) known = UNSEEING;
+  if (!known && (await works(ALONE))) known = ALONE;
   return known;
 }
 
-const works = ([command = '', ...args]: string[]): Promise<boolean> =>
+export const works = ([command = '', ...args]: string[]): Promise<boolean> =>
   promisify(execFile)(command, [...args, 'true']).then(
     () => true,
     () => false,

@@ -6,12 +6,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { isolation } from './isolation';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MethodRunner } from './method-runner';
-
-/** Whether this system allows process namespaces. */
-const isAlone = (await isolation()).includes('--pid');
 
 describe('the process of a request', () => {
   let folder: string;
@@ -23,6 +19,7 @@ describe('the process of a request', () => {
     mark = `4${randomUUID().replace(/\D/g, '').slice(0, 8)}`;
   });
   afterEach(async () => {
+    vi.unstubAllEnvs();
     await runner.close();
     await rm(folder, { recursive: true });
   });
@@ -45,7 +42,7 @@ describe('the process of a request', () => {
     return runner.run({ method: 'test', params: {}, files: [], folder, limitMs }, { signal, onProgress });
   }
 
-  const HOSTILE = `sleep({}); sleep({ detached: true }).unref(); if (${isAlone}) sleep({ detached: true, env: {} });`;
+  const HOSTILE = `sleep({}); sleep({ detached: true }).unref(); sleep({ detached: true, env: {} });`;
 
   it.each([
     ['is done', `${HOSTILE} process.send({ result: { data: { a: 1 } } }); wait();`, { data: { a: 1 } }],
@@ -78,6 +75,20 @@ describe('the process of a request', () => {
     expect(running()).toEqual([]);
   });
 
+  it('starts nothing that can’t be shut off from the computer, and says why', async () => {
+    await writeFile(join(folder, 'unshare'), '#!/bin/sh\nexit 1', { mode: 0o755 });
+    vi.stubEnv('PATH', `${folder}:${process.env['PATH']}`);
+    vi.resetModules();
+    const { MethodRunner: NewRunner } = await import('./method-runner');
+    const { runEnclosed } = await import('../conversion/enclosure');
+    runner = new NewRunner();
+    const request = { method: 'test', params: {}, files: [], folder, limitMs: 1000 };
+    const control = { signal: new AbortController().signal, onProgress: () => undefined };
+    const reason = /can’t reach the rest of this computer, and it doesn’t allow that/;
+    await expect(runner.run(request, control)).rejects.toThrow(reason);
+    await expect(runEnclosed('gs', [])).rejects.toThrow(reason);
+  });
+
   it('knows no secrets and reaches no network', async () => {
     process.env['TEST_SECRET'] = mark;
     const server = createServer((_, response) => response.end('reached'));
@@ -90,8 +101,7 @@ describe('the process of a request', () => {
     delete process.env['TEST_SECRET'];
     server.close();
     const own = expect.stringMatching(/orvend-/);
-    const answer = isAlone ? 'nothing' : expect.any(String);
-    expect(outcome).toEqual({ data: { answer, rest: { HOME: own, TMPDIR: own, LANG: 'C.UTF-8' } } });
+    expect(outcome).toEqual({ data: { answer: 'nothing', rest: { HOME: own, TMPDIR: own, LANG: 'C.UTF-8' } } });
     const { rest } = (outcome as { data: { rest: { HOME: string } } }).data;
     await expect(readFile(rest.HOME)).rejects.toMatchObject({ code: 'ENOENT' });
   });

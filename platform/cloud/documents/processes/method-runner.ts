@@ -12,6 +12,7 @@ import type { MethodRequest } from './messages';
 import type { MethodResult } from '../methods/method';
 import { RequestQueue } from './request-queue';
 import { isolation } from './isolation';
+import { protectionMissing } from './protection-missing';
 
 const GIB = 1024 ** 3;
 const CORES = cpus().length;
@@ -51,10 +52,12 @@ export class MethodRunner {
   }
 
   async #work(request: MethodRequest, run: MethodRun): Promise<MethodResult> {
+    const start = await isolation();
+    if (!start) throw problemOf(await protectionMissing());
     const id = randomUUID();
     // Short, since programs open sockets in it, whose paths may have 107 letters.
     const folder = await mkdtemp(join(tmpdir(), 'orvend-'));
-    const child = spawn('prlimit', [...limits(request.limitMs), ...(await isolation()), process.execPath, this.entry], {
+    const child = spawn('prlimit', [...limits(request.limitMs), ...start, process.execPath, this.entry], {
       detached: true,
       // Nothing else of this process's environment, which may hold secrets.
       env: { PATH: process.env['PATH'], LANG: 'C.UTF-8', HOME: folder, TMPDIR: folder, [REQUEST_MARK]: id },

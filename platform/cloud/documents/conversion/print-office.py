@@ -1,0 +1,203 @@
+"""Prints a document with LibreOffice: python3 print-office.py SOFFICE PROFILE DOCUMENT RESULT
+
+Does what a person would do before they print a document for somebody else, which no option of LibreOffice's own
+conversion does: wide tables are fitted to the paper, and changes are taken as accepted. SOFFICE is LibreOffice's
+program, PROFILE the option that selects its settings; DOCUMENT and RESULT are addresses.
+"""
+
+import subprocess
+import sys
+import time
+from functools import cache
+from math import sqrt
+from typing import Any
+
+import uno
+from com.sun.star.beans import PropertyValue
+from com.sun.star.connection import NoConnectException
+from com.sun.star.sheet.CellFlags import DATETIME, VALUE
+from com.sun.star.sheet.FormulaResult import VALUE as NUMBER
+
+# LibreOffice's objects have no types that Python knows.
+Uno = Any
+
+UNREADABLE = 3
+# LibreOffice passes over a longer number.
+NEVER = uno.Any("short", 0)
+PIPE = "pipe,name=printing;urp"
+STILL_STARTING = 0.02
+
+# A table that fits upright once it is this much smaller stays upright.
+SLIGHTLY_SMALLER = 0.8
+# Letters of usual size are as small as a footnote then.
+SMALLEST = 0.6
+# The long side of A2, in hundredths of a millimetre. LibreOffice loses rows where hundreds of them share a page.
+WIDEST = 59_400
+# One stray cell makes a sheet of thousands of columns, whose rows LibreOffice has no memory for.
+ROWS_LOOKED_AT, CELLS_LOOKED_AT = 5000, 1_000_000
+# Of a usual letter, in hundredths of a millimetre for each point of its size.
+LETTER_WIDTH = 18
+
+
+def main(program: str, profile: str, source: str, target: str) -> None:
+    options = ["--headless", "--norestore", "--nolockcheck", "--nodefault", f"--accept={PIPE}"]
+    with subprocess.Popen([program, profile, *options]) as office:
+        services = connect(office)
+        desktop = services.createInstance("com.sun.star.frame.Desktop")
+        try:
+            print_document(services, desktop, source, target)
+        finally:
+            desktop.terminate()
+
+
+def connect(office: "subprocess.Popen[bytes]") -> Uno:
+    here = uno.getComponentContext()
+    resolver = here.ServiceManager.createInstance("com.sun.star.bridge.UnoUrlResolver")
+    while True:
+        try:
+            return resolver.resolve(f"uno:{PIPE};StarOffice.ServiceManager")
+        except NoConnectException:
+            if office.poll() is not None:
+                raise
+            time.sleep(STILL_STARTING)
+
+
+def print_document(services: Uno, desktop: Uno, source: str, target: str) -> None:
+    options = settings(Hidden=True, MacroExecutionMode=NEVER, UpdateDocMode=NEVER)
+    document = desktop.loadComponentFromURL(source, "_blank", 0, options)
+    if document is None:
+        sys.exit(UNREADABLE)
+    kind = "writer"
+    if document.supportsService("com.sun.star.sheet.SpreadsheetDocument"):
+        kind = "calc"
+        papers = document.StyleFamilies.getByName("PageStyles")
+        for sheet in document.Sheets:
+            sheet.unprotect("")
+            show_numbers(sheet, document.NumberFormats)
+            fit_columns(sheet, papers.getByName(sheet.PageStyle))
+    elif document.supportsService("com.sun.star.presentation.PresentationDocument"):
+        kind = "impress"
+    elif document.supportsService("com.sun.star.text.TextDocument"):
+        frame = document.CurrentController.Frame
+        dispatcher = services.createInstance("com.sun.star.frame.DispatchHelper")
+        dispatcher.executeDispatch(frame, ".uno:AcceptAllTrackedChanges", "", 0, ())
+    document.storeToURL(target, settings(FilterName=f"{kind}_pdf_Export"))
+    document.close(False)
+
+
+def settings(**values: object) -> tuple[PropertyValue, ...]:
+    return tuple(PropertyValue(Name=name, Value=value) for name, value in values.items())
+
+
+def show_numbers(sheet: Uno, formats: Uno) -> None:
+    """On paper, nobody can widen the column of a number that shows as "###". One without a format is rounded instead,
+    if it has decimals."""
+    columns = sheet.Columns
+    width_of = cache(lambda column: columns.getByIndex(column).Width)
+    for cells in sheet.getUniqueCellFormatRanges():
+        if formats.getByKey(cells.NumberFormat).FormatString != "General":
+            shrink(cells.queryContentCells(VALUE + DATETIME))
+            shrink(cells.queryFormulaCells(NUMBER))
+            continue
+        letter = cells.CharHeight * LETTER_WIDTH
+        for area in cells.queryContentCells(VALUE):
+            first = area.RangeAddress.StartColumn
+            for column, numbers in enumerate(zip(*area.getDataArray())):
+                if any(number % 1 for number in numbers):
+                    continue
+                letters = len(str(int(max(map(abs, numbers))))) + 3
+                if letters * letter > width_of(first + column):
+                    area.getCellRangeByPosition(column, 0, column, len(numbers) - 1).ShrinkToFit = True
+
+
+def shrink(cells: Uno) -> None:
+    if cells.Count > 0:
+        cells.IsTextWrapped = False
+        cells.ShrinkToFit = True
+
+
+def fit_columns(sheet: Uno, paper: Uno) -> None:
+    """Whoever has set breaks between columns, or a number of pages, wants them so."""
+    if paper.ScaleToPages + paper.ScaleToPagesX + paper.ScaleToPagesY > 0:
+        return
+    if any(each.ManualBreak for each in sheet.getColumnPageBreaks()):
+        return
+    make_room_for_text(sheet)
+    margins = paper.LeftMargin + paper.RightMargin
+    needed = printed_width(sheet) * paper.PageScale / 100
+    if needed <= paper.Width - margins and paper.PageScale < 100:
+        return
+
+    width, height = paper.Width, paper.Height
+    if width < height and needed * SLIGHTLY_SMALLER > width - margins:
+        width, height = height, width
+        paper.IsLandscape = True
+    # The next size of paper, and the next, then several pages side by side: the letters stay readable.
+    while needed * SMALLEST > width - margins and width * sqrt(2) <= WIDEST:
+        width, height = round(width * sqrt(2)), round(height * sqrt(2))
+    paper.Width, paper.Height = width, height
+    paper.ScaleToPagesX = int(needed * SMALLEST / (width - margins)) + 1
+    paper.ScaleToPagesY = 0
+
+
+def make_room_for_text(sheet: Uno) -> None:
+    """A text that goes on over the empty cells beside it would be cut off behind the last column that is in use."""
+    if sheet.getPrintAreas():
+        return
+    end = end_of(sheet)
+    last_row = min(end.EndRow, ROWS_LOOKED_AT, CELLS_LOOKED_AT // (end.EndColumn + 1))
+    largest = max(cells.CharHeight for cells in sheet.getUniqueCellFormatRanges()) * LETTER_WIDTH
+    left_of = cache(lambda column: left_edge(sheet, column))
+    texts = []
+    for row, values in enumerate(sheet.getCellRangeByPosition(0, 0, end.EndColumn, last_row).getDataArray()):
+        column = max((at for at, value in enumerate(values) if value != ""), default=0)
+        letters = len(str(values[column]))
+        texts.append((left_of(column) + letters * largest, column, row, letters))
+    edge = used = right_edge(sheet, end.EndColumn)
+    for furthest, column, row, letters in sorted(texts, reverse=True):
+        if furthest <= edge:
+            break
+        edge = max(edge, end_of_text(sheet.getCellByPosition(column, row), letters))
+    if edge == used:
+        return
+    column = end.EndColumn
+    while right_edge(sheet, column) < edge:
+        column += 1
+    # A narrow column that isn't empty ends the page. The text would end before it.
+    sheet.Columns.getByIndex(column + 1).Width = 10
+    sheet.getCellByPosition(column + 1, 0).String = " "
+
+
+def end_of_text(cell: Uno, letters: int) -> float:
+    if letters <= 10 or cell.FormulaResultType2 == NUMBER or cell.IsTextWrapped or cell.IsMerged:
+        return 0
+    return cell.Position.X + letters * cell.CharHeight * LETTER_WIDTH
+
+
+def printed_width(sheet: Uno) -> int:
+    last = end_of(sheet).EndColumn
+    # Some programs name whole rows.
+    areas = [(area.StartColumn, min(area.EndColumn, last)) for area in sheet.getPrintAreas()]
+    width = max((right_edge(sheet, end) - left_edge(sheet, start) for start, end in areas), default=0)
+    if width > 0:
+        return width
+    drawings = [drawing.Position.X + drawing.Size.Width for drawing in sheet.DrawPage]
+    return max([right_edge(sheet, last), *drawings])
+
+
+def end_of(sheet: Uno) -> Uno:
+    cursor = sheet.createCursor()
+    cursor.gotoEndOfUsedArea(False)
+    return cursor.RangeAddress
+
+
+def left_edge(sheet: Uno, column: int) -> int:
+    return sheet.getCellByPosition(column, 0).Position.X
+
+
+def right_edge(sheet: Uno, column: int) -> int:
+    return left_edge(sheet, column) + sheet.getCellByPosition(column, 0).Size.Width
+
+
+if __name__ == "__main__":
+    main(*sys.argv[1:])
