@@ -1,12 +1,16 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { DocumentError } from '../methods/method';
-import { ProgramError, runProgram } from '../methods/programs';
+import { runEnclosed } from '../conversion/enclosure';
+import { ProgramError } from '../methods/programs';
+import { dictIn, names } from './copier';
 import { drawBarredFonts } from './missing-fonts';
 import { replacePlaceholders } from './placeholders';
+import { archivePartOf } from './properties';
+import { PROGRAMS } from './usual-fonts';
 
 const PROFILE = '/usr/share/color/icc/ghostscript/srgb.icc';
 /** Resolution of pages that have to become a picture. */
@@ -24,12 +28,13 @@ const SETTINGS = `%!
 [{Catalog} << /OutputIntents [ {intent} ] >> /PUT pdfmark
 `;
 
-/** How it names a font that its maker doesn't allow to hand on. */
-const BARRED_FONT = /Warning: (.+) cannot be embedded because of licensing/g;
+/** These bring no font of their own: one consists of others, one of drawings. */
+const WITHOUT_PROGRAM = names('Type0', 'Type3');
 
 interface Conversion {
   result: Buffer;
   isArchive: boolean;
+  /** Those that their makers don't allow to hand on, which it leaves out. */
   barredFonts: Set<string>;
 }
 
@@ -79,7 +84,7 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
   ) as [string, string, string];
   await writeFile(settings, SETTINGS);
   await writeFile(input, document);
-  const said = await runProgram('gs', [
+  await runEnclosed('gs', [
     ...['-q', '-dSAFER', '-dBATCH', '-dNOPAUSE', `--permit-file-read=${PROFILE}`, '-sDEVICE=pdfwrite'],
     // 1: what an archive file can't hold is left out; 0 would write an ordinary one instead.
     ...[`-dPDFA=${conformance.charAt(0)}`, '-dPDFACompatibilityPolicy=1', '-sColorConversionStrategy=RGB'],
@@ -87,6 +92,19 @@ async function convertAtOnce(document: Buffer, conformance: string): Promise<Con
     ...['-dPassThroughJPEGImages=true', '-dEmbedAllFonts=true', '-dAutoRotatePages=/None', `-r${DPI}`],
     ...[`-sOutputFile=${output}`, settings, input],
   ]);
-  const barredFonts = new Set(Array.from(said.matchAll(BARRED_FONT), ([, font = '']) => font));
-  return { result: await readFile(output), isArchive: !/reverting to normal/i.test(said), barredFonts };
+  const result = await readFile(output);
+  // It only warns of what it couldn't do, in other words with each release.
+  const written = await PDFDocument.load(result, { updateMetadata: false });
+  return { result, isArchive: archivePartOf(written) !== undefined, barredFonts: fontsLeftOut(written) };
+}
+
+function fontsLeftOut({ context }: PDFDocument): Set<string> {
+  const fonts = context.enumerateIndirectObjects().flatMap(([, object]) => {
+    const isFont = object instanceof PDFDict && object.lookup(PDFName.of('Type')) === PDFName.of('Font');
+    if (!isFont || WITHOUT_PROGRAM.includes(object.lookup(PDFName.of('Subtype')) as PDFName)) return [];
+    const font = object.lookup(PDFName.of('BaseFont'));
+    const isThere = PROGRAMS.some((key) => dictIn(object, 'FontDescriptor')?.has(key));
+    return font instanceof PDFName && !isThere ? [font.decodeText()] : [];
+  });
+  return new Set(fonts);
 }

@@ -6,6 +6,8 @@ import { drawPages } from './drawn-pages';
 
 /** Every machine has a font for the others. */
 export const FOREIGN = /(?![\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}])\p{L}/u;
+/** Stands before the name of a font of which the document brings only the letters that it shows. */
+const PART_OF_FONT = /^[A-Z]{6}\+/;
 /** How a letter is drawn that only programs find, such as recognised text. */
 const INVISIBLE = 3;
 
@@ -19,7 +21,8 @@ export const drawLackingLetters = (document: Buffer): Promise<Buffer> => drawPag
 export const drawBarredFonts = (document: Buffer, barred: ReadonlySet<string>): Promise<Buffer> =>
   drawPages(document, (page) =>
     objectsOf(page).some(
-      ({ type, handle }) => type === OBJECT.text && barred.has(fontName(lib.FPDFTextObj_GetFont(handle))),
+      ({ type, handle }) =>
+        type === OBJECT.text && barred.has(fontName(lib.FPDFTextObj_GetFont(handle)).replace(PART_OF_FONT, '')),
     ),
   );
 

@@ -24,7 +24,7 @@ const [FIRST, ORDER] = [
     'ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü†°¢£§•¶ß®©™´¨≠ÆØ∞±≤≥¥µ∂∑∏π∫ªºΩæø¿¡¬√ƒ≈∆«»…',
 ];
 const USUAL: Meanings = new Map(Array.from(ORDER, (text, index) => [FIRST + index, text]));
-const PROGRAMS = names('FontFile', 'FontFile2', 'FontFile3');
+export const PROGRAMS = names('FontFile', 'FontFile2', 'FontFile3');
 const CODES = 0x10000;
 
 /**

@@ -139,7 +139,7 @@ async function lackingLetter({ isBarred = false } = {}): Promise<Buffer> {
   // Where a font says whether it may be handed on.
   if (isBarred) program.writeUInt16BE(2, program.readUInt32BE(program.indexOf('OS/2') + 8) + 8);
   const FontFile2 = context.register(context.flateStream(program, { Length1: program.length }));
-  const BaseFont = 'LiberationSans';
+  const BaseFont = isBarred ? 'ABCDEF+LiberationSans' : 'LiberationSans';
   const shape = {
     ItalicAngle: 0,
     Ascent: 905,
