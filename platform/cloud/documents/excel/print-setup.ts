@@ -1,4 +1,4 @@
-import type { Feature, Image } from 'write-excel-file/node';
+import type { Feature, Image } from 'write-excel-file/universal';
 
 /** In points. */
 interface Paper {

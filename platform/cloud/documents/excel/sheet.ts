@@ -1,4 +1,4 @@
-import type { CellObject, Image } from 'write-excel-file/node';
+import type { CellObject, Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
 import type { Chart } from './charts';
 import { formatOf, numberIn } from './numbers';
@@ -70,7 +70,7 @@ function inPossibleCells(row: SheetRow): SheetRow[] {
 function imageOf(chart: Chart, anchor: Image['anchor']): Image {
   const scale = Math.min(1, MAX_ROW_HEIGHT / heightOf(chart));
   return {
-    content: chart.data,
+    content: new Blob([new Uint8Array(chart.data)]),
     contentType: chart.type === 'png' ? 'image/png' : 'image/jpeg',
     width: Math.round(widthOf(chart) * scale),
     height: Math.round(heightOf(chart) * scale),

@@ -1,5 +1,6 @@
+import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import writeExcelFile from 'write-excel-file/node';
+import writeExcelFile from 'write-excel-file/universal';
 import * as z from 'zod';
 import { chartsOf } from '../excel/charts';
 import { notationOf } from '../excel/numbers';
@@ -33,7 +34,9 @@ export const method = defineMethod({
     }));
     const papers = found.flatMap(({ firstPage }) => pages[firstPage - 1]?.content.upright ?? []);
     const path = join(task.folder, 'sheets');
-    await writeExcelFile(sheets, { ...FONT, features: [printSetup(papers)] }).toFile(path);
+    // The library's other ways to write a file leave the sizes of its parts out of their heads: LibreOffice calls it damaged.
+    const file = await writeExcelFile(sheets, { ...FONT, features: [printSetup(papers)] }).toBlob();
+    await writeFile(path, Buffer.from(await file.arrayBuffer()));
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.xlsx` }], several: false };
   },
 });

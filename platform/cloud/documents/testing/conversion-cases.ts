@@ -10,7 +10,7 @@ import { newProfile } from '../conversion/office';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import { HOSTILE, SECRET, Trap } from './hostile-files';
 import type { MethodCase, ResultFile } from './method-cases';
-import { paragraph, sheetFile, wordFile } from './office-files';
+import { checkHeads, paragraph, sheetFile, wordFile } from './office-files';
 import { protectedDocument, report, scannedDocument } from './samples';
 
 const only = (result: ResultFile[]): Buffer => {
@@ -219,8 +219,10 @@ const REFUSED: readonly [name: string, document: () => Buffer | Promise<Buffer>,
   ['bomb.png', hugePicture, /too large: 60000 × 60000 pixels/],
 ];
 
-const partsOf = (office: Buffer): Record<string, string> =>
-  Object.fromEntries(Object.entries(unzipSync(office)).map(([name, bytes]) => [name, strFromU8(bytes)]));
+function partsOf(office: Buffer): Record<string, string> {
+  checkHeads(office);
+  return Object.fromEntries(Object.entries(unzipSync(office)).map(([name, bytes]) => [name, strFromU8(bytes)]));
+}
 
 const cellsOf = (sheet: string, kind: RegExp): number =>
   (sheet.match(/<c [^>]*>/g) ?? []).filter((cell) => kind.test(cell)).length;

@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict';
 import { strToU8, zipSync } from 'fflate';
 
 const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
@@ -32,6 +33,20 @@ function officeFile(main: string, contentType: string, parts: Record<string, str
     ...parts,
   };
   return Buffer.from(zipSync(Object.fromEntries(Object.entries(all).map(([name, text]) => [name, strToU8(text)]))));
+}
+
+/** Strict programs call a file damaged whose parts say something else of themselves than its directory does. */
+export function checkHeads(office: Buffer): void {
+  const end = office.lastIndexOf('PK\x05\x06');
+  let entry = office.readUInt32LE(end + 16);
+  for (let left = office.readUInt16LE(end + 10); left > 0; left -= 1) {
+    const [head, name] = [office.readUInt32LE(entry + 42), office.readUInt16LE(entry + 28)];
+    // From the version that can read it to the length of its name, then the name.
+    const said = [office.subarray(head + 4, head + 28), office.subarray(head + 30, head + 30 + name)];
+    const listed = [office.subarray(entry + 6, entry + 30), office.subarray(entry + 46, entry + 46 + name)];
+    assert.deepEqual(said, listed, `${String(listed[1])} is listed in another way`);
+    entry += 46 + name + office.readUInt16LE(entry + 30) + office.readUInt16LE(entry + 32);
+  }
 }
 
 export const paragraph = (content: string): string => `<w:p><w:r>${content}</w:r></w:p>`;

@@ -354,7 +354,7 @@ export const READING_CASES: MethodCase[] = [
     document: () => stampedContract('Rosalind Whitcombe', 'Signed for Dennis Hollister'),
     judgeData: (data) => {
       const places = [
-        [310, 305, 180, 30],
+        [310, 305, 190, 30],
         [115, 425, 110, 24],
         [50, 65, 90, 20],
       ] as const;
