@@ -1,6 +1,7 @@
 export type { AnalyticsEventStatus, WatchFolderConfig } from '@orvend/bridge-contract';
 export * from './analytics/event-names';
 export type { RunTrigger } from './analytics/run-trigger';
+export * from './constants/file-formats';
 export * from './constants/file-limits';
 export * from './constants/file-names';
 export { naturalSortCompare } from './constants/natural-sort';

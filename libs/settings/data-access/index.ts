@@ -8,6 +8,7 @@ export type {
 export { AuthStore } from './auth-store';
 export type { VerifyState } from './auth-store';
 export { AuthService } from './auth.service';
+export { DiagnosticsService } from './diagnostics.service';
 export { readableError } from './error-text';
 export { SettingsStore } from './settings-store';
 export { SettingsService } from './settings.service';

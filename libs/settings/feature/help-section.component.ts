@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { BridgeService } from '@orvend/bridge-data-access';
-import { readableError } from '@orvend/settings-data-access';
+import { DiagnosticsService } from '@orvend/settings-data-access';
 import { FormRowComponent, SectionComponent } from '@orvend/shared-ui';
 
 const PLATFORM_LABELS: Readonly<Record<string, string>> = { darwin: 'macOS', win32: 'Windows', linux: 'Linux' };
@@ -32,6 +32,7 @@ const PLATFORM_LABELS: Readonly<Record<string, string>> = { darwin: 'macOS', win
 })
 export class HelpSectionComponent {
   private readonly bridge = inject(BridgeService);
+  private readonly diagnostics = inject(DiagnosticsService);
 
   protected readonly diagnosticsMessage = signal('');
   private lastExport = 0;
@@ -44,17 +45,8 @@ export class HelpSectionComponent {
   protected async onExportDiagnostics(): Promise<void> {
     const current = ++this.lastExport;
     this.diagnosticsMessage.set('');
-    const outcome = await this.exportDiagnostics();
+    const outcome = await this.diagnostics.export();
     // A second press opens the dialog anew, which cancels the first.
     if (current === this.lastExport) this.diagnosticsMessage.set(outcome);
-  }
-
-  private async exportDiagnostics(): Promise<string> {
-    try {
-      const path = await this.bridge.invoke('diagnostics:export');
-      return path ? `Diagnostics saved to ${path}` : 'Diagnostics export was cancelled.';
-    } catch (error) {
-      return `Could not export diagnostics: ${readableError(error)}`;
-    }
   }
 }

@@ -1,10 +1,13 @@
+import { extensionOf, fileTypeForExtension, formatLabel } from '../constants/file-formats';
 import { folderName } from '../constants/path-names';
+import type { ApiBlock } from '../models/block';
 import type { StepFailureKind, StepSkipKind } from '../models/run-event';
 import type { RunFileResult, RunHistoryEntry } from '../models/run-history';
+import { getBlockByName, getBlocksByCategory } from '../tool-catalog';
 import { reasonForSkip } from './reason-mapper';
 import { retryGroupLabel } from './retry-labels';
 import type { RunFixAction } from './run-fix-action';
-import type { RunReasonId } from './run-reasons';
+import type { RunReasonFacts, RunReasonId } from './run-reasons';
 import { describeRunReason, FALLBACK_REASON, isInformationalReason, isSkipReason, RUN_REASON_IDS } from './run-reasons';
 
 /** What a document counts as by its reason, whatever was recorded. */
@@ -125,14 +128,14 @@ function describeGroup(
   const reasonId = reasonOf(results[0]);
   const { serviceSentence } = results[0].failure ?? {};
   const { title, informational, fix } = describeRunReason(reasonId, {
-    ...(first?.stepIndex !== undefined && { stepNumber: first.stepIndex + 1 }),
-    ...(first?.stepName && { stepName: first.stepName }),
+    ...(first && reasonFactsOf(first)),
     ...(run.sourceFolder && { sourceFolderName: folderName(run.sourceFolder) }),
     ...(run.destFolder && { outputFolderName: folderName(run.destFolder) }),
     fileCount: files.length,
     ...(serviceSentence && { serviceSentence }),
   });
-  const action = fix?.kind === 'run-the-rest' ? retryOf(results, run) : fix;
+  const retry = fix?.kind === 'run-the-rest' ? retryOf(results, run) : undefined;
+  const action = fix?.kind === 'run-the-rest' ? retry && { ...fix, ...retry } : fix;
   return {
     key,
     outcome: isSkipReason(reasonId) ? 'skipped' : 'failed',
@@ -144,6 +147,28 @@ function describeGroup(
     informational,
     files,
   };
+}
+
+/** What a reason says of the step that a document ended at, and of the document's format. */
+export function reasonFactsOf({ fileName, stepIndex, stepName }: RunProblemFile): RunReasonFacts {
+  const extension = extensionOf(fileName);
+  const label = formatLabel(extension);
+  const converter = converterFor(extension, stepName);
+  return {
+    ...(stepIndex !== undefined && { stepNumber: stepIndex + 1 }),
+    ...(stepName && { stepName }),
+    ...(label && { formatLabel: label }),
+    ...(converter && { converterName: converter.name }),
+  };
+}
+
+/** The step that makes a PDF of such a file, if that is what the other step takes. */
+function converterFor(extension: string, stepName = ''): ApiBlock | undefined {
+  const type = fileTypeForExtension(extension);
+  const takes = (block: ApiBlock, wanted: string) => block.inputTypes.split(', ').includes(wanted);
+  const step = getBlockByName(stepName);
+  if (!type || !step || !takes(step, 'PDF')) return undefined;
+  return getBlocksByCategory('convert').find((block) => takes(block, type) && !takes(block, 'PDF'));
 }
 
 function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFile {

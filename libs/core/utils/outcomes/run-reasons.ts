@@ -99,10 +99,12 @@ function openSetting(label: string, { stepNumber }: RunReasonFacts, field?: stri
   return { kind: 'open-setting', label, ...(stepNumber && { stepNumber }), ...(field && { field }) };
 }
 
-/** Where the document doesn't suit the step. Most documents at a step without settings are damaged. */
+/** Where the document doesn't suit the step. Without settings to blame, the document is damaged or of another kind. */
 function lookInto(facts: RunReasonFacts): RunFixAction {
-  const settings = getBlockByName(facts.stepName ?? '')?.parameters.filter(({ isHidden }) => !isHidden);
-  return settings?.length === 0 ? SHOW_IN_FOLDER : openSetting(`Check ${stepLabel(facts)}`, facts);
+  const block = getBlockByName(facts.stepName ?? '');
+  // Merge only asks for the order.
+  const hasSettings = !block || (block.method !== 'merge' && block.parameters.some(({ isHidden }) => !isHidden));
+  return hasSettings ? openSetting(`Check ${stepLabel(facts)}`, facts) : SHOW_IN_FOLDER;
 }
 
 const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWords>> = {
@@ -124,7 +126,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'format-not-supported': (facts) => ({
     title: `Skipped: ${stepLabel(facts)} can't open ${facts.formatLabel ? `${facts.formatLabel} files` : 'this type of file'}`,
-    explanation: "It wasn't processed or saved.",
+    explanation: `${stepLabelAtStart(facts)} can't open ${facts.formatLabel ? `${facts.formatLabel} files` : 'this type of file'}.`,
     ...(facts.converterName
       ? {
           then: `Add "${facts.converterName}" first to include them.`,
@@ -142,7 +144,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
       facts.rowNumber && facts.variableName
         ? `Row ${facts.rowNumber} has no value for {{${facts.variableName}}}`
         : 'A row has no value for one of the variables',
-    explanation: "The file for that row wasn't made.",
+    explanation: "A row of the data file has no value for one of the variables, so its file wasn't made.",
     fix: { kind: 'choose-file', label: `Open ${facts.dataFileName || 'the data file'}`, purpose: 'data-source' },
   }),
   'file-too-large': () => ({
@@ -152,7 +154,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'ostrel-timeout': (facts) => ({
     title: "Ostrel didn't respond in time",
-    explanation: 'This is usually temporary.',
+    explanation: "Ostrel didn't respond in time. This is usually temporary.",
     fix: retry(facts),
   }),
   // Earlier versions stored this one also for what the service had looked at and refused.
@@ -166,7 +168,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
         },
   'disk-full': (facts) => ({
     title: 'Not enough space on the disk',
-    explanation: `The result couldn't be saved to ${outputFolder(facts)}.`,
+    explanation: `There isn't enough space to save the result to ${outputFolder(facts)}.`,
     fix: retry(facts),
   }),
   'folder-not-writable': (facts) => ({
@@ -191,33 +193,32 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'file-unreadable': () => ({
     title: "Can't read the file",
-    explanation: 'Ostrel Orvend may not open it, or its drive is damaged or disconnected.',
+    explanation: "The file can't be read. Its drive may be damaged, or Ostrel Orvend isn't allowed to open it.",
     fix: SHOW_IN_FOLDER,
   }),
   'picture-unreadable': (facts) => ({
     title: "Can't read the watermark's picture",
-    explanation: "It may have been moved, renamed or deleted, or Ostrel Orvend isn't allowed to open it.",
+    explanation: "The watermark's picture can't be read. It may have been moved, renamed or deleted.",
     fix: openSetting('Choose the picture', facts, 'secondFilePath'),
   }),
   'password-needed': (facts) => ({
     title: 'Unprotect PDF has no password',
-    explanation: 'It takes the password of the protected files to unlock them.',
+    explanation: 'Unprotect PDF has no password to unlock this file with.',
     fix: openSetting('Add the password', facts, 'password'),
   }),
   'owner-password-needed': (facts) => ({
     title: 'Needs the password for changes',
-    explanation:
-      'The password in Unprotect PDF only opens this file. It takes the one that allows changes to unlock it.',
+    explanation: 'The password in Unprotect PDF only opens this file. Unlocking it takes the one that allows changes.',
     fix: openSetting('Change the password', facts, 'password'),
   }),
   'result-too-large': () => ({
     title: 'The result is larger than 500 MB',
-    explanation: "Ostrel Orvend can't save results this big. Split the file into smaller ones.",
+    explanation: "Ostrel Orvend can't save results of more than 500 MB. Split the file into smaller ones.",
     fix: SHOW_IN_FOLDER,
   }),
   'result-not-saved': (facts) => ({
     title: "The result couldn't be saved",
-    explanation: `Something is wrong with the drive of ${outputFolder(facts)}, or the name is too long for it.`,
+    explanation: `The result couldn't be saved to ${outputFolder(facts)}. Something is wrong with its drive.`,
     fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
   }),
   'step-refused': (facts) => ({
@@ -227,27 +228,28 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   }),
   'engine-failed': (facts) => ({
     title: "This computer couldn't process the file",
-    explanation: 'Try again. If it keeps failing, switch to Hybrid in Settings: then Ostrel steps in.',
+    explanation:
+      "This computer couldn't process the file. If it fails again, switch to Hybrid in Settings: then Ostrel steps in.",
     fix: retry(facts),
   }),
   'usage-limit': (facts) => ({
     title: "You've reached the Ostrel usage limit",
-    explanation: 'Try again later.',
+    explanation: "You've reached the Ostrel usage limit. Try again later.",
     fix: retry(facts),
   }),
   'no-connection': (facts) => ({
     title: 'No connection to Ostrel',
-    explanation: 'Check your internet connection, then try again.',
+    explanation: 'The connection to Ostrel was lost. Check your internet connection, then try again.',
     fix: retry(facts),
   }),
   'signed-out': () => ({
     title: 'You were signed out',
-    explanation: 'Ostrel Orvend uses your Ostrel account to process documents.',
-    fix: { kind: 'sign-in', label: 'Sign in' },
+    explanation: 'You were signed out during the run.',
+    fix: { kind: 'run-the-rest', label: 'Sign in and retry', signsIn: true },
   }),
   'account-refused': () => ({
     title: "Ostrel didn't accept your account",
-    explanation: "It isn't allowed to process documents. Sign in with another one, or ask whoever manages it.",
+    explanation: "Ostrel didn't accept your account. Sign in with another one, or ask whoever manages it.",
     fix: { kind: 'sign-in', label: 'Sign in again' },
   }),
 };

@@ -39,7 +39,13 @@ export class RunRecorder {
     this.store.setUnfinishedFiles(run.workflowId, unfinished, unfinishedRowsOf(run, run.snapshot));
     // The workflow may have been renamed while it ran.
     const workflowName = this.workflows.names().get(run.workflowId) ?? run.snapshot.workflowName;
-    const entry = rowOf(run, { ...run.snapshot, workflowName }, unfinished);
+    const row = rowOf(run, { ...run.snapshot, workflowName }, unfinished);
+    const { unfinishedFiles } = row;
+    // A run that has failed by itself has no last event, and nobody has stopped it.
+    const isCrash = !run.outcome && unfinishedFiles;
+    const entry: RunHistoryEntry = isCrash
+      ? { ...row, unfinishedFiles: { ...unfinishedFiles, cutOffBy: 'crash' } }
+      : row;
     this.history.recordRun(entry);
     for (const listener of this.listeners) listener(entry, run.snapshot);
     void this.writeLog(entry.id, state.events);

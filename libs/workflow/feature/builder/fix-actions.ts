@@ -2,7 +2,7 @@ import { Injectable, effect, inject, untracked } from '@angular/core';
 import { NotificationStore } from '@orvend/core-data-access';
 import type { RunFixAction } from '@orvend/core-utils';
 import { ApiFamily, getBlockByName } from '@orvend/core-utils';
-import { AuthService } from '@orvend/settings-data-access';
+import { AuthService, AuthStore, DiagnosticsService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
 import { moveForFix, pairedStepRoles } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
@@ -23,6 +23,8 @@ export class FixActions {
   private readonly folders = inject(WorkflowFolders);
   private readonly control = inject(RunControl);
   private readonly auth = inject(AuthService);
+  private readonly session = inject(AuthStore);
+  private readonly diagnostics = inject(DiagnosticsService);
   private readonly notifications = inject(NotificationStore);
 
   /** The last action that changed the steps. Its button stays until the next frame, and may be pressed again. */
@@ -75,6 +77,8 @@ export class FixActions {
         break;
       case 'run-the-rest':
         this.control.runTheRest(fix);
+        // The run waits for it.
+        if (fix.signsIn && !this.session.isSignedIn()) void this.auth.login();
         break;
       case 'skip-files':
         this.control.skipFiles(fix.fileNames);
@@ -82,9 +86,11 @@ export class FixActions {
       case 'keep-as-is':
         this.control.accept(fix.choice);
         break;
-      case 'add-credits':
       case 'export-diagnostics':
-        // Actions of other pages, which no button on this page offers.
+        void this.diagnostics.export().then((outcome) => this.notifications.notify('info', outcome));
+        break;
+      case 'add-credits':
+        // No button on this page offers it.
         break;
     }
   }

@@ -1,13 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { ConnectivityStore } from '@orvend/core-data-access';
-import type { RunCompletedEvent } from '@orvend/core-utils';
+import type { RunCompletedEvent, RunEvent, RunReasonId } from '@orvend/core-utils';
 import { RunEventType } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { AuthStore } from '@orvend/settings-data-access';
 import { editedNow } from '@orvend/shared-utils';
+import type { Subject } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
+import { SIGNED_IN, SIGNED_OUT } from '../../../bridge/data-access/testing/main-process';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
 import { FixActions } from './fix-actions';
@@ -102,6 +103,60 @@ describe('the banner', () => {
     expect(shown()?.fix).toMatchObject({ fileNames: ['b.pdf'] });
     desk.get(RunBanner).close();
     expect(shown()).toBeUndefined();
+  });
+
+  const failAt = (events: Subject<RunEvent>, fileIndex: number, reasonId: RunReasonId) => {
+    const step = { stepIndex: 0, stepName: 'Optimize PDF', blockId: 'optimize-pdf' };
+    const reason = { failureKind: 'unknown', error: '', reasonId } as const;
+    events.next({ type: 'stepFailed', timestampUtc: '', fileIndex, ...step, ...reason });
+  };
+
+  it('offers no retry of documents that run again by themselves, and says of them what History says', async () => {
+    desk.get(RunControl).run();
+    await settle();
+    failAt(desk.runs[0]!.events, 1, 'signed-out');
+    await desk.finish(desk.runs[0]!, { succeededFiles: 1, failedFiles: 1 });
+    expect(shown()?.fix).toEqual({ kind: 'run-the-rest', label: 'Sign in and retry', signsIn: true });
+    const history = TestBed.inject(HistoryStore);
+    const waiting = {
+      status: 'waiting',
+      reason: 'signed-out',
+      waitingFiles: ['/in-a/b.pdf'],
+      waitingCount: 1,
+    } as const;
+    const attempt = { ...waiting, waitingSince: '', sourceFolder: '/in-a', destFolder: '/out-a' };
+    history.recordRun({ ...history.entries()[0]!, id: 'waits', attempt });
+    expect(shown()).toMatchObject({
+      title: '1 of 2 documents processed.',
+      body: "1 file are waiting and will run once you're signed back in.",
+    });
+    expect([shown()?.fix, shown()?.secondary]).toEqual([undefined, undefined]);
+  });
+
+  it('goes on with what a sign-out has cost as soon as somebody is signed in', async () => {
+    await run({ succeededFiles: 1, failedFiles: 1 });
+    const session = TestBed.inject(AuthStore);
+    session.setStatus(SIGNED_OUT);
+    desk.main.answer('auth:login', SIGNED_OUT);
+    desk.get(FixActions).perform({ kind: 'run-the-rest', label: '', fileNames: ['b.pdf'], signsIn: true });
+    await settle();
+    expect([desk.runs.length, desk.main.sent('auth:login').length]).toEqual([1, 1]);
+    session.setStatus(SIGNED_IN);
+    await settle();
+    expect(desk.runs[1]?.request.sourceFiles).toEqual(['/in-a/b.pdf']);
+  });
+
+  it('tells of a run that has failed by itself that it stopped, here and in History', async () => {
+    desk.get(RunControl).run();
+    await settle();
+    desk.runs[0]!.events.error(new Error('No room for temporary files'));
+    await settle();
+    expect(shown()).toMatchObject({
+      title: 'The run stopped unexpectedly after 0 of 2 documents.',
+      fix: { label: 'Run the other 2' },
+      secondary: { kind: 'export-diagnostics' },
+    });
+    expect(TestBed.inject(HistoryStore).entries()).toMatchObject([{ unfinishedFiles: { cutOffBy: 'crash' } }]);
   });
 
   it('offers what a lost results folder has cost, in the folder that is chosen then', async () => {

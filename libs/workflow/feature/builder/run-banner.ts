@@ -9,6 +9,7 @@ import {
   describeRunStop,
   describeWatchStop,
   folderName,
+  getFileName,
   isSingleFileMerge,
   listFileResults,
   listMissingWords,
@@ -70,6 +71,17 @@ export class RunBanner {
   });
   /** Whether the page still knows the last run by itself, and nothing has changed since. */
   private readonly showsFinished = computed(() => this.hasEnded() && this.mended() !== this.recorded()[0]);
+
+  /** The row in History that has files of the last run, until they run once more by themselves. */
+  private readonly waiting = computed(() => {
+    const left = new Set(this.hasEnded() ? this.workflow.run().unfinishedFiles : []);
+    return this.history
+      .waitingAttempts()
+      .find(
+        ({ workflowId, attempt }) =>
+          workflowId === this.workflow.id() && attempt?.waitingFiles.some((file) => left.has(getFileName(file))),
+      )?.attempt;
+  });
 
   readonly view = computed(() => this.watchStopView() ?? this.signedOutView() ?? this.runView());
   /** The note on the card of the results folder, which may be another one by now, or be gone. */
@@ -179,6 +191,8 @@ export class RunBanner {
     const summary = this.summary();
     if (!summary) return undefined;
     // The loss of the connection may become known only after the run has ended.
+    const waiting = this.waiting();
+    const hasCrashed = this.recorded()[0]?.unfinishedFiles?.cutOffBy === 'crash';
     const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
     return {
       summary,
@@ -188,6 +202,8 @@ export class RunBanner {
       missingWords: listMissingWords(this.workflow.run().events),
       sourceFolder: this.workflow.run().sourceFolder,
       ...(isCutOff && { stop: 'offline' }),
+      ...(hasCrashed && { stop: 'crashed' }),
+      ...(waiting && { waiting }),
     };
   }
 

@@ -6,9 +6,16 @@ import type {
   RunCompletedEvent,
   RunEvent,
   RunSummary,
+  StepFailedEvent,
   StepRunState,
 } from '@orvend/core-utils';
-import { isInformationalReason, phaseOfCompletedRun, RunEventType } from '@orvend/core-utils';
+import {
+  describeRunReason,
+  folderName,
+  isInformationalReason,
+  phaseOfCompletedRun,
+  RunEventType,
+} from '@orvend/core-utils';
 import type { RunnerState, RunProgressState } from './runner-state';
 import * as card from './step-card';
 
@@ -50,8 +57,8 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
       return event.isSaved ? withSavedFile(done, event.fileIndex) : done;
     }
     case RunEventType.STEP_FAILED: {
-      // The full error, which names the service's status or the engine's numbers, stays in the run's log.
-      const error = event.serviceSentence ?? event.error;
+      // The recorded error, which names the service's status or the engine's numbers, stays in the run's log.
+      const error = event.serviceSentence ?? reasonTitle(state, event);
       const failed = withCard(withStepDone(state), event.stepIndex, card.failed(error));
       if (event.isSaved) return withSavedFile(failed, event.fileIndex);
       // After a failure that is only information, the file goes on unharmed.
@@ -86,6 +93,13 @@ function applied(state: RunnerState, event: RunEvent): RunnerState {
     case RunEventType.BATCH_STEP_COMPLETED:
       return state;
   }
+}
+
+/** What banner and History head the document with. */
+function reasonTitle({ summary }: RunnerState, { reasonId, stepIndex }: StepFailedEvent): string {
+  const outputFolderName = folderName(summary?.outputFolder ?? '');
+  return describeRunReason(reasonId, { stepNumber: stepIndex + 1, ...(outputFolderName && { outputFolderName }) })
+    .title;
 }
 
 const withProgress = (state: RunnerState, progress: Partial<RunProgressState>): RunnerState => ({

@@ -95,7 +95,11 @@ it.each<[string, Untimed<RunEvent>[], object]>([
     [declined, declined],
     { status: 'skipped', skipReason: 'No Word files', processedCount: 0, declinedCount: 2 },
   ],
-  ['stays failed', [done, failed, started, done, declined, paused, resumed], { status: 'failed', error: 'Broken' }],
+  [
+    'stays failed',
+    [done, failed, started, done, declined, paused, resumed],
+    { status: 'failed', error: "Ostrel couldn't process this file" },
+  ],
   [
     'says what is wrong with a document in plain words',
     [{ ...unredacted, serviceSentence: 'There is no page 2; the document has 1.' }],
@@ -126,12 +130,16 @@ describe('a file', () => {
   it.each<[Untimed<RunEvent>[], object, object]>([
     [[], { fileName: '0.pdf', status: 'pending' }, {}],
     [[started, declined], { ...processing, skipReason: 'No Word files' }, {}],
-    [[started, failed, completed({})], { fileName: '0.pdf', status: 'failed', error: 'Broken' }, { failedFiles: 1 }],
+    [
+      [started, failed, completed({})],
+      { fileName: '0.pdf', status: 'failed', error: "Ostrel couldn't process this file" },
+      { failedFiles: 1 },
+    ],
     [[started, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
     [[started, done], processing, { succeededFiles: 0 }],
     [[started, saved], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
     [[started, saved, completed({ success: true })], { fileName: '0.pdf', status: 'succeeded' }, { succeededFiles: 1 }],
-    [[started, unredacted], { ...processing, error: 'Nothing' }, { failedFiles: 0 }],
+    [[started, unredacted], { ...processing, error: 'Nothing to redact' }, { failedFiles: 0 }],
     [[started, { ...unredacted, isSaved: true }], { ...processing, status: 'succeeded' }, { succeededFiles: 1 }],
     [
       [started, declined, completed({ skipped: true, skipReason: '' })],

@@ -1,4 +1,5 @@
 import type {
+  RunAttempt,
   MissingWords,
   RunFailureGroup,
   RunFileResult,
@@ -8,6 +9,7 @@ import type {
   RunSummary,
 } from '@orvend/core-utils';
 import {
+  describeRunAttemptReason,
   describeRunReason,
   describeRunStop,
   documentCountOf,
@@ -16,6 +18,7 @@ import {
   leadingRunFailureGroup,
   mergedKind,
   missingWordsSentence,
+  reasonFactsOf,
   reclassifiedFailures,
   retryLabel,
   runProblemCounts,
@@ -42,6 +45,8 @@ export interface RunBannerInput {
   readonly missingWords?: readonly MissingWords[];
   /** The run didn't come to its end. */
   readonly stop?: RunStopId;
+  /** Documents that it didn't come through with run once more by themselves. */
+  readonly waiting?: RunAttempt;
   /** What somebody has changed since the run, in a sentence: what the documents failed for may be mended. */
   readonly changedSince?: string | undefined;
   /** The documents folder, for reasons that name it. */
@@ -157,6 +162,7 @@ function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCount
 
 function wordsFor(input: RunBannerInput, counts: DocumentCounts): Words {
   const { phase, excludedFiles } = input.summary;
+  if (input.waiting) return wordsForWaiting(input.waiting, counts);
   if (input.stop) return wordsForStop(input.stop, input, counts);
   if (phase === 'cancelled') return wordsForCancelled(input, counts);
   const { saved, failed, skipped, unchanged } = counts;
@@ -168,6 +174,17 @@ function wordsFor(input: RunBannerInput, counts: DocumentCounts): Words {
 /** There may be nothing left to run. */
 function isUseful({ kind }: RunFixAction, { left }: DocumentCounts): boolean {
   return kind !== 'run-the-rest' || left > 0;
+}
+
+/** The same as History says of the files that wait. A retry would make them twice. */
+function wordsForWaiting({ reason, waitingCount }: RunAttempt, { saved, total, failed }: DocumentCounts): Words {
+  const others = Math.max(0, failed - waitingCount);
+  return {
+    tone: 'warning',
+    title: `${saved} of ${total} documents processed.${others > 0 ? ` ${others} failed.` : ''}`,
+    body: describeRunAttemptReason(reason, { fileCount: waitingCount }).explanation,
+    ...(others > 0 && { secondary: { kind: 'see-details', label: 'See details' } }),
+  };
 }
 
 function wordsForStop(stop: RunStopId, input: RunBannerInput, counts: DocumentCounts): Words {
@@ -198,12 +215,13 @@ function wordsForCancelled({ summary }: RunBannerInput, { saved, left, total }: 
 function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words {
   const { saved, failed, left } = counts;
   const group = leadingGroup(input.fileResults, failed);
-  const stepIndex = group?.files[0]?.stepIndex;
+  const [first] = group?.files ?? [];
+  const stepIndex = first?.stepIndex;
   const stepNumber = stepIndex === undefined ? undefined : stepIndex + 1;
   const reason =
     group &&
     describeRunReason(group.reasonId, {
-      ...(stepNumber && { stepNumber }),
+      ...(first && reasonFactsOf(first)),
       ...folderFacts(input),
       // A retry takes all that failed, whatever the reason.
       fileCount: failed,

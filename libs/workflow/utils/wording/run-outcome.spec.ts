@@ -98,7 +98,7 @@ it.each<[what: string, Steps, names: string[], told: (string | undefined)[], tro
     'nothing to merge',
     ['merge-pdfs'],
     ['a.docx'],
-    ['0 of 1 documents processed. 1 skipped.', 'Show in folder', '', ''],
+    ['0 of 1 documents processed. 1 skipped.', 'Add "Word, Excel or PowerPoint to PDF" first', '', ''],
   ],
   [
     'nothing to redact after a merge',

@@ -41,7 +41,7 @@ export class RunFixture {
   constructor(readonly at: (...names: string[]) => string) {}
 
   reset(): void {
-    for (const folder of ['in', 'out']) mkdirSync(this.at(folder));
+    for (const folder of ['in', 'out']) mkdirSync(this.at(folder), { recursive: true });
     this.host = new RunHost(this.at('temp'));
   }
 
