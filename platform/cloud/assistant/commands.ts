@@ -5,16 +5,16 @@ export const COMMANDS = {
   run: `
     ^run|start$; run|start workflow|it|them|now; ^do it$; ^lets|ok go$; ^go ahead|now$; go for it; ^try|test$; ^continue$;
     kick off; run|start * again`,
-  save: '^save$; save workflow|changes; save it$; keep workflow',
+  save: 'save * @called; ^save$; save workflow|changes; save it$; keep workflow',
   name: '@called; rename; change * name; workflow name',
   describe: '@description',
   explain: `
     explain; what does|do do; what does|do workflow|it|this do; what is this$; what will|would happen; what happens;
-    what|which * steps; read|list|show * steps|workflow; everything * there; so far`,
+    what|which * steps; what * you * done; read|list|show * steps|workflow; everything * there; so far`,
   log: `
     why; what * wrong; go|went|going wrong; fail; not|doesnt|didnt work; not go through; what happened; log; status|progress;
     missing results; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; not start|happen;
-    which|what|did|does * work|finish|succeed; how many * work|fail|done|finish; how far|long`,
+    which|what|did|does * work|finish|succeed; did * go through; how many * work|fail|done|finish; how far|long`,
   'list-files':
     'how many document; be there document; which|what|list|count document; what * folder; read * document * folder',
   'results-folder': '@called folder; folder * @called; result * new folder; make|create|want * folder; new folder',

@@ -25,6 +25,7 @@ const STRONGER = /\b(?:more|still|further|even)\b/;
 const SPARED =
   'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
 const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.';
+const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
 const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 
@@ -64,7 +65,11 @@ export class Editor {
       for (const [order, { row, at }] of steps.entries()) {
         const [position = 0] = at;
         // "Remove the merging", "the merging isn't needed"; "merge them, not …" wants it.
-        const isDropped = isDropping && (!drop || (drop[0] ?? 0) < position || (drop.length > 1 && steps.length === 1));
+        const isDropped =
+          isDropping &&
+          (!drop ||
+            (drop[0] ?? 0) < position ||
+            (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1)));
         if (isDropped || (clause.joint === 'instead' && order === 0)) this.#drop(row, clause);
         else if (side && clause.opens && order === 0) ahead = { row, part, side };
         else if (side && order === 0) this.#placeBeside(row, part, side);
@@ -84,13 +89,25 @@ export class Editor {
     // "The invitation is Word. All in one file."
     const isImplied =
       this.draft.lengthBefore === 0 && this.#touched.length > 0 && !this.#touched.includes('watermark-pdf');
-    if (isImplied) this.#readFrom(formats.filter(({ role, word }) => role === 'source' && !this.used.has(word)));
+    if (isImplied)
+      this.#readFrom(
+        formats.filter(
+          ({ role, word }) =>
+            (role === 'source' || (role === 'unclear' && this.#touched.includes('merge-pdfs'))) && !this.used.has(word),
+        ),
+      );
     const kept = parts.filter(isKeeping);
     const others = parts.filter((part) => !isKeeping(part)).map(({ clause }) => clause);
     if (this.#touched.includes('redact-pdf')) this.#findWhatIsRedacted(others);
     others.forEach((clause) => this.#placeLeftTerms(clause));
-    kept.forEach(({ clause }) => this.#spare(clause));
+    for (const { clause } of kept) {
+      this.#spare(clause);
+      this.#placeLeftTerms(clause);
+    }
     this.#recogniseScans(parts);
+    const protect = this.draft.indexOf('protect-pdf');
+    if (this.#limitsRights && protect !== -1 && !this.draft.valuesAt(protect)['ownerPassword'])
+      this.told.push(ONLY_OWNERS);
     // "They come with a password, Elm-4, I want them without one."
     const hasBoth = ['protect-pdf', 'unprotect-pdf'].every((id) => this.#touched.includes(id));
     const secrets = clauses.flatMap(({ words }) => words.filter(({ term }) => term?.kind === 'secret'));
@@ -168,7 +185,7 @@ export class Editor {
     const place = has('first') ? 0 : has('last') ? draft.length : merging;
     if (standing === -1) this.#insert(row.id, { ...row.usual, ...values }, place);
     else if (Object.keys(values).length > 0) this.#update(standing, this.#grown(standing, values, clause));
-    else if (place !== undefined) draft.move(standing, place);
+    else if (place !== undefined) this.#move(standing, place);
     else if (STRONGER.test(clause.text) && row.id === 'optimize-pdf') this.#update(standing, row.usual ?? {});
   }
 
@@ -203,12 +220,20 @@ export class Editor {
     if (this.draft.indexOf(row.id) === -1) this.#add(row, part);
     const [from, to] = [this.draft.indexOf(id ?? ''), this.draft.indexOf(row.id)];
     const isRight = side === 'before' ? from < to : from > to;
-    if (from !== -1 && to !== -1 && !isRight) this.draft.move(from, to);
+    if (from !== -1 && to !== -1 && !isRight) this.#move(from, to);
+  }
+
+  #move(from: number, to: number): void {
+    const before = this.draft.ids;
+    this.draft.move(from, to);
+    if (before.join() === this.draft.ids.join()) {
+      this.told.push(`“${this.draft.nameOf(before[from] ?? '')}” has to stand where it is.`);
+    }
   }
 
   #moveUp(id = ''): void {
     const index = this.draft.indexOf(id);
-    if (index > 0) this.draft.move(index, index - 1);
+    if (index > 0) this.#move(index, index - 1);
   }
 
   #drop(row: StepRow, clause: Clause): void {
@@ -237,8 +262,7 @@ export class Editor {
       this.draft.remove(one);
       this.#insert(steps[1].row.id, { ...steps[1].row.usual }, one);
     } else if (places.length > 0 && has('drop')) this.draft.remove(...places);
-    else if (places.length > 0 && (has('first') || has('last')))
-      this.draft.move(one, has('first') ? 0 : this.draft.length);
+    else if (places.length > 0 && (has('first') || has('last'))) this.#move(one, has('first') ? 0 : this.draft.length);
     else return false;
     for (const word of numbered) this.used.add(word);
     return true;
@@ -253,12 +277,15 @@ export class Editor {
       if (!term || taken === undefined || this.used.has(word)) continue;
       // Rights take a password of their own.
       const name =
-        taken === 'userPassword' && this.#limitsRights && !/\bto open\b/.test(clause.text) ? 'ownerPassword' : taken;
+        taken === 'userPassword' && this.#limitsRights && !/\bopen/.test(clause.text) ? 'ownerPassword' : taken;
       const isList = row.lists?.includes(name) === true;
       const isRejected = [1, 2, 3].some((by) => /^(?:not|no)$/i.test(wordAt(clause, position - by))) && !isList;
       if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
       this.used.add(word);
       if (term.kind === 'limit') this.told.push(NO_LIMIT);
+      if (row.id === 'watermark-pdf' && (term.kind === 'text' || term.kind === 'name')) {
+        this.told.push(`A watermark is an image here: choose one that shows “${term.value}”.`);
+      }
       // "German, not Dutch"; but "not on page 1" names no page.
       if (isRejected && term.kind === 'pages') {
         this.told.push(NO_EXCEPTIONS);
@@ -352,14 +379,16 @@ export class Editor {
       const row = rowOf(id);
       const [list] = row?.lists ?? [];
       if (!row || !list) continue;
-      const terms = clause.words.filter(({ term }) => term && row.takes?.[term.kind] === list);
+      // "Page 2, not page 1."
+      const not = clause.words.findIndex(({ text }, place) => /^not$/i.test(text) && clause.words[place - 1]?.term);
+      const terms = clause.words.filter(({ term }, place) => place > not && term && row.takes?.[term.kind] === list);
       const spared = terms.flatMap(({ term }) => (term ? settingOf(row, term, clause, undefined).split(',') : []));
       const old = this.draft.valuesAt(index)[list]?.split(',') ?? [];
       const rest = old.filter(
         (value) => !spared.includes(value) && !(list === 'texts' && clause.text.includes(value.toLowerCase())),
       );
       // The search can't tell some names from others.
-      const isGuess = list === 'piiTypes' && isSome && old.includes('NAME');
+      const isGuess = list === 'piiTypes' && old.includes('NAME') && (isSome || /\bnot all\b/.test(clause.text));
       if (isGuess) this.told.push(SPARED);
       this.isUnsure ||= isGuess;
       for (const word of row.readsText && !isGuess ? clause.words : terms) this.used.add(word);
@@ -367,6 +396,7 @@ export class Editor {
       if (rest.length > 0) this.draft.update(index, { [list]: rest.join(',') });
       else this.draft.remove(index);
     }
+    if (!FINDERS.some((id) => this.draft.indexOf(id) !== -1)) this.#dropStep('redact-pdf');
   }
 
   /** Nothing is found in a scan before its text is recognised. */

@@ -7,18 +7,18 @@ import type { Clause, Word } from './reading/clauses';
 import { PhraseBook } from './reading/phrases';
 import { STEP_ROWS } from './steps';
 import type { StepRow } from './steps';
-import { ANSWERS, HINTS, IMPOSSIBLE } from './topics';
+import { ANSWERS, HINTS, IMPOSSIBLE, NO_WAY_BACK } from './topics';
 
 /** What can be done to a step that somebody speaks of. */
 const EDITS = {
   drop: `
-    remove; skip; without; not; no; cannot|not want|necessary; take|throw|kick|leave * out|off|away;
-    can|must|should|may go|out|away; no longer`,
+    remove; skip; forbid; mistake; without; not; no; cannot|not want|necessary; take|throw|kick|leave * out|off|away;
+    can|must|should|may go|out|away; no longer; away$; gone$`,
   keep: 'keep; leave; alone; @data|@words|@name|@pages ok|okay|fine|allowed; be allowed',
   apart: 'single; each|every|people own document; own document; separate; not all together',
   first: 'first; to|at start; front',
   last: 'last; to|at last',
-  swap: 'swap; other way round|around; wrong order',
+  swap: 'swap; other way round|around',
   replace: 'replace',
   another: 'another; a second; once more',
 } as const;
@@ -71,12 +71,14 @@ export const COURTESIES: readonly Command[] = ['greet', 'help', 'thank', 'never-
 
 /** "I merged these yesterday", "they are already searchable", "he says that merging is bad": tells something, and asks for nothing. */
 const TOLD =
-  /\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b/;
+  /\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
 const WISHED = /\b(?:please|should|must|want|need|can you|could you)\b/;
 
-function partOf(clause: Clause): Part {
+function partOf(clause: Clause, standing: readonly string[]): Part {
   const { asks, text, words } = clause;
-  const found = BOOK.find(words, (owner) => mayMean(owner, clause)).filter(
+  const isGone = (owner: Owner): boolean =>
+    'text' in owner && owner.text === NO_WAY_BACK && standing.includes('watermark-pdf');
+  const found = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner)).filter(
     // Outside a question, a single word asks for no log.
     ({ owner, score }) => owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1,
   );
@@ -93,7 +95,9 @@ function partOf(clause: Clause): Part {
     questions: found.flatMap(({ owner }) => (owner.kind === 'question' ? owner.question : [])),
     told: found.flatMap(({ owner }) => ('text' in owner ? owner.text : [])),
     understood: found.flatMap(({ owner, at }) =>
-      at.flatMap((position) => words[position] ?? []).filter(({ term }) => !term || 'text' in owner),
+      at
+        .flatMap((position) => words[position] ?? [])
+        .filter(({ term }) => !term || 'text' in owner || owner.kind === 'command'),
     ),
     isClosed: asks ? isAnswered : steps.length === 0 && found.some(({ owner }) => owner.kind === 'hint'),
     isRefused: found.some(({ owner }) => owner.kind === 'refusal'),
@@ -118,11 +122,14 @@ function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
 }
 
 /** What a text says, clause by clause. */
-export function partsOf(text: string): { parts: readonly Part[]; isRegretted: boolean } {
+export function partsOf(
+  text: string,
+  standing: readonly string[] = [],
+): { parts: readonly Part[]; isRegretted: boolean } {
   const all: Part[] = [];
-  for (const part of clausesOf(text).map(partOf)) {
+  for (const part of clausesOf(text).map((clause) => partOf(clause, standing))) {
     const before = all.at(-1);
-    const joined = before && joinedTo(before, part);
+    const joined = before && joinedTo(before, part, standing);
     if (joined) all.splice(-1, 1, joined);
     // "One of them has another password, Elm-4."
     else
@@ -137,11 +144,11 @@ export function partsOf(text: string): { parts: readonly Part[]; isRegretted: bo
 }
 
 /** "Page 5 is an advert, throw it away": the words before tell what "it" is. */
-function joinedTo(before: Part, { clause, steps }: Part): Part | undefined {
+function joinedTo(before: Part, { clause, steps }: Part, standing: readonly string[]): Part | undefined {
   const refers = /\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4;
   if (!refers || steps.length > 0 || before.steps.length > 0 || before.clause.asks) return undefined;
   const words = [...before.clause.words, ...clause.words];
-  const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` });
+  const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` }, standing);
   return joined.steps.length > 0 ? joined : undefined;
 }
 

@@ -59,7 +59,7 @@ export const PASSWORD_FOR_WHAT: QuestionRow = {
 /** Questions that a vague request leaves open. */
 export const QUESTIONS: readonly QuestionRow[] = [
   {
-    says: 'tidy; do something; mess; sort out; good look; look good|better; ready; optimise everything',
+    says: 'tidy; make nice|pretty|good; do something; mess; sort out; good look; look good|better; ready; optimise everything',
     question: 'What should happen to your documents? Pick any.',
     multiple: true,
     options: [SEARCHABLE, SMALLER, ONE_FILE, NO_PERSONAL_DATA],

@@ -40,7 +40,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Compress',
     does: 'makes the files smaller',
     says: `
-      shrink; small; optimize; less|not big; too|so|as big; big document; file size; @size; @limit; save|less space|storage;
+      shrink; small; optimize; less|not big; too|so big; file size; take|takes ages|forever|long; slow; @size; @limit; save|less space|storage;
       load|open faster|quicker; lightweight`,
     takes: { quality: 'profile', size: '', limit: '' },
     usual: { profile: 'minimal-file-size' },
@@ -51,8 +51,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'makes the text searchable',
     says: `
       searchable; ocr; text recognition; ^search$; search text|in|it|them|inside|through|function;
-      want|can|able|possible|with search; cannot|not search|select|copy; select|copy text; only picture;
-      recognise|recognize text; digitise|digitize; screen reader; selectable; search * words|text|things|anything in`,
+      want|can|able|possible|with search|find; find * in; cannot|not search|select|copy; select|copy text; only picture;
+      recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; selectable; search * words|text|things|anything in`,
     takes: { language: 'language' },
   },
   {
@@ -70,7 +70,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'leaves out the pages that you name',
     says: `
       remove|skip|without * @pages; take|throw|leave|kick out|away|off * @pages; take|throw|leave|kick * @pages * out|away|off;
-      @pages * throw|kick out|away; @pages * remove; @pages * not want|need|belong; not want|need|belong * @pages; @pages out|away|off|go|gone; remove page`,
+      @pages * throw|kick out|away; @pages * remove; @pages * not want|need|belong; not want|need|belong * @pages; @pages out|away|off|go|gone; @pages * have|has|must|should|can * go|out|away; remove page`,
     takes: { pages: 'pageIndices' },
     lists: ['pageIndices'],
   },
@@ -79,7 +79,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Split',
     does: 'makes several files of each document',
     says: `
-      split; only * @pages; @pages only$; keep|extract @pages; @pages * own|separate|another|new|one document; @pages be for;
+      split; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new|one document; @pages be for;
       cut * into|up|apart; take|pull apart; single pages; each|every page * own|separate document; document per|for each|every page;
       make|create|into * two|three|four|several document|parts|pieces; make|create new document`,
     takes: { pages: 'pageIndices' },
@@ -90,7 +90,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Merge',
     does: 'joins everything into one document',
     says: `
-      merge; one|single|1 document; in|into|to|as one|1; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go together`,
+      merge; one|single|1 document; in|into|to|as one|1; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
     takes: { order: 'mergeOrder' },
   },
   {
@@ -125,7 +125,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'watermark-pdf',
     title: 'Add watermark',
     does: 'puts an image on the pages',
-    says: `add|want|with * watermark; watermark; watermark * big|small; mark|add|write * @name|@text * on|page|across;
+    says: `add|want|with * watermark; watermark; mark|add|write * @name|@text * on|page|across;
       @name|@text across|on * page|document; add * picture on|to * page`,
     takes: {
       place: 'boundingBox',
@@ -141,8 +141,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Redact',
     does: 'blacks out what was found, for good',
     says: `
-      redact; make|paint|turn * black; black|blot|cross|white|paint out|over; cover * up; remove|without|take * ${WORDS};
-      @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
+      redact; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|take * ${WORDS};
+      @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
     readsText: true,
   },
   {

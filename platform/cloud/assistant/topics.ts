@@ -1,7 +1,7 @@
 /** What people want to know, and how they ask. */
 export const ANSWERS: Readonly<Record<string, string>> = {
   'Either works, before or after: only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.': `
-    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; better|best * before|after|first`,
+    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; better|best * before|after|first; be * before|after`,
   'Some steps run on this computer, the others in the Ostrel cloud, which gets the documents for them.': `
     upload|send|leave|go|stay|store|share * somewhere|cloud|internet|online|private; where * document|it|they|data go|run|stored|land;
     upload; private; confidential; safe; gdpr; data protection; who * read|see * document; offline; cloud; server; without internet`,
@@ -16,6 +16,11 @@ export const ANSWERS: Readonly<Record<string, string>> = {
     difference|between * web|print; which|what profile|setting|quality; web or print; what * print|web * mean`,
   'Compressing makes pictures coarser, text stays sharp. If a result looks bad, say “compress less”.': `
     lose|worse|bad * quality; quality * lose|worse|suffer|bad`,
+  'I never see the passwords that stand in a step: type a new one in its settings if you don’t know it any more.': `
+    which|what * password; password * again; show * password`,
+  'There is no preview: run it over a few documents first, and look at the results.':
+    'preview; see * before; look * before; try * first',
+  'I can’t count pages, only documents.': 'how many pages',
   'All pages, unless a step names some of them.': 'get|do|be * @pages too|all|also; all|every pages; which pages',
   'I can’t tell what it costs: look at your Ostrel account.':
     'how much * cost|costs|pay; price; free; credits; expensive',
@@ -26,22 +31,27 @@ export const ANSWERS: Readonly<Record<string, string>> = {
 /** What can't be done for anybody, or not by me, and what to do instead. */
 export const HINTS: Readonly<Record<string, string>> = {
   'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder.': `
-    automatic|automatically|schedule; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
+    automatic|automatically|schedule; from now; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
     new document * arrive|come|land|added|drop; by itself|themselves; whenever|always * new`,
   'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.': `
-    stop * run|it|workflow; ^stop; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
+    stop * run|it|workflow; ^stop$; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
   'The results are in the results folder, which you choose below the steps. The button beside it opens it.': `
-    where * document|result|it|they|them; cannot search result|document; cannot search it|them$`,
+    where * document|result|it|they|them; cannot find result|document|it|them`,
   'The steps stay as they are: choose the next documents folder above the steps, and run the workflow again. Each folder takes a run of its own.': `
-    same * other|next|another|different; other|another|different|next folder|folders; change|use|take|choose * folder; # folders;
+    same * other|next|another|different; other|another|different|next|wrong folder|folders; change|use|take|choose * folder; # folders;
     document|they are|lie in * folder`,
   'A workflow takes every document of its folder. To treat one apart, take it out of that folder, or give it a folder and a run of its own.': `
-    @some; only|except|not @file; one of them; skip|leave * @some|@file`,
+    @some; only|except|not @file; not document; one of them; skip|leave * @some|@file`,
+  'How large a watermark is, and where it stands, is set in its settings.':
+    'watermark * big|small; make * watermark * big|small',
   'Up to 100 MB per file can be sent to the cloud. Make a larger one smaller first, or cut it into parts.': `
     why * too big; too big * why; how big * can|may|be`,
-  'Files are merged by name: to get another order, put a number in front of their names.': `
-    @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
+  'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.': `
+    wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
 };
+
+/** Only asked for where the watermark isn't a step of the workflow. */
+export const NO_WAY_BACK = 'No step takes a watermark off again.';
 
 /** What no step does, and how people ask for it all the same. */
 export const IMPOSSIBLE: Readonly<Record<string, string>> = {
@@ -53,10 +63,10 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'Signing isn’t possible here, and a picture of a signature would be none.':
     'sign; signature; signatures; initials; signed',
   'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.': `
-    page|bates numbers|numbering|number; number * page|pages; bates; add|put * date|time * page|pages; header; footer; running numbers; page x of`,
+    page|bates numbers|numbering|number; number * page|pages; bates; add * date|time * on|page|pages; header; footer; running numbers; page x of`,
   'No step reads amounts or other data out of documents.': `
     extract|take|make|read|pull|list|get|copy|add * data|tables|table|totals|total|amounts|amount|sums|sum|prices|list|numbers * out|from|of|off|up;
-    amounts|totals|sums|data|values * list|table|out|excel; make * list; add up; total of; count|calculate; csv of; sum`,
+    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; list of; add up; total of; count|calculate; csv of; sum`,
   'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.': `
     without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
   'No step fills letters or receipts from a list.': `
@@ -64,8 +74,10 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     with * name in it; each|every * with * own name; from|by * excel list`,
   'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
   'No step writes or changes text. To change a document’s words, convert it to Word.': `
-    write * letter|invoice|text|offer|mail|report|story|reply|document|article; draft; correct|check|fix * spelling|typos|grammar|mistakes;
-    replace @text|@words|word|text; change * date|price|address|text|name * in; search replace; rewrite`,
+    write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
+    replace @text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
+  'No step translates, and OCR doesn’t read that language.': `
+    turkish|russian|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
   'No step translates.': 'translate; @language to|into @language; into|to english|german|french|spanish|italian',
   'I never see what your documents say, so I can’t tell or sum it up.': `
     summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
@@ -83,13 +95,17 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     crooked|skewed|tilted|blurry|dark|pale|faded|stains|shadows; deskew; brightness|contrast|brighter|darker|sharper|sharpen`,
   'No step changes colors.': 'black-and-white; grayscale|greyscale|grey|gray; colors|colours|color|colour',
   'No step changes the size or the margins of pages.': `
-    crop; trim; margins|edges; a3|a4|a5|letter size|format; page size; two|2|four|4 pages * one|sheet|page; per sheet; booklet; resize; scale`,
-  'No step takes a watermark off again.': 'remove * watermark',
+    crop; trim; margins|edges; a3|a4|a5|letter size|format; page size; two|2|four|4 pages * one|sheet|page; per sheet; side by side; booklet; resize; scale`,
+  [NO_WAY_BACK]: 'remove * watermark; take * watermark off',
   'No step changes the order of pages, or puts pages into a document.': `
     move|sort|reorder|rearrange|reverse|swap|insert|add * @pages; page order; order of pages; insert page|pages; add|insert * blank page`,
   'No step takes pictures out of documents.': 'extract|take|save|get * picture * out|from|of',
   'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.':
     'remove|without * comments|annotations|notes',
+  'An Office file made of a PDF keeps the text, but its layout can differ.': `
+    layout|formatting|tables|columns * broken|wrong|lost|different|gone|messed`,
+  'I only work on documents.':
+    'appointment; phone call; call * customer|client|him|her; remind * me; book * room|table|flight; weather',
   'No step highlights words.': 'highlight|underline; circle; arrow; mark * yellow|red|green',
   'No step makes tables of contents, bookmarks or links.':
     'table of contents; bookmarks|bookmark; index; hyperlinks; title page; cover page|sheet',
@@ -97,7 +113,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'No step handles sound or film.': 'mp3|audio|video|film|sound|music|podcast',
   'No step reads or makes codes.': 'qr; qr code; barcode|barcodes',
   'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.': `
-    dwg|dxf|idml|indd|psd|ai|heic|dcm|dicom|msg|eml|odt|ods|epub|numbers|keynote|pub|vsd|webp|bmp|tex|djvu`,
+    dwg|dxf|idml|indd|psd|ai|heic|dcm|dicom|msg|eml|odt|ods|epub|vsd|webp|bmp|tex|djvu`,
   'Faces, stamps and signatures aren’t found: black bars only cover words.':
     'faces|face; number plates; license plates',
   'Handwriting isn’t read reliably: OCR knows printed text.': 'handwriting|handwritten; written by hand',

@@ -5,8 +5,10 @@ import { Editor } from './editor';
 import { partsOf } from './parts';
 import type { Part } from './parts';
 import type { Asked, QuestionRow } from './questions';
-import type { Word } from './reading/clauses';
-import { doubtIn, isExcepting } from './reading/doubts';
+import type { Clause, Word } from './reading/clauses';
+import { VERB, doubtIn, isExcepting } from './reading/doubts';
+import { rowOf } from './steps';
+import type { StepRow } from './steps';
 
 export interface Understanding {
   readonly draft: Draft;
@@ -25,10 +27,10 @@ export interface Understanding {
 
 /** What a text asks for, and which of its words nothing was made of. */
 export function understand(asked: Asked, request: AssistantRequest): Understanding {
-  const { parts, isRegretted } = partsOf(asked.text);
+  const draft = new Draft(request);
+  const { parts, isRegretted } = partsOf(asked.text, draft.ids);
   const used = new Set(parts.flatMap(({ understood }) => understood));
   const commands = parts.flatMap((part) => part.commands.map((command) => ({ command, words: part.clause.words })));
-  const draft = new Draft(request);
   if (commands.some(({ command }) => command === 'start-new')) draft.startNew();
 
   const editor = new Editor(draft, used);
@@ -42,7 +44,7 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   const told = [...parts.flatMap((part) => part.told), ...definitions, ...editor.told];
   const vague = draft.calls.length === 0 && told.length === 0 ? parts.flatMap((part) => part.questions) : [];
   const doubts = open
-    .filter(({ isRefused }) => !isRefused)
+    .filter((part) => !isRefused(part, parts) && !(part.clause.asks && definitions.length > 0))
     .map((part) => ({ part, doubt: doubtIn(part, takesAway(part, parts), used, asked.text) }));
   return {
     draft,
@@ -60,15 +62,32 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   };
 }
 
+/** "Pull the amounts out and make me a list" is refused as a whole. */
+function isRefused(part: Part, parts: readonly Part[]): boolean {
+  const at = parts.indexOf(part);
+  const start = parts.findLastIndex(({ clause }, index) => index <= at && clause.opens);
+  const end = parts.findIndex(({ clause }, index) => index > at && clause.opens);
+  const sentence = parts.slice(start, end === -1 ? undefined : end);
+  return part.isRefused || (part.steps.length === 0 && sentence.some((other) => other.isRefused));
+}
+
 /** "What is OCR?" */
 const definitionsIn = ({ clause, steps }: Part, draft: Draft): string[] =>
   /^(?:and |so )?(?:what|whats|why|which)\b/.test(clause.text)
-    ? steps.map(({ row }) => `“${draft.nameOf(row.id)}” ${row.does}.`)
+    ? [...steps.map(({ row }) => row), ...numberedIn(clause, draft)].map(
+        ({ id, does }) => `“${draft.nameOf(id)}” ${does}.`,
+      )
     : [];
+
+/** "What does the second step do?" */
+const numberedIn = ({ words }: Clause, draft: Draft): StepRow[] =>
+  words
+    .flatMap(({ term }) => (term?.kind === 'step' ? term.value.split(',') : []))
+    .flatMap((place) => rowOf(draft.ids.at(Number(place)) ?? '') ?? []);
 
 /** Whether a part names what has to go, as the second one in "hide the names and the salaries": there, every word counts. */
 function takesAway(part: Part, parts: readonly Part[]): boolean {
   if (part.steps.length > 0) return part.steps.some(({ row }) => ['redact-pdf', 'delete-pages'].includes(row.id));
-  const before = parts[parts.indexOf(part) - 1];
+  const before = VERB.test(part.clause.text) ? undefined : parts[parts.indexOf(part) - 1];
   return ['and', 'or'].includes(part.clause.joint) && before !== undefined && takesAway(before, parts);
 }

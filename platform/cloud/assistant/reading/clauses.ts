@@ -56,7 +56,7 @@ const JOINTS: Readonly<Record<string, Joint>> = {
 };
 
 const TOKEN =
-  /\b(?:apart from|other than|instead of|rather than|so that|black and white|no[ -]one)\b|[\p{L}\p{N}]+(?:['’.@_/-][\p{L}\p{N}]+)*|[.!?\n](?=\s|$)|[,;:()–—&+>→]/giu;
+  /\b(?:apart from|other than|instead of|rather than|so that|black and white|no[ -]one)\b|[\p{L}\p{N}]+(?:['’.@_/-][\p{L}\p{N}]+)*|(?<!\b(?:mrs?|ms|dr|prof|nr|no|str|st|ca|etc|approx|incl))\.(?=\s|$)|[!?\n](?=\s|$)|[,;:()–—&+>→]/giu;
 
 /** "Can you merge them?" asks for it; "can it be undone" and "should I run it now" want to know. */
 const REQUEST =

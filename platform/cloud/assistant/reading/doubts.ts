@@ -6,15 +6,17 @@ import type { Word } from './clauses';
 const NARROWING = /^(?:only|just|except|but|not|without|unless|until)$/i;
 /** These say little about what should happen, and others beside them say it all. */
 const GENERIC =
-  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must)s?$/i;
+  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must|wait|sort|call|name|rename|save)s?$/i;
 /** Such words speak of destinations and reasons as often as of settings. */
 const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'place'];
+/** What a step could take, if only there were a value. */
+const UNFINISHED = /^(?:subject|title|author|keywords?|language|margins?)$/i;
 const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;
 
 /** "But the cover" excepts it, "but the cover is blue" tells something. */
 export const isExcepting = ({ clause, understood }: Part): boolean =>
   clause.joint === 'except' || (clause.joint === 'but' && understood.length === 0 && !VERB.test(clause.text));
-const VERB = /\b(?:is|are|was|were|has|have|had|must|should|can|may|will|do|does|did|need|want|please)\b/;
+export const VERB = /\b(?:is|are|was|were|has|have|had|must|should|can|may|will|do|does|did|needs?|wants?|please)\b/;
 
 /**
  * The part of a clause that matters and that nothing was made of, as it was typed. `isListed` tells that the clause
@@ -40,7 +42,13 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
     if (joint === 'if' || isExcept) return true;
     if (joint === 'before' || joint === 'after' || GENERIC.test(word.text)) return false;
     if (word.weight === 'some') return isNarrowed || (isKeeping && isAbout);
-    return verbs.has(word) || isNarrowed || isKeeping || (isListed && things.has(word) && !isPlace(words, position));
+    return (
+      (UNFINISHED.test(word.text) && !isAbout) ||
+      verbs.has(word) ||
+      isNarrowed ||
+      isKeeping ||
+      (isListed && position > (steps[0]?.at[0] ?? -1) && things.has(word) && !isPlace(words, position))
+    );
   };
   const open = words.filter(matters);
   const [first, last] = [open[0], open.at(-1)];
@@ -57,7 +65,10 @@ const isPlace = (words: readonly Word[], position: number): boolean =>
     .slice(Math.max(0, position - 4), position)
     .some(({ text }) => /^(?:in|on|from|for|at|to|by|of|with)$/i.test(text));
 
-/** Verbs that ask for something, as in "please sort them" but not in "my son scanned them", and things in the plural. */
+/** "Redact the judgment" names a document, "hide the salary" what has to go. */
+const ON_DOCUMENTS = /\b(?:anonymi|redact|censor)/;
+
+/** Verbs that ask for something, as in "please sort them" but not in "my son scanned them", and what may be things. */
 function sortedOut(words: readonly Word[]): { verbs: ReadonlySet<Word>; things: ReadonlySet<Word> } {
   const said = words.map(({ text }) => text.replace(/[.!?]/g, '')).join(' ');
   const sentences = nlp(said).json({ terms: { tags: true } }) as { terms: { tags: string[] }[] }[];
@@ -69,7 +80,7 @@ function sortedOut(words: readonly Word[]): { verbs: ReadonlySet<Word>; things: 
     const own = tags[position] ?? [];
     position += word.text.split(/\s+/).length;
     if (own.includes('Infinitive') && !hasSubject) verbs.add(word);
-    if (own.includes('Plural')) things.add(word);
+    if (word.text.length > 2 && own.includes(ON_DOCUMENTS.test(said) ? 'Plural' : 'Noun')) things.add(word);
     hasSubject ||= word.weight !== 'none' && !GENERIC.test(word.text);
   }
   return { verbs, things };

@@ -63,7 +63,7 @@ export function formatsIn(clauses: readonly Clause[]): Format[] {
       const isRejected = REJECTED.test(text) || clause.joint === 'instead' || clause.joint === 'except';
       const isAlone =
         (clauses.length === 1 || (clause.joint === 'next' && !clause.opens)) &&
-        clause.words.every((each) => each === word || each.weight === 'none');
+        clause.words.every((each) => each === word || (each.weight === 'none' && each.meaning !== 'be'));
       const isTarget = !TOLD.test(text) && (TARGET.test(text) || isAlone);
       const role = isRejected
         ? 'rejected'
@@ -84,7 +84,7 @@ function isFormat(words: readonly Word[], position: number): boolean {
     return (
       (words[position + 1]?.term?.kind !== 'words' &&
         !/^(?:the|a|every|each|this|that|any|find|search)$/.test(before ?? '')) ||
-      /^(?:files?|docs?|documents?)$/.test(after ?? '')
+      /^(?:files?|docs?|documents?|versions?|format)$/.test(after ?? '')
     );
   }
   if (own === 'web') return /^pages?$/.test(after ?? '');

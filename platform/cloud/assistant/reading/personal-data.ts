@@ -29,12 +29,12 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['GENDER', /\bgenders?\b/gi],
   ['NATIONALITY', /\bnationalit(?:y|ies)\b/gi],
   ['MARITAL_STATUS', /\bmarital status\b/gi],
-  ['AGE', /\bages?\b/gi],
+  ['AGE', /(?<!\btakes? )\bages?\b/gi],
   ['DATE_TIME', /\bdates\b/gi],
   // One name among others is found as a word.
   [
     'NAME',
-    /\b(?:sur|last |first |full )?names\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
+    /\b(?:sur|last |first |full )?names\b|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
 ];
 

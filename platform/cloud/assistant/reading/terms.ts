@@ -65,6 +65,8 @@ const stepsIn = ([all]: RegExpExecArray): string =>
 // The first that fits a place in the text counts.
 const ROWS: readonly Row[] = [
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
+  // What a stamp says.
+  ['text', /\b(?:CONFIDENTIAL|DRAFT|PAID|SAMPLE|COPY|FINAL|URGENT|APPROVED|VOID|RECEIVED)\b/g, ([all]) => all],
   ['file', /\b[\w-]+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf|txt)\b/gi, lower],
   ['step', STEPS, stepsIn],
   ['step', new RegExp(`\\b(${PLACE}) (?:step|thing)\\b`, 'gi'), ([, word = '']) => String(placeOf(word))],
@@ -77,6 +79,11 @@ const ROWS: readonly Row[] = [
   [
     'some',
     /\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
+    '',
+  ],
+  [
+    'some',
+    /\b(?:some|half|a few|most|several|not all)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
     '',
   ],
   [
@@ -113,7 +120,7 @@ const ROWS: readonly Row[] = [
   ['opacity', /\b(?:half[- ]|semi[- ]?)?(?:transparent|translucent|see[- ]through)\b/gi, '0.5'],
   [
     'opacity',
-    /\b(?:faint(?:er|ly)?|pale|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|dark|visible|bold))\b/gi,
+    /\b(?:faint(?:er|ly)?|pale|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|visible|bold))\b/gi,
     '0.25',
   ],
   [
@@ -137,16 +144,25 @@ const ROWS: readonly Row[] = [
     /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )right|clockwise)\b|\b90(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
     '90',
   ],
-  ['order', /\b(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b/gi, 'desc'],
+  [
+    'order',
+    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b/gi,
+    'desc',
+  ],
+  [
+    'order',
+    /(?<!\bpages? )\b\d+\p{L}? (?:(?:should|must|has to) )?(?:comes? )?(?:before|after) \d+\p{L}?\b/giu,
+    'natural',
+  ],
   ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
   [
     'order',
-    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in )?alphabetical(?:ly| order)?\b|\b(?:sorted |ordered )?by (?:file ?)?names?\b/gi,
+    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in )?alphabetical(?:ly| order)?\b|\b(?:sorted |ordered )?by (?:file ?)?names?\b(?!,? (?:from )?z)/gi,
     'asc',
   ],
   [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too) small\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
@@ -178,9 +194,9 @@ export function termsIn(text: string): Term[] {
   };
   valuesIn(text).forEach(add);
   rightsIn(text).forEach(add);
-  ROWS.slice(0, 6).forEach(read);
+  ROWS.slice(0, 7).forEach(read);
   pagesIn(text).forEach(add);
-  ROWS.slice(6).forEach(read);
+  ROWS.slice(7).forEach(read);
   namesIn(text).forEach(add);
   return terms.sort((a, b) => a.start - b.start);
 }

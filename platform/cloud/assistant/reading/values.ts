@@ -21,7 +21,7 @@ const KEYS: readonly (readonly [TermKind, RegExp])[] = [
   [
     'called',
     new RegExp(
-      String.raw`\b(?:re)?name (?:it|this|the workflow|workflow)(?:${LINK}| )|\b(?:workflow|folder) name${LINK}|\brename${LINK}|\bcall (?:it|this|that|the workflow|this workflow) |\b(?:workflow|folder) (?:called|named) |\b(?:workflow|this|it) should be (?:called|named) `,
+      String.raw`\b(?:re)?name (?:it|this|the workflow|workflow)(?:${LINK}| )|\b(?:workflow|folder) name${LINK}|\brename${LINK}|\bcall (?:it|this|that|the workflow|this workflow) |\bsave (?:it|this) as |\b(?:workflow|folder) (?:called|named) |\b(?:workflow|this|it) should be (?:called|named) `,
       'gi',
     ),
   ],
@@ -67,7 +67,8 @@ function phraseAt(text: string, start: number, isList: boolean): string {
     end = index;
     break;
   }
-  return rest.slice(0, end).replace(TAIL, '').replace(TAIL, '').trimEnd();
+  const value = rest.slice(0, end).replace(TAIL, '').replace(TAIL, '').trimEnd();
+  return NO_VALUE.test(value) ? '' : value;
 }
 
 /** "Report and merge" goes on with a wish, "Hollis and Crane" with the name. */
@@ -84,8 +85,8 @@ const LIKELY = [
   new RegExp(String.raw`(?<=(?:${PASSWORD}|\b(?:lock|protect|encrypt))[^\n]{0,80}[.?!:,;–-]\s)(?=\S+$)`, 'gi'),
   new RegExp(String.raw`\b(?:use|with|take) (?=\S+ as (?:the |an? |their )?${PASSWORD})`, 'gi'),
 ];
-/** What follows "the password is" without being one. */
-const NO_SECRET =
+/** What follows "the password is" and "the author is" without being it. */
+const NO_VALUE =
   /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or)$/i;
 /** These point at a password instead of naming it. */
 const POINTER = /^(?:the|a|an|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
@@ -105,7 +106,7 @@ function secretsIn(text: string): Term[] {
       const value = typed.replace(/[.,;:?)]+$/, '');
       const isMixed = /\p{L}/u.test(value) && /\d|[!#$%&*_+=§@]./.test(value);
       const looksSecret = isMixed || /^\d{4,}$/.test(value) || /\p{Ll}\p{Lu}/u.test(value);
-      if (value === '' || NO_SECRET.test(value) || !(isSure || looksSecret)) return [];
+      if (value === '' || NO_VALUE.test(value) || !(isSure || looksSecret)) return [];
       const ends = isMixed || value !== typed || PHRASE_ENDS.test(rest.slice(typed.length));
       if (ends && !POINTER.test(value)) return [{ kind: 'secret', value, start, end: start + value.length }];
       if (!isSure) return [];

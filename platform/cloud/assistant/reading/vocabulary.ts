@@ -38,16 +38,18 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   people: 'people other others anyone anybody everyone everybody recipient customer client reader somebody someone',
   picture: 'picture image photo photograph screenshot',
   print: 'print printable',
+  unreadable: 'unreadable illegible invisible',
   read: 'read readable legible see view show visible',
   redact: `redact censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
-    redaction anonymous anonymisation unreadable illegible invisible`,
+    redaction anonymous anonymisation`,
   remove: `remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump
     removal deletion`,
   replace: 'replace exchange substitute',
   result: 'result output',
   rotate: 'rotate rotation spin flip',
   run: 'run execute launch rerun retry process',
-  search: 'search find lookup',
+  search: 'search lookup',
+  find: 'find locate',
   searchable: 'searchable findable',
   send: 'send',
   // After "send" and "give", whose stems they share: somebody else did it.
