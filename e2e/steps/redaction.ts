@@ -19,6 +19,7 @@ export async function main(folder = '.', part = '', ...between: string[]): Promi
   const all = DOCUMENTS.parse(JSON.parse(await readFile(join(folder, 'names.json'), 'utf8')));
   const documents = all.filter(({ file }) => file.includes(part));
   const service = await ServiceCaller.start();
+  let silent = 0;
   const sums = { gone: 0, 'not found': 0, left: 0, failed: 0 };
   try {
     await mapAtOnce(documents, AT_ONCE, async ({ file, kind, wanted }) => {
@@ -29,7 +30,9 @@ export async function main(folder = '.', part = '', ...between: string[]): Promi
         console.log(`${file} (${kind}): ${proofs}`);
         return;
       }
-      for (const { text, places, left } of proofs) {
+      silent += proofs.silentPages.length;
+      if (proofs.silentPages.length > 0) console.log(`${file}: now pictures: pages ${proofs.silentPages.join(', ')}`);
+      for (const { text, places, left } of proofs.words) {
         const outcome = places === 0 ? 'not found' : left.length > 0 ? 'left' : 'gone';
         sums[outcome] += 1;
         const where = left.length > 0 ? `still in ${left.join(', ')}` : '';
@@ -41,6 +44,6 @@ export async function main(folder = '.', part = '', ...between: string[]): Promi
   } finally {
     await service.close();
   }
-  console.log(`${documents.length} documents:`, sums);
+  console.log(`${documents.length} documents:`, sums, `${silent} pages became pictures`);
   if (sums.left + sums.failed > 0) process.exitCode = 1;
 }

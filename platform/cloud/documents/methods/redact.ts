@@ -8,80 +8,112 @@ import { joinDuplicates } from '../pictures/duplicates';
 import { shownPictures } from '../pictures/shown-pictures';
 import type { ShownPicture } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
-import { drawAnnotations, markAnnotations, removeMarked } from '../redaction/annotations';
-import { removeHiddenCopies } from '../redaction/hidden-copies';
+import { drawAnnotations, markAnnotations, removeMarked, withFields } from '../redaction/annotations';
+import { changeTexts } from '../redaction/file-texts';
+import { HiddenWords } from '../redaction/hidden-words';
+import { textsBesidePages, wordsBelow, wordsOnPages } from '../redaction/left-words';
+import type { LeftWord } from '../redaction/left-words';
+import { removeOutdated } from '../redaction/outdated-parts';
 import { ownContent } from '../redaction/own-content';
 import { EVERYWHERE, replaceByPicture } from '../redaction/page-as-picture';
 import { paintsWithContent } from '../redaction/painted-content';
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, marksIn, redactPage } from '../redaction/redact-page';
-import { REDACTIONS, planRedactions } from '../redaction/regions';
+import { REDACTIONS, regionsOf } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
 import { placeReplacements } from '../redaction/replacement-texts';
-import { removeRepeats } from '../redaction/repeats';
-import { scannedPhrases } from '../redaction/scanned-phrases';
 import { withPartsBeyondPages } from '../redaction/shared-pictures';
+import { readSpelled } from '../redaction/spelled-words';
 import { removeSpoken } from '../redaction/spoken';
-import { markUnreadableFiles } from '../redaction/text-streams';
 import { removeUndrawn } from '../redaction/undrawn-objects';
-import { defineMethod, needsPassword } from './method';
+import { removeUnsearchable } from '../redaction/unsearchable-files';
+import { DocumentError, defineMethod, needsPassword } from './method';
 
 /** For photographs that redaction has changed, so that they must be packed again. */
 const JPEG_QUALITY = 90;
-/** How much of the time goes into scans, where their text has to be known. */
-const RECOGNITION_SHARE = 0.7;
+/** A word that is still there is blackened too; where that doesn't help, its page becomes a picture. */
+const MOST_ROUNDS = 3;
+const MOST_SIGNS = 100;
 
 export const method = defineMethod({
   params: z.strictObject({ redactions: REDACTIONS }),
-  async run({ files: [file], params, folder, limitMs, progress }) {
+  async run(task) {
+    const [file] = task.files;
     if (!file) throw new Error('There is no document.');
-    const bytes = await readFile(file.path);
-    const source = PdfDocument.open(bytes);
-    try {
-      if (source.isProtected) throw needsPassword();
-      const { regions: shown, phrases } = planRedactions(source, params.redactions);
-      const regions = withPartsBeyondPages(source, shown);
-      let read = 0;
-      const limits = {
-        limitMs: limitMs * RECOGNITION_SHARE,
-        progress: (part: number) => progress((read = part * RECOGNITION_SHARE)),
-      };
-      phrases.push(...(await scannedPhrases(bytes, source, params.redactions, limits)));
-      const pictures = shownPictures(source);
+    const source = await readFile(file.path);
+    const words = readSpelled(task.params.redactions);
+    const path = join(task.folder, 'redacted');
+    const reading = { limitMs: task.limitMs / 2, progress: () => undefined };
 
-      const { prepared, painted } = await prepare(source, regions);
-      const { redacted, spoilt } = redactPages(source, prepared, regions, (part) =>
-        progress(read + part * (0.9 - read)),
-      );
-      const document = await openForEditing(redacted);
-      placeReplacements(document, regions.keys());
-      const replaced = new Set([...painted, ...spoilt]);
-      for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? []);
-      markUnreadableFiles(document);
-      removeMarked(document);
-      const gone = [...regions].map(([index, boxes]) => {
-        const places = replaced.has(index) ? [EVERYWHERE] : boxes;
-        return [index, source.page(index, (page) => marksIn(page, places))] as const;
-      });
-      removeSpoken(document, new Map(gone));
-      removeRepeats(document, phrases);
-      removeUndrawn(document);
-      await packNewPictures(document, redacted, pictures);
-      // Each page got a copy of its own of what all of them show.
-      joinDuplicates(document);
+    let regions = withDocument(source, (document) => {
+      if (document.isProtected) throw needsPassword();
+      return regionsOf(document, task.params.redactions);
+    });
+    const below = words.length > 0 ? [] : await wordsBelow({ ...reading, files: task.files }, regions);
+    const hidden = new HiddenWords(words, below);
+    let result = await hide(source, regions, hidden, 1, task.progress);
+    for (let round = 2; ; round += 1) {
+      await writeFile(path, result);
+      const left = await wordsOnPages({ ...reading, files: [{ ...file, path }] }, words, regions);
+      if (left.length === 0) break;
+      if (round > MOST_ROUNDS) throw stillThere(left);
 
-      const path = join(folder, 'redacted');
-      await writeFile(path, withoutRemains(await saveEdited(document)));
-      return { files: [{ path, name: file.name }], several: false };
-    } finally {
-      source.close();
+      regions = withDocument(result, (document) => regionsOf(document, left));
+      result = await hide(result, regions, hidden, round, () => undefined);
     }
+
+    const [text] = await textsBesidePages(result, hidden);
+    if (text !== undefined)
+      throw new DocumentError('WordsLeft', `The file still says “${text.slice(0, MOST_SIGNS)}” beside its pages.`);
+    return { files: [{ path, name: file.name }], several: false };
   },
 });
 
+function stillThere(left: readonly LeftWord[]): DocumentError {
+  const places = new Set(left.map(({ word, pageIndex }) => `“${word}” on page ${pageIndex + 1}`));
+  return new DocumentError('WordsLeft', `These words can't be hidden: ${[...places].join(', ')}.`);
+}
+
+/** The document without what lies in the regions, and without the hidden words anywhere beside its pages. */
+async function hide(
+  bytes: Buffer,
+  shown: Regions,
+  hidden: HiddenWords,
+  round: number,
+  progress: (part: number) => void,
+): Promise<Buffer> {
+  const source = PdfDocument.open(bytes);
+  try {
+    const pictures = shownPictures(source);
+    const { prepared, painted, regions } = await prepare(source, shown, hidden);
+
+    const { redacted, spoilt } = redactPages(source, prepared, regions, (part) => progress(part * 0.9));
+    const document = await openForEditing(redacted);
+    placeReplacements(document, regions.keys());
+    removeOutdated(document);
+    const replaced = new Set(round === MOST_ROUNDS ? regions.keys() : [...painted, ...spoilt]);
+    for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? []);
+    removeUnsearchable(document);
+    removeMarked(document);
+    const gone = [...regions].map(([index, boxes]) => {
+      const places = replaced.has(index) ? [EVERYWHERE] : boxes;
+      return [index, source.page(index, (page) => marksIn(page, places))] as const;
+    });
+    removeSpoken(document, new Map(gone));
+    changeTexts(document, hidden.without);
+    removeUndrawn(document);
+    await packNewPictures(document, redacted, pictures);
+    // Each page got a copy of its own of what all of them show.
+    joinDuplicates(document);
+    return withoutRemains(await saveEdited(document));
+  } finally {
+    source.close();
+  }
+}
+
 /** Prepares a document for redaction; `painted` are the pages from which nothing can be taken out safely. */
-async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepared: Buffer; painted: number[] }> {
+async function prepare(source: PdfDocument, shown: Regions, hidden: HiddenWords) {
   const document = await openForEditing(source.save());
-  removeHiddenCopies(document);
+  const regions = withPartsBeyondPages(source, withFields(document, shown, hidden));
   const painted: number[] = [];
   for (const [index, boxes] of regions) {
     const page = document.getPage(index);
@@ -89,7 +121,7 @@ async function prepare(source: PdfDocument, regions: Regions): Promise<{ prepare
     markAnnotations(page, boxes);
     ownContent(document, page);
   }
-  return { prepared: await saveEdited(document), painted };
+  return { prepared: await saveEdited(document), painted, regions };
 }
 
 /** Redacts the pages; `spoilt` are those that lost more than what lies in their boxes, or less. */
@@ -100,12 +132,13 @@ function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, pr
     let done = 0;
     for (const [index, boxes] of regions) {
       const before = source.page(index, (page) => page.render(CHECK_DPI));
-      drawAnnotations(document, index, boxes);
+      const links = drawAnnotations(document, index, boxes);
       const isWritten = document.page(index, (page) => redactPage(page, boxes));
       // A fresh look at the page, as the next reader gets it.
       const isSpoilt = document.page(
         index,
-        (page) => holdsLetters(page, boxes) || looksDifferent(before, page.render(CHECK_DPI), page, boxes),
+        (page) =>
+          holdsLetters(page, boxes) || looksDifferent(before, page.render(CHECK_DPI), page, [...boxes, ...links]),
       );
       if (!isWritten || isSpoilt) spoilt.push(index);
       progress((done += 1) / regions.size);

@@ -26,7 +26,7 @@ function foldLetter(letter: string): string {
     else if (ARABIC_DIGIT.test(letter)) folded = String((letter.codePointAt(0) ?? 0) & 0xf);
     else if (CYRILLIC.test(usual)) folded = usual;
     else {
-      const plain = usual.normalize('NFD').replace(SIGNS, '').normalize('NFC');
+      const plain = usual.normalize('NFKD').replace(SIGNS, '').normalize('NFC');
       folded = ALIKE[plain] ?? plain;
     }
     known.set(letter, folded);

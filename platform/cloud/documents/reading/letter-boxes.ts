@@ -45,7 +45,7 @@ export function letterBoxes(
       const area = upright.toArea(isDrawn(character) ? ink : box);
       // A recognised letter ends at its line's foot, and its picture may hang below.
       if (recognised.has(character)) area.y1 += HANGING * heightOf(area);
-      const place = upright.toArea(box);
+      const place = upright.placeInLine(character);
       const line = lines.at(-1);
       if (line && previous && (joints.has(at) || !isApart(previous, place))) Object.assign(line, around([line, area]));
       else {

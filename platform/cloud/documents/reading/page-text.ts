@@ -14,6 +14,7 @@ export const HYPHEN = '\u00AD';
 /** Between a value and its head, in heights of a line. */
 const MAX_GAP = 2;
 const MAX_WORDS = 6;
+const SIGN = /[\p{L}\p{N}]/u;
 /** How wide a line of running text is at least, in heights of it. */
 const MIN_RUNNING = 15;
 
@@ -35,7 +36,7 @@ export function pageText(page: PdfPage): PageText {
   const upright = uprightOf(page, drawn);
   const characters = inReadingOrder(drawn, upright);
   const joints = spacedLetters(
-    characters.map(({ text, box }) => (/[\p{L}\p{N}]/u.test(text) ? upright.toArea(box) : undefined)),
+    characters.map((character) => (SIGN.test(character.text) ? upright.placeInLine(character) : undefined)),
   );
   const { text: broken, places } = plainText(characters, upright, joints);
   const pieces = piecesOf(
@@ -107,7 +108,11 @@ function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] 
 
 /** Letters in their plain form, with the quotes and dashes of a keyboard. */
 export const plainLetters = (text: string): string =>
-  text.normalize('NFKC').replace(/[‘’“”–—‐‑\u00AD]/g, (sign) => PLAIN[sign] ?? '');
+  text
+    .normalize('NFKC')
+    // An accent that is drawn by itself, beside its letter.
+    .replace(/ (?=\p{M})/gu, '')
+    .replace(/[‘’“”–—‐‑\u00AD]/g, (sign) => PLAIN[sign] ?? '');
 
 const PLAIN: Record<string, string> = {
   '‘': "'",
@@ -139,7 +144,7 @@ function plainText(
       }
       return;
     }
-    const area = upright.toArea(character.box);
+    const area = upright.placeInLine(character);
     const joint = joints.get(index);
     // Whatever stood between two characters that are far apart is a break.
     if (joint === undefined && last && endsBlank() && isApart(last, area)) signs[signs.length - 1] = '\n';

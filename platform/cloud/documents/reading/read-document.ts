@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib, withDocument } from '../pdfium';
-import type { PdfPage } from '../pdfium';
+import type { Box, PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
 import { withJoinedLetters } from './joined-letters';
 import { mostTurns } from './upright';
@@ -19,6 +19,8 @@ interface ReadOptions {
   pages?: (pageCount: number) => readonly number[];
   /** What a person sees, also in pictures on pages with text: for searches, since it breaks up tables and paragraphs. */
   everything?: boolean;
+  /** Reads pictures only around these places of their pages. */
+  near?: ReadonlyMap<number, readonly Box[]>;
 }
 
 /**
@@ -28,7 +30,7 @@ interface ReadOptions {
 export async function readDocument<T>(
   { files: [file], limitMs, progress }: Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>,
   read: (page: PdfPage, index: number) => T | Promise<T>,
-  { pages, everything = false }: ReadOptions = {},
+  { pages, everything = false, near }: ReadOptions = {},
 ): Promise<T[]> {
   if (!file) throw new Error('There is no document.');
   const uploaded = await readFile(file.path);
@@ -47,6 +49,7 @@ export async function readDocument<T>(
   const readable = await recogniseText(await withJoinedLetters(bytes), {
     pages: perhapsScans,
     everything,
+    near,
     limitMs: limitMs * RECOGNITION_SHARE,
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });

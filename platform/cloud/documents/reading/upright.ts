@@ -12,6 +12,8 @@ export interface Upright {
   /** Quarter turns. */
   turns: number;
   toArea(box: Box): Area;
+  /** A letter's place as its own line runs: the letters of a line can be compared, also where it stands on its side. */
+  placeInLine(letter: Pick<Character, 'angle' | 'box'>): Area;
   toBoundingBox(area: Area): BoundingBox;
 }
 
@@ -31,11 +33,23 @@ export function uprightOf(page: PdfPage, characters: readonly Character[]): Upri
     const [px, py] = places[turns] ?? places[0];
     return { x0: px, y0: py, x1: px, y1: py };
   };
+  const toArea = ([x0, y0, x1, y1]: Box): Area => around([toPoint(x0, y0), toPoint(x1, y1)]);
   return {
     width,
     height,
     turns,
-    toArea: ([x0, y0, x1, y1]) => around([toPoint(x0, y0), toPoint(x1, y1)]),
+    toArea,
+    placeInLine: ({ angle, box }) => {
+      const area = toArea(box);
+      const { x0, y0, x1, y1 } = area;
+      const places = [
+        area,
+        { x0: -y1, y0: x0, x1: -y0, y1: x1 },
+        { x0: -x1, y0: -y1, x1: -x0, y1: -y0 },
+        { x0: y0, y0: -x1, x1: y1, y1: -x0 },
+      ];
+      return places[(quarterTurns(angle) - turns + 4) % 4] ?? area;
+    },
     toBoundingBox: ({ x0, y0, x1, y1 }) => {
       const boxes: BoundingBox[] = [
         [x0, y0, x1 - x0, y1 - y0],

@@ -17,10 +17,14 @@ export interface PageImage {
 }
 
 /** These places of the page as Tesseract reads them best. Letters that are text already aren't shown. */
-export async function pageImage(draw: <T>(use: (page: PdfPage) => T) => T, places: readonly Box[]): Promise<PageImage> {
+export async function pageImage(
+  draw: <T>(use: (page: PdfPage) => T) => T,
+  places: readonly Box[],
+  everything: boolean,
+): Promise<PageImage> {
   const { picture, dpi, toPage } = draw((page) => {
     const dpi = Math.floor(possibleDpi(page, DPI));
-    const letters = readableLetters(page);
+    const letters = readableLetters(page, everything);
     const { picture, covered } = withoutText(page, letters, () => page.render(dpi, { gray: true }));
     const shownToPage = quarterTurn(page.box, page.rotation);
     const toPixels = pixelsOf(picture, shownToPage, 72 / dpi);

@@ -5,12 +5,13 @@ import { openForEditing, saveEdited } from '../editing';
 import { layBeneath } from '../layers';
 import { DocumentError } from '../methods/method';
 import { PdfDocument } from '../pdfium';
+import type { Box } from '../pdfium';
 import { installedLanguage } from './languages';
 import { pageImage } from './page-image';
 import type { PageImage } from './page-image';
 import { readWords } from './read-words';
 import type { WordLayer } from './read-words';
-import { unreadPlaces } from './scan';
+import { placesNear, unreadPlaces } from './scan';
 
 /** More readers than this need more memory than they save time. */
 const MAX_AT_ONCE = 3;
@@ -24,6 +25,8 @@ export interface RecognitionOptions {
   pages?: readonly number[] | undefined;
   /** Also pictures on pages with text, and text that no program can read. */
   everything?: boolean;
+  /** Only around these places of each page, where they are given. */
+  near?: ReadonlyMap<number, readonly Box[]> | undefined;
   limitMs: number;
   progress?: (fraction: number) => void;
 }
@@ -33,12 +36,16 @@ export interface RecognitionOptions {
  * that reads text finds them. Without scanned pages it comes back as it is.
  */
 export async function recogniseText(bytes: Buffer, options: RecognitionOptions): Promise<Buffer> {
-  const { language = 'english', pages, everything, limitMs, progress = () => undefined } = options;
+  const { language = 'english', pages, everything = false, near, limitMs, progress = () => undefined } = options;
   const source = PdfDocument.open(bytes);
   try {
     const scans = Array.from({ length: source.pageCount }, (_, index) => index)
       .filter((index) => pages?.includes(index) ?? true)
-      .map((index) => ({ index, places: source.page(index, (page) => unreadPlaces(page, everything)) }))
+      .filter((index) => near?.has(index) ?? true)
+      .map((index) => {
+        const places = source.page(index, (page) => unreadPlaces(page, everything));
+        return { index, places: near ? placesNear(places, near.get(index) ?? []) : places };
+      })
       .filter(({ places }) => places.length > 0);
     if (scans.length === 0) return bytes;
 
@@ -56,7 +63,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
       return words;
     };
     await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
-      const image = await pageImage((use) => source.page(index, use), places);
+      const image = await pageImage((use) => source.page(index, use), places, everything);
       // Each comes beneath those before, and so is read first: the last are the words of columns and lines.
       for (const { document: words, toPicture } of (await readOnce(image)).toReversed()) {
         const [layer] = await document.embedPdf(words);

@@ -9,6 +9,8 @@ const FEW_LETTERS = 10;
 const SOME_LETTERS = 150;
 /** In points: smaller pictures hold no name that anybody could read. */
 const [MIN_WIDTH, MIN_HEIGHT] = [25, 7];
+/** In points: as far as a word may have slipped. */
+const AROUND = 60;
 /** How a letter is drawn that only programs find. */
 const INVISIBLE = 3;
 const STAMP = 13;
@@ -25,16 +27,20 @@ export function unreadPlaces(page: PdfPage, everything = false): Box[] {
   if (isScan(page.box, letters, objects)) return [page.box];
   if (!everything) return [];
   const images = objects.filter(({ type }) => type === OBJECT.image).map(({ bounds }) => bounds);
-  const pictures = [...images, ...stampsOf(page)]
-    .map((bounds) => cut(bounds, page.box))
-    .filter(([left, bottom, right, top]) => right - left > MIN_WIDTH && top - bottom > MIN_HEIGHT);
-  // Invisible letters over a picture come from an earlier recognition, which needn't be repeated.
-  const hidden = pictures.length > 0 ? invisibleLetters(page, letters) : [];
   return [
-    ...pictures.filter((picture) => countIn(picture, hidden) < FEW_LETTERS),
+    ...[...images, ...stampsOf(page)].map((bounds) => cut(bounds, page.box)).filter(isLegible),
     ...unreadableWords(page, letters).flatMap((word) => word.map(({ box }) => box)),
   ];
 }
+
+const isLegible = ([left, bottom, right, top]: Box): boolean => right - left > MIN_WIDTH && top - bottom > MIN_HEIGHT;
+
+/** The parts of these places that lie around others. */
+export const placesNear = (places: readonly Box[], others: readonly Box[]): Box[] =>
+  others.flatMap(([left, bottom, right, top]) => {
+    const room: Box = [left - AROUND, bottom - AROUND, right + AROUND, top + AROUND];
+    return places.map((place) => cut(place, room)).filter(isLegible);
+  });
 
 /** A quick check for the usual page: looking at each of its letters would take as long as reading them. */
 function isPlainText(page: PdfPage): boolean {
@@ -64,10 +70,16 @@ export function lettersOnScans(page: PdfPage, letters: readonly Character[]): Ch
 export const lettersOf = (page: PdfPage): Character[] =>
   page.characters().filter(({ text, invented }) => !invented && text.trim());
 
-/** The letters that needn't be recognised, since their meaning is known. */
-export function readableLetters(page: PdfPage): Character[] {
+/**
+ * The letters that needn't be recognised, since their meaning is known. Invisible ones come from an earlier recognition:
+ * whoever looks for everything can't trust them.
+ */
+export function readableLetters(page: PdfPage, everything: boolean): Character[] {
   const letters = lettersOf(page);
-  const unreadable = new Set(unreadableWords(page, letters).flat());
+  const unreadable = new Set([
+    ...unreadableWords(page, letters).flat(),
+    ...(everything ? invisibleLetters(page, letters) : []),
+  ]);
   return letters.filter((letter) => !unreadable.has(letter));
 }
 

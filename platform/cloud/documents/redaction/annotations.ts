@@ -1,12 +1,16 @@
-import { PDFArray, PDFDict, PDFName, PDFNumber, PDFRef } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFHexString, PDFName, PDFNumber, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFObject, PDFPage } from '@cantoo/pdf-lib';
 import { lib, readFloats, scratch } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
+import type { HiddenWords } from './hidden-words';
+import { searchFor } from '../reading/word-search';
 import { touches } from './regions';
+import type { Regions } from './regions';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** Marks what has to leave the file once its look has become part of the page. */
 const DOOMED = name('OstrelDoomed');
+const HIDDEN = 0x02 | 0x20;
 const [LINK, POPUP, WIDGET] = [2, 16, 20];
 
 /** Marks the annotations in the boxes, and the whole field of each that shows one. */
@@ -17,6 +21,34 @@ export function markAnnotations(page: PDFPage, boxes: readonly Box[]): void {
     doom(annotation);
     if (annotation.get(name('Subtype')) === name('Widget')) doomField(annotation);
   }
+}
+
+/**
+ * The regions with the fields that hold a hidden word, but don't show it as text that could be found: its letters may
+ * stand apart, or on their side.
+ */
+export function withFields(document: PDFDocument, regions: Regions, hidden: HiddenWords): Regions {
+  const all = new Map(regions);
+  const search = searchFor(hidden.words);
+  document.getPages().forEach(({ node }, index) => {
+    for (const entry of node.Annots()?.asArray() ?? []) {
+      const widget = document.context.lookup(entry);
+      if (!(widget instanceof PDFDict) || widget.get(name('Subtype')) !== name('Widget') || isHidden(widget)) continue;
+      const [rect, boxes] = [rectOf(widget), all.get(index) ?? []];
+      const holder = [widget, parentOf(widget)].find((field) => field?.has(name('V')));
+      const value = holder?.lookup(name('V'));
+      const isText = value instanceof PDFString || value instanceof PDFHexString;
+      if (!isText || search(value.decodeText()).length === 0 || boxes.some((box) => touches(rect, box))) continue;
+      all.set(index, [...boxes, rect]);
+    }
+  });
+  return all;
+}
+
+/** Whether nobody sees the annotation. */
+export function isHidden(annotation: PDFDict): boolean {
+  const flags = annotation.lookup(name('F'));
+  return flags instanceof PDFNumber && (flags.asNumber() & HIDDEN) !== 0;
 }
 
 export const doom = (dict: PDFDict): void => dict.set(DOOMED, PDFNumber.of(1));
@@ -93,13 +125,20 @@ function rectOf(annotation: PDFDict): Box {
   return [Math.min(a, c), Math.min(b, d), Math.max(a, c), Math.max(b, d)];
 }
 
-/** Makes the look of annotations part of the page, so that only what lies in the boxes goes. */
-export function drawAnnotations(document: PdfDocument, index: number, boxes: readonly Box[]): void {
+/**
+ * Makes the look of annotations part of the page, so that only what lies in the boxes goes. Links leave with their
+ * frames; it answers where these were.
+ */
+export function drawAnnotations(document: PdfDocument, index: number, boxes: readonly Box[]): Box[] {
+  const links: Box[] = [];
   document.page(index, (page) => {
-    for (let at = lib.FPDFPage_GetAnnotCount(page.handle) - 1; at >= 0; at -= 1) {
+    // In their order, since one may cover another. What was drawn or removed leaves the list.
+    for (let at = 0, left = lib.FPDFPage_GetAnnotCount(page.handle); left > 0; left -= 1) {
       const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-      if (!boxes.some((box) => touches(shownRect(annotation), box))) {
+      const rect = shownRect(annotation);
+      if (!boxes.some((box) => touches(rect, box))) {
         lib.FPDFPage_CloseAnnot(annotation);
+        at += 1;
         continue;
       }
       const kind = lib.FPDFAnnot_GetSubtype(annotation);
@@ -109,10 +148,13 @@ export function drawAnnotations(document: PdfDocument, index: number, boxes: rea
       }
       const isDrawn = kind !== LINK && kind !== POPUP && lib.EPDFAnnot_Flatten(page.handle, annotation);
       lib.FPDFPage_CloseAnnot(annotation);
-      if (!isDrawn) lib.FPDFPage_RemoveAnnot(page.handle, at);
+      if (isDrawn) continue;
+      lib.FPDFPage_RemoveAnnot(page.handle, at);
+      links.push(rect);
     }
     lib.FPDFPage_GenerateContent(page.handle);
   });
+  return links;
 }
 
 function shownRect(annotation: number): Box {

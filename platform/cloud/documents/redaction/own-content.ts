@@ -5,17 +5,12 @@ import { withoutMatrix } from './form-matrix';
 
 const name = (text: string): PDFName => PDFName.of(text);
 const MAX_DEPTH = 8;
-/** Private records of other programs, which may hold the whole page once more. */
-const RECORDS = ['Thumb', 'PieceInfo', 'Metadata'].map(name);
-/** What is read aloud or copied instead of what is shown. */
-export const SPOKEN = ['ActualText', 'Alt', 'E'].map(name);
 
 /**
  * Gives a page its own copy of everything that it draws: what is blacked out in a logo or a stamp would be gone from
  * every page that shows the same one.
  */
 export function ownContent({ context }: PDFDocument, { node }: PDFPage): void {
-  for (const key of RECORDS) node.delete(key);
   ownResources(context, node, node.Resources(), contentOf(context, [node.Contents()]), 0);
   for (const entry of node.Annots()?.asArray() ?? []) {
     const annotation = context.lookup(entry);
@@ -58,8 +53,6 @@ function ownResources(
     }
     own.set(name('XObject'), copies);
   }
-  const marked = resources.lookup(name('Properties'));
-  if (marked instanceof PDFDict) own.set(name('Properties'), silent(context, marked));
   holder.set(name('Resources'), own);
 }
 
@@ -71,23 +64,9 @@ function ownStream(
   depth: number,
 ): PDFRawStream {
   const copy = withoutMatrix(context, PDFRawStream.of(stream.dict.clone(context), stream.contents));
-  for (const key of RECORDS) copy.dict.delete(key);
   if (copy.dict.get(name('Subtype')) === name('Image')) return copy;
   const resources = copy.dict.lookup(name('Resources'));
   const used = resources instanceof PDFDict ? resources : around;
   ownResources(context, copy.dict, used, contentOf(context, [copy]), depth + 1);
   return copy;
-}
-
-/** The property lists of marked content, without what they say in its place. */
-function silent(context: PDFContext, lists: PDFDict): PDFDict {
-  const own = lists.clone(context);
-  for (const [key] of lists.entries()) {
-    const list = lists.lookup(key);
-    if (!(list instanceof PDFDict) || !SPOKEN.some((spoken) => list.has(spoken))) continue;
-    const copy = list.clone(context);
-    for (const spoken of SPOKEN) copy.delete(spoken);
-    own.set(key, copy);
-  }
-  return own;
 }

@@ -4,6 +4,8 @@ import { lib, scratch } from '../pdfium';
 import type { Box, PdfPage, Picture } from '../pdfium';
 import { coreOf, hides, touches } from './regions';
 
+/** What is read aloud or copied instead of what is shown, or repeats it for the program that wrote it. */
+export const SPOKEN = ['ActualText', 'Alt', 'E', 'Contents'];
 /** Enough to see whether something is gone. */
 export const CHECK_DPI = 60;
 /** Pixels in a row and a column that are compared as one, since the two pages may be smoothed differently. */
@@ -81,7 +83,7 @@ function redactAmong(
 function silence(object: number): void {
   for (let index = lib.FPDFPageObj_CountMarks(object) - 1; index >= 0; index -= 1) {
     const mark = lib.FPDFPageObj_GetMark(object, index);
-    for (const key of ['ActualText', 'Alt', 'E']) lib.FPDFPageObjMark_RemoveParam(object, mark, key);
+    for (const key of SPOKEN) lib.FPDFPageObjMark_RemoveParam(object, mark, key);
   }
 }
 

@@ -6,6 +6,8 @@ import { proveRedaction } from '../testing/prove-redaction';
 import { boxedForm } from '../testing/reading-cases';
 import { sharedForm } from '../testing/redaction-cases';
 import { changedDocument, scannedDocument, stampedContract } from '../testing/samples';
+import { readableText, seenText } from '../testing/traces';
+import { spelled } from './spelled-words';
 import { SECRET, secretDocument } from '../testing/secret-document';
 import { ServiceCaller } from '../testing/service-caller';
 
@@ -32,7 +34,16 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['a drawing that two pages share', sharedForm, [SECRET]],
 ])('nothing is left in %s', async (_, document, texts, between) => {
   const wanted = texts.map((text) => ({ text, page: 1 }));
-  const proofs = await proveRedaction(service, await document(), wanted, between);
+  const { words: proofs } = await proveRedaction(service, await document(), wanted, between);
   expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
   expect(proofs.every(({ places }) => places > 0)).toBe(true);
+});
+
+it('finds a word by itself that no place was given for, whoever reads it', async () => {
+  const names = ['Rosalind Whitcombe', 'Dennis Hollister'] as const;
+  const contract = await stampedContract(...names);
+  const redacted = await service.change('redact', { redactions: spelled('Margaret Ellison') }, contract);
+  expect(await readableText(contract)).toContain('Margaret Ellison');
+  expect(await readableText(redacted)).not.toContain('Ellison');
+  expect(await seenText(redacted, 1)).not.toContain('Ellison');
 });

@@ -3,7 +3,14 @@ import { DocumentError } from '../methods/method';
 import { isDrawn } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
 import { isLineEndHyphen } from '../reading/letter-boxes';
-import { isBesidePages, textAt, textsBesidePages } from './beside-pages';
+import { isSpelled } from './spelled-words';
+
+/** Stand for a letter beside the boxes, and for a hyphen at the end of a line. */
+const [OTHER, HYPHEN] = ['\uFFFF', '\u00AD'];
+const WRAP = /\u00AD\s*/g;
+/** A word that lies in a box in part is no part of the phrase beside it. */
+const BESIDE_CUT_WORD = /[^\S\r\n](?=[^\s\uFFFF]+\uFFFF)|(?<=\uFFFF[^\s\uFFFF]+)[^\S\r\n]/g;
+const END = /[\uFFFF\r\n]+/;
 
 export const REDACTIONS = z
   .array(
@@ -20,68 +27,40 @@ export type Redactions = z.output<typeof REDACTIONS>;
 /** What has to go, by page, in the page's own space. */
 export type Regions = ReadonlyMap<number, readonly Box[]>;
 
-export interface RedactionPlan {
-  regions: Regions;
-  /** The text under each box. */
-  phrases: string[];
-}
-
-export function planRedactions(document: PdfDocument, places: Redactions): RedactionPlan {
+export function regionsOf(document: PdfDocument, places: Redactions): Regions {
   const regions = new Map<number, Box[]>();
-  const beside = places.filter(isBesidePages);
-  const redactions = places.filter((place) => !beside.includes(place));
-  const texts = beside.length > 0 ? textsBesidePages(document) : [];
-  const phrases = beside.map(({ boundingBox }) => textAt(texts, boundingBox));
+  const redactions = places.filter((place) => !isSpelled(place));
   for (const pageIndex of new Set(redactions.map((entry) => entry.pageIndex))) {
     if (pageIndex >= document.pageCount) {
       const detail = `There is no page ${pageIndex + 1} to redact; the document has ${document.pageCount}.`;
       throw new DocumentError('InvalidPages', detail);
     }
-    document.page(pageIndex, (page) => {
-      const entries = redactions.filter((entry) => entry.pageIndex === pageIndex);
-      const boxes = entries.map(({ boundingBox }) => toPageSpace(page.box, boundingBox));
-      regions.set(pageIndex, boxes);
-      const characters = page.characters();
-      for (const box of boxes) phrases.push(...phrasesIn(characters, [box]));
-      // A word may lie in several boxes, as one that goes on in the next line does.
-      const unbroken = characters.filter(({ text }) => !isLineEndHyphen(text));
-      if (boxes.length > 1) phrases.push(...phrasesIn(unbroken, boxes));
-    });
+    const entries = redactions.filter((entry) => entry.pageIndex === pageIndex);
+    const whole = document.page(pageIndex, (page) => page.box);
+    const boxes = entries.map(({ boundingBox }) => toPageSpace(whole, boundingBox));
+    regions.set(pageIndex, boxes);
   }
-  return { regions, phrases };
+  return regions;
 }
+
+/** What stands in these boxes of a page: in each of them, and in all together, where a word may go on. */
+export const phrasesBelow = (characters: readonly Character[], boxes: readonly Box[]): string[] =>
+  [...boxes.map((box) => [box]), boxes].flatMap((places) =>
+    characters
+      .map((character) => {
+        if (isLineEndHyphen(character.text)) return HYPHEN;
+        return !character.text.trim() || places.some((box) => hides(box, character)) ? character.text : OTHER;
+      })
+      .join('')
+      .replace(WRAP, '')
+      .replace(BESIDE_CUT_WORD, OTHER)
+      .split(END)
+      .filter((phrase) => phrase.trim()),
+  );
 
 function toPageSpace([left, , , top]: Box, [x, y, width, height]: readonly [number, number, number, number]): Box {
   const [x0, x1] = [left + Math.min(x, x + width), left + Math.max(x, x + width)];
   return [x0, top - Math.max(y, y + height), x1, top - Math.min(y, y + height)];
-}
-
-/** Neighbouring words of a line that lie in the boxes, and by themselves the parts of those that they cut. */
-function phrasesIn(characters: readonly Character[], boxes: readonly Box[]): string[] {
-  const phrases: string[] = [];
-  for (const line of splitAt(characters, ({ text }) => /[\r\n]/.test(text))) {
-    let whole: string[] = [];
-    for (const word of splitAt(line, ({ text }) => !text.trim())) {
-      const hidden = word.filter((character) => boxes.some((box) => hides(box, character)));
-      const text = hidden.map((character) => character.text).join('');
-      if (hidden.length === word.length) whole.push(text);
-      else {
-        phrases.push(whole.join(' '), text);
-        whole = [];
-      }
-    }
-    phrases.push(whole.join(' '));
-  }
-  return phrases.filter(Boolean);
-}
-
-function splitAt<T>(items: readonly T[], isEnd: (item: T) => boolean): T[][] {
-  const parts: T[][] = [[]];
-  for (const item of items) {
-    if (isEnd(item)) parts.push([]);
-    else parts.at(-1)?.push(item);
-  }
-  return parts.filter((part) => part.length > 0);
 }
 
 /** Whether a letter lies in the box, and doesn't just reach into it from the next line. */

@@ -1,7 +1,7 @@
 import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { dictsOf } from './all-objects';
-import { SPOKEN } from './own-content';
+import { SPOKEN } from './redact-page';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
@@ -18,7 +18,7 @@ export function removeSpoken(document: PDFDocument, marks: ReadonlyMap<number, R
       around = around.lookup(name('P'))
     ) {
       seen.add(around);
-      for (const key of SPOKEN) around.delete(key);
+      for (const key of SPOKEN) around.delete(name(key));
     }
   }
 }

@@ -112,7 +112,7 @@ export const LETTER_CASES: MethodCase[] = [
     method: 'text-bounding-boxes',
     params: { queries: [{ text: 'משה כהן' }] },
     document: () => converted(wordFile(paragraph('<w:t>הדייר משה כהן חתם</w:t>')), 'docx', 'pdf'),
-    judgeData: ({ textBoxes }) => assert.equal(JSON.stringify(textBoxes).match(/boundingBox/g)?.length, 1),
+    judgeData: ({ textBoxes }) => assert.equal(JSON.stringify(textBoxes).match(/boundingBox":\[[^\]-]+\]/g)?.length, 1),
   },
   {
     name: 'words beside a box can still be found in scripts that join their letters',

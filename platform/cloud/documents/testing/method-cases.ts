@@ -206,7 +206,7 @@ export const METHOD_CASES: MethodCase[] = [
         [432, 322, 110, 16],
         [54, 85, 110, 16],
       ];
-      const found = JSON.stringify(textBoxes).match(/(?<="boundingBox":)\[[^\]]+\]/g) ?? [];
+      const found = JSON.stringify(textBoxes).match(/(?<="boundingBox":)\[[^\]-]+\]/g) ?? [];
       const boxes = found.map((box) => JSON.parse(box) as number[]);
       const isNear = boxes.every((box, page) =>
         box.every((side, at) => Math.abs(side - (expected[page]?.[at] ?? 0)) < 5),

@@ -1,11 +1,18 @@
+import { isSpelled } from '../redaction/spelled-words';
 import type { ServiceCaller } from './service-caller';
-import { canBeSeen, fileTexts, openBoxes, patternOf, readableText, seenText } from './traces';
+import { canBeSeen, fileTexts, openBoxes, patternOf, readableText, seenText, silentPages } from './traces';
 import type { Region } from './traces';
 
 export interface Wanted {
   text: string;
   /** From 1. */
   page: number;
+}
+
+export interface Proofs {
+  words: Proof[];
+  /** Pages without any text that had some before. */
+  silentPages: number[];
 }
 
 export interface Proof {
@@ -27,19 +34,25 @@ export async function proveRedaction(
   pdf: Buffer,
   wanted: readonly Wanted[],
   between: readonly string[] = [],
-): Promise<Proof[]> {
+): Promise<Proofs> {
   const queries = wanted.map(({ text }) => ({ text }));
   const { textBoxes } = (await service.find('text-bounding-boxes', { queries }, pdf)) as unknown as Answers;
   const { PIIBoxes } = (await service.find('pii-bounding-boxes', {}, pdf)) as unknown as Answers;
-  const places = textBoxes.map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
-  const redactions = [...places.flat(), ...PIIBoxes].map(({ pageIndex, boundingBox }) => ({ pageIndex, boundingBox }));
-  if (redactions.length === 0) return wanted.map(({ text }) => ({ text, places: 0, left: [] }));
+  const found = textBoxes.map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
+  const places = found.map((boxes) => boxes.filter((box) => !isSpelled(box)));
+  const redactions = [...found.flat(), ...PIIBoxes].map(({ pageIndex, boundingBox }) => ({ pageIndex, boundingBox }));
+  if (redactions.length === 0) {
+    return { words: wanted.map(({ text }) => ({ text, places: 0, left: [] })), silentPages: [] };
+  }
 
   let changed = pdf;
   for (const method of between) changed = await service.change(method, {}, changed);
   const redacted = await service.change('redact', { redactions }, changed);
   const readable = await readableText(redacted);
-  const open = await openBoxes(redacted, redactions);
+  const open = await openBoxes(
+    redacted,
+    redactions.filter((box) => !isSpelled(box)),
+  );
   const seen = new Map<number, string>();
   for (const { text, page } of wanted) {
     if (canBeSeen(text) && !seen.has(page)) seen.set(page, await seenText(redacted, page));
@@ -49,10 +62,10 @@ export async function proveRedaction(
   for (const part of fileTexts(redacted)) {
     patterns.forEach((pattern, index) => pattern.test(part) && written.add(index));
   }
-  return wanted.map(({ text, page }, index) => {
+  const words = wanted.map(({ text, page }, index) => {
     const pattern = patterns[index] ?? /$^/;
-    const found = places[index] ?? [];
-    const isOpen = found.some((region) => open.some((box) => box.boundingBox === region.boundingBox));
+    const shown = places[index] ?? [];
+    const isOpen = shown.some((region) => open.some((box) => box.boundingBox === region.boundingBox));
     const left = {
       text: pattern.test(readable),
       picture: isOpen || pattern.test(seen.get(page) ?? ''),
@@ -60,8 +73,9 @@ export async function proveRedaction(
     };
     return {
       text,
-      places: found.length,
+      places: found[index]?.length ?? 0,
       left: Object.entries(left).flatMap(([place, isLeft]) => (isLeft ? place : [])),
     };
   });
+  return { words, silentPages: silentPages(changed, redacted) };
 }

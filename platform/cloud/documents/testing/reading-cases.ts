@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { PDFDocument, PDFName, degrees } from '@cantoo/pdf-lib';
 import * as z from 'zod';
 import { facts, text } from '../../../paxlin/fixtures/judges';
+import { isSpelled, readSpelled, spelled } from '../redaction/spelled-words';
 import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import type { DrawnPage } from './drawn-document';
 import type { MethodCase } from './method-cases';
@@ -57,11 +58,17 @@ const SMALL_IN_LARGE = [
   ),
 ];
 
+const personalData = (data: Record<string, unknown>): Box[] =>
+  z
+    .array(BOX)
+    .parse(data['PIIBoxes'])
+    .filter((box) => !isSpelled(box));
+
 const matchesIn = (data: Record<string, unknown>): Box[][] =>
   z
     .array(z.object({ matches: z.array(z.object({ boxes: z.array(BOX), groups: z.array(z.never()) })) }))
     .parse(data['textBoxes'])
-    .map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
+    .map(({ matches }) => matches.flatMap(({ boxes }) => boxes.filter((box) => !isSpelled(box))));
 
 const PRICES = [
   ['Item', 'Count', 'Price'],
@@ -251,15 +258,6 @@ export async function boxedForm(): Promise<Buffer> {
 const boxedNumber = ([x, y, width, height] = [0, 0, 0, 0]): boolean =>
   x > 50 && x < 60 && y > 85 && y + height < 110 && width > 115 && width < 130;
 
-/** Where the author, and a word of the title and a bookmark, are found in `report`: above its first page. */
-const BESIDE_PAGES = {
-  author: [[0, -20, 10, 9]],
-  size: [
-    [13, -10, 5, 9],
-    [0, -50, 5, 9],
-  ],
-};
-
 const NUMBERS = [
   ['4711', '129', '516'],
   ['4712', '24', '240'],
@@ -367,24 +365,26 @@ export const READING_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'a name that stands in the properties alone has a place beside the pages',
+    name: 'a name is found that stands in the properties alone',
     method: 'text-bounding-boxes',
     params: { queries: [{ text: 'Jose Nandu' }, { text: 'Größe' }, { text: 'Yearly' }, { text: 'nowhere' }] },
     document: report,
     judgeData: (data) => {
-      const found = matchesIn(data).map((boxes) => boxes.map(({ boundingBox }) => boundingBox));
-      assert.deepEqual(found.with(2, []), [BESIDE_PAGES.author, BESIDE_PAGES.size, [], []]);
-      assert(found[2]?.length === 1 && (found[2][0]?.[1] ?? 0) > 0);
+      const words = z.array(z.object({ matches: z.array(z.object({ boxes: z.array(BOX) })) })).parse(data['textBoxes']);
+      assert.deepEqual(
+        words.map(({ matches }) => readSpelled(matches.flatMap(({ boxes }) => boxes))),
+        [['Jose Nandu'], ['Größe'], ['Yearly'], []],
+      );
+      assert.deepEqual(
+        matchesIn(data).map((boxes) => boxes.length),
+        [0, 0, 1, 0],
+      );
     },
   },
   {
-    name: 'what lies beside the pages is taken out of the properties',
+    name: 'what stands beside the pages is taken out of the properties',
     method: 'redact',
-    params: {
-      redactions: Object.values(BESIDE_PAGES).flatMap((boxes) =>
-        boxes.map((boundingBox) => ({ pageIndex: 0, boundingBox })),
-      ),
-    },
+    params: { redactions: [...spelled('Jose Nandu'), ...spelled('Größe')] },
     document: report,
     judge: async ([result], source) => {
       const redacted = result?.bytes ?? Buffer.alloc(0);
@@ -423,7 +423,7 @@ export const READING_CASES: MethodCase[] = [
     method: 'pii-bounding-boxes',
     document: boxedForm,
     judgeData: (data) => {
-      const numbers = z.array(BOX).parse(data['PIIBoxes']);
+      const numbers = personalData(data);
       assert(
         numbers.some(({ PIIType, boundingBox: box }) => PIIType === 'SSN' && boxedNumber(box)),
         JSON.stringify(numbers),
@@ -436,7 +436,7 @@ export const READING_CASES: MethodCase[] = [
     params: { language: 'en' },
     document: personalLetter,
     judgeData: async (data) => {
-      const boxes = z.array(BOX).parse(data['PIIBoxes']);
+      const boxes = personalData(data);
       const texts = textIn(await personalLetter(), boxes);
       const found = new Set(boxes.map(({ PIIType }, index) => `${PIIType} ${texts[index]?.replace(/\.$/, '')}`));
       for (const wanted of [

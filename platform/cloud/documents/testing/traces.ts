@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { inflateSync } from 'node:zlib';
 import sharp from 'sharp';
-import { PdfDocument } from '../pdfium';
+import { PdfDocument, withDocument } from '../pdfium';
 
 const run = promisify(execFile);
 const OUTPUT = { maxBuffer: 2 ** 28 };
@@ -15,6 +15,7 @@ const READABLE = /^[\p{sc=Latin}\p{sc=Common}]+$/u;
 const READ_FROM_RIGHT = /[\p{sc=Hebrew}\p{sc=Arabic}]/u;
 /** Shorter ones stand in other words that end a line. */
 const DISTINCT = 6;
+const SOME_LETTERS = 100;
 
 export interface Region {
   pageIndex: number;
@@ -49,6 +50,18 @@ export async function readableText(pdf: Buffer): Promise<string> {
   }
   const other = await withFile(pdf, (file) => run('pdftotext', [file, '-'], OUTPUT));
   return `${text}${other.stdout}`.normalize('NFKC');
+}
+
+/** Pages that had text, and have become mere pictures. */
+export function silentPages(before: Buffer, after: Buffer): number[] {
+  const [had, has] = [before, after].map((pdf) =>
+    withDocument(pdf, (document) =>
+      Array.from({ length: document.pageCount }, (_, index) =>
+        document.page(index, (page) => page.characters().filter(({ text }) => text.trim()).length),
+      ),
+    ),
+  );
+  return had?.flatMap((count, index) => (count > SOME_LETTERS && !has?.[index] ? index + 1 : [])) ?? [];
 }
 
 /** What Tesseract reads on a page as it is shown. */

@@ -1,0 +1,175 @@
+import { isUtf8 } from 'node:buffer';
+import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { decodeText } from '../conversion/text-encoding';
+import { orderNames } from './name-trees';
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** How files begin that look like text, but whose words can't be searched. */
+const PACKED = /^\s*(%PDF|%!PS|\{\\rtf|MIME-Version:)/;
+/** A date in the document's properties, which isn't part of its text. */
+const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
+/** Says in which font a field is drawn. */
+const FONT = name('DA');
+const PLACES = ['D', 'Dest'].map(name);
+/** What programs keep beside a drawing for themselves. */
+const RECORDS = ['Metadata', 'PieceInfo'].map(name);
+const UTF8_MARK = Buffer.from('\uFEFF');
+
+/** What a page's code says beside what it draws: a list, and the operator that begins the part that it belongs to. */
+const MARKED = /<<(?:\((?:\\[^]|[^\\()])*\)|<[\da-f\s]*>|[^()<>])*>>(?=\s*(?:BDC|DP)\b)/gi;
+const WRITTEN = /\((?:\\[^]|[^\\()])*\)|<[\da-f\s]*>/gi;
+
+/**
+ * Hands every text of the file to `change`, wherever it stands, and writes what that answers: properties, comments,
+ * fields, links, records, scripts, attached files. Only what pages draw isn't among them.
+ */
+export function changeTexts(document: PDFDocument, change: (text: string) => string): void {
+  const { catalog, context } = document;
+  const drawn = drawnStreams(document);
+  const changed = distinct(change);
+
+  /** What has to replace an entry, if anything does. */
+  const replacement = (entry: PDFObject): PDFObject | undefined => {
+    if (entry instanceof PDFString || entry instanceof PDFHexString) {
+      const text = textOf(entry);
+      const rest = DATE.test(text) ? text : changed(text);
+      return rest === text ? undefined : PDFHexString.fromText(rest);
+    }
+    visit(entry);
+    return undefined;
+  };
+  const visit = (object: PDFObject): void => {
+    if (object instanceof PDFRawStream) visit(object.dict);
+    else if (object instanceof PDFArray) {
+      object.asArray().forEach((entry, index) => {
+        const rest = replacement(entry);
+        if (rest) object.set(index, rest);
+      });
+    } else if (object instanceof PDFDict && !object.has(name('Registry'))) {
+      for (const [key, entry] of object.entries()) {
+        const isPlace = entry instanceof PDFName && PLACES.includes(key);
+        const rest = isPlace ? name(changed(entry.decodeText())) : key === FONT ? undefined : replacement(entry);
+        if (rest && rest !== entry) object.set(key, rest);
+      }
+    }
+  };
+  for (const [ref, object] of context.enumerateIndirectObjects()) {
+    const rest = replacement(object);
+    if (rest) context.assign(ref, rest);
+    if (!(object instanceof PDFRawStream)) continue;
+    const stream = drawn.has(object) ? withMarks(object, change) : withText(object, change);
+    if (stream) context.assign(ref, stream);
+  }
+
+  // Older documents name their places in another way.
+  const places = catalog.lookup(name('Dests'));
+  for (const [key, place] of places instanceof PDFDict ? places.entries() : []) {
+    const rest = name(changed(key.decodeText()));
+    if (!(places instanceof PDFDict) || rest === key) continue;
+    places.delete(key);
+    places.set(rest, place);
+  }
+  orderNames(document);
+}
+
+/** Fields, places and parts of the document are known by texts: equal ones stay equal, and different ones different. */
+function distinct(change: (text: string) => string): (text: string) => string {
+  const known = new Map<string, string>();
+  const taken = new Set<string>();
+  return (text) => {
+    let rest = known.get(text);
+    if (rest === undefined) {
+      const changed = change(text);
+      rest = changed;
+      for (let count = 2; changed !== text && taken.has(rest); count += 1) rest = `${changed} ${count}`;
+      taken.add(rest);
+      known.set(text, rest);
+    }
+    return rest;
+  };
+}
+
+/** Some programs write UTF-8, which the package takes for another encoding. */
+function textOf(value: PDFString | PDFHexString): string {
+  const bytes = Buffer.from(value.asBytes());
+  return bytes.subarray(0, 3).equals(UTF8_MARK) ? bytes.toString('utf8', 3) : value.decodeText();
+}
+
+/** Undefined where the stream can't be read, or holds no text. */
+export function readText(stream: PDFRawStream): { content: string; bytes: Uint8Array } | undefined {
+  try {
+    const bytes = decodePDFRawStream(stream).decode();
+    const content = decodeText(bytes);
+    return /[^\P{Cc}\s]/u.test(content) || PACKED.test(content) ? undefined : { content, bytes };
+  } catch {
+    // It is packed in a way that only pictures use.
+    return undefined;
+  }
+}
+
+function withText(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
+  const text = readText(stream);
+  const rest = text && change(text.content);
+  if (!rest || rest === text.content) return undefined;
+  return unpacked(stream, Buffer.from(isUtf8(text.bytes) ? rest : `\uFEFF${inUtf8(rest)}`));
+}
+
+const inUtf8 = (text: string): string => text.replace(/^(<\?xml[^>]+encoding\s*=\s*["'])[\w-]+/i, '$1UTF-8');
+
+function withMarks(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
+  if (stream.dict.get(name('Subtype')) === name('Image')) return undefined;
+  let content: string;
+  try {
+    content = Buffer.from(decodePDFRawStream(stream).decode()).toString('latin1');
+  } catch {
+    return undefined;
+  }
+  const rest = content.replace(MARKED, (list) =>
+    list.replace(WRITTEN, (written) => {
+      const text = textOf(
+        written.startsWith('(') ? PDFString.of(written.slice(1, -1)) : PDFHexString.of(written.slice(1, -1)),
+      );
+      const said = change(text);
+      return said === text ? written : String(PDFHexString.fromText(said));
+    }),
+  );
+  return rest === content ? undefined : unpacked(stream, Buffer.from(rest, 'latin1'));
+}
+
+function unpacked({ dict }: PDFRawStream, content: Buffer): PDFRawStream {
+  const own = dict.clone(dict.context);
+  for (const key of ['Filter', 'DecodeParms', 'Params']) own.delete(name(key));
+  return PDFRawStream.of(own, content);
+}
+
+/** All that pages, comments and fields are drawn with, and the colors of the whole document. */
+export function drawnStreams(document: PDFDocument): Set<PDFObject> {
+  const { catalog, context } = document;
+  const form = catalog.lookup(name('AcroForm'));
+  const seen = new Set<PDFObject>();
+  const waiting: (PDFObject | undefined)[] = [
+    catalog.get(name('OutputIntents')),
+    form instanceof PDFDict ? form.get(name('DR')) : undefined,
+    ...document.getPages().flatMap(({ node }) => [
+      node.get(name('Contents')),
+      node.Resources(),
+      // Only the looks of annotations are drawn, not their other texts.
+      ...(node.Annots()?.asArray() ?? []).flatMap((entry) => {
+        const annotation = context.lookup(entry);
+        return annotation instanceof PDFDict ? ['AP', 'MK', 'RO'].map((key) => annotation.get(name(key))) : [];
+      }),
+    ]),
+  ];
+  while (waiting.length > 0) {
+    const object = context.lookup(waiting.pop());
+    if (!object || seen.has(object)) continue;
+    seen.add(object);
+    const dict = object instanceof PDFRawStream ? object.dict : object;
+    if (dict instanceof PDFArray) waiting.push(...dict.asArray());
+    if (dict instanceof PDFDict) {
+      for (const [key, value] of dict.entries()) if (!RECORDS.includes(key)) waiting.push(value);
+    }
+  }
+  return seen;
+}

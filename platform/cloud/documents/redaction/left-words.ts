@@ -1,0 +1,53 @@
+import { openForEditing } from '../editing';
+import type { MethodTask } from '../methods/method';
+import { pageText } from '../reading/page-text';
+import { readDocument } from '../reading/read-document';
+import { searchFor } from '../reading/word-search';
+import { changeTexts } from './file-texts';
+import type { HiddenWords } from './hidden-words';
+import { phrasesBelow } from './regions';
+import type { Regions } from './regions';
+import type { Place } from './spelled-words';
+
+type Reading = Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>;
+
+export interface LeftWord extends Place {
+  word: string;
+}
+
+/** Where pages still show these words. Pictures are read anew around what was hidden in them. */
+export async function wordsOnPages(task: Reading, words: readonly string[], near: Regions): Promise<LeftWord[]> {
+  if (words.length === 0) return [];
+  const search = searchFor(words);
+  const read = readDocument(
+    task,
+    (page, pageIndex) => {
+      const { text, boxesOf } = pageText(page);
+      return search(text).flatMap(({ from, to }) =>
+        boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, word: text.slice(from, to) })),
+      );
+    },
+    { everything: true, near },
+  );
+  return (await read).flat();
+}
+
+/** What still says one of these words, anywhere in the file but on its pages. */
+export async function textsBesidePages(bytes: Buffer, { isIn }: HiddenWords): Promise<string[]> {
+  const found: string[] = [];
+  changeTexts(await openForEditing(bytes), (text) => {
+    if (isIn(text)) found.push(text);
+    return text;
+  });
+  return found;
+}
+
+/** The words that a person sees in these places, for whoever names nothing but places. */
+export async function wordsBelow(task: Reading, regions: Regions): Promise<string[]> {
+  const read = readDocument(task, (page, index) => phrasesBelow(page.characters(), regions.get(index) ?? []), {
+    pages: () => [...regions.keys()],
+    everything: true,
+    near: regions,
+  });
+  return (await read).flat();
+}
