@@ -4,7 +4,7 @@ import { ensurePackages, ensureSystemPackages, run, runScript } from './setup.mj
 
 /** `npm run bench -- 10000` also runs a workflow over so many files, which takes some minutes. */
 await runScript(async () => {
-  ensurePackages();
+  await ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages.filter(({ name }) => name === 'qpdf')]);
   await buildAll('local');
   run('node', ['e2e/run.mjs', 'bench/bench']);

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { bundle, hostWorkers } from './bundle.mjs';
 import { deploymentDefines, readDeployment } from './deployment.mjs';
-import { ensurePackages, root, run, runScript } from './setup.mjs';
+import { endRunningApplication, ensurePackages, root, run, runScript } from './setup.mjs';
 
 /** @typedef {{ name: string, sources: string[], result: string, build: (deployment: string, page: PageBuild) => Promise<void> | void }} BuildStep */
 /** @typedef {'production' | 'development'} PageBuild "development" adds source maps */
@@ -118,6 +118,10 @@ function fingerprint(step, deployment, page) {
   return hash.digest('hex');
 }
 
+/** @param {string} result @param {string} stamp @param {string} current */
+const isBuilt = (result, stamp, current) =>
+  existsSync(join(root, result)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current;
+
 /**
  * Builds what has changed since the last build for the same deployment.
  * @param {string} deployment a file name in `deployments/`
@@ -130,16 +134,21 @@ export async function buildAll(deployment, page = 'production') {
     const { ensureAuthority } = await import('./authority.mjs');
     await ensureAuthority();
   }
+  const due = (isLocal ? [...steps, localServices] : steps)
+    .map((step) => ({
+      ...step,
+      stamp: join(root, 'dist/.stamps', step.name.replaceAll(' ', '-')),
+      current: fingerprint(step, deployment, page),
+    }))
+    .filter(({ result, stamp, current }) => !isBuilt(result, stamp, current));
+  if (due.length > 0) await endRunningApplication();
   // What belongs to the other kind of build alone: services of this machine, packages for the customers' machines.
   for (const foreign of isLocal ? ['package.json', 'node_modules'] : ['cloud']) {
     rmSync(join(root, 'dist', foreign), { recursive: true, force: true });
   }
-  for (const step of isLocal ? [...steps, localServices] : steps) {
-    const stamp = join(root, 'dist/.stamps', step.name.replaceAll(' ', '-'));
-    const current = fingerprint(step, deployment, page);
-    if (existsSync(join(root, step.result)) && existsSync(stamp) && readFileSync(stamp, 'utf8') === current) continue;
-    console.log(`Building the ${step.name} …`);
-    await step.build(deployment, page);
+  for (const { name, build, stamp, current } of due) {
+    console.log(`Building the ${name} …`);
+    await build(deployment, page);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, current);
   }
@@ -166,8 +175,8 @@ function addPackages() {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  await runScript(() => {
-    ensurePackages();
+  await runScript(async () => {
+    await ensurePackages();
     return buildAll(process.argv[2] ?? 'local');
   });
 }

@@ -2,16 +2,19 @@ import { execFile, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createConnection } from 'node:net';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { isRunning } from './processes.mjs';
 
 /** The programs that the application's desktop shell runs, with their Debian packages. */
 export const runPackages = [
   { name: 'chromium', command: 'chromium' },
   { name: 'zenity', command: 'zenity' },
   { name: 'xdg-utils', command: 'xdg-open' },
+  { name: 'desktop-file-utils', command: 'update-desktop-database' },
+  { name: 'x11-utils', command: 'xprop' },
   { name: 'dbus', command: 'dbus-daemon' },
   { name: 'gnome-keyring', command: 'gnome-keyring-daemon' },
   { name: 'fonts-dejavu-core', file: '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf' },
@@ -23,7 +26,6 @@ export const testPackages = [
   { name: 'openbox', command: 'openbox' },
   { name: 'wmctrl', command: 'wmctrl' },
   { name: 'xdotool', command: 'xdotool' },
-  { name: 'x11-utils', command: 'xprop' },
   { name: 'qpdf', command: 'qpdf' },
   { name: 'poppler-utils', command: 'pdftotext' },
 ];
@@ -38,15 +40,15 @@ const KEY_STORE = 'org.freedesktop.secrets';
  */
 
 /**
- * Starts a session bus and a key store if they are missing, as in a container. All programs that run from this folder
+ * Where there is no session bus, as in a container, starts one with a key store. All programs that run from this folder
  * share them, and they end with the last of these programs. The key ring stays in `home`, so that a person is still
- * signed in after a restart.
+ * signed in after a restart. A person's own bus is used as it is: whatever answered there in place of the desktop's key
+ * store would swallow the passwords of all other programs.
  * @param {string} [home]
  * @returns {Promise<SessionServices>}
  */
 export async function ensureSessionServices(home = fileURLToPath(new URL('../.local/session/', import.meta.url))) {
-  const session = await sessionBus();
-  if (session && (await hasKeyStore(session))) return { env: {}, stop: async () => {} };
+  if (await hasSessionBus()) return { env: {}, stop: async () => {} };
 
   const users = join(home, 'users');
   const record = join(home, 'services.json');
@@ -56,7 +58,7 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
   let services = readServices(record);
   if (!services || !(await answers(services.address))) {
     if (services) await end(services);
-    services = await start(session, home);
+    services = await start(home);
     writeFileSync(record, JSON.stringify(services));
   }
   const { address } = services;
@@ -91,11 +93,11 @@ export async function withSessionServices(action) {
   }
 }
 
-/** @returns {Promise<string | null>} the address of the person's own bus */
-async function sessionBus() {
+/** An empty address asks for services of our own, on a machine that has a bus. */
+async function hasSessionBus() {
   const { DBUS_SESSION_BUS_ADDRESS: given, XDG_RUNTIME_DIR: runtimeFolder } = process.env;
   const address = given ?? (runtimeFolder && `unix:path=${join(runtimeFolder, 'bus')}`);
-  return address && (await answers(address)) ? address : null;
+  return address ? answers(address) : false;
 }
 
 /** @param {string} address */
@@ -110,16 +112,6 @@ function answers(address) {
   });
 }
 
-/**
- * Whether the person has a key store, which is used even if it must be unlocked first.
- * @param {string} address
- */
-async function hasKeyStore(address) {
-  const keyrings = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'keyrings');
-  const hasKeyring = existsSync(keyrings) && readdirSync(keyrings).some((name) => name.endsWith('.keyring'));
-  return hasKeyring || (await isOwned(address, KEY_STORE));
-}
-
 /** @param {string} address @param {string} name */
 function isOwned(address, name) {
   const question = ['--print-reply', '--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.NameHasOwner'];
@@ -130,22 +122,15 @@ function isOwned(address, name) {
   });
 }
 
-/**
- * @param {string | null} session
- * @param {string} home
- * @returns {Promise<OwnServices>}
- */
-async function start(session, home) {
+/** @param {string} home @returns {Promise<OwnServices>} */
+async function start(home) {
   // In the system's temporary folder, since the path of a socket must be short.
   const folder = mkdtempSync(join(tmpdir(), 'orvend-session-'));
-  const address = session ?? `unix:path=${join(folder, 'bus')}`;
-  const processes = [];
-  if (!session) {
-    const config = join(folder, 'bus.conf');
-    writeFileSync(config, busConfig(address));
-    processes.push(startProcess('dbus-daemon', ['--nofork', '--nosyslog', `--config-file=${config}`], {}));
-    await until(() => answers(address), 'dbus-daemon');
-  }
+  const address = `unix:path=${join(folder, 'bus')}`;
+  const config = join(folder, 'bus.conf');
+  writeFileSync(config, busConfig(address));
+  const processes = [startProcess('dbus-daemon', ['--nofork', '--nosyslog', `--config-file=${config}`], {})];
+  await until(() => answers(address), 'dbus-daemon');
   processes.push(startKeyring(address, folder, home));
   await until(() => isOwned(address, KEY_STORE), 'gnome-keyring-daemon');
   return { address, folder, processes };
@@ -209,18 +194,6 @@ function busConfig(address) {
 /** @param {string} file @returns {OwnServices | null} */
 function readServices(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null;
-}
-
-/**
- * Also checks the process's state: an ended one keeps its id until its parent notices, in a container perhaps for ever.
- * @param {number} pid
- */
-function isRunning(pid) {
-  try {
-    return !/\) [ZX] /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'));
-  } catch {
-    return false;
-  }
 }
 
 /** @param {OwnServices} services */

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { endProcessesOf, processesOf } from './processes.mjs';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -10,7 +11,7 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 export class SetupError extends Error {}
 
 /** Brings `node_modules` in line with the lock file; does nothing when it is. */
-export function ensurePackages() {
+export async function ensurePackages() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     throw new SetupError(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`);
@@ -20,6 +21,7 @@ export function ensurePackages() {
     .digest('hex');
   const stamp = join(root, 'node_modules', '.installed-lock');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  await endRunningApplication();
   console.log('Installing packages …');
   // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc.
   run('npm', [
@@ -30,6 +32,20 @@ export function ensurePackages() {
     '--loglevel=error',
   ]);
   writeFileSync(stamp, wanted);
+}
+
+/**
+ * Ends the application that runs from this folder, as its own "Quit" does. Called before its files are replaced, since
+ * it reads many of them only when it needs them.
+ */
+export async function endRunningApplication() {
+  const programs = ['dist/host/main.js', 'dist/cloud/main.js'].map((program) => join(root, program));
+  if (programs.flatMap(processesOf).length === 0) return;
+  console.log('Quitting the running application, since its files change …');
+  for (const program of programs) {
+    const [left] = await endProcessesOf(program);
+    if (left) throw new SetupError(`It still runs, as process ${left}. End it, then try again.`);
+  }
 }
 
 /**

@@ -11,7 +11,7 @@ const noDisplay = `The application needs a display, and this session has none (n
 Start it from a desktop session, or give it a virtual display:
 
   sudo apt-get install -y xvfb openbox
-  xvfb-run -s "-screen 0 1440x900x24" sh -c 'openbox & npm start'
+  xvfb-run -s "-screen 0 1440x900x24" sh -c 'openbox & DBUS_SESSION_BUS_ADDRESS= npm start'
 `;
 
 const developing = process.env.NODE_ENV === 'development';
@@ -20,7 +20,7 @@ await runScript(async () => {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && !process.env.ORVEND_HEADLESS) {
     throw new SetupError(noDisplay);
   }
-  ensurePackages();
+  await ensurePackages();
   ensureSystemPackages(runPackages, documentPackages);
   await buildAll('local', developing ? 'development' : 'production');
   // An error before the first window opens can be found only in the log.

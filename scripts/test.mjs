@@ -18,7 +18,7 @@ const checks = [
 await runScript(async () => {
   const wanted = checks.filter(([title]) => title.toLowerCase().includes((process.argv[2] ?? '').toLowerCase()));
   if (wanted.length === 0) throw new SetupError(`Choose from: ${checks.map(([title]) => title).join('; ')}`);
-  ensurePackages();
+  await ensurePackages();
   ensureSystemPackages([...runPackages, ...testPackages, ...documentPackages]);
   await buildAll('local');
   // Tests replace the desktop's panel and notifications, which already exist in the person's own session.
