@@ -88,7 +88,7 @@ export class OrvendApp {
   }
 
   shouldQuitOnAllWindowsClosed(): boolean {
-    return this.platform !== 'darwin' && !this.#backgroundMode();
+    return this.platform !== 'darwin' && !(this.#backgroundMode() && this.desktop.hasTray);
   }
 
   /** Ends all services at once. The process may wait for the promise, so that a token being renewed is still stored. */
@@ -147,7 +147,7 @@ export class OrvendApp {
     void this.#secrets.deleteByPrefix('profile-secret-');
     void this.#secrets.delete('assistant-api-key');
 
-    this.#windows.setHideOnClose(() => this.#backgroundMode());
+    this.#windows.setHideOnClose(() => this.#backgroundMode() && !this.#closesForGood());
     if (this.#backgroundMode()) this.#tray.create();
     this.#settings.onDidChange((keys) => {
       this.#trackSettingChanged(keys);
@@ -203,6 +203,11 @@ export class OrvendApp {
 
   #backgroundMode(): boolean {
     return this.#settings.get('backgroundMode');
+  }
+
+  /** Without a tray, nothing else lets a person quit: who closes the window that is already minimised wants the end. */
+  #closesForGood(): boolean {
+    return !this.desktop.hasTray && this.#windows.getMainWindow()?.minimized === true;
   }
 
   #windowBackgroundColor(): string {

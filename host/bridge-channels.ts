@@ -47,6 +47,7 @@ export const REQUEST_KINDS = Object.keys({
   'analytics:session': true,
   'diagnostics:export': true,
   'app:version': true,
+  'app:has-tray': true,
   'watch:statuses': true,
   'watch:save': true,
   'watch:way-back': true,
@@ -76,4 +77,5 @@ export const PUSH_KINDS = Object.keys({
   'run:open': true,
   'local:progress': true,
   'auth:status-changed': true,
+  'app:tray-changed': true,
 } satisfies Record<PushKind, true>);

@@ -68,7 +68,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
       this.#lastOnboardingStepIndex = stepIndex;
     });
     registerDiagnosticsHandlers(this, this.desktop, this.settings, this.engine);
-    registerAppHandlers(this, this.desktop.appVersion);
+    registerAppHandlers(this, this.desktop, push);
     registerWatchHandlers(this, this.watcher, this.windows);
     registerNotificationHandlers(this, this.desktop, this.windows, this.settings);
     registerLocalEngineHandlers(this, this.engine, push);

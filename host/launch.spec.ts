@@ -268,6 +268,20 @@ describe('launch', () => {
     expect(desktop.calls.at(-1)).toBe('quit');
   });
 
+  it('can be quit without a tray: by closing the window that is already minimised', async () => {
+    desktop.hasTray = false;
+    await start();
+    await becomeReady();
+    const page = desktop.windows[0]!;
+    page.close();
+    expect([page.calls, page.destroyed]).toEqual([['hide'], false]);
+    page.minimized = true;
+    page.close();
+    expect(page.destroyed).toBe(true);
+    desktop.emit('allWindowsClosed');
+    expect(desktop.calls.at(-1)).toBe('quit');
+  });
+
   it('stays open without a window on macOS until it is activated', async () => {
     storeSettings({ backgroundMode: false });
     await start({ platform: 'darwin' });

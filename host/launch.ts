@@ -1,5 +1,5 @@
 import { existsSync, realpathSync } from 'node:fs';
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Desktop } from '@orvend/platform-desktop';
 import { closeToOthers } from '@orvend/platform-tools';
@@ -95,13 +95,14 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
 
 /** Registered at each launch, since an update may install the application in another folder. */
 function registerDeepLinkScheme(desktop: Desktop, codeFolder: string, host: HostProcess): void {
+  const icon = join(codeFolder, 'assets/icon.png');
   const script = host.argv[1];
   const startedByPath = script !== undefined && existsSync(script) && dirname(realpathSync(script)) === codeFolder;
   if (!startedByPath) {
-    desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath]);
+    desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath], icon);
     return;
   }
   // macOS binds a scheme to a bundle, and a development run would take it from the installed application.
   if (host.platform === 'darwin' && host.env.OSTREL_CLAIM_DEEP_LINK !== 'true') return;
-  desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath, resolve(script)]);
+  desktop.claimUrlScheme(DEEP_LINK_SCHEME, [host.execPath, resolve(script)], icon);
 }

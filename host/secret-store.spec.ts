@@ -69,9 +69,12 @@ it('reads such a file where it is while it can’t be moved, and replaces it on 
 
 it('writes nothing and reads nothing while the key store is away', async () => {
   await store().set('kept', 'value');
-  const locked = store(false);
+  const keyStore = new FakeKeyStore(false);
+  const locked = new SecretStore(at(), keyStore);
   expect([await locked.has('kept'), await locked.get('kept')]).toEqual([true, null]);
   await expect(locked.set('new', 'value')).rejects.toThrow('Encryption is not available on this system');
+  keyStore.problem = 'nobody entered its password';
+  await expect(locked.set('new', 'value')).rejects.toThrow('on this system: nobody entered its password');
   expect(await locked.has('new')).toBe(false);
 });
 

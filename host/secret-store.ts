@@ -13,6 +13,10 @@ import { redactedMessage } from './redact';
 /** The longest that reading a secret waits for a person to unlock the key store. */
 const READ_PATIENCE_MS = 3_000;
 
+/** The longest that storing one does: whoever isn't there can't finish a sign-in either. */
+const WRITE_PATIENCE_MS = 5 * 60_000;
+const UNANSWERED = 'Your desktop asks for the password of your key ring. Answer there, then try again.';
+
 /** Named secrets, one encrypted file each. No copy outlives an overwrite or a delete. */
 export class SecretStore {
   readonly #folder: string;
@@ -51,9 +55,13 @@ export class SecretStore {
     return Promise.resolve(existsSync(this.#pathOf(key)) || existsSync(this.#formerPathOf(key)));
   }
 
-  /** Waits for a person who unlocks the key store. */
+  /** Waits for a person who unlocks the key store, but not for ever. */
   async set(key: string, value: string): Promise<void> {
-    if (!(await this.cipher.open())) throw new ReadableError('Encryption is not available on this system');
+    const isOpen = await Promise.race([this.cipher.open('again'), wait(WRITE_PATIENCE_MS, null, { ref: false })]);
+    if (!isOpen) {
+      const reason = isOpen === null ? UNANSWERED : this.cipher.problem;
+      throw new ReadableError(`Encryption is not available on this system${reason ? `: ${reason}` : ''}`);
+    }
     await writeFileAtomicAsync(this.#pathOf(key), this.cipher.encrypt(value), { backup: false });
     await removeAll(copiesOf(this.#formerPathOf(key)));
   }

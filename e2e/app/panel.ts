@@ -5,12 +5,16 @@ const WATCHER = 'org.kde.StatusNotifierWatcher';
 
 class Watcher extends dbus.interface.Interface {
   readonly items: string[] = [];
+  readonly IsStatusNotifierHostRegistered = true;
 
   RegisterStatusNotifierItem(item: string): void {
     this.items.push(item);
   }
 }
-Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
+Watcher.configureMembers({
+  properties: { IsStatusNotifierHostRegistered: { signature: 'b', access: 'read' } },
+  methods: { RegisterStatusNotifierItem: { inSignature: 's' } },
+});
 
 interface MenuEntry {
   id: number;

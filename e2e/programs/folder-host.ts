@@ -12,7 +12,8 @@ export async function openFolderHost(
   times: { settleMs: number; answerMs: number },
 ) {
   const nothing = () => new Uint8Array();
-  const cipher = { open: () => Promise.resolve(true), opened: Promise.resolve(), encrypt: nothing, decrypt: () => '' };
+  const open = { open: () => Promise.resolve(true), opened: Promise.resolve(), problem: null };
+  const cipher = { ...open, encrypt: nothing, decrypt: () => '' };
   const settings = new SettingsStore(dataFolder, cipher);
   await settings.init();
   const push = (_kind: string, payload: unknown): Promise<boolean> => {

@@ -6,6 +6,7 @@ export const TEXT_KEYS = ['sourceFolder', 'destFolder', 'lastAppVersion'] as con
 const cipher = {
   open: () => Promise.resolve(true),
   opened: Promise.resolve(),
+  problem: null,
   encrypt: (text: string) => Buffer.from(text).reverse(),
   decrypt: (bytes: Uint8Array) => Buffer.from(bytes).reverse().toString(),
 };

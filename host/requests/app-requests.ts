@@ -1,5 +1,12 @@
+import type { Desktop } from '@orvend/platform-desktop';
 import type { RequestRegistry } from '../request-registry';
 
-export function registerAppHandlers(registry: RequestRegistry, appVersion: string): void {
-  registry.handle('app:version', () => appVersion);
+export function registerAppHandlers(
+  registry: RequestRegistry,
+  desktop: Pick<Desktop, 'appVersion' | 'hasTray' | 'on'>,
+  push: (kind: 'app:tray-changed', hasTray: boolean) => void,
+): void {
+  registry.handle('app:version', () => desktop.appVersion);
+  registry.handle('app:has-tray', () => desktop.hasTray);
+  desktop.on('trayChanged', () => push('app:tray-changed', desktop.hasTray));
 }

@@ -70,7 +70,7 @@ export class SettingsStore {
     return this.#warnings.join(' ') || null;
   }
 
-  /** Loads the file; never fails. Also asks the key store to open, without waiting for it. */
+  /** Loads the file; never fails. Asks the person for the key store only if the file needs it, without waiting. */
   init(): Promise<void> {
     return (this.#initialised ??= this.#load());
   }
@@ -151,8 +151,8 @@ export class SettingsStore {
   }
 
   async #load(): Promise<void> {
-    // Asked early, so that the key store is open by the time that somebody saves a password.
-    void this.cipher.open();
+    // Opened early, so that a password is sealed when it is saved first; there may be none, so nobody is asked yet.
+    void this.cipher.open('never');
     const { settings, warnings, outcome, writeBack, damagedInPlace } = await loadSettings(this.#file);
     this.#unsealed = { clear: this.#passwords.load(settings['savedWorkflows']), leftOut: 0 };
     const assistantConversations = this.#chats.load(settings['assistantConversations']);

@@ -15,6 +15,7 @@ export class FakeDesktop implements Desktop {
   readonly appVersion = '4.2.0';
   readonly packaged: boolean = false;
   readonly prefersDark: boolean = false;
+  hasTray = true;
   readonly secrets = new FakeKeyStore();
   /** Every call that changes something, in order. */
   readonly calls: string[] = [];

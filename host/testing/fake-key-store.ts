@@ -3,6 +3,7 @@ import type { SecretCipher } from '@orvend/platform-desktop';
 /** Behaves like the real key store: encrypts and decrypts only after `open` has answered true. */
 export class FakeKeyStore implements SecretCipher {
   readonly opened: Promise<void>;
+  problem: string | null = null;
   #markOpened = (): void => undefined;
   #isOpen = false;
 

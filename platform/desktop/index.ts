@@ -3,17 +3,18 @@ export interface Desktop {
   readonly appVersion: string;
   readonly packaged: boolean;
   readonly prefersDark: boolean;
+  readonly hasTray: boolean; // whether tray icons are shown now; changes are told by "trayChanged"
   readonly secrets: SecretCipher;
   /** Name and version of the browser engine, for support; null when unknown. */
   pageEngine(): Promise<string | null>;
   setName(name: string): void; // call this before dataDir()
   dataDir(): string;
   claimSingleInstance(): Promise<boolean>; // false: another instance has taken over, or the person was told why not
-  claimUrlScheme(scheme: string, command: string[]): void;
+  claimUrlScheme(scheme: string, command: string[], icon: string): void; // the icon is that of the application
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void;
   prepareWindow(shape: WindowShape): void; // announces a window, so that slow preparations can begin
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow;
-  createTray(options: TrayOptions): Tray; // throws without a tray
+  createTray(options: TrayOptions): Tray; // its icon shows whenever the desktop has a tray
   setDockIcon(file: string): void;
   notify(title: string, body: string, onClick: () => void): boolean;
   pickFiles(over: AppWindow, filters: FileFilter[]): Promise<string[]>;
@@ -28,6 +29,7 @@ export interface DesktopEvents {
   ready(): void;
   activate(): void;
   resume(): void;
+  trayChanged(): void;
   allWindowsClosed(): void;
   secondLaunch(args: string[]): void;
   openUrl(url: string): void;
@@ -37,9 +39,12 @@ export interface FileFilter {
   name: string;
   extensions: string[];
 }
+/** Whether `open` may ask the person: by default once, since whoever closed the question mustn't be pestered. */
+export type Asking = 'never' | 'once' | 'again';
 export interface SecretCipher {
-  open(): Promise<boolean>; // may wait until a person unlocks the key store; false: try again later
+  open(asking?: Asking): Promise<boolean>; // may wait until a person unlocks the key store; false: try again later
   readonly opened: Promise<void>; // settles when open() has answered true to any caller
+  readonly problem: string | null; // why open() last answered false, for the person
   encrypt(text: string): Uint8Array; // encrypt and decrypt throw until open() has answered true
   decrypt(bytes: Uint8Array): string; // synchronous, so that files are written in the order of the calls
 }

@@ -119,6 +119,8 @@ export interface BridgeRequests {
   /** Where the report was saved; null when cancelled. */
   'diagnostics:export': () => string | null;
   'app:version': () => string;
+  /** Whether the desktop shows the application's tray icon when the window is closed into the background. */
+  'app:has-tray': () => boolean;
 
   'watch:statuses': () => WatchFolderStatus[];
   'watch:save': (watch: WatchFolderConfig) => WatchSaveOutcome;
@@ -158,6 +160,8 @@ export interface BridgePushes {
   'run:open': string;
   'local:progress': LocalOpProgress;
   'auth:status-changed': AuthStatus;
+  /** Whether the desktop has a tray now. */
+  'app:tray-changed': boolean;
 }
 
 export type RequestKind = keyof BridgeRequests;

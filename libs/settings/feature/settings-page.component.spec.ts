@@ -97,6 +97,15 @@ describe('SettingsPageComponent', () => {
     ]);
   });
 
+  it('says where a closed window stays, also when the tray comes or goes', async () => {
+    main.answer('app:has-tray', false);
+    await open();
+    expect(page().textContent).toContain('Closing the window minimizes it');
+    main.push('app:tray-changed', true);
+    await fixture.whenStable();
+    expect(page().textContent).toContain('Closing the window keeps it in the menu bar');
+  });
+
   it('stores the one preference that changed', async () => {
     await open();
     await press('Notify me when automatic runs finish');

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { AnalyticsService, BridgeService } from '@orvend/bridge-data-access';
 import { AnalyticsEventName, DARK_MODE_ENABLED, normalizeExecutionMode } from '@orvend/core-utils';
 import type { ExecutionMode, ThemePreference } from '@orvend/core-utils';
@@ -16,6 +16,13 @@ import { AccountSectionComponent } from './account/account-section.component';
 import { AppearanceSectionComponent } from './appearance-section.component';
 import { HelpSectionComponent } from './help-section.component';
 import { ProcessingSectionComponent } from './processing-section.component';
+
+const IN_TRAY =
+  'Automatic workflows only run while Ostrel Orvend is open or in the menu bar. ' +
+  'Closing the window keeps it in the menu bar.';
+const MINIMIZED =
+  'Automatic workflows only run while Ostrel Orvend is open or minimized. Closing the window minimizes it, since ' +
+  'this desktop has no tray. To quit, right-click its icon and choose Quit or Close.';
 
 /** What applies to the whole application; folders and steps belong to each workflow. */
 @Component({
@@ -50,8 +57,17 @@ export class SettingsPageComponent {
   /** Kept until a save succeeds. The store clears its own error when a save starts, which would make the page jump. */
   protected readonly saveError = signal<AppBannerView | undefined>(undefined);
 
+  private readonly hasTray = signal(true);
+  protected readonly backgroundHint = computed(() => (this.hasTray() ? IN_TRAY : MINIMIZED));
+
   constructor() {
     void this.askEngine();
+    inject(DestroyRef).onDestroy(this.bridge.on('app:tray-changed', (hasTray) => this.hasTray.set(hasTray)));
+    // Outside the desktop application there is nothing to stay in.
+    this.bridge.invoke('app:has-tray').then(
+      (hasTray) => this.hasTray.set(hasTray),
+      () => undefined,
+    );
   }
 
   protected onBackgroundModeChange(value: boolean): Promise<void> {

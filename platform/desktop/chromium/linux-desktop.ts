@@ -13,23 +13,24 @@ import type {
   WindowShape,
 } from '../index';
 import type { FlagOptions } from './browser/browser-flags';
-import { windowFlags } from './browser/browser-flags';
-import { BrowserSupply } from './browser/browser-supply';
+import { isOnX, windowFlags } from './browser/browser-flags';
+import { BrowserSupply, waylandName } from './browser/browser-supply';
 import type { DesktopOptions } from './index';
 import { findChromium, run } from './system/commands';
+import { openKeyRing } from './system/key-ring';
 import type { KeyPlace } from './system/key-store';
 import { KeyStoreCipher, systemKeyPlace } from './system/key-store';
 import { Notifications } from './system/notifications';
 import { SystemOpener } from './system/open-with-system';
 import { Pickers } from './system/pickers';
+import { QuitMenu } from './system/quit-menu';
 import { SessionBus } from './system/session-bus';
 import { SingleInstance } from './system/single-instance';
 import { watchSleep } from './system/sleep-watch';
-import { createTray } from './system/tray';
+import { createTray, followTray } from './system/tray';
 import { claimUrlScheme } from './system/url-scheme';
+import type { WindowSetup } from './window/chromium-window';
 import { ChromiumWindow } from './window/chromium-window';
-
-const KEY_STORE = 'org.freedesktop.secrets';
 
 /** Connects the parts in this folder, which don't know each other. */
 export class LinuxDesktop implements Desktop {
@@ -38,6 +39,7 @@ export class LinuxDesktop implements Desktop {
     ready: [],
     activate: [],
     resume: [],
+    trayChanged: [],
     allWindowsClosed: [],
     secondLaunch: [],
     openUrl: [],
@@ -45,10 +47,12 @@ export class LinuxDesktop implements Desktop {
   };
   readonly #bus = new SessionBus();
   readonly #notifications = new Notifications(this.#bus);
+  readonly #quitMenu = new QuitMenu(this.#bus, () => this.quit());
   readonly #pickers = new Pickers();
   readonly #opener = new SystemOpener(this.#bus, () => join(this.dataDir(), 'web-browser'));
   readonly #browsers = new BrowserSupply(
     () => join(this.dataDir(), 'browser'),
+    () => this.#id,
     () => windowFlags(this.#id, this.#testOptions()),
   );
   readonly #windows = new Set<ChromiumWindow>();
@@ -60,11 +64,12 @@ export class LinuxDesktop implements Desktop {
   #launches: string[][] = [];
   #quitting = false;
   #starting = false;
+  #hasTray = false;
 
   constructor(private readonly options: DesktopOptions) {
     this.#name = options.name;
     this.#warn = options.warn ?? ((message, data) => console.warn(message, data ?? ''));
-    this.secrets = new KeyStoreCipher(() => this.#keyPlace());
+    this.secrets = new KeyStoreCipher((mayAsk) => this.#keyPlace(mayAsk), this.#trouble('The key store did not open'));
   }
 
   get appVersion(): string {
@@ -77,6 +82,10 @@ export class LinuxDesktop implements Desktop {
 
   get prefersDark(): boolean {
     return this.#bus.prefersDark;
+  }
+
+  get hasTray(): boolean {
+    return this.#hasTray;
   }
 
   async pageEngine(): Promise<string | null> {
@@ -108,8 +117,9 @@ export class LinuxDesktop implements Desktop {
     return true;
   }
 
-  claimUrlScheme(scheme: string, command: string[]): void {
-    claimUrlScheme({ scheme, command, id: this.#id, name: this.#name }).catch(this.#trouble('No link scheme'));
+  claimUrlScheme(scheme: string, command: string[], icon: string): void {
+    const claim = { scheme, command, icon, id: this.#id, name: this.#name, windowName: waylandName(this.#id) };
+    claimUrlScheme(claim).catch(this.#trouble('No link scheme'));
   }
 
   on<K extends keyof DesktopEvents>(event: K, listener: DesktopEvents[K]): void {
@@ -128,7 +138,13 @@ export class LinuxDesktop implements Desktop {
 
   openWindow(options: WindowOptions, rules: WindowRules): AppWindow {
     this.#icon = options.icon;
-    const window: ChromiumWindow = new ChromiumWindow(options, rules, {
+    const underX = isOnX(this.#testOptions());
+    const firstPaint = (): void => {
+      rules.firstPaint();
+      if (underX) this.#quitMenu.showFor(this.#id).catch(this.#trouble('GNOME can’t quit the application'));
+    };
+    const setup: WindowSetup = {
+      isOnX: underX,
       startBrowser: (cancelled) => this.#browsers.take(options, cancelled),
       ended: () => {
         this.#windows.delete(window);
@@ -140,7 +156,8 @@ export class LinuxDesktop implements Desktop {
         this.quit();
       },
       mayEndHanging: (answered) => this.#askToClose(answered),
-    });
+    };
+    const window = new ChromiumWindow(options, { ...rules, firstPaint }, setup);
     this.#windows.add(window);
     return window;
   }
@@ -207,11 +224,9 @@ export class LinuxDesktop implements Desktop {
     process.exit();
   }
 
-  /** Asks the key store for a sign of life first: the library blocks this process for two seconds when none comes. */
-  async #keyPlace(): Promise<KeyPlace> {
-    const greeting = { path: '/org/freedesktop/secrets', interface: 'org.freedesktop.DBus.Peer', member: 'Ping' };
-    if (this.#bus.isAvailable(KEY_STORE)) await this.#bus.call({ destination: KEY_STORE, ...greeting });
-    return systemKeyPlace(this.options.name);
+  /** The library only uses a key ring that is open, and blocks this process for two seconds when there is no service. */
+  async #keyPlace(mayAsk: boolean): Promise<KeyPlace | null> {
+    return (await openKeyRing(this.#bus, mayAsk)) ? systemKeyPlace(this.options.name) : null;
   }
 
   /** The name by which the desktop connects the application's menu entry, tray icon and windows. */
@@ -226,7 +241,7 @@ export class LinuxDesktop implements Desktop {
     }
   }
 
-  #emit(event: 'ready' | 'resume' | 'allWindowsClosed'): void {
+  #emit(event: 'ready' | 'resume' | 'trayChanged' | 'allWindowsClosed'): void {
     for (const listener of this.#listeners[event]) listener();
   }
 
@@ -234,6 +249,10 @@ export class LinuxDesktop implements Desktop {
   async #becomeReady(): Promise<void> {
     await this.#bus.connect().catch(this.#trouble('The desktop services are out of reach'));
     watchSleep(() => this.#emit('resume'));
+    followTray(this.#bus, (isShown) => {
+      this.#hasTray = isShown;
+      this.#emit('trayChanged');
+    });
     this.#emit('ready');
   }
 

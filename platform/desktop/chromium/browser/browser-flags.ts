@@ -34,13 +34,14 @@ const ALWAYS = [
 ];
 
 /** @param windowClass by which the desktop finds the entry that belongs to the window */
-export function windowFlags(windowClass: string, { headless, debuggingPort }: FlagOptions): string[] {
+export function windowFlags(windowClass: string, options: FlagOptions): string[] {
   return [
     ...ALWAYS,
     `--class=${windowClass}`,
     ...rootFlags(),
-    ...(headless ? ['--headless=new'] : displayFlags()),
-    ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
+    ...(options.headless ? ['--headless=new'] : []),
+    ...(isOnX(options) ? ['--ozone-platform=x11'] : []),
+    ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
   ];
 }
 
@@ -49,7 +50,5 @@ export const isRoot = (): boolean => process.getuid?.() === 0;
 /** Chromium refuses to run as root unless its sandbox is off. */
 export const rootFlags = (): string[] => (isRoot() ? ['--no-sandbox', '--test-type'] : []);
 
-/** Only under X can a minimised window be brought back by its own program. */
-function displayFlags(): string[] {
-  return process.env['DISPLAY'] ? ['--ozone-platform=x11'] : [];
-}
+/** Preferred, since only under X can a minimised window be brought back by its own program. */
+export const isOnX = ({ headless }: FlagOptions): boolean => !headless && Boolean(process.env['DISPLAY']);

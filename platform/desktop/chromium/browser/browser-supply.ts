@@ -8,6 +8,7 @@ export class BrowserSupply {
   constructor(
     /** Folder that no other browser uses. */
     private readonly profile: () => string,
+    private readonly name: () => string,
     private readonly flags: () => string[],
   ) {}
 
@@ -41,10 +42,16 @@ export class BrowserSupply {
   }
 
   #start({ title, width, height }: WindowShape, cancelled: AbortSignal): Promise<BrowserProcess> {
-    const flags = [...this.flags(), `--window-size=${width},${height}`, `--app=${emptyPage(title)}`];
+    const flags = [...this.flags(), `--window-size=${width},${height}`, `--app=${emptyPage(this.name(), title)}`];
     return BrowserProcess.start({ profile: this.profile(), flags, cancelled });
   }
 }
 
-/** A data address, since Chromium would open a normal browser window for others. The page replaces the title later. */
-const emptyPage = (title: string): string => `data:text/html,<title>${title}</title>`;
+/**
+ * A data address, since Chromium would open a normal browser window for others. The page replaces the title later. On
+ * Wayland, Chromium names the window after what stands before the question mark, here an empty element.
+ */
+const emptyPage = (name: string, title: string): string => `data:text/html,<${name}?><title>${title}</title>`;
+
+/** By this name the desktop finds the entry that belongs to the window on Wayland, where flags can't set another. */
+export const waylandName = (name: string): string => `chrome-_text_html,_${name}-Default`;

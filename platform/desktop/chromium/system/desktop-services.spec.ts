@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { ensureSessionServices } from '../../../../scripts/session-services.mjs';
 import { Notifications } from './notifications';
 import { SessionBus } from './session-bus';
-import { createTray } from './tray';
+import { createTray, followTray } from './tray';
 
 const NOTIFICATIONS = 'org.freedesktop.Notifications';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
@@ -14,12 +14,20 @@ const WATCHER = 'org.kde.StatusNotifierWatcher';
 /** Replaces the desktop's panel and notification service, with the members that the application calls. */
 class Panel extends dbus.interface.Interface {
   readonly items: string[] = [];
+  IsStatusNotifierHostRegistered = true;
 
   RegisterStatusNotifierItem(item: string): void {
     this.items.push(item);
   }
+  StatusNotifierHostUnregistered(): void {
+    this.IsStatusNotifierHostRegistered = false;
+  }
 }
-Panel.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
+Panel.configureMembers({
+  properties: { IsStatusNotifierHostRegistered: { signature: 'b', access: 'read' } },
+  methods: { RegisterStatusNotifierItem: { inSignature: 's' } },
+  signals: { StatusNotifierHostUnregistered: { signature: '' } },
+});
 
 class Notifier extends dbus.interface.Interface {
   readonly shown: unknown[][] = [];
@@ -79,16 +87,14 @@ describe('on a desktop', () => {
     return (reply?.body ?? []) as unknown[];
   };
 
-  it('says when there is no tray and nobody shows notifications', () => {
-    const options = { icon: '/a/icon.png', tooltip: 'Test', onClick: vi.fn(), menu: [] };
-    expect(() => createTray(bus, 'test', options, warn)).toThrow('shows no tray icons');
+  it('says when nobody shows notifications', () => {
     expect(new Notifications(bus).supported).toBe(false);
   });
 
-  it('shows an icon with a menu that follows its changes', async () => {
-    desktop.export('/StatusNotifierWatcher', panel);
-    await desktop.requestName(WATCHER, 0);
-    await vi.waitFor(() => expect(bus.isRunning(WATCHER)).toBe(true));
+  it('shows an icon as soon as there is a tray, with a menu that follows its changes', async () => {
+    const tell = vi.fn();
+    followTray(bus, tell);
+    await vi.waitFor(() => expect(tell.mock.calls).toEqual([[false]]));
 
     const [onClick, open, pause] = [vi.fn(), vi.fn(), vi.fn()];
     const tray = createTray(
@@ -97,7 +103,10 @@ describe('on a desktop', () => {
       { icon: '/a/icon.png', tooltip: 'Test', onClick, menu: [{ label: 'Open my_app', choose: open }, 'separator'] },
       warn,
     );
+    desktop.export('/StatusNotifierWatcher', panel);
+    await desktop.requestName(WATCHER, 0);
     await vi.waitFor(() => expect(panel.items).toHaveLength(1));
+    await vi.waitFor(() => expect(tell).toHaveBeenLastCalledWith(true));
     const item = panel.items[0] ?? '';
     const [properties] = await ask(
       item,
@@ -128,6 +137,9 @@ describe('on a desktop', () => {
     expect(await layout()).toContain('Pause');
     await click(1);
     await vi.waitFor(() => expect(pause).toHaveBeenCalledTimes(1));
+
+    panel.StatusNotifierHostUnregistered();
+    await vi.waitFor(() => expect(tell).toHaveBeenLastCalledWith(false));
 
     tray.destroy();
     await vi.waitFor(() => expect(ask(item, '/MenuBar', 'org.freedesktop.DBus.Peer.Ping')).rejects.toThrow());

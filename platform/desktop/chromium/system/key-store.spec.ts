@@ -27,14 +27,14 @@ describe('KeyStoreCipher', () => {
 
   it('opens in a later start what an earlier one sealed, and notices changed bytes', async () => {
     const place = memory();
-    const first = new KeyStoreCipher(() => place);
+    const first = new KeyStoreCipher(async () => place);
     expect(() => first.encrypt('x')).toThrow('not open');
     expect(await first.open()).toBe(true);
     const sealed = first.encrypt('Paßwort');
     expect(Buffer.from(sealed).includes('Pa')).toBe(false);
     expect(first.encrypt('Paßwort')).not.toEqual(sealed);
 
-    const later = new KeyStoreCipher(() => place);
+    const later = new KeyStoreCipher(async () => place);
     expect(await later.open()).toBe(true);
     expect(later.decrypt(sealed)).toBe('Paßwort');
     for (const place of [0, 12, sealed.length - 1]) {
@@ -48,12 +48,31 @@ describe('KeyStoreCipher', () => {
   it('asks a locked key store only once, and tells everybody when it opens', async () => {
     let unlock = (): void => undefined;
     const getSecret = vi.fn(() => new Promise<null>((resolve) => (unlock = () => resolve(null))));
-    const cipher = new KeyStoreCipher(() => ({ ...memory(), getSecret }));
+    const cipher = new KeyStoreCipher(async () => ({ ...memory(), getSecret }));
     const answers = Promise.all([cipher.open(), cipher.open(), cipher.opened]);
     await vi.waitFor(() => expect(getSecret).toHaveBeenCalled());
     unlock();
     expect(await answers).toEqual([true, true, undefined]);
     expect(getSecret).toHaveBeenCalledTimes(1);
+  });
+
+  it('asks a person who did not answer only when they want to store something, and looks by itself until then', async () => {
+    let isOpen = false;
+    const trouble = vi.fn();
+    const place = vi.fn(async (mayAsk: boolean) => {
+      if (isOpen) return memory();
+      if (mayAsk) throw new Error('nobody answered');
+      return null;
+    });
+    const cipher = new KeyStoreCipher(place, trouble);
+    for (const asking of ['never', 'once', 'once', 'again', 'once'] as const) {
+      expect(await cipher.open(asking)).toBe(false);
+    }
+    expect(place.mock.calls.flat()).toEqual([false, true, false, true, false]);
+    expect([cipher.problem, trouble.mock.calls.length]).toEqual(['nobody answered', 2]);
+    isOpen = true;
+    expect(await cipher.open()).toBe(true);
+    await cipher.opened;
   });
 
   it('works with a real key store that is restarted, and says no when there is none', async () => {
@@ -79,7 +98,7 @@ describe('KeyStoreCipher', () => {
     };
     try {
       const { env, said: sealed } = await during('token');
-      expect(await run(env, 'token')).toBe('closed');
+      expect(await run(env, 'token')).toMatch(/^closed: /);
       expect((await during('', sealed)).said).toBe('token');
     } finally {
       rmSync(home, { recursive: true });

@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { AsyncEntry } from '@napi-rs/keyring';
-import type { SecretCipher } from '../../index';
+import { oneAfterAnother } from '@orvend/platform-tools';
+import type { Asking, SecretCipher } from '../../index';
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
@@ -23,19 +24,37 @@ export class KeyStoreCipher implements SecretCipher {
   readonly opened: Promise<void>;
   #markOpened: () => void = () => undefined;
   #key: Buffer | null = null;
+  readonly #inTurn = oneAfterAnother();
   #asking: Promise<boolean> | null = null;
+  #wasAsked = false;
+  #problem: string | null = null;
 
-  constructor(private readonly place: () => KeyPlace | Promise<KeyPlace>) {
+  /**
+   * @param place answers null when it would have to ask the person and mustn't
+   * @param trouble is told why the key store didn't open although the person could be asked
+   */
+  constructor(
+    private readonly place: (mayAsk: boolean) => Promise<KeyPlace | null>,
+    private readonly trouble: (error: unknown) => void = () => undefined,
+  ) {
     this.opened = new Promise((resolve) => {
       this.#markOpened = resolve;
     });
   }
 
+  get problem(): string | null {
+    return this.#problem;
+  }
+
   /** Answers only after the person has unlocked the key store. Calls until then share one question to the person. */
-  open(): Promise<boolean> {
-    return (this.#asking ??= this.#ask().finally(() => {
+  open(asking: Asking = 'once'): Promise<boolean> {
+    const mayAsk = asking === 'again' || (asking === 'once' && !this.#wasAsked);
+    if (!mayAsk) return this.#asking ?? this.#inTurn(() => this.#attempt(false));
+    this.#asking ??= this.#inTurn(() => this.#attempt(true)).finally(() => {
       this.#asking = null;
-    }));
+      this.#wasAsked = true;
+    });
+    return this.#asking;
   }
 
   encrypt(text: string): Uint8Array {
@@ -59,19 +78,24 @@ export class KeyStoreCipher implements SecretCipher {
     return this.#key;
   }
 
-  async #ask(): Promise<boolean> {
+  async #attempt(mayAsk: boolean): Promise<boolean> {
     if (this.#key) return true;
     try {
-      const place = await this.place();
+      const place = await this.place(mayAsk);
+      if (!place) return false;
       const stored = await place.getSecret();
       const key = stored ? Buffer.from(Array.from(stored)) : randomBytes(KEY_BYTES);
       if (!stored) await place.setSecret(key);
-      if (key.length !== KEY_BYTES) return false;
+      if (key.length !== KEY_BYTES) throw new Error('The key store holds a damaged key.');
       this.#key = key;
       this.#markOpened();
       return true;
-    } catch {
+    } catch (error) {
       // Without a key store, or when it stays locked, callers can try again later.
+      if (mayAsk) {
+        this.#problem = error instanceof Error ? error.message : String(error);
+        this.trouble(error);
+      }
       return false;
     }
   }

@@ -81,10 +81,14 @@ export class SessionBus {
   }
 
   /** Calls the listener for each signal; the returned function stops that. */
-  onSignal(interfaceName: string, member: string, listener: (body: unknown[]) => void): () => void {
+  onSignal(
+    interfaceName: string,
+    member: string,
+    listener: (body: unknown[], path: string | undefined) => void,
+  ): () => void {
     const bus = this.#bus;
     const hear = (message: dbus.Message): void => {
-      if (message.interface === interfaceName && message.member === member) listener(message.body);
+      if (message.interface === interfaceName && message.member === member) listener(message.body, message.path);
     };
     bus?.on('message', hear);
     const rule = `type='signal',interface='${interfaceName}',member='${member}'`;

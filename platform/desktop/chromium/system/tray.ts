@@ -1,10 +1,12 @@
 import { basename, dirname, extname } from 'node:path';
+import { oneAfterAnother } from '@orvend/platform-tools';
 import * as dbus from 'dbus-next';
 import type { Tray, TrayEntry, TrayOptions } from '../../index';
 import type { SessionBus } from './session-bus';
 import { TrayMenu } from './tray-menu';
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
+const WATCHER_OBJECT = { destination: WATCHER, path: '/StatusNotifierWatcher' };
 const MENU_PATH = '/MenuBar';
 
 /** The icon in the form that the panel reads; the panel's protocol defines the names of the members. */
@@ -60,25 +62,41 @@ TrayItem.configureMembers({
 
 let lastNumber = 0;
 
-/** Shows an icon in the panel. Throws when the desktop has no place for one. */
+/** Tells whether the desktop shows tray icons, now and at each change: a panel may start late, and may end. */
+export function followTray(bus: SessionBus, tell: (isShown: boolean) => void): void {
+  const inTurn = oneAfterAnother();
+  const look = (): void => void inTurn(async () => tell(await showsIcons(bus)));
+  for (const change of ['StatusNotifierHostRegistered', 'StatusNotifierHostUnregistered']) {
+    bus.onSignal(WATCHER, change, look);
+  }
+  bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service]) => {
+    if (service === WATCHER) look();
+  });
+  look();
+}
+
+/** The watcher may run without any panel that would show the icons it knows. */
+async function showsIcons(bus: SessionBus): Promise<boolean> {
+  if (!bus.isRunning(WATCHER)) return false;
+  const question = { interface: 'org.freedesktop.DBus.Properties', member: 'Get', signature: 'ss' };
+  const body = [WATCHER, 'IsStatusNotifierHostRegistered'];
+  const [answer] = await bus.call({ ...WATCHER_OBJECT, ...question, body }).catch(() => []);
+  return answer instanceof dbus.Variant && answer.value === true;
+}
+
+/** Shows an icon in the panel, as soon as there is one. */
 export function createTray(bus: SessionBus, id: string, options: TrayOptions, warn: (error: unknown) => void): Tray {
-  if (!bus.isRunning(WATCHER)) throw new Error('This desktop shows no tray icons');
   const name = `org.kde.StatusNotifierItem-${process.pid}-${++lastNumber}`;
   const menu = new TrayMenu(options.menu);
   const register = async (): Promise<void> => {
-    await bus.call({
-      destination: WATCHER,
-      path: '/StatusNotifierWatcher',
-      interface: WATCHER,
-      member: 'RegisterStatusNotifierItem',
-      signature: 's',
-      body: [name],
-    });
+    if (!bus.isRunning(WATCHER)) return;
+    const call = { interface: WATCHER, member: 'RegisterStatusNotifierItem', signature: 's' };
+    await bus.call({ ...WATCHER_OBJECT, ...call, body: [name] });
   };
   const offered = bus.offer(name, { '/StatusNotifierItem': new TrayItem(id, options), [MENU_PATH]: menu });
   offered.then(register).catch(warn);
 
-  // A restarted panel doesn't know the icon, so it is registered again.
+  // A panel that starts later, or again, doesn't know the icon.
   const forgetPanel = bus.onSignal('org.freedesktop.DBus', 'NameOwnerChanged', ([service, , owner]) => {
     if (service === WATCHER && owner) register().catch(warn);
   });

@@ -22,13 +22,18 @@ it('makes the system start the command with the address that was opened', async 
   writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > '${root}/opened'\n`);
   chmodSync(program, 0o755);
 
-  await claimUrlScheme({ scheme: 'orvend-test', command: [program, '/main.js'], id: 'orvend-test', name: 'Test' });
+  const claim = { id: 'orvend-test', name: 'Test', icon: '/icon.png', windowName: 'test' };
+  await claimUrlScheme({ ...claim, scheme: 'orvend-test', command: [program, '/main.js'] });
+  expect(readFileSync(join(root, 'data/applications/mimeinfo.cache'), 'utf8')).toContain(
+    'x-scheme-handler/orvend-test=orvend-test.desktop',
+  );
   const address = 'orvend-test://auth/callback?code=a%20b&state=$(id)';
   await promisify(execFile)('xdg-open', [address]);
   expect(readFileSync(join(root, 'opened'), 'utf8')).toBe(`/main.js|${address}|`);
 });
 
 it('quotes what a desktop entry would read in another way', () => {
-  const entry = desktopEntry({ scheme: 's', command: ['/opt/My "50%" $App\\x', 'plain'], id: 'i', name: 'n' });
+  const command = ['/opt/My "50%" $App\\x', 'plain'];
+  const entry = desktopEntry({ scheme: 's', command, id: 'i', name: 'n', icon: '/i', windowName: 'w' });
   expect(entry).toContain('Exec="/opt/My \\\\"50%%\\\\" \\\\$App\\\\\\\\x" plain %u\n');
 });

@@ -10,6 +10,9 @@ export interface SchemeClaim {
   /** Name of the desktop entry's file, without its ending. */
   id: string;
   name: string;
+  icon: string;
+  /** What the windows are called where they don't have the entry's own name. */
+  windowName: string;
 }
 
 /** Makes addresses of this scheme start the command, for this person only. */
@@ -21,20 +24,24 @@ export async function claimUrlScheme(claim: SchemeClaim): Promise<void> {
     await mkdir(folder, { recursive: true });
     await writeFile(file, entry);
   }
+  // Some desktops look only into the list that this writes.
+  await run('update-desktop-database', [folder]);
   const { code } = await run('xdg-mime', ['default', `${claim.id}.desktop`, `x-scheme-handler/${claim.scheme}`]);
   if (code !== 0) throw new Error(`xdg-mime ended with code ${code}`);
 }
 
-export function desktopEntry({ scheme, command, id, name }: SchemeClaim): string {
+export function desktopEntry({ scheme, command, name, icon, windowName }: SchemeClaim): string {
   return [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
+    `Icon=${icon.replace(/\\/g, '\\\\')}`,
     `Exec=${command.map(quoted).join(' ')} %u`,
-    `StartupWMClass=${id}`,
+    `StartupWMClass=${windowName}`,
     `MimeType=x-scheme-handler/${scheme};`,
     'NoDisplay=true',
     'Terminal=false',
+    'SingleMainWindow=true',
     '',
   ].join('\n');
 }

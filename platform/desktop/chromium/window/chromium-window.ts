@@ -7,6 +7,7 @@ import { LivePage } from './live-page';
 import { PAGE_ORIGIN, PageFiles, isOwn } from './page-files';
 
 export interface WindowSetup {
+  readonly isOnX: boolean;
   startBrowser(cancelled: AbortSignal): Promise<BrowserProcess>;
   /** Called after the host has been told that the window has closed. */
   ended(): void;
@@ -68,8 +69,8 @@ export class ChromiumWindow implements AppWindow {
     this.#command(async (page) => {
       // The page reports a little late that the person has minimised the window, so the window itself is asked.
       if (!wasHidden && (await page.windowBounds()).state !== 'minimized') return;
-      // Brings a maximised window back maximised.
-      await page.setWindowBounds({ windowState: 'normal' });
+      // Under X that is enough, and "normal" would make a maximised window smaller that is already on its way back.
+      if (!this.setup.isOnX) await page.setWindowBounds({ windowState: 'normal' });
       await page.bringToFront();
     });
   }
