@@ -1,6 +1,16 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { turnedDocument } from '../testing/archive-cases';
 import { converted } from '../testing/conversion-cases';
+import {
+  ACCOUNT,
+  ADDRESS,
+  NAME,
+  headersInCode,
+  invoiceWithData,
+  misreadScan,
+  turnedForm,
+} from '../testing/hiding-places';
 import { paragraph, wordFile } from '../testing/office-files';
 import { proveRedaction } from '../testing/prove-redaction';
 import { boxedForm } from '../testing/reading-cases';
@@ -32,6 +42,10 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['a page that says it everywhere', secretDocument, [SECRET]],
   ['a document that said something else before', () => changedDocument('OLDPRICE', 'NEWPRICE'), ['NEWPRICE']],
   ['a drawing that two pages share', sharedForm, [SECRET]],
+  ['a scan whose text was misread long ago', misreadScan, [NAME]],
+  ['the fields of a turned form', turnedForm, [NAME, '219-09-9999']],
+  ['an invoice with its data', invoiceWithData, [ACCOUNT, ADDRESS]],
+  ['headers that stand in the pages’ code once more', headersInCode, [NAME]],
 ])('nothing is left in %s', async (_, document, texts, between) => {
   const wanted = texts.map((text) => ({ text, page: 1 }));
   const { words: proofs } = await proveRedaction(service, await document(), wanted, between);
@@ -46,4 +60,17 @@ it('finds a word by itself that no place was given for, whoever reads it', async
   expect(await readableText(contract)).toContain('Margaret Ellison');
   expect(await readableText(redacted)).not.toContain('Ellison');
   expect(await seenText(redacted, 1)).not.toContain('Ellison');
+});
+
+it('knows a word of the title that has another title meanwhile', async () => {
+  const queries = [{ text: NAME }];
+  const { textBoxes } = await service.find('text-bounding-boxes', { queries }, await turnedForm());
+  const [{ matches }] = textBoxes as [{ matches: { boxes: object[] }[] }];
+  const renamed = await service.change(
+    'set-properties',
+    { title: `The form that ${NAME} has sent` },
+    await turnedForm(),
+  );
+  const redacted = await service.change('redact', { redactions: matches.flatMap(({ boxes }) => boxes) }, renamed);
+  expect((await PDFDocument.load(redacted)).getTitle()).toBe('The form that █ has sent');
 });

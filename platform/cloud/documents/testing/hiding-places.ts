@@ -1,0 +1,82 @@
+import {
+  PDFDocument,
+  PDFHexString,
+  PDFOperator,
+  PDFOperatorNames as Operators,
+  StandardFonts,
+  TextRenderingMode,
+  degrees,
+  setTextRenderingMode,
+} from '@cantoo/pdf-lib';
+import { scannedDocument } from './samples';
+
+export const NAME = 'Margaret Ellison';
+export const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
+export const ADDRESS = 'margaret@ellison.org';
+
+/** A scan whose text was recognised long ago: many words are misread, and all lie beside what they stand for. */
+export async function misreadScan(): Promise<Buffer> {
+  const document = await PDFDocument.load(await scannedDocument([{}]));
+  const [page] = document.getPages();
+  const font = await document.embedFont(StandardFonts.Helvetica);
+  page?.pushOperators(setTextRenderingMode(TextRenderingMode.Invisible));
+  const lines = ['Thc tenant Margarct E11ison has paid', 'the rent for the f1at in Bristo1', `to the agent of ${NAME}`];
+  Array.from({ length: 9 }, (_, row) =>
+    page?.drawText(lines[row % lines.length] ?? '', { x: 60, y: 400 - row * 20, size: 10, font }),
+  );
+  return Buffer.from(await document.save());
+}
+
+/** A landscape page, made by turning a portrait one; its fields stand upright, and one is too short for its text. */
+export async function turnedForm(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const font = await document.embedFont(StandardFonts.Helvetica);
+  const page = document.addPage([400, 600]);
+  page.setRotation(degrees(90));
+  const lines = ['Application for a permit', 'to be filled in by the applicant and by nobody else'];
+  lines.forEach((line, row) => page.drawText(line, { x: 40 + row * 20, y: 40, size: 11, font, rotate: degrees(90) }));
+  const form = document.getForm();
+  const texts = { name: NAME, note: `What came before it is out of sight here: ${'and more '.repeat(4)}${NAME}` };
+  const place = { width: 180, height: 18, y: 40, font, rotate: degrees(90) };
+  Object.entries({ ...texts, number: '219099999' }).forEach(([key, text], row) => {
+    const field = form.createTextField(key);
+    if (key === 'number') {
+      field.setMaxLength(9);
+      field.enableCombing();
+    }
+    field.setText(text);
+    field.addToPage(page, { ...place, x: 120 + row * 40 });
+  });
+  document.setTitle(`Application of ${NAME}`);
+  return Buffer.from(await document.save());
+}
+
+/** An invoice that says its numbers once more for programs, and links to an address. */
+export async function invoiceWithData(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage([400, 400]);
+  [`Pay to ${ACCOUNT}`, `Questions to ${ADDRESS}`].forEach((line, row) =>
+    page.drawText(line, { x: 40, y: 300 - row * 20, size: 11 }),
+  );
+  const { context } = document;
+  const A = context.obj({ S: 'URI', URI: PDFHexString.fromText(`mailto:${ADDRESS.replace('@', '%40')}`) });
+  page.node.addAnnot(context.register(context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [300, 20, 380, 40], A })));
+  const data = `<?xml version="1.0"?><Payee><IBANID>${ACCOUNT.replaceAll(' ', '')}</IBANID></Payee>`;
+  await document.attach(Buffer.from(data), 'factur-x.xml');
+  return Buffer.from(await document.save({ useObjectStreams: false }));
+}
+
+/** Pages whose header stands a second time in their code, for the program that wrote it. */
+export async function headersInCode(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  for (const header of [`Files of ${NAME}`, 'Annex']) {
+    const page = document.addPage([400, 400]);
+    const Contents = PDFHexString.fromText(`Files of ${NAME}`);
+    const list = document.context.obj({ Type: 'Pagination', Subtype: 'Header', Contents });
+    page.pushOperators(PDFOperator.of(Operators.BeginMarkedContentSequence, ['/Artifact', list.toString()]));
+    page.drawText(header, { x: 40, y: 370, size: 9 });
+    page.pushOperators(PDFOperator.of(Operators.EndMarkedContent));
+    page.drawText('This page says nothing else.', { x: 40, y: 300, size: 11 });
+  }
+  return Buffer.from(await document.save());
+}
