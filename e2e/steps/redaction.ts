@@ -6,9 +6,12 @@ import { proveRedaction } from '../../platform/cloud/documents/testing/prove-red
 import { ServiceCaller } from '../../platform/cloud/documents/testing/service-caller';
 
 const AT_ONCE = 3;
-const DOCUMENTS = z.array(
-  z.object({ file: z.string(), kind: z.string(), wanted: z.array(z.object({ text: z.string(), page: z.number() })) }),
-);
+const DOCUMENT = z.object({
+  file: z.string(),
+  kind: z.string(),
+  wanted: z.array(z.object({ text: z.string(), page: z.number() })),
+});
+type Document = z.output<typeof DOCUMENT>;
 
 /**
  * Redacts real documents and searches the results for remaining text:
@@ -16,15 +19,16 @@ const DOCUMENTS = z.array(
  * The folder's `names.json` lists the texts in each document: `[{ file, kind, wanted: [{ text, page }] }]`.
  */
 export async function main(folder = '.', part = '', ...between: string[]): Promise<void> {
-  const all = DOCUMENTS.parse(JSON.parse(await readFile(join(folder, 'names.json'), 'utf8')));
+  const all = z.array(DOCUMENT).parse(JSON.parse(await readFile(join(folder, 'names.json'), 'utf8')));
   const documents = all.filter(({ file }) => file.includes(part));
   const service = await ServiceCaller.start();
   let silent = 0;
   const sums = { gone: 0, 'not found': 0, left: 0, failed: 0 };
   try {
+    await proveCheck(service, folder, documents[0]);
     await mapAtOnce(documents, AT_ONCE, async ({ file, kind, wanted }) => {
       const pdf = await readFile(join(folder, file));
-      const proofs = await proveRedaction(service, pdf, wanted, between).catch((error: unknown) => String(error));
+      const proofs = await proveRedaction(service, pdf, wanted, { between }).catch((error: unknown) => String(error));
       if (typeof proofs === 'string') {
         sums.failed += 1;
         console.log(`${file} (${kind}): ${proofs}`);
@@ -46,4 +50,15 @@ export async function main(folder = '.', part = '', ...between: string[]): Promi
   }
   console.log(`${documents.length} documents:`, sums, `${silent} pages became pictures`);
   if (sums.left + sums.failed > 0) process.exitCode = 1;
+}
+
+/** A check that sees nothing proves nothing: one word is forgotten on purpose, and has to be missed. */
+async function proveCheck(service: ServiceCaller, folder: string, document?: Document): Promise<void> {
+  const [first, ...others] = document?.wanted ?? [];
+  if (!document || !first || others.length === 0) return;
+  const pdf = await readFile(join(folder, document.file));
+  const { words } = await proveRedaction(service, pdf, document.wanted, { forgotten: first.text });
+  const left = words[0]?.left ?? [];
+  if (left.length === 0) throw new Error(`“${first.text}” was left in ${document.file}, and nobody has seen it.`);
+  console.log(`“${first.text}” was left in ${document.file} on purpose, and is seen in its ${left.join(', ')}.`);
 }

@@ -48,9 +48,16 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['headers that stand in the pages’ code once more', headersInCode, [NAME]],
 ])('nothing is left in %s', async (_, document, texts, between) => {
   const wanted = texts.map((text) => ({ text, page: 1 }));
-  const { words: proofs } = await proveRedaction(service, await document(), wanted, between);
+  const { words: proofs } = await proveRedaction(service, await document(), wanted, { between });
   expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
   expect(proofs.every(({ places }) => places > 0)).toBe(true);
+});
+
+it('is proved by a check that sees what was forgotten', async () => {
+  const wanted = [NAME, 'Rotterdam'].map((text) => ({ text, page: 1 }));
+  const contract = await stampedContract('Rosalind Whitcombe', 'Dennis Hollister');
+  const { words } = await proveRedaction(service, contract, wanted, { forgotten: NAME });
+  expect(words.map(({ left }) => left)).toEqual([['text', 'picture', 'file'], []]);
 });
 
 it('finds a word by itself that no place was given for, whoever reads it', async () => {

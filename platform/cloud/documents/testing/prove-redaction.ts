@@ -1,6 +1,6 @@
 import { isSpelled } from '../redaction/spelled-words';
 import type { ServiceCaller } from './service-caller';
-import { canBeSeen, fileTexts, openBoxes, patternOf, readableText, seenText, silentPages } from './traces';
+import { canBeSeen, fileTexts, finderOf, openBoxes, readableText, seenText, silentPages } from './traces';
 import type { Region } from './traces';
 
 export interface Wanted {
@@ -28,17 +28,28 @@ interface Answers {
   PIIBoxes: Region[];
 }
 
-/** Finds these words and all personal data, redacts both, and looks for what is left; `between` are steps in between. */
+interface ProofOptions {
+  /** Steps between the search and the redaction. */
+  between?: readonly string[] | undefined;
+  /** A word that nobody searches for, to see whether it is missed afterwards. */
+  forgotten?: string;
+}
+
+/** Finds these words and all personal data, redacts both, and looks for what is left. */
 export async function proveRedaction(
   service: ServiceCaller,
   pdf: Buffer,
   wanted: readonly Wanted[],
-  between: readonly string[] = [],
+  { between = [], forgotten }: ProofOptions = {},
 ): Promise<Proofs> {
   const queries = wanted.map(({ text }) => ({ text }));
   const { textBoxes } = (await service.find('text-bounding-boxes', { queries }, pdf)) as unknown as Answers;
-  const { PIIBoxes } = (await service.find('pii-bounding-boxes', {}, pdf)) as unknown as Answers;
-  const found = textBoxes.map(({ matches }) => matches.flatMap(({ boxes }) => boxes));
+  const { PIIBoxes } = forgotten
+    ? { PIIBoxes: [] }
+    : ((await service.find('pii-bounding-boxes', {}, pdf)) as unknown as Answers);
+  const found = textBoxes.map(({ matches }, index) =>
+    wanted[index]?.text === forgotten ? [] : matches.flatMap(({ boxes }) => boxes),
+  );
   const places = found.map((boxes) => boxes.filter((box) => !isSpelled(box)));
   const redactions = [...found.flat(), ...PIIBoxes].map(({ pageIndex, boundingBox }) => ({ pageIndex, boundingBox }));
   if (redactions.length === 0) {
@@ -57,18 +68,18 @@ export async function proveRedaction(
   for (const { text, page } of wanted) {
     if (canBeSeen(text) && !seen.has(page)) seen.set(page, await seenText(redacted, page));
   }
-  const patterns = wanted.map(({ text }) => patternOf(text));
+  const finders = wanted.map(({ text }) => finderOf(text));
   const written = new Set<number>();
   for (const part of fileTexts(redacted)) {
-    patterns.forEach((pattern, index) => pattern.test(part) && written.add(index));
+    finders.forEach((isIn, index) => isIn(part) && written.add(index));
   }
   const words = wanted.map(({ text, page }, index) => {
-    const pattern = patterns[index] ?? /$^/;
+    const isIn = finders[index] ?? (() => true);
     const shown = places[index] ?? [];
     const isOpen = shown.some((region) => open.some((box) => box.boundingBox === region.boundingBox));
     const left = {
-      text: pattern.test(readable),
-      picture: isOpen || pattern.test(seen.get(page) ?? ''),
+      text: isIn(readable),
+      picture: isOpen || isIn(seen.get(page) ?? ''),
       file: written.has(index),
     };
     return {

@@ -22,8 +22,23 @@ export interface Region {
   boundingBox: [x: number, y: number, width: number, height: number];
 }
 
+/** Looks for a text as it is written, and for its letters and digits alone, whatever parts or encodes them. */
+export function finderOf(text: string): (part: string) => boolean {
+  const [pattern, signs] = [patternOf(text), signsOf(text)];
+  // Numbers alone are found anywhere among the figures of a drawing.
+  const isDistinct = signs.replace(/\d/g, '').length >= DISTINCT;
+  return (part) => pattern.test(part) || (isDistinct && signsOf(part).includes(signs));
+}
+
+const signsOf = (text: string): string =>
+  text
+    .replace(/(?:%[\da-f]{2})+/gi, (bytes) => Buffer.from(bytes.replaceAll('%', ''), 'hex').toString())
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+
 /** How a text may stand in a document: over the end of a line, or with each of its letters in a box of its own. */
-export function patternOf(text: string): RegExp {
+function patternOf(text: string): RegExp {
   const letters = Array.from(text.normalize('NFKC'));
   const forms = READ_FROM_RIGHT.test(text) ? [letters, letters.toReversed()] : [letters];
   const escaped = (letter: string): string => (letter.trim() ? letter.replace(/[.*+?^${}()|[\]\\/]/, '\\$&') : '\\s*');
