@@ -38,6 +38,7 @@ export const REQUEST_KINDS = Object.keys({
   'folder:list-tree': true,
   'folder:create-results': true,
   'run:documents-done': true,
+  'run:begin': true,
   'run:forget': true,
   'temp:create': true,
   'temp:remove': true,

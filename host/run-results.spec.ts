@@ -87,6 +87,19 @@ describe('a run that was cut off', () => {
     expect(readdirSync(at('out'))).toHaveLength(2);
   });
 
+  it('has its notes, however full the disk has become since its start', async () => {
+    const documents = Array.from({ length: 20 }, (_, i) => at('in', `${'ü'.repeat(i)}.pdf`));
+    results.makeRoom('run', documents, at('out'));
+    const { size } = statSync(at('data/run-results/run'));
+    for (const [i, path] of documents.entries()) await save(`${'ü'.repeat(i)}.pdf`, { set: i, completes: [path] });
+    expect(statSync(at('data/run-results/run')).size).toBe(size);
+    startAgain();
+    expect(await done()).toEqual(documents);
+    writeFileSync(at('no folder'), '');
+    const full = new RunResults(at('no folder'), guard, looksFromHere);
+    expect(() => full.makeRoom('run', documents, at('out'))).toThrow('ENOTDIR');
+  });
+
   it('saves nothing more once its page’s successor has asked', async () => {
     expect(await done()).toEqual([]);
     await expect(save('late.pdf', { completes: ['/in/late.pdf'] })).rejects.toThrow('cut off');

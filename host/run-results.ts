@@ -31,6 +31,15 @@ const line = z.object({
 });
 type Line = z.output<typeof line>;
 
+/** The notes of one run, which go on at `end`; behind it there may be room that was taken ahead. */
+interface Notes {
+  readonly file: number;
+  end: number;
+}
+
+/** What a note takes beside the paths in it; each document gets two. */
+const NOTE_BYTES = 150;
+
 /** The results that belong together, by their paths. */
 type ResultSet = Map<string, Line>;
 
@@ -41,7 +50,7 @@ type ResultSet = Map<string, Line>;
 export class RunResults {
   readonly #notes: string;
   /** The notes stay open, since opening them for each result takes several times as long as writing. */
-  readonly #files = new Map<string, number>();
+  readonly #files = new Map<string, Notes>();
   /** The runs of earlier launches that have notes. */
   readonly #leftBehind: Promise<string[]>;
   readonly #moving = new Map<string, Set<Promise<void>>>();
@@ -58,6 +67,24 @@ export class RunResults {
   ) {
     this.#notes = join(dataFolder, 'run-results');
     this.#leftBehind = readdir(this.#notes).catch(() => []);
+  }
+
+  /**
+   * Takes the room for a run's notes, so that a disk that fills up meanwhile can't keep any from being written. Fails
+   * when there is no room: if the run were cut off, nobody would know which documents it has done.
+   */
+  makeRoom(runId: string, documents: readonly string[], resultsFolder: string): void {
+    const notes = this.#open(runId);
+    const longest = Buffer.byteLength(JSON.stringify(resultsFolder)) + NOTE_BYTES;
+    const bytes = documents.reduce((sum, path) => sum + 3 * Buffer.byteLength(JSON.stringify(path)) + 2 * longest, 0);
+    try {
+      // A disk that is almost full takes a part without a word.
+      const written = writeSync(notes.file, Buffer.alloc(bytes, ' '), 0, bytes, notes.end);
+      if (written < bytes) throw new RequestError('ENOSPC', 'ENOSPC: No room for the notes of a run');
+    } catch (error) {
+      void this.forget(runId);
+      throw error;
+    }
   }
 
   /** Never replaces a file or creates the results folder: when it is missing, its drive may have been unplugged. */
@@ -109,26 +136,27 @@ export class RunResults {
 
   #note(runId: string, text: Line): void {
     try {
-      writeSync(this.#open(runId), `${JSON.stringify(text)}\n`);
+      const notes = this.#open(runId);
+      notes.end += writeSync(notes.file, `${JSON.stringify(text)}\n`, notes.end);
     } catch (error) {
       // The result is saved even when its note can't be written.
       logger.warn('Failed to note a result', { error: redactedMessage(error) });
     }
   }
 
-  #open(runId: string): number {
+  #open(runId: string): Notes {
     const open = this.#files.get(runId);
     if (open !== undefined) return open;
     mkdirSync(this.#notes, { recursive: true });
-    const file = openSync(join(this.#notes, runId), 'a', 0o600);
-    this.#files.set(runId, file);
-    return file;
+    const notes = { file: openSync(join(this.#notes, runId), 'w', 0o600), end: 0 };
+    this.#files.set(runId, notes);
+    return notes;
   }
 
   #close(runId: string): void {
     const open = this.#files.get(runId);
     this.#files.delete(runId);
-    if (open !== undefined) closeSync(open);
+    if (open) closeSync(open.file);
   }
 
   /** Whether the results folder is there. An unplugged drive may leave an empty folder of that name on another disk. */

@@ -46,6 +46,11 @@ const runResult = z.object({
   set: z.number(),
   completes: z.array(resultSource).exactOptional(),
 }) satisfies SchemaOf<RunResult>;
+const runToNote = z.object({
+  runId,
+  documents: z.array(z.string()),
+  resultsFolder: z.string(),
+}) satisfies SchemaOf<ArgumentOf<'run:begin'>>;
 const resultMove = z.object({ result: runResult.optional() });
 const runIds = z.array(z.unknown()).transform((ids) => ids.filter((id) => runId.safeParse(id).success).map(String));
 const textFile = z.object({
@@ -252,6 +257,10 @@ export function registerFileHandlers(
   });
 
   const results = new RunResults(dataFolder, guard, looks);
+  registry.handle('run:begin', (argument) => {
+    const { runId: id, documents, resultsFolder } = read(runToNote, argument, 'Invalid run');
+    results.makeRoom(id, documents, resultsFolder);
+  });
   registry.handle('run:documents-done', (argument) => results.documentsDone(read(runIds, argument, 'Invalid runs')));
   registry.handle('run:forget', (argument) => results.forget(read(runId, argument, 'Invalid run')));
 

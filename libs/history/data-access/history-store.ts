@@ -60,12 +60,22 @@ export const HistoryStore = signalStore(
     /** Changes from before the stored runs were read, to be applied to those as well; undefined afterwards. */
     let changesBeforeRead: HistoryChange[] | undefined = [];
 
-    const reportFailure = () => void notifications.notify('error', HISTORY_SAVE_FAILED);
+    const succeeds = (work: Promise<unknown>): Promise<boolean> =>
+      work.then(
+        () => true,
+        () => {
+          notifications.notify('error', HISTORY_SAVE_FAILED);
+          return false;
+        },
+      );
 
     /** Runs whose end isn't stored yet: until then the main process keeps its notes of what they saved. */
     const ended = new Set<string>();
 
-    /** Not awaited: after a failure, the next change sends the whole list again. */
+    /** Whether the last change has been stored. */
+    let isStored = Promise.resolve(true);
+
+    /** After a failure, the next change sends the whole list again. */
     const write = () => {
       const stored = [...ended];
       const forget = () => {
@@ -73,7 +83,7 @@ export const HistoryStore = signalStore(
           if (ended.delete(id)) bridge.invoke('run:forget', id).catch(() => undefined);
         }
       };
-      bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).then(forget, reportFailure);
+      isStored = succeeds(bridge.invoke('settings:set', { runHistory: withinHistoryLimit(store.rows()) }).then(forget));
     };
 
     /** Adds what runs that were cut off had saved since their rows were written last. */
@@ -106,10 +116,14 @@ export const HistoryStore = signalStore(
       if (changesBeforeRead) {
         // A list that was never read would replace the stored runs with the few in memory.
         changesBeforeRead.push(change);
-        read().catch(reportFailure);
+        // Reading ends with a write, which replaces `isStored`.
+        const isRead = succeeds(read());
+        isStored = isRead.then((hasRead) => hasRead && isStored);
       } else if (rows !== before) {
         const atWork = new Set(rows.filter(isRunning).map(({ id }) => id));
         for (const run of before) if (isRunning(run) && !atWork.has(run.id)) ended.add(run.id);
+        // A run that was refused may begin under the same id a moment later.
+        for (const id of atWork) ended.delete(id);
         write();
       }
     };
@@ -127,6 +141,9 @@ export const HistoryStore = signalStore(
           patchState(store, { isLoading: false });
         }
       },
+
+      /** Answers once all changes so far are in the settings file, or couldn't be written. */
+      isStored: () => isStored,
 
       markOpened: (openedRunId: string) => patchState(store, { openedRunId }),
 

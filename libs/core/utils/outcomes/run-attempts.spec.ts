@@ -11,12 +11,13 @@ import {
 
 it('lets a row wait only for what clears by itself, and starts nothing against the person’s word', () => {
   const waiting = RUN_ATTEMPT_REASON_IDS.filter((reason) => attemptStatusFor(reason) === 'waiting');
-  expect(waiting).toEqual(['signed-out', 'offline', 'run-in-progress', 'not-now', 'switched-off']);
+  expect(waiting).toEqual(['signed-out', 'offline', 'run-in-progress', 'not-now', 'switched-off', 'not-noted']);
   expect(RUN_ATTEMPT_REASON_IDS.filter(attemptAutoStarts)).toEqual([
     'signed-out',
     'offline',
     'run-in-progress',
     'switched-off',
+    'not-noted',
   ]);
 });
 

@@ -16,6 +16,7 @@ export const RUN_ATTEMPT_REASON_IDS = [
   'run-in-progress',
   'not-now',
   'switched-off',
+  'not-noted',
 ] as const;
 export type RunAttemptReasonId = (typeof RUN_ATTEMPT_REASON_IDS)[number];
 
@@ -127,6 +128,12 @@ const REASONS: Readonly<Record<RunAttemptReasonId, AttemptReason>> = {
     ...CLEARS,
     title: 'Automatic runs are off',
     explain: (facts) => `${files(facts)} are waiting and run once automatic runs are back on.`,
+  },
+  'not-noted': {
+    ...CLEARS,
+    title: 'No room to note the run',
+    explain: (facts) =>
+      `${files(facts)} are waiting. Ostrel Orvend can't save its own data, usually because the disk is full. The run starts once it can.`,
   },
 };
 

@@ -1,4 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunEvent, RunHistoryEntry } from '@orvend/core-utils';
 import { unfinishedFilesOf } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
@@ -14,6 +15,7 @@ const NOTE_SAVED_MS = 3_000;
  */
 @Injectable({ providedIn: 'root' })
 export class HiddenRows {
+  private readonly bridge = inject(BridgeService);
   private readonly history = inject(HistoryStore);
   /** Runs that have saved something since the last note. */
   private readonly progressed = new Set<LiveRun>();
@@ -25,7 +27,11 @@ export class HiddenRows {
 
   begin(run: LiveRun, snapshot: WorkflowRunSnapshot): void {
     // An automatic run has a hidden row already, which held its files before it began.
-    if (!snapshot.rowId) this.history.beginRun(hiddenRowOf(run, snapshot), snapshot.sourceFiles);
+    if (snapshot.rowId) return;
+    this.history.beginRun(hiddenRowOf(run, snapshot), snapshot.sourceFiles);
+    const { sourceFiles: documents, destFolder: resultsFolder } = snapshot;
+    // Whoever starts a run sees whether it comes to its end, so it may do without notes.
+    this.bridge.invoke('run:begin', { runId: run.rowId, documents, resultsFolder }).catch(() => undefined);
   }
 
   take(run: LiveRun, event: RunEvent): void {

@@ -165,6 +165,20 @@ describe('new files in a watched folder', () => {
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'signed-out', ['/in-a/1.pdf']]]]);
   });
 
+  it.each(['settings:set', 'run:begin'] as const)('wait while nobody could note their run: %s', async (request) => {
+    const stored = oneWorkflow();
+    const window = await TestWindow.open(stored);
+    window.main.answer(request, new Error('ENOSPC'));
+    await window.arrive('a', '/in-a/1.pdf');
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-noted', ['/in-a/1.pdf']]]]);
+    await attempts().settleAll();
+    await window.arrive('a', '/in-a/2.pdf');
+    expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-noted', ['/in-a/1.pdf', '/in-a/2.pdf']]]]);
+    window.main.answer(request, undefined);
+    await attempts().settleAll();
+    expect([window.ran, window.attempts]).toEqual([[['/in-a/1.pdf', '/in-a/2.pdf']], []]);
+  });
+
   it('take turns where workflows save into one folder, the longest wait first', async () => {
     const ids = ['a', 'b', 'c'];
     const window = await TestWindow.open({

@@ -1,4 +1,5 @@
 import { DestroyRef, Injectable, computed, effect, inject, untracked } from '@angular/core';
+import { BridgeService } from '@orvend/bridge-data-access';
 import type { RunAttempt, RunAttemptReasonId } from '@orvend/core-utils';
 import { attemptAutoStarts, attemptExpired, attemptStatusFor } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
@@ -29,6 +30,7 @@ export type AttemptStarter = (row: AttemptEntry) => Promise<AttemptStartResult>;
  */
 @Injectable({ providedIn: 'root' })
 export class RunAttemptService {
+  private readonly bridge = inject(BridgeService);
   private readonly history = inject(HistoryStore);
   private readonly runs = inject(WorkflowRunService);
   private readonly notice = inject(LiveRunNotice);
@@ -182,11 +184,21 @@ export class RunAttemptService {
 
   private async tryStart(row: AttemptEntry, start: AttemptStarter): Promise<AttemptStartResult> {
     try {
-      return await start(row);
+      return (await this.isNoted(row)) ? await start(row) : { started: false, reason: 'not-noted' };
     } catch (error) {
       this.history.settleAttempt(row.id, { ...row.attempt, status: 'waiting' });
       throw error;
     }
+  }
+
+  /** A run that is cut off before anybody has noted it would do everything a second time. */
+  private async isNoted({ id, attempt }: AttemptEntry): Promise<boolean> {
+    if (!(await this.history.isStored())) return false;
+    const run = { runId: id, documents: attempt.waitingFiles, resultsFolder: attempt.destFolder };
+    return this.bridge.invoke('run:begin', run).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** Running rows that belong to no run of this window were cut off. Only automatic runs go on by themselves. */
