@@ -1,0 +1,89 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { useTempFolder } from '../../host/testing/temp-folder';
+import { manyPages } from '../runs/documents';
+import { SmallDisk } from '../stress/small-disk';
+import { eventually, startServices } from './application';
+import { mouse } from './hands';
+import { afterSetup, signIn } from './ready-application';
+
+const inHome = useTempFolder();
+let services: Awaited<ReturnType<typeof startServices>>;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.stop());
+
+/** As many files as run without a question when they arrived while the application was closed. */
+const DOCUMENTS = 20;
+const results = () => readdirSync(inHome('Archive')).filter((name) => !name.startsWith('.'));
+
+/** Takes what is left of the disk, down to the last kilobyte. */
+function fill(folder: string): void {
+  for (let size = 2 ** 20, file = 0; size >= 2 ** 10; file++) {
+    try {
+      writeFileSync(`${folder}/${size} ${file}`, Buffer.alloc(size));
+    } catch {
+      size /= 2;
+    }
+  }
+}
+
+// Only root can make a disk.
+it.runIf(process.getuid?.() === 0)('does each document once when the disk of its own data is full', async () => {
+  for (const folder of ['Incoming', 'Archive', 'home/config']) mkdirSync(inHome(folder), { recursive: true });
+  const disk = new SmallDisk(inHome('home/config'));
+  const createdAt = '2026-01-01T00:00:00.000Z';
+  const steps = [{ blockMethod: 'flatten', blockName: 'Flatten PDF', parameterValues: {} }];
+  const [sourceFolder, destFolder] = [inHome('Incoming'), inHome('Archive')];
+  const watch = { id: 'w', workflowId: 'w', workflowName: 'Invoices', enabled: true, debounceMs: 300, createdAt };
+  const application = afterSetup(
+    inHome('home'),
+    {},
+    {
+      executionMode: 'local',
+      savedWorkflows: [
+        {
+          ...{ id: 'w', name: 'Invoices', sourceFolder, destFolder, stepCount: 1, lastSavedAt: createdAt },
+          ...{ mode: 'auto', watchEnabled: true, document: { id: 'w', name: 'Invoices', steps, schemaVersion: 3 } },
+        },
+      ],
+      watchFolders: [{ ...watch, watchPath: sourceFolder, destPath: destFolder }],
+    },
+  );
+  const becomeFull = async () => {
+    const makeRoom = await disk.full();
+    fill(inHome('home/config'));
+    return makeRoom;
+  };
+  try {
+    const page = await application.open();
+    await signIn(application, page, mouse);
+    // A sign-in that can't be stored fails.
+    const secrets = () => readdirSync(`${application.dataFolder}/secure-store`);
+    await eventually(() => secrets().some((name) => !name.endsWith('.tmp')), 'the stored sign-in');
+    let makeRoom = await becomeFull();
+    const document = await manyPages(80);
+    for (let i = 0; i < DOCUMENTS; i++) writeFileSync(inHome('Incoming', `${i}.pdf`), document);
+    await page.getByRole('link', { name: 'History' }).click();
+    await page.getByRole('button', { name: 'Open run of Invoices' }).click();
+    await page.getByText(`${DOCUMENTS} files are waiting. Ostrel Orvend can't save its own data`).waitFor();
+    expect(results()).toEqual([]);
+
+    await application.kill();
+    await makeRoom();
+    await application.open();
+    await eventually(() => results().length >= 3, 'the first results');
+    makeRoom = await becomeFull();
+    const before = results().length;
+    await eventually(() => results().length > before + 3, 'results on the other disk');
+    await application.kill();
+    await makeRoom();
+    await application.open();
+    await eventually(() => results().length >= DOCUMENTS, 'all results');
+    expect(results().sort()).toEqual(readdirSync(inHome('Incoming')).sort());
+  } finally {
+    await application.quit();
+    disk.remove();
+  }
+});
