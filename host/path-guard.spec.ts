@@ -66,6 +66,18 @@ describe('what is allowed', () => {
     expect(await allowed(guard, paths)).toEqual([false, false, false, false]);
   });
 
+  it('is no folder to which somebody else has led the name that the settings know', async () => {
+    symlinkSync(folder('private'), at('shared'));
+    settings['sourceFolder'] = at('shared');
+    for (const isLedByOthers of [false, true]) {
+      const place = async (path: string) => ({ ...(await looksFromHere.place(path)), isLedByOthers });
+      const guard = new PathGuard({ get: (key) => settings[key] }, at(), { place });
+      await guard.reopenDir(at('shared'));
+      expect(await guard.allows(at('private', 'a.pdf'))).toBe(!isLedByOthers);
+      rmSync(at('path-grants.json'), { force: true });
+    }
+  });
+
   it('starts without grants from a damaged file, and keeps new ones in memory when the disk refuses them', async () => {
     const warn = vi.spyOn(logger, 'warn').mockReturnValue();
     writeFileSync(at('path-grants.json'), '{"files": [');

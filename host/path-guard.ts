@@ -53,6 +53,11 @@ export class PathGuard {
     );
   }
 
+  /** Whether a place lies in an open folder. It must be free of links, as the system names a file that is open. */
+  covers(place: string, ...alsoIn: string[]): Promise<boolean> {
+    return this.#covers(place, alsoIn);
+  }
+
   /** For moving and removing files: both change a link itself, so the link must lie in an open folder too. */
   async allowsEntry(path: unknown): Promise<boolean> {
     return this.#coversAll((await this.#placesOf(path)).flatMap(({ own, target }) => [own, target]));
@@ -93,6 +98,16 @@ export class PathGuard {
     await this.#grant(this.#folders, [path]);
   }
 
+  /** Keeps a folder open that is open now, also when the settings no longer name the one around it. */
+  async keepDir(path: string): Promise<void> {
+    await this.#grant(this.#folders, [path], ({ target }) => this.covers(target));
+  }
+
+  /** Opens a folder again that the person once picked, unless somebody else has meanwhile led its name elsewhere. */
+  async reopenDir(path: string): Promise<void> {
+    await this.#grant(this.#folders, [path], ({ isLedByOthers }) => !isLedByOthers);
+  }
+
   /** Null when the temporary folder can't be created: an existing one may then belong to another user. */
   #knownTempRoot = async (): Promise<string | null> => this.#tempRoot ?? this.openTempRoot().catch(() => null);
 
@@ -122,8 +137,8 @@ export class PathGuard {
     if (named.some(isIn)) return true;
     // What remains are folders that the settings name by way of a link. Those on silent drives can't hold this path.
     const real = named.map(async (path) => {
-      const { target } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
-      if (!isIn(target)) throw new Error('It lies elsewhere');
+      const { target, isLedByOthers } = await inTime(this.looks.place(path), ROOT_PATIENCE_MS);
+      if (!isIn(target) || isLedByOthers) throw new Error('It lies elsewhere');
     });
     return Promise.any(real).then(
       () => true,
@@ -131,18 +146,18 @@ export class PathGuard {
     );
   }
 
-  async #grant(granted: Set<string>, paths: readonly string[]): Promise<void> {
+  async #grant(
+    granted: Set<string>,
+    paths: readonly string[],
+    isMeant?: (place: Place) => boolean | Promise<boolean>,
+  ): Promise<void> {
     const tempRoot = await this.#knownTempRoot();
-    const places = await Promise.all(
-      paths
-        .filter((path) => path !== '')
-        .map((path) =>
-          this.looks.place(resolve(path)).then(
-            ({ target }) => target,
-            () => resolve(path),
-          ),
-        ),
-    );
+    const placeOf = async (path: string): Promise<string[]> => {
+      const place = await this.looks.place(resolve(path)).catch(() => null);
+      if (!place) return isMeant ? [] : [resolve(path)];
+      return !isMeant || (await isMeant(place)) ? [place.target] : [];
+    };
+    const places = (await Promise.all(paths.filter(Boolean).map(placeOf))).flat();
     // Temporary files are allowed anyway, and storing them would make the list longer with every run.
     const added = places.filter((place) => !granted.has(place) && (tempRoot === null || !isWithin(place, tempRoot)));
     if (added.length === 0) return;

@@ -9,7 +9,8 @@ import { eventually } from './testing/eventually';
 import { useTempFolder } from './testing/temp-folder';
 
 const at = useTempFolder();
-const guard = { allowsEntry: () => Promise.resolve(true) };
+const yes = () => Promise.resolve(true);
+const guard = { allows: yes, allowsEntry: yes, covers: yes };
 let results: RunResults;
 
 beforeEach(() => {

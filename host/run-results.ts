@@ -6,6 +6,7 @@ import * as z from 'zod';
 import { RequestError, errorCode } from './error-message';
 import { inTime } from './folder-looks';
 import type { Looks } from './folder-looks';
+import { withEntry } from './held-files';
 import { logger } from './logger';
 import { isWithin } from './path-guard';
 import type { PathGuard } from './path-guard';
@@ -61,7 +62,7 @@ export class RunResults {
 
   constructor(
     dataFolder: string,
-    private readonly guard: Pick<PathGuard, 'allowsEntry'>,
+    private readonly guard: Pick<PathGuard, 'allows' | 'allowsEntry' | 'covers'>,
     private readonly looks: Pick<Looks, 'entry'>,
     private readonly diskOf = diskOfFolder,
   ) {
@@ -125,7 +126,7 @@ export class RunResults {
     const about = { set, path: target, size, ...(completes && { completes }) };
     this.#note(runId, { ...about, state: 'saving' });
     try {
-      await moveNew(source, target, resultsFolder);
+      await moveNew(this.guard, source, target, resultsFolder);
     } catch (error) {
       const isTaken = errorCode(error) === 'destination-exists';
       this.#note(runId, { ...about, state: isTaken ? 'taken' : 'failed' });
@@ -186,7 +187,7 @@ export class RunResults {
     if (results.some(({ state }) => state === 'failed')) return [];
     for (const one of results) {
       const isOurs = (await this.guard.allowsEntry(one.path)) && (await this.#isSaved(one));
-      if (isOurs) await unlink(one.path).catch(() => undefined);
+      if (isOurs) await withEntry(this.guard, one.path, unlink, one.path).catch(() => undefined);
     }
     return [];
   }

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { moveNew } from './safe-file-moves';
+import { renameWhole } from './safe-file-moves';
 
 // As on a USB stick or a network drive, where no file has a second name.
 vi.mock('node:fs/promises', async (load: () => Promise<object>) => ({
@@ -20,7 +20,7 @@ it('gives a name to one of many results, and replaces none, on a disk without ha
   const sources = Array.from({ length: 20 }, (_, at) => join(folder, `${at}.tmp`));
   await Promise.all(sources.map((source) => writeFile(source, `result ${source}`)));
   const target = join(folder, 'result.pdf');
-  const moves = await Promise.allSettled(sources.map((source) => moveNew(source, target)));
+  const moves = await Promise.allSettled(sources.map((source) => renameWhole(source, target)));
 
   const winners = sources.filter((_, at) => moves[at]?.status === 'fulfilled');
   expect(winners).toHaveLength(1);

@@ -1,30 +1,32 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { access, chmod, copyFile, link, lstat, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join, relative, resolve, sep } from 'node:path';
+import { access, chmod, copyFile, link, lstat, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
+import { withEntry, withFile } from './held-files';
+import type { HeldFile, Paths } from './held-files';
 
 /** Writes the whole file or nothing; an existing file is replaced only by the complete new one. */
-export async function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
+export async function writeWhole(paths: Paths, path: string, data: string | Uint8Array): Promise<void> {
   // Writes to the file that a link leads to, even if it doesn't exist yet; the link itself stays.
   const { target } = await looksFromHere.place(resolve(path));
-  await mkdir(dirname(target), { recursive: true });
-  const former = await stat(target).catch(() => null);
-  // Checked here, since a rename would replace even a write-protected file.
-  if (former) await access(target, constants.W_OK);
-  await finishFirst(target, async (unfinished) => {
-    await writeFile(unfinished, data, { flag: 'wx' });
-    if (former) await chmod(unfinished, former.mode);
-    await renameWithRetryAsync(unfinished, target);
+  await withEntry(paths, target, async (entry) => {
+    const former = await lstat(entry).catch(() => null);
+    // Checked here, since a rename would replace even a write-protected file.
+    if (former) await access(entry, constants.W_OK);
+    await finishFirst(entry, async (unfinished) => {
+      await writeFile(unfinished, data, { flag: 'wx' });
+      if (former) await chmod(unfinished, former.mode);
+      await renameWithRetryAsync(unfinished, entry);
+    });
   });
 }
 
 /** Copies a file to a new name, which appears with the whole content only; fails when something has that name. */
-export async function copyNew(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
-  await copyWhole(source, target);
+export function copyNew(paths: Paths, { path }: HeldFile, target: string): Promise<void> {
+  return withEntry(paths, target, (entry) => copyWhole(path, entry));
 }
 
 async function copyWhole(source: string, target: string): Promise<void> {
@@ -45,30 +47,25 @@ async function finishFirst(target: string, make: (unfinished: string) => Promise
   }
 }
 
+/** Moves a file that `paths` allows, like `renameWhole`. Missing folders are made, but only inside of `within`. */
+export function moveNew(paths: Paths, source: string, target: string, within?: string): Promise<void> {
+  return withFile(paths, source, ({ path: content }) =>
+    withEntry(paths, source, (from) => withEntry(paths, target, (to) => renameWhole(from, to, content), within)),
+  );
+}
+
 /**
- * Moves a file to a new name and never replaces another file; the source is removed only after the target is complete.
- * Missing folders are created; with `within`, only those inside that folder, which must exist.
+ * Gives a file a new name, on another drive as well, and never replaces another file; the source is removed only after
+ * the target is complete. `content` leads to the same file, also where `source` is a link.
  */
-export async function moveNew(source: string, target: string, within?: string): Promise<void> {
-  if (within === undefined) await mkdir(dirname(target), { recursive: true });
-  else await makeFoldersIn(within, dirname(target));
+export async function renameWhole(source: string, target: string, content = source): Promise<void> {
   try {
-    if (!(await linkNew(source, target))) await copyWhole(source, target);
+    if (!(await linkNew(source, target))) await copyWhole(content, target);
   } catch (error) {
     throw isTaken(error) ? destinationExists(error) : error;
   }
   // The move has succeeded even when the file can't be removed from its old place.
   await removeQuietly(source);
-}
-
-async function makeFoldersIn(start: string, folder: string): Promise<void> {
-  let made = start;
-  for (const name of relative(start, folder).split(sep).filter(Boolean)) {
-    made = join(made, name);
-    await mkdir(made).catch((error: unknown) => {
-      if (!isTaken(error)) throw error;
-    });
-  }
 }
 
 export const destinationExists = (cause?: unknown): RequestError =>

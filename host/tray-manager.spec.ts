@@ -14,7 +14,7 @@ function setUp(platform: NodeJS.Platform = 'linux') {
   const watcher = new FolderWatcherService(
     { get: () => [], set: async () => undefined },
     { getMainWindow: () => null },
-    { allows: async () => true, knows: () => true, grantDir: async () => undefined },
+    { allows: async () => true, knows: () => true, reopenDir: async () => undefined },
     looksFromHere,
   );
   const tray = new TrayManager(desktop, windows, watcher, '/app/dist/host', platform);

@@ -80,7 +80,7 @@ describe('the local engine', () => {
   beforeEach(() => {
     writeFileSync(inFolder('local-engine.worker.js'), WORKER);
     const files = { isPackaged: true, appPath: inFolder(), resourcesPath: inFolder() };
-    localEngine = new engine.LocalPdfEngine({ allows: async () => true }, {}, files);
+    localEngine = new engine.LocalPdfEngine({ allows: async () => true, covers: async () => true }, {}, files);
   });
   afterEach(() => localEngine.dispose());
 

@@ -34,7 +34,7 @@ const OPERATIONS: Operation[] = [
 const [count, ...inputs] = process.argv.slice(2);
 const folder = mkdtempSync(join(tmpdir(), 'endurance-'));
 const hostileFile = join(folder, 'hostile.pdf');
-const engine = new LocalPdfEngine({ allows: async () => true });
+const engine = new LocalPdfEngine({ allows: async () => true, covers: async () => true });
 const total: EnduranceTotal = { done: 0, hostile: 0, stopped: 0, longestBlockMs: 0 };
 
 try {

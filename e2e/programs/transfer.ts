@@ -21,7 +21,7 @@ const session = {
   apiBaseUrl: () => origin,
   invalidateAccessToken: () => undefined,
 };
-const proxy = new ApiProxy(session, { allows: async () => true }, { localServices });
+const proxy = new ApiProxy(session, { allows: async () => true, covers: async () => true }, { localServices });
 
 async function upload(name: string): Promise<void> {
   const formDataEntries = [{ key: 'file', value: '', isFile: true, filePath: join(folder, name) }];

@@ -37,7 +37,8 @@ beforeEach(async () => {
   await services.answer(answer(200, 'fine'));
   origin = `https://${cloud.servicesHost}`;
   session = new Session(cloud.apiBaseUrl);
-  const paths = { allows: async (path: unknown) => String(path).startsWith(inFolder()) };
+  const allows = async (path: unknown): Promise<boolean> => String(path).startsWith(inFolder());
+  const paths = { allows, covers: allows };
   const lookup = async (name: string) => (PUBLIC_NAMES.includes(name) ? [PUBLIC_ADDRESS] : []);
   proxy = new ApiProxy(session, paths, { lookup, localServices: services.localServices });
   track = spyOnEvents();
@@ -418,7 +419,7 @@ describe('a download', () => {
     writeFileSync(inFolder('new'), '');
     const left = vi.fn<() => void>();
     await services.answer((response) => halfAnAnswer(response.on('close', left)));
-    await expect(fetch('/a')).rejects.toThrow('EEXIST');
+    await expect(fetch('/a')).rejects.toThrow('ENOTDIR');
     await vi.waitFor(() => expect(left).toHaveBeenCalled());
   });
 
@@ -469,9 +470,16 @@ describe('the connection check', () => {
       'Not signed in.',
     ]);
     // A certificate of the local services' own authority counts only for their host, not for others.
-    const stranger = new ApiProxy(new Session(origin), { allows: async () => true }, { localServices: null });
+    const stranger = new ApiProxy(
+      new Session(origin),
+      { allows: async () => true, covers: async () => true },
+      { localServices: null },
+    );
     await expect(stranger.verifyConnection()).rejects.toThrow('unable to verify the first certificate');
-    const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), { allows: async () => true });
+    const nobody = new ApiProxy(new Session('https://127.0.0.1:1'), {
+      allows: async () => true,
+      covers: async () => true,
+    });
     await expect(nobody.verifyConnection()).rejects.toThrow('ECONNREFUSED');
   });
 });

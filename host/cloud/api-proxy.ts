@@ -3,8 +3,8 @@ import { HEALTH_CHECK_PATH } from '../auth';
 import type { TokenProvider } from '../auth';
 import { LOCAL_SERVICES } from '../deployment';
 import type { LocalServices } from '../deployment';
+import type { Paths } from '../held-files';
 import { logger } from '../logger';
-import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { refusal } from './api-call';
 import { AsyncJobs } from './async-jobs';
@@ -35,7 +35,7 @@ export class ApiProxy {
 
   constructor(
     private readonly tokens: TokenProvider,
-    paths: Pick<PathGuard, 'allows'>,
+    paths: Paths,
     { lookup = lookupEveryAddress, localServices = LOCAL_SERVICES }: ApiProxyOptions = {},
   ) {
     this.#reach = { paths, connections: new Connections(lookup, localServices) };

@@ -27,7 +27,8 @@ beforeEach(async () => {
   const { cloud } = services;
   await cloud.control.forgetRequests();
   session = new Session(cloud.apiBaseUrl);
-  const paths = { allows: async (path: unknown) => String(path).startsWith(inFolder()) };
+  const allows = async (path: unknown): Promise<boolean> => String(path).startsWith(inFolder());
+  const paths = { allows, covers: allows };
   proxy = new ApiProxy(session, paths, { localServices: services.localServices });
   progress = [];
   for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();

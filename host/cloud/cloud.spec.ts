@@ -35,7 +35,8 @@ describe('the road to the cloud', () => {
     auth = new AuthManager(secrets, settings, { oidcModule, openExternal: async () => undefined });
     await auth.initialize();
     const { localServices } = services;
-    proxy = new ApiProxy(auth, { allows: async (path) => String(path).startsWith(inFolder()) }, { localServices });
+    const allows = async (path: unknown): Promise<boolean> => String(path).startsWith(inFolder());
+    proxy = new ApiProxy(auth, { allows, covers: allows }, { localServices });
     provider = new OstrelProvider('1.0.0', auth, { localServices });
     for (const level of ['warn', 'error'] as const) vi.spyOn(logger, level).mockReturnValue();
 

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { RequestError } from '../error-message';
 import { unwritten } from '../file-failures';
-import { moveNew } from '../safe-file-moves';
+import { renameWhole } from '../safe-file-moves';
 import { BEGINNING_BYTES, beginsLike } from './file-kind';
 
 const MIB = 1024 * 1024;
@@ -53,7 +53,7 @@ export async function streamResponseToFile(
   try {
     await pipeline(body, count, file.createWriteStream(), { signal }).finally(() => file.close());
     if (size === 0 || !beginsLike(kind, beginning)) return false;
-    await moveNew(temporary, path);
+    await renameWhole(temporary, path);
     return true;
   } catch (error) {
     throw error instanceof RequestError ? error : unwritten('Failed to save the download', error);

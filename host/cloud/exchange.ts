@@ -1,17 +1,19 @@
-import { constants } from 'node:buffer';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
 import { RequestError } from '../error-message';
+import { unwritten } from '../file-failures';
+import { withEntry } from '../held-files';
+import type { Paths } from '../held-files';
 import { logger } from '../logger';
-import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { REDIRECT_STATUSES } from './api-call';
 import { received } from './connections';
 import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
+import { MAX_DATA_BYTES, MAX_REPORT_BYTES, readUpTo } from './small-answer';
 import { TimeLimit } from './time-limit';
 import { unpacked } from './unpacked';
 
@@ -21,7 +23,7 @@ const BINARY_TYPES = ['application/pdf', 'application/octet-stream', 'image/', '
 export interface Reach {
   connections: Connections;
   /** Decides which files may be uploaded or created. */
-  paths: Pick<PathGuard, 'allows'>;
+  paths: Paths;
 }
 
 /**
@@ -33,9 +35,9 @@ export async function execute(
   { url, token, cancel }: { url: URL; token?: string; cancel?: AbortSignal | undefined },
   { connections, paths }: Reach,
 ): Promise<ApiCallResponse> {
-  const { headers, body } = await contentOf(request, paths);
   const target = request.downloadToFilePath;
   if (target !== undefined && !(await paths.allows(target))) throw new RequestError('EACCES', 'File path not allowed');
+  const { headers, body, close } = await contentOf(request, paths);
 
   const limit = new TimeLimit(request.timeoutMs ?? DEFAULT_TIMEOUT_MS, cancel);
   try {
@@ -47,13 +49,14 @@ export async function execute(
     });
     return target === undefined
       ? await held(response, request, url)
-      : await downloaded(response, target, request.downloadKind, limit.signal);
+      : await downloaded(response, { target, paths }, request.downloadKind, limit.signal);
   } catch (error) {
     if (limit.answer === null) throw error;
     logger.error('API fetch failed', { url: redact(url.href), error: limit.answer.body });
     return limit.answer;
   } finally {
     limit.release();
+    await close?.();
   }
 }
 
@@ -68,17 +71,17 @@ export function withHeader(headers: Headers, name: string, value: string): Heade
 async function contentOf(
   { headers = {}, body, isFormData, formDataEntries }: ApiCallRequest,
   paths: Reach['paths'],
-): Promise<{ headers: Headers; body: string | Readable | null }> {
+): Promise<{ headers: Headers; body: string | Readable | null; close?: () => Promise<void> }> {
   if (!isFormData) return { headers, body: body || null };
   if (!formDataEntries) return { headers, body: null };
   const form = await multipartBody(formDataEntries, paths);
   const typed = withHeader(headers, 'Content-Type', form.contentType);
-  return { headers: withHeader(typed, 'Content-Length', String(form.length)), body: form.stream };
+  return { headers: withHeader(typed, 'Content-Length', String(form.length)), body: form.stream, close: form.close };
 }
 
 async function downloaded(
   response: Dispatcher.ResponseData,
-  target: string,
+  { target, paths }: { target: string; paths: Paths },
   kind: string | undefined,
   signal: AbortSignal,
 ): Promise<ApiCallResponse> {
@@ -86,10 +89,15 @@ async function downloaded(
   const headers = textHeaders(response.headers);
   // A 202 only says that there is no result yet, and a 206 brings a part of it that nobody asked for.
   if (!isSuccess(status) || status === 202 || status === 206) {
-    return { status, headers, body: decode(await readWhole(received(unpacked(response)))), ok: false };
+    return { status, headers, body: decode(await readReport(response)), ok: false };
   }
-  const ok = await streamResponseToFile(received(unpacked(response)), target, signal, kind);
-  return { status, headers, body: '', ok };
+  try {
+    const body = received(unpacked(response));
+    const ok = await withEntry(paths, target, (entry) => streamResponseToFile(body, entry, signal, kind));
+    return { status, headers, body: '', ok };
+  } catch (error) {
+    throw error instanceof RequestError ? error : unwritten('Failed to save the download', error);
+  }
 }
 
 async function held(
@@ -101,11 +109,11 @@ async function held(
   const headers = textHeaders(response.headers);
   const type = headers['content-type'] ?? '';
   const isBinary = expectBinary === true || BINARY_TYPES.some((start) => type.startsWith(start));
-  const bytes = await readWhole(received(unpacked(response)));
+  const bytes = isSuccess(status) ? await readData(response) : await readReport(response);
   const body = isBinary ? bytes.toString('base64') : decode(bytes);
   // Redirects aren't logged as errors, since a job reports its end with one.
   if (!isSuccess(status) && !(REDIRECT_STATUSES.has(status) && headers['location'] !== undefined)) {
-    const start = isBinary ? '<binary>' : redact(body.slice(0, 2000));
+    const start = isBinary ? '<binary>' : redact(body).slice(0, 2000);
     const isDevelopment = process.env['NODE_ENV'] === 'development';
     const entry = { url: redact(url.href), method, status, ...(isDevelopment && { body: start }) };
     logger.error('API call returned non-OK status', entry);
@@ -117,16 +125,14 @@ const isSuccess = (status: number): boolean => status >= 200 && status <= 299;
 
 const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
 
-async function readWhole(body: AsyncIterable<Buffer>): Promise<Buffer> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of body) {
-    size += chunk.length;
-    // A longer answer couldn't be turned into text.
-    if (size > constants.MAX_STRING_LENGTH) throw new RequestError('result-too-large', 'The answer is too large');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
+/** The service's own words on why there is no result. Of more than anybody would read, the beginning will do. */
+const readReport = async (response: Dispatcher.ResponseData): Promise<Buffer> =>
+  (await readUpTo(MAX_REPORT_BYTES, received(unpacked(response)))).bytes;
+
+async function readData(response: Dispatcher.ResponseData): Promise<Buffer> {
+  const { bytes, isWhole } = await readUpTo(MAX_DATA_BYTES, received(unpacked(response)));
+  if (isWhole) return bytes;
+  throw new RequestError('result-too-large', `The answer is longer than ${MAX_DATA_BYTES / 1024 / 1024} MB`);
 }
 
 function textHeaders(headers: IncomingHttpHeaders): Headers {

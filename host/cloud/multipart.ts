@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import type { FormDataEntry } from '@orvend/bridge-contract';
 import { RequestError } from '../error-message';
 import { unreadable } from '../file-failures';
-import type { PathGuard } from '../path-guard';
+import { holdFile } from '../held-files';
+import type { HeldFile, Paths } from '../held-files';
 
 const MIB = 1024 * 1024;
 /** The cloud's limit for one file; the page shows the same. */
@@ -16,6 +15,8 @@ export interface MultipartBody {
   contentType: string;
   length: number;
   stream: Readable;
+  /** Closes the files, which are held from their check to the end of the upload. */
+  close(): Promise<void>;
 }
 
 interface Part {
@@ -28,18 +29,30 @@ interface Part {
  * The body of a form. Files are read while they are sent, so that a large file takes no more memory than a small one.
  * Fails before anything is sent when a file is too large, unreadable or not allowed by `paths`.
  */
-export async function multipartBody(
-  entries: readonly FormDataEntry[],
-  paths: Pick<PathGuard, 'allows'>,
-): Promise<MultipartBody> {
+export async function multipartBody(entries: readonly FormDataEntry[], paths: Paths): Promise<MultipartBody> {
   const boundary = `orvend-${randomUUID()}`;
   const parts: Part[] = [];
-  for (const entry of entries) parts.push(await readPart(entry, boundary, paths));
+  const files: HeldFile[] = [];
+  const close = async (): Promise<void> => {
+    for (const file of files.splice(0)) await file.close();
+  };
+  const openFile = async (path: string): Promise<HeldFile> => {
+    const file = await holdUpload(paths, path);
+    files.push(file);
+    return file;
+  };
+  try {
+    for (const entry of entries) parts.push(await readPart(entry, boundary, openFile));
+  } catch (error) {
+    await close();
+    throw error;
+  }
   const end = Buffer.from(`--${boundary}--\r\n`);
   return {
     contentType: `multipart/form-data; boundary=${boundary}`,
     length: parts.reduce((sum, { head, size }) => sum + head.length + size + LINE_END.length, end.length),
     stream: Readable.from(chunksOf(parts, end), { objectMode: false }),
+    close,
   };
 }
 
@@ -54,7 +67,11 @@ async function* chunksOf(parts: Part[], end: Buffer): AsyncGenerator<Uint8Array>
   yield end;
 }
 
-async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<PathGuard, 'allows'>): Promise<Part> {
+async function readPart(
+  entry: FormDataEntry,
+  boundary: string,
+  openFile: (path: string) => Promise<HeldFile>,
+): Promise<Part> {
   const { key, value, isFile, fileBytes, filePath, contentType } = entry;
   const head = (fileName?: string): Buffer => {
     const file = fileName === undefined ? '' : `; filename="${escapeName(fileName)}"`;
@@ -66,19 +83,23 @@ async function readPart(entry: FormDataEntry, boundary: string, paths: Pick<Path
 
   if (isFile && fileBytes) return { head: head(value), ...heldContent(Buffer.from(fileBytes)) };
   if (isFile && filePath !== undefined) {
-    if (!(await paths.allows(filePath))) throw new RequestError('unreadable', 'File path not allowed');
-    const size = await uploadSize(filePath);
-    return { head: head(basename(filePath)), size, content: () => contentOf(filePath, size) };
+    const file = await openFile(filePath);
+    assertSendable(basename(filePath), file.size);
+    return { head: head(basename(filePath)), size: file.size, content: () => contentOf(file) };
   }
   return { head: head(), ...heldContent(Buffer.from(value)) };
 }
 
 /** Exactly as many bytes as were announced, although the file may change while it is sent. */
-async function* contentOf(path: string, size: number): AsyncGenerator<Uint8Array> {
+async function* contentOf({ file, size }: HeldFile): AsyncGenerator<Uint8Array> {
   if (size === 0) return;
   let left = size;
   try {
-    for await (const chunk of createReadStream(path, { end: size - 1 }) as AsyncIterable<Buffer>) {
+    for await (const chunk of file.createReadStream({
+      start: 0,
+      end: size - 1,
+      autoClose: false,
+    }) as AsyncIterable<Buffer>) {
       left -= chunk.length;
       yield chunk;
     }
@@ -95,18 +116,16 @@ const escapeName = (name: string): string =>
   name.replaceAll('\r', '%0D').replaceAll('\n', '%0A').replaceAll('"', '%22');
 
 /** Opening the file shows at once whether it can be read. */
-async function readableSize(path: string): Promise<number> {
-  const file = await open(path);
-  const { size } = await file.stat().finally(() => file.close());
-  return size;
-}
+const holdUpload = (paths: Paths, path: string): Promise<HeldFile> =>
+  holdFile(paths, path, { refusal: () => new RequestError('unreadable', 'File path not allowed') }).catch(
+    (error: unknown) => {
+      throw unreadable(error);
+    },
+  );
 
-async function uploadSize(path: string): Promise<number> {
-  const size = await readableSize(path).catch((error: unknown) => {
-    throw unreadable(error);
-  });
-  if (size <= MAX_UPLOAD_BYTES) return size;
+function assertSendable(name: string, size: number): void {
+  if (size <= MAX_UPLOAD_BYTES) return;
   const megabytes = Math.ceil(size / MIB);
   const limit = MAX_UPLOAD_BYTES / MIB;
-  throw new Error(`“${basename(path)}” is ${megabytes} MB — too large to upload (the limit is ${limit} MB).`);
+  throw new Error(`“${name}” is ${megabytes} MB — too large to upload (the limit is ${limit} MB).`);
 }

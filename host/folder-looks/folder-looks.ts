@@ -17,7 +17,7 @@ const TIMES = {
   idleMs: 60_000,
 };
 
-const PLACE = z.object({ own: z.string(), target: z.string() });
+const PLACE = z.object({ own: z.string(), target: z.string(), isLedByOthers: z.boolean() });
 const ENTRY = z.object({
   kind: z.enum(['file', 'folder', 'other']),
   size: z.number(),
@@ -63,7 +63,9 @@ export class FolderLooks implements Looks {
   ) {}
 
   place = async (path: string): Promise<Place> =>
-    isNear(path) && isFreeOfLinks(path) ? { own: path, target: path } : this.#ask(PLACE, 'place', path);
+    isNear(path) && isFreeOfLinks(path)
+      ? { own: path, target: path, isLedByOthers: false }
+      : this.#ask(PLACE, 'place', path);
   entry = async (path: string): Promise<Entry | null> =>
     isNear(path) ? entryAt(path) : this.#ask(ENTRY.nullable(), 'entry', path);
   documents = (folder: string): Promise<string[]> => this.#askForList('documents', folder);

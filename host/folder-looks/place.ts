@@ -9,6 +9,8 @@ export interface Place {
   own: string;
   /** The path after following all links; nothing needs to exist there. */
   target: string;
+  /** Whether somebody else has made one of those links, and so can lead the path wherever they like. */
+  isLedByOthers: boolean;
 }
 
 /** More than any system follows for one path. */
@@ -25,6 +27,7 @@ export async function placeOf(path: string): Promise<Place> {
   const names: string[] = [];
   let own: string | null = null;
   let links = 0;
+  let isLedByOthers = false;
   const ahead = namesOf(start);
   for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
     const isEntry = name !== '' && name !== '.' && name !== '..';
@@ -32,10 +35,12 @@ export async function placeOf(path: string): Promise<Place> {
     else if (name === '..') names.pop();
     if (ahead.length === 0) own ??= textOf(root, names);
 
-    const target = isEntry ? await linkTarget(root + names.join(sep)) : null;
-    if (target === null) continue;
+    const link = isEntry ? await linkAt(root + names.join(sep)) : null;
+    if (link === null) continue;
+    const { target } = link;
+    isLedByOthers ||= !link.isTrusted;
     // Links that form a circle lead nowhere, so nothing can be opened by this path.
-    if (++links > MAX_LINKS) return { own: resolve(path), target: resolve(path) };
+    if (++links > MAX_LINKS) return { own: resolve(path), target: resolve(path), isLedByOthers };
     names.pop();
     if (isAbsolute(target)) {
       ({ root } = parse(target));
@@ -44,7 +49,7 @@ export async function placeOf(path: string): Promise<Place> {
     ahead.push(...namesOf(target));
   }
   const target = textOf(root, names);
-  return { own: own ?? target, target };
+  return { own: own ?? target, target, isLedByOthers };
 }
 
 const bytesOf = (path: Buffer): string => path.toString('latin1');
@@ -62,10 +67,16 @@ const textOf = (root: string, names: readonly string[]): string =>
     })
     .join(sep);
 
-/** Calls without an answer yet: all questions about the same name on a silent drive share one call. */
-const asked = new Map<string, Promise<string | null>>();
+interface Link {
+  readonly target: string;
+  /** Made by this person or by the system's own. */
+  readonly isTrusted: boolean;
+}
 
-function linkTarget(path: string): Promise<string | null> {
+/** Calls without an answer yet: all questions about the same name on a silent drive share one call. */
+const asked = new Map<string, Promise<Link | null>>();
+
+function linkAt(path: string): Promise<Link | null> {
   const known = asked.get(path);
   if (known) return known;
   const answer = readLink(path);
@@ -75,12 +86,15 @@ function linkTarget(path: string): Promise<string | null> {
   return inGoodTime;
 }
 
-async function readLink(path: string): Promise<string | null> {
+async function readLink(path: string): Promise<Link | null> {
   const bytes = Buffer.from(path, 'latin1');
   // Windows knows only names that are text, and accepts very long paths only as text.
   const onDisk = sep === '/' ? bytes : bytes.toString();
   try {
-    return (await lstat(onDisk)).isSymbolicLink() ? bytesOf(await readlink(onDisk, 'buffer')) : null;
+    const found = await lstat(onDisk);
+    if (!found.isSymbolicLink()) return null;
+    const isTrusted = found.uid === 0 || found.uid === (process.getuid?.() ?? found.uid);
+    return { target: bytesOf(await readlink(onDisk, 'buffer')), isTrusted };
   } catch {
     // What can't be looked at can't be opened either.
     return null;

@@ -54,7 +54,7 @@ export class FolderWatcherService {
   constructor(
     settings: WatchSettings,
     private readonly windows: { getMainWindow(): AppWindow | null },
-    private readonly guard: Pick<PathGuard, 'allows' | 'knows' | 'grantDir'>,
+    private readonly guard: Pick<PathGuard, 'allows' | 'knows' | 'reopenDir'>,
     private readonly looks: Looks,
     private readonly times: WatcherTimes = TIMES,
   ) {
@@ -253,7 +253,7 @@ export class FolderWatcherService {
   async #openToRuns({ watchPath, destPath }: WatchFolderConfig): Promise<void> {
     const closed = [watchPath, destPath].filter((folder) => folder !== '' && !this.guard.knows(folder));
     // A folder on a silent drive is left closed, since no run could use it.
-    await Promise.allSettled(closed.map((folder) => inTime(this.guard.grantDir(folder), PATIENCE_MS)));
+    await Promise.allSettled(closed.map((folder) => inTime(this.guard.reopenDir(folder), PATIENCE_MS)));
   }
 
   async #offer(watch: WatchFolderConfig, files: string[]): Promise<boolean> {

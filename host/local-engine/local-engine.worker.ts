@@ -5,6 +5,7 @@ import * as z from 'zod';
 import { bootSdk } from './boot-sdk';
 import { extractErrorMessage, isFatalWorkerError, isLocalEngineError } from './failures';
 import { executeOp } from './operations/execute-op';
+import { usePlaces } from './operations/held-places';
 import type { SdkContext } from './paxlin';
 import type { LocalOpError, LocalOpRequest } from './protocol';
 import type { EngineToWorkerMessage, LocalWorkerData, WorkerToEngineMessage } from './worker-messages';
@@ -23,7 +24,9 @@ async function main(given: unknown): Promise<void> {
   }
   post({ type: 'ready', sdkVersion: readVersion(context) });
   parentPort?.on('message', (message: EngineToWorkerMessage | undefined) => {
-    if (message?.type === 'op') handleOp(context, message.request);
+    if (message?.type !== 'op') return;
+    usePlaces(message.places);
+    handleOp(context, message.request);
   });
 }
 

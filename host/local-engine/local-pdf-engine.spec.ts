@@ -39,8 +39,8 @@ afterEach(async () => {
 });
 
 function start(options: LocalEngineOptions = {}): LocalPdfEngine {
-  const guard = { allows: async (path: unknown) => !String(path).includes('forbidden') };
-  return new LocalPdfEngine(guard, options, {
+  const allows = async (path: unknown): Promise<boolean> => !String(path).includes('forbidden');
+  return new LocalPdfEngine({ allows, covers: allows }, options, {
     isPackaged: true,
     appPath: worker.folder,
     resourcesPath: worker.folder,
@@ -302,7 +302,7 @@ describe('starting', () => {
     ['the worker file is missing', { appPath: '/nowhere' }],
   ])('fails when %s', async (_, files) => {
     const place = { isPackaged: true, appPath: worker.folder, resourcesPath: worker.folder, ...files };
-    engine = new LocalPdfEngine({ allows: async () => true }, {}, place);
+    engine = new LocalPdfEngine({ allows: async () => true, covers: async () => true }, {}, place);
     await expect(engine.run(request())).rejects.toEqual(failure('LOCAL_UNAVAILABLE', /Cannot find/));
     expect(await engine.status()).toEqual({ available: false, queueDepth: 0 });
   });

@@ -11,7 +11,8 @@ import { redact } from '../redact';
 import { THREAD_MEMORY } from '../thread-memory';
 import { LocalEngineError } from './failures';
 import type { LocalEngineDiagnostics, LocalEngineFailure, LocalEngineStatus } from './health';
-import { measureInputs } from './input-files';
+import { holdRequest } from './input-files';
+import type { HeldRequest } from './input-files';
 import { isLocalOpName } from './protocol';
 import type { LocalOpProgress, LocalOpRequest, LocalOpResult } from './protocol';
 import { resolveSdkModulePath, resolveWasmPath } from './runtime-files';
@@ -41,7 +42,7 @@ export type LocalEngineOptions = Partial<typeof DEFAULT_OPTIONS>;
 
 interface QueuedRequest {
   readonly request: LocalOpRequest;
-  readonly inputBytes: number;
+  readonly held: HeldRequest;
   readonly resolve: (result: LocalOpResult) => void;
   readonly reject: (error: LocalEngineError) => void;
 }
@@ -81,11 +82,13 @@ export class LocalPdfEngine {
   #disposed = false;
   #sdkVersion: string | null = null;
   #progressListener: ProgressListener | null = null;
+  /** Threads that were told to end. Until they have, they may still read and write. */
+  readonly #ending = new Set<Promise<unknown>>();
   readonly #counters = { opsCompleted: 0, crashCount: 0, timeoutCount: 0, bootFailureCount: 0 };
   #lastFailure: LocalEngineFailure | null = null;
 
   constructor(
-    private readonly guard: Pick<PathGuard, 'allows'>,
+    private readonly guard: Pick<PathGuard, 'allows' | 'covers'>,
     options: LocalEngineOptions = {},
     private readonly files: SdkPathContext = {
       isPackaged: false,
@@ -101,17 +104,28 @@ export class LocalPdfEngine {
     this.#check(request);
     this.#arriving.add(request);
     // The files of all requests are checked at the same time, since runs wait for that; the requests keep their order.
-    const looking = measureInputs(request, this.guard, this.#options);
-    looking.catch(() => undefined);
-    const inputBytes = await this.#inTurn(() => looking).finally(() => {
-      if (!this.#arriving.delete(request)) throw cancellation();
+    const opening = holdRequest(request, this.guard, this.#options);
+    opening.catch(() => undefined);
+    const held = await this.#inTurn(() => opening).finally(() => {
+      if (this.#arriving.delete(request)) return;
+      opening.then(this.#letGo, () => undefined);
+      throw cancellation();
     });
-    if (!this.#isUsable()) {
-      const message = this.#disposed ? 'Local engine disposed' : 'Local engine is not available';
-      throw new LocalEngineError('LOCAL_UNAVAILABLE', message);
-    }
+    return this.#queued(request, held).finally(() => void this.#letGo(held));
+  }
+
+  readonly #letGo = async (held: HeldRequest): Promise<void> => {
+    await Promise.all(this.#ending);
+    await held.close();
+  };
+
+  #queued(request: LocalOpRequest, held: HeldRequest): Promise<LocalOpResult> {
     return new Promise((resolve, reject) => {
-      this.#queue.push({ request, inputBytes, resolve, reject });
+      if (!this.#isUsable()) {
+        const message = this.#disposed ? 'Local engine disposed' : 'Local engine is not available';
+        throw new LocalEngineError('LOCAL_UNAVAILABLE', message);
+      }
+      this.#queue.push({ request, held, resolve, reject });
       this.#pump();
     });
   }
@@ -183,9 +197,10 @@ export class LocalPdfEngine {
 
   #dispatch(next: QueuedRequest, thread: Worker): void {
     const { baseOpTimeoutMs, perMbTimeoutMs, maxOpTimeoutMs } = this.#options;
-    const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(next.inputBytes / MIB), maxOpTimeoutMs);
+    const limit = Math.min(baseOpTimeoutMs + perMbTimeoutMs * Math.ceil(next.held.inputBytes / MIB), maxOpTimeoutMs);
     this.#executing = { ...next, watchdog: setTimeout(() => this.#onOpTimeout(), limit).unref() };
-    thread.postMessage({ type: 'op', request: next.request } satisfies EngineToWorkerMessage);
+    const message = { type: 'op', request: next.request, places: next.held.places } satisfies EngineToWorkerMessage;
+    thread.postMessage(message);
   }
 
   #startWorker(): void {
@@ -275,7 +290,7 @@ export class LocalPdfEngine {
     const completed = this.#takeExecuting();
     this.#counters.opsCompleted++;
     worker.ops++;
-    worker.bytes += completed?.inputBytes ?? 0;
+    worker.bytes += completed?.held.inputBytes ?? 0;
     const { ops, bytes } = worker;
     if (ops >= this.#options.maxOpsPerWorker || bytes >= this.#options.maxBytesPerWorker) {
       logger.info('Local engine worker recycled', { ops, bytes });
@@ -330,12 +345,20 @@ export class LocalPdfEngine {
   }
 
   #discardWorker(): void {
-    if (this.#worker) end(this.#worker);
+    if (this.#worker) this.#end(this.#worker);
     this.#worker = null;
   }
 
+  #end({ thread, endSigns, bootTimer }: EngineWorker): void {
+    clearTimeout(bootTimer);
+    // Ending fails only for a thread that has already ended.
+    const ending = endThread(thread, endSigns).catch(() => undefined);
+    this.#ending.add(ending);
+    void ending.then(() => this.#ending.delete(ending));
+  }
+
   #discardSuccessor(): void {
-    if (this.#successor) end(this.#successor);
+    if (this.#successor) this.#end(this.#successor);
     this.#successor = null;
   }
 
@@ -383,12 +406,6 @@ export class LocalPdfEngine {
       queueDepth: this.#queueDepth(),
     };
   }
-}
-
-function end({ thread, endSigns, bootTimer }: EngineWorker): void {
-  clearTimeout(bootTimer);
-  // Ending fails only for a thread that has already ended.
-  endThread(thread, endSigns).catch(() => undefined);
 }
 
 const cancellation = (): LocalEngineError => new LocalEngineError('LOCAL_CANCELLED', 'Request cancelled');

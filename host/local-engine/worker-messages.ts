@@ -14,6 +14,8 @@ export interface LocalWorkerData extends LocalWorkerBootData {
 export interface EngineToWorkerMessage {
   readonly type: 'op';
   readonly request: LocalOpRequest;
+  /** Where to find the request's files and folders, by the paths that it gives for them. */
+  readonly places: ReadonlyMap<string, string>;
 }
 
 /** "ready" or "boot-error" comes first and once; each "op" is answered by one "result" or "error". */

@@ -1,5 +1,4 @@
-import { constants } from 'node:fs';
-import { access, mkdir, readFile, unlink } from 'node:fs/promises';
+import { mkdir, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type {
   CreatedFolder,
@@ -16,6 +15,8 @@ import { unreadable, unwritten } from '../file-failures';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
+import { holdFile, notAllowed, withEntry, withFile } from '../held-files';
+import type { HeldFile } from '../held-files';
 import { logger } from '../logger';
 import type { PathGuard } from '../path-guard';
 import { PdfOpener } from '../pdf-opening';
@@ -31,8 +32,6 @@ import { read, readFields } from './argument';
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
 const MAX_FOLDER_NAME = 64;
-
-const notAllowed = (): RequestError => new RequestError('EACCES', 'EACCES: Path not allowed');
 
 /** Anything but a text reads as an empty path, which the guard refuses. */
 const pathText = z.string().catch('');
@@ -109,45 +108,45 @@ export function registerFileHandlers(
   const isReadable = async (path: string): Promise<boolean> =>
     (await guard.allows(path)) && (await isFile(looks, path)) && (await looks.canRead(path).catch(() => false));
   /** Null when the path is no regular file, or when its content is longer than a text can be. */
-  const readWhole = async (file: string, encoding: 'utf8' | 'base64'): Promise<string | null> => {
-    const size = await sizeOfFile(file);
-    if (size === null) return null;
-    if (size > MAX_FILE_BYTES) throw new Error('File too large');
+  const readWhole = async (path: string, encoding: 'utf8' | 'base64', ...alsoIn: string[]): Promise<string | null> => {
     try {
-      return (await readFile(file)).toString(encoding);
-    } catch {
+      return await withFile(guard, path, (file) => contentOf(file, encoding), { alsoIn });
+    } catch (error) {
+      if (error instanceof RequestError && error.code !== 'ENOENT') throw error;
       return null;
     }
+  };
+  const contentOf = async ({ file, size }: HeldFile, encoding: 'utf8' | 'base64'): Promise<string> => {
+    if (size > MAX_FILE_BYTES) throw new RequestError('unreadable', 'File too large');
+    return (await file.readFile()).toString(encoding);
   };
 
   registry.handle('file:write-text', async (argument) => {
     const file = await assertAllowed(pathIn(argument));
     const { content } = read(textFile, argument, 'Invalid file content');
     try {
-      await writeWhole(file, content);
+      await writeWhole(guard, file, content);
     } catch (error) {
       logger.error('Text write failed', { error: redactedMessage(error) });
       throw unwritten('Failed to write file', error);
     }
   });
 
-  registry.handle('file:read-text', async (argument) =>
-    readWhole(await assertAllowed(pathIn(argument), join(dataFolder, 'run-logs')), 'utf8'),
-  );
+  registry.handle('file:read-text', (argument) => readWhole(pathIn(argument), 'utf8', join(dataFolder, 'run-logs')));
 
-  registry.handle('file:read-bytes', async (argument) => readWhole(await assertAllowed(pathIn(argument)), 'base64'));
+  registry.handle('file:read-bytes', (argument) => readWhole(pathIn(argument), 'base64'));
 
   registry.handle('file:size', async (argument) => (await sizeOfFile(await allowedOr(pathIn(argument)))) ?? 0);
 
   registry.handle('file:write-bytes', async (argument) => {
     const file = await assertAllowed(pathIn(argument));
     const { base64 } = read(binaryFile, argument, 'Invalid file content');
-    await orFail('write', () => writeWhole(file, Buffer.from(base64, 'base64')));
+    await orFail('write', () => writeWhole(guard, file, Buffer.from(base64, 'base64')));
   });
 
   registry.handle('file:delete', async (argument) => {
     const file = await assertEntryAllowed(pathIn(argument));
-    if (await isFile(looks, file)) await orFail('delete', () => unlink(file));
+    if (await isFile(looks, file)) await orFail('delete', () => withEntry(guard, file, (entry) => unlink(entry), file));
   });
 
   registry.handle('file:move', async (argument) => {
@@ -162,43 +161,39 @@ export function registerFileHandlers(
     ]);
     if (found?.kind !== 'file') throw new RequestError('ENOENT', 'ENOENT: Source file not found');
     if (taken) throw destinationExists();
-    await orFail('move', () => (result ? results.save(result, source, found.size, target) : moveNew(source, target)));
+    await orFail('move', () =>
+      result ? results.save(result, source, found.size, target) : moveNew(guard, source, target),
+    );
   });
 
   registry.handle('file:copy', async (argument) => {
     const { sourcePath, destPath } = readFields(transfer, argument);
-    const source = await assertAllowed(sourcePath);
     const target = await assertEntryAllowed(destPath);
-    // Asked first: of a failed copy nobody could tell which of the two files was at fault.
-    await access(source, constants.R_OK).catch((error: unknown) => {
+    const source = await holdFile(guard, sourcePath).catch((error: unknown) => {
       throw unreadable(error);
     });
-    await orFail('copy', () => copyNew(source, target));
+    await orFail('copy', () => copyNew(guard, source, target)).finally(() => source.close());
   });
 
-  const pageSizesOf = async (argument: unknown, as: 'shown' | 'defined'): Promise<PageSize[]> => {
-    const file = await allowedOr(pathIn(argument));
+  /** `otherwise` for a file that is refused, too large or can't be looked into. */
+  const lookInto = async <T>(path: string, otherwise: T, look: (file: string) => Promise<T>): Promise<T> => {
     try {
-      const size = await sizeOfFile(file);
-      return size !== null && size <= MAX_FILE_BYTES ? await pageSizes.read(file, as) : [];
+      return await withFile(guard, path, async ({ path: file, size }) =>
+        size > MAX_FILE_BYTES ? otherwise : look(file),
+      );
     } catch (error) {
-      logger.warn('Page sizes could not be read', { error: redactedMessage(error) });
-      return [];
+      logger.warn('A document could not be looked into', { error: redactedMessage(error) });
+      return otherwise;
     }
   };
+  const pageSizesOf = (argument: unknown, as: 'shown' | 'defined'): Promise<PageSize[]> =>
+    lookInto(pathIn(argument), [], (file) => pageSizes.read(file, as));
   registry.handle('file:page-sizes', (argument) => pageSizesOf(argument, 'defined'));
   registry.handle('file:shown-page-sizes', (argument) => pageSizesOf(argument, 'shown'));
 
-  registry.handle('file:pdf-problem', async (argument) => {
+  registry.handle('file:pdf-problem', (argument) => {
     const { filePath, password } = read(lockedFile, argument, 'Invalid file');
-    const file = await allowedOr(filePath);
-    try {
-      const size = await sizeOfFile(file);
-      return size !== null && size <= MAX_FILE_BYTES ? await pdfs.problemOf(file, password) : null;
-    } catch (error) {
-      logger.warn('A PDF could not be looked into', { error: redactedMessage(error) });
-      return null;
-    }
+    return lookInto(filePath, null, (file) => pdfs.problemOf(file, password));
   });
 
   registry.handle('folder:exists', async (argument) => isFolder(looks, await allowedOr(pathIn(argument))));
@@ -245,10 +240,10 @@ export function registerFileHandlers(
     const path = join(parent, name);
     try {
       if (!(await isFolder(looks, parent))) return { error: 'The documents folder no longer exists.' };
-      // The name may belong to a link, and `grantDir` would open the folder that the link leads to.
+      // The name may belong to a link that leads elsewhere.
       if (!(await guard.allows(path))) return { error: 'That folder is not one Ostrel Orvend may write to.' };
-      if (!(await isFolder(looks, path))) await mkdir(path);
-      await guard.grantDir(path);
+      if (!(await isFolder(looks, path))) await withEntry(guard, path, (entry) => mkdir(entry), path);
+      await guard.keepDir(path);
       return { path };
     } catch (error) {
       logger.warn('Folder creation failed', { error: redactedMessage(error) });

@@ -5,11 +5,12 @@ import { isNativeException } from '../failures';
 import type { SdkContext, SdkDocument } from '../paxlin';
 import type { LocalFailureReason, LocalOpOutputFile } from '../protocol';
 import { failed, toNumber, unsupported } from './executor';
+import { inputAt } from './held-places';
 import { writeOutputAtomic } from './outputs';
 
 export function readInputBytes(path: string): Uint8Array {
   try {
-    return readFileSync(path);
+    return readFileSync(inputAt(path));
   } catch (error) {
     throw failed(errorMessage(error), { fileError: readFailure(error) });
   }

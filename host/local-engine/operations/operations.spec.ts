@@ -17,7 +17,7 @@ beforeAll(async () => {
   await import('../../../platform/paxlin/build.mjs');
   worker = await buildWorker();
   engine = new LocalPdfEngine(
-    { allows: async () => true },
+    { allows: async () => true, covers: async () => true },
     {},
     { isPackaged: false, appPath: worker.folder, resourcesPath: '' },
   );

@@ -5,6 +5,7 @@ import { errorMessage } from '../../error-message';
 import { writeFailure } from '../../file-failures';
 import type { LocalOpOutputFile, LocalOpRequest } from '../protocol';
 import { failed } from './executor';
+import { outputAt } from './held-places';
 
 /** @param nameHint a name or path whose last part names the output, unless the request does. */
 export function resolveOutputPath(
@@ -20,12 +21,13 @@ export function resolveOutputPath(
 
 /** Writes the whole file or none, and never over another one. */
 export function writeOutputAtomic(path: string, bytes: Uint8Array): LocalOpOutputFile {
-  if (lstatSync(path, { throwIfNoEntry: false })) throw failed(`Output file already exists: ${path}`);
+  const output = outputAt(path);
+  if (lstatSync(output, { throwIfNoEntry: false })) throw failed(`Output file already exists: ${path}`);
   // Doesn't contain the output's name, which may already have the greatest possible length.
-  const temporary = join(dirname(path), `.tmp-${process.pid}-${Date.now()}`);
+  const temporary = join(dirname(output), `.tmp-${process.pid}-${Date.now()}`);
   try {
     writeFileSync(temporary, bytes);
-    renameWithRetry(temporary, path);
+    renameWithRetry(temporary, output);
   } catch (error) {
     removeQuietly(temporary);
     throw failed(errorMessage(error), { fileError: writeFailure(error) });

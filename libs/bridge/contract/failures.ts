@@ -15,6 +15,8 @@ export type RequestFailureCode =
   | 'not-written'
   /** The file is there and can't be read. */
   | 'unreadable'
+  /** A link among the documents leads to a file that the person hasn't opened to the application. */
+  | 'linked-elsewhere'
   | 'result-too-large'
   /** The network has said so; nothing else counts as a lost connection. */
   | 'no-connection'

@@ -25,6 +25,7 @@ const CODE_REASONS: Readonly<Record<RequestFailureCode, RunReasonId>> = {
   'results-folder-missing': 'results-folder-missing',
   'not-written': 'result-not-saved',
   unreadable: 'file-unreadable',
+  'linked-elsewhere': 'linked-elsewhere',
   'result-too-large': 'result-too-large',
   'no-connection': 'no-connection',
   'no-answer-in-time': 'ostrel-timeout',

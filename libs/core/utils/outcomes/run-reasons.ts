@@ -30,6 +30,7 @@ export const RUN_REASON_IDS = [
   'no-connection',
   'signed-out',
   'account-refused',
+  'linked-elsewhere',
 ] as const;
 
 /** Why one document failed or was skipped. */
@@ -190,6 +191,12 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'file-missing': (facts) => ({
     title: 'Moved or deleted during the run',
     explanation: `It was no longer in ${sourceFolder(facts)} when its turn came.`,
+  }),
+  'linked-elsewhere': (facts) => ({
+    title: 'Only a link to a file elsewhere',
+    explanation: `Ostrel Orvend opens no files outside ${sourceFolder(facts)}.`,
+    then: 'Put the file itself there in place of the link.',
+    fix: SHOW_IN_FOLDER,
   }),
   'file-unreadable': () => ({
     title: "Can't read the file",

@@ -104,6 +104,7 @@ const CAUSES: Readonly<Record<RunReasonId, Readonly<Record<string, Cause>>>> = {
   'no-connection': { 'a network that is down': rejected('no-connection') },
   'signed-out': { 'a sign-out during the run': notAnswered('signed-out') },
   'account-refused': { 'an answer of 403': answered(403) },
+  'linked-elsewhere': { 'a link to a file in another folder': rejected('linked-elsewhere') },
 };
 
 const press = (fix: RunFixAction | undefined) => (fix ? `[${fix.label}]` : '');

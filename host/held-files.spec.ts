@@ -1,0 +1,64 @@
+import { lstatSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { looksFromHere } from './folder-looks';
+import { PathGuard } from './path-guard';
+import { DocumentRoads, makePrivateFolder, stateOf } from './testing/document-roads';
+import { useTempFolder } from './testing/temp-folder';
+
+const at = useTempFolder();
+let roads: DocumentRoads;
+/** What a colleague does to the shared folder right after the application has looked at a path there. */
+let trap: () => void = () => undefined;
+
+beforeEach(async () => {
+  for (const name of ['shared/sub', 'own', 'data']) mkdirSync(at(name), { recursive: true });
+  makePrivateFolder(at('private'));
+  const place: typeof looksFromHere.place = async (path) => {
+    const found = await looksFromHere.place(path);
+    if (path.startsWith(at('shared/'))) trap();
+    return found;
+  };
+  trap = () => undefined;
+  const guard = new PathGuard({ get: () => undefined }, at('data'), { place });
+  for (const name of ['shared', 'own']) await guard.grantDir(at(name));
+  roads = new DocumentRoads(guard, at('own'), at('data'));
+});
+
+const documents = Object.keys(new DocumentRoads(undefined as never, '', '').in);
+const results = Object.keys(new DocumentRoads(undefined as never, '', '').out);
+
+describe('a colleague who puts a link in place of what was just looked at', () => {
+  it.each(documents)('gets no private file by way of %s', async (road) => {
+    writeFileSync(at('shared/a.pdf'), 'document');
+    expect(await roads.in[road]?.(at('shared/a.pdf')).catch(String)).toContain('document');
+    writeFileSync(at('shared/a.pdf'), 'document');
+    trap = () => {
+      rmSync(at('shared/a.pdf'), { force: true });
+      symlinkSync(at('private/secret.txt'), at('shared/a.pdf'));
+    };
+    expect(await roads.in[road]?.(at('shared/a.pdf')).catch(String)).not.toContain('secret');
+    expect(lstatSync(at('shared/a.pdf'), { throwIfNoEntry: false })?.isFile()).not.toBe(true);
+  });
+
+  it.each(results)('leads %s into no private folder', async (road) => {
+    const before = stateOf(at('private'));
+    trap = () => {
+      if (!lstatSync(at('shared/sub')).isDirectory()) return;
+      rmSync(at('shared/sub'), { recursive: true });
+      symlinkSync(at('private'), at('shared/sub'));
+    };
+    for (const name of ['x.pdf', 'new.pdf']) {
+      rmSync(at('shared/sub'), { recursive: true });
+      mkdirSync(at('shared/sub'));
+      await roads.out[road]?.(at('shared/sub', name)).catch(() => undefined);
+    }
+    expect(stateOf(at('private'))).toEqual(before);
+  });
+});
+
+it('tells a link that leads elsewhere from a file that can’t be read', async () => {
+  symlinkSync(at('private/secret.txt'), at('shared/a.pdf'));
+  await expect(roads.in['an upload']?.(at('shared/a.pdf'))).rejects.toMatchObject({ code: 'linked-elsewhere' });
+  const refusal = { details: { fileError: 'linked-elsewhere' } };
+  await expect(roads.in['the local engine']?.(at('shared/a.pdf'))).rejects.toMatchObject(refusal);
+});

@@ -1,0 +1,163 @@
+import { constants, readlinkSync } from 'node:fs';
+import { lstat, mkdir, open, realpath, stat } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
+import { basename, dirname, join, parse, resolve } from 'node:path';
+import { RequestError, errorCode } from './error-message';
+import { inTime } from './folder-looks';
+import type { PathGuard } from './path-guard';
+
+/**
+ * A file or folder that is held open. Its path leads to it alone, whoever renames it meanwhile or puts a link in its
+ * place. A system without such paths gives the one that was found right after the opening.
+ */
+export interface Held {
+  readonly path: string;
+  close(): Promise<void>;
+}
+
+export interface HeldFile extends Held {
+  readonly size: number;
+  readonly file: FileHandle;
+}
+
+export type Paths = Pick<PathGuard, 'allows' | 'covers'>;
+
+interface FileTerms {
+  /** Folders that are open for this one file. */
+  readonly alsoIn?: readonly string[];
+  readonly refusal?: () => RequestError;
+}
+
+const IS_LINUX = process.platform === 'linux';
+const { O_RDONLY, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
+/** Opens a folder as the start of paths only, which takes no right to list it. Missing among the constants. */
+const O_PATH = 0o10000000;
+
+export const notAllowed = (): RequestError => new RequestError('EACCES', 'EACCES: Path not allowed');
+
+/**
+ * Opens a file for reading and judges the one that was opened: between a look at a path and its opening, somebody else
+ * could put a link there. `allows` comes first all the same, since a drive that doesn't answer must not be opened.
+ */
+export async function holdFile(
+  paths: Paths,
+  path: string,
+  { alsoIn = [], refusal = notAllowed }: FileTerms = {},
+): Promise<HeldFile> {
+  const linkedElsewhere = (): RequestError => new RequestError('linked-elsewhere', refusal().message);
+  if (!(await paths.allows(path, ...alsoIn))) {
+    throw (await isLinkInOpenFolder(paths, path)) ? linkedElsewhere() : refusal();
+  }
+  // A pipe would otherwise hold the opening until somebody writes into it.
+  const file = await open(path, O_RDONLY | O_NONBLOCK);
+  try {
+    const real = await realPathOf(file, path);
+    if (real === null || !(await paths.covers(real, ...alsoIn))) throw linkedElsewhere();
+    const found = await file.stat();
+    if (!found.isFile()) throw new RequestError('ENOENT', 'ENOENT: This is no file');
+    return { path: pathTo(file, real), size: found.size, file, close: () => file.close() };
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
+
+/** Like `holdFile`, until `use` has ended. */
+export async function withFile<T>(
+  paths: Paths,
+  path: string,
+  use: (file: HeldFile) => Promise<T>,
+  terms?: FileTerms,
+): Promise<T> {
+  const held = await holdFile(paths, path, terms);
+  try {
+    return await use(held);
+  } finally {
+    await held.close();
+  }
+}
+
+/**
+ * For making, moving and removing an entry that `paths` has allowed: its folder is held meanwhile. Missing folders are
+ * made, but only inside of `within`.
+ */
+export async function withEntry<T>(
+  paths: Paths,
+  path: string,
+  use: (entry: string) => Promise<T>,
+  within?: string,
+): Promise<T> {
+  const whole = resolve(path);
+  const folder = await holdFolder(paths, dirname(whole), { name: basename(whole), within });
+  try {
+    return await use(join(folder.path, basename(whole)));
+  } finally {
+    await folder.close();
+  }
+}
+
+interface FolderTerms {
+  /** The only entry that the folder may be used for. */
+  readonly name?: string;
+  readonly within?: string | undefined;
+}
+
+export async function holdFolder(
+  paths: Paths,
+  folder: string,
+  { name = '', within = parse(folder).root }: FolderTerms = {},
+): Promise<Held> {
+  const mayMake = (path: string): boolean => path.startsWith(join(within, '/'));
+  if (!IS_LINUX) {
+    if (mayMake(folder)) await mkdir(folder, { recursive: true });
+    const real = await realpath(folder);
+    if (!(await paths.covers(join(real, name)))) throw notAllowed();
+    return { path: real, close: () => Promise.resolve() };
+  }
+  const file = await openFolder(folder, mayMake);
+  try {
+    const real = await realPathOf(file, folder);
+    if (real === null || !(await paths.covers(join(real, name)))) throw notAllowed();
+    return { path: pathTo(file, real), close: () => file.close() };
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
+
+async function openFolder(folder: string, mayMake: (path: string) => boolean): Promise<FileHandle> {
+  try {
+    return await open(folder, O_PATH | O_DIRECTORY);
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT' || !mayMake(folder)) throw error;
+  }
+  const parent = await openFolder(dirname(folder), mayMake);
+  try {
+    const made = join(pathTo(parent, dirname(folder)), basename(folder));
+    await mkdir(made).catch((error: unknown) => {
+      if (errorCode(error) !== 'EEXIST') throw error;
+    });
+    return await open(made, O_PATH | O_DIRECTORY | O_NOFOLLOW);
+  } finally {
+    await parent.close();
+  }
+}
+
+const pathTo = (file: FileHandle, real: string): string => (IS_LINUX ? `/proc/self/fd/${file.fd}` : real);
+
+/** Which file was opened, as the system says; null when the path leads to another one by now. */
+async function realPathOf(file: FileHandle, path: string): Promise<string | null> {
+  if (IS_LINUX) return readlinkSync(`/proc/self/fd/${file.fd}`);
+  const real = await realpath(path);
+  const [opened, found] = await Promise.all([file.stat(), stat(real)]);
+  return opened.ino === found.ino && opened.dev === found.dev ? real : null;
+}
+
+/** Whether a refused path is a link among documents: that is nobody's fault, and has a reason of its own. */
+async function isLinkInOpenFolder(paths: Paths, path: string): Promise<boolean> {
+  if (!path || !(await paths.allows(dirname(path)))) return false;
+  return inTime(lstat(path)).then(
+    (found) => found.isSymbolicLink(),
+    () => false,
+  );
+}
