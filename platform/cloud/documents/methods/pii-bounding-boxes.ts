@@ -15,32 +15,27 @@ const MIN_SIGNS = 5;
 export const method = defineMethod({
   params: z.strictObject({ language: z.literal('en').default('en') }),
   async run(task) {
-    const finder = new PersonalDataFinder(await EnglishWords.load());
-    const values = new Map<string, { type: string; value: string }>();
-    const texts: string[] = [];
-    const pages = await readDocument(
-      task,
-      (page, pageIndex) => {
-        const { text, boxesOf, above } = pageText(page);
-        texts.push(text);
-        return finder.find(text, above).flatMap(({ type, from, to }) => {
-          const value = text.slice(from, to);
-          values.set(`${type} ${value}`, { type, value });
-          return boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type }));
-        });
-      },
-      { everything: true },
+    const pages = await readDocument(task, (page) => pageText(page), { everything: true });
+    const finder = new PersonalDataFinder(await EnglishWords.load(), pages);
+    const found = pages.flatMap(({ text, boxesOf, above }, pageIndex) =>
+      finder.find(text, above).map(({ type, from, to }) => ({
+        ...{ type, value: text.slice(from, to) },
+        boxes: boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
+      })),
     );
-    const written = texts.join('\n');
-    const isTelling = ({ type, value }: { type: string; value: string }): boolean => {
+
+    const written = pages.map(({ text }) => text).join('\n');
+    const words = new Map<string, object[]>();
+    for (const { type, value } of found) {
+      if (value.length < MIN_SIGNS || WORDS_LIKE_OTHERS.includes(type)) continue;
       const small = value.toLowerCase();
       // What the document also writes in small letters is no name, or not only.
-      const isName = small === value || !written.includes(small);
-      return isName && value.length >= MIN_SIGNS && !WORDS_LIKE_OTHERS.includes(type);
-    };
-    const words = [...values.values()]
-      .filter(isTelling)
-      .flatMap(({ type, value }) => spelled(value).map((place) => ({ ...place, PIIType: type })));
-    return { data: { PIIBoxes: [...pages.flat(), ...words] } };
+      if (small !== value && written.includes(small)) continue;
+      words.set(
+        `${type} ${value}`,
+        spelled(value).map((place) => ({ ...place, PIIType: type })),
+      );
+    }
+    return { data: { PIIBoxes: [...found.flatMap(({ boxes }) => boxes), ...[...words.values()].flat()] } };
   },
 });

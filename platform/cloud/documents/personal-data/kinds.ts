@@ -44,8 +44,12 @@ const ADDRESS = [
 const CONTINENTAL =
   '(?<!\\p{L})\\p{Lu}[\\p{L}-]*(?:straße|strasse|str\\.|weg|platz|allee|gasse|ring|straat|laan|plein|gatan|vägen)\\.? \\d{1,4} ?[a-z]?\\b(?:,?\\s+(?:[A-Z]{1,2}-)?\\d{4,5} \\p{Lu}[\\p{L}-]+)?';
 
-/** Everything that shows by its form or by the words in front of it; see `names.ts` for the rest. */
-export const KINDS: readonly Kind[] = [
+/** Where a word begins or ends; the usual sign for it takes “ä” for such a place. */
+const EDGE = '(?:(?<=[\\p{L}\\d_])(?![\\p{L}\\d_])|(?<![\\p{L}\\d_])(?=[\\p{L}\\d_]))';
+const withEdges = ({ source, flags }: RegExp): RegExp =>
+  new RegExp(source.replaceAll('\\b', EDGE), flags.includes('u') ? flags : `${flags}u`);
+
+const FORMS: readonly Kind[] = [
   { type: 'EMAIL', form: /(?<![\p{L}\d._%+-])[\p{L}\d._%+-]{1,64}@(?:[\p{L}\d-]+\.)+\p{L}{2,}/gu },
   { type: 'URL', form: /\b(?:https?:\/\/|www\.)[^\s<>"')]+[^\s<>"').,;:]/gi },
   {
@@ -204,6 +208,13 @@ export const KINDS: readonly Kind[] = [
   { type: 'ADDRESS', form: new RegExp(CONTINENTAL, 'gu') },
   { type: 'ADDRESS', form: /\bP\.? ?O\.? Box \d+\b/gi },
 ];
+
+/** Everything that shows by its form or by the words in front of it; see `names.ts` for the rest. */
+export const KINDS: readonly Kind[] = FORMS.map(({ form, label, ...kind }) => ({
+  ...kind,
+  form: withEdges(form),
+  ...(label && { label: withEdges(label) }),
+}));
 
 /** Several names of the catalogue for one thing: whoever asks for any of them gets it. */
 export const ALSO: Readonly<Record<string, readonly string[]>> = {
