@@ -356,6 +356,7 @@ export const STATES: Readonly<Record<string, State>> = {
   'run-skipped': runPage(RUNS.skipped),
   'run-never-started': runPage(RUNS.neverStarted),
   'run-waiting': runPage(RUNS.waiting),
+  'run-without-words': runPage(RUNS.withoutWords),
   'run-without-detail': runPage(RUNS.withoutDetail),
   'run-long-names': runPage(SIX_RUNS[5] ?? RUNS.well),
   'run-workflow-gone': runPage({ ...RUNS.failed, workflowId: 'gone' }),

@@ -69,6 +69,9 @@ const NO_ANSWER = [
 ];
 const PROTECTED = ['NDA Kowalczyk.pdf', 'NDA Lindqvist.pdf', 'Salary annex.pdf'];
 
+/** As long as names can get. */
+const ENDLESS = 'Verträge mit Lieferanten, unterschrieben und gegengezeichnet, '.repeat(4).slice(0, 200);
+
 /** One run for each way in which a run's page can look. */
 export const RUNS = {
   well: run('Incoming invoices', 7 * MINUTE, 30, {
@@ -111,6 +114,13 @@ export const RUNS = {
   waiting: run('Incoming invoices', 0, 2, {
     ...attempt('waiting', 'signed-out', { waitingFiles: ['/in/a.pdf', 'C:\\in\\b.pdf'], waitingCount: 2 }),
   }),
+  withoutWords: run('Tenders, redacted', 3 * 60 * MINUTE, 9, {
+    stepResults: [step(0, 'Find words to redact', 9), step(1, 'Redact PDF', 9)],
+    missingWords: [
+      { fileName: 'Annex B, machine park and maintenance intervals.pdf', words: ['Kowalczyk', 'Brandt & Söhne'] },
+      { fileName: 'عقد التوريد ٢٠٢٦.pdf', words: [ENDLESS] },
+    ],
+  }),
   withoutDetail: run('Tax year 2025', 5 * DAY, 1208, { failed: 796 }),
 };
 
@@ -121,9 +131,6 @@ export const EVERY_STATUS = [
   run('Archive invoices', 9 * DAY, 0, { trigger: 'watch' }),
   run('Price lists with watermark', 400 * DAY, 3),
 ];
-
-/** As long as names can get. */
-const ENDLESS = 'Verträge mit Lieferanten, unterschrieben und gegengezeichnet, '.repeat(4).slice(0, 200);
 
 export const MANY_RUNS = Array.from({ length: 20 }, (_, round) => [
   ...EVERY_STATUS.slice(0, 9).map((entry) => ({ ...entry, id: `${entry.id} ${round}` })),

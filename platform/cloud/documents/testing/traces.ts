@@ -24,18 +24,20 @@ export interface Region {
 
 /** Looks for a text as it is written, and for its letters and digits alone, whatever parts or encodes them. */
 export function finderOf(text: string): (part: string) => boolean {
-  const [pattern, signs] = [patternOf(text), signsOf(text)];
+  const written = patternOf(text);
+  const signs = Array.from(plain(text).matchAll(/[\p{L}\p{N}]/gu), ([sign]) => sign);
   // Numbers alone are found anywhere among the figures of a drawing.
-  const isDistinct = signs.replace(/\d/g, '').length >= DISTINCT;
-  return (part) => pattern.test(part) || (isDistinct && signsOf(part).includes(signs));
+  const isDistinct = signs.filter((sign) => !/\d/.test(sign)).length >= DISTINCT;
+  const apart = new RegExp(`(?<![\\p{L}\\p{N}])${signs.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])`, 'u');
+  return (part) => written.test(part) || (isDistinct && apart.test(plain(part)));
 }
 
-const signsOf = (text: string): string =>
+const plain = (text: string): string =>
   text
     .replace(/(?:%[\da-f]{2})+/gi, (bytes) => Buffer.from(bytes.replaceAll('%', ''), 'hex').toString())
     .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
+    .replace(/\p{M}/gu, '')
+    .toLowerCase();
 
 /** How a text may stand in a document: over the end of a line, or with each of its letters in a box of its own. */
 function patternOf(text: string): RegExp {
