@@ -3,8 +3,8 @@ import type { Call } from './draft';
 /** What people want of the workflow rather than of their documents, and how they say it. */
 export const COMMANDS = {
   run: `
-    ^run|start$; run|start workflow|it|them|now; ^do it$; ^lets|ok go$; ^go ahead|now$; go for it; ^try|test$; ^continue$;
-    kick off; run|start * again`,
+    ^run|start$; ^go$; run|start workflow|it|them|now; ^do it$; ^lets|ok go$; ^go ahead|now$; go for it; ^try|test$; ^continue$;
+    kick off; run|start * again; redo * with`,
   save: 'save * @called; ^save$; save workflow|changes; save it$; keep workflow',
   name: '@called; rename; change * name; workflow name',
   describe: '@description',
@@ -14,16 +14,17 @@ export const COMMANDS = {
   log: `
     why; what * wrong; go|went|going wrong; fail; not|doesnt|didnt work; not go through; what happened; log; status|progress;
     missing results; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; not start|happen;
-    which|what|did|does * work|finish|succeed; did * go through; how many * work|fail|done|finish; how far|long`,
+    which|what|did|does * work|finish|succeed; which|what document not|cannot; did * go through; did * run; how many * work|fail|done|finish; how far|long`,
   'list-files':
     'how many document; be there document; which|what|list|count document; what * folder; read * document * folder',
   'results-folder': '@called folder; folder * @called; result * new folder; make|create|want * folder; new folder',
-  'start-new': 'new workflow; create|want * workflow; start over|fresh|anew; from scratch|zero; ^skip all',
+  'start-new':
+    'new workflow; create|want * workflow; start over|fresh|anew; from scratch|zero; start * from first; ^skip all',
   clear:
     'remove all|every|both step|steps; ^remove everything$; clear|empty workflow|steps|everything|all; remove workflow',
   undo: 'undo; revert; take back; go back; back to before; change mind$',
   'put-back': 'add|bring|want|make|take * back$; restore; redo',
-  help: '^help$; what can you do; how do you work; how does this|it work; who are you; what are you; help me$',
+  help: '^help$; how * i|we start|begin; what can you|it|this|program|app do; how do you work; how does this|it work; who are you; what are you; help me$',
   greet: '^hi$; ^hello$; ^hey$; ^good morning|afternoon|evening|day$',
   thank: 'thanks; thank; thx; cheers; grazie; merci; danke; ^great|perfect|cool|super|nice|wonderful|excellent',
   'never-mind': 'never mind; ^nothing$; ^cancel$; ^no$; not now; ^not anything',

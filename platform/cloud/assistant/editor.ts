@@ -9,6 +9,7 @@ import { ALL_RIGHTS } from './reading/rights';
 import type { Term } from './reading/terms';
 import { FINDERS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
+import { NO_PASSWORD } from './topics';
 
 /** What makes PDFs of a kind of file, and what makes such files of PDFs. */
 const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: string]>> = {
@@ -17,6 +18,9 @@ const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: 
   picture: ['image-to-pdf', 'pdf-to-image'],
   misc: ['misc-to-pdf', ''],
 };
+
+/** Steps that take nothing but PDFs, and that nobody asks for on the way to another format. */
+const NEEDS_PDF = ['pdf-to-pdfa', 'protect-pdf', 'set-pdf-properties', 'merge-pdfs'];
 
 /** "Also the dates" adds to a list, "only the dates" replaces it. */
 const INSTEAD = /\b(?:only|just|instead|rather|wrong)\b/;
@@ -32,6 +36,8 @@ const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that 
 /** Turns what was read into changes of the steps. Every word that a change rests on counts as understood. */
 export class Editor {
   readonly told: string[] = [];
+  /** What was asked for and is there already. */
+  readonly unchanged: string[] = [];
   question: QuestionRow | undefined;
   /** The changes rest on a guess. */
   isUnsure = false;
@@ -50,12 +56,16 @@ export class Editor {
     const clauses = parts.map(({ clause }) => clause);
     this.#limitsRights = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'rights'));
     const formats = formatsIn(clauses).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
-    this.#convert(formats);
+    this.#convert(
+      formats,
+      parts.some(({ steps }) => steps.some(({ row }) => NEEDS_PDF.includes(row.id))),
+    );
+    const isLost = parts.some(({ told }) => told.includes(NO_PASSWORD));
     let isDropping = false;
     let ahead: { row: StepRow; part: Part; side: 'before' | 'after' } | undefined;
     for (const [index, part] of parts.entries()) {
       const { clause, steps, edits } = part;
-      if (this.#editByPlace(part, parts[index + 1])) continue;
+      if (clause.joint === 'except' || this.#editByPlace(part, parts[index + 1])) continue;
       const drop = edits.find(({ edit }) => edit === 'drop')?.at;
       // "Don't merge or split", "remove the merging and the splitting".
       const goesOn =
@@ -70,6 +80,8 @@ export class Editor {
           (!drop ||
             (drop[0] ?? 0) < position ||
             (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1)));
+        // "Nobody knows the password"
+        if (row.id === 'unprotect-pdf' && isLost) continue;
         if (isDropped || (clause.joint === 'instead' && order === 0)) this.#drop(row, clause);
         else if (side && clause.opens && order === 0) ahead = { row, part, side };
         else if (side && order === 0) this.#placeBeside(row, part, side);
@@ -92,12 +104,16 @@ export class Editor {
     if (isImplied)
       this.#readFrom(
         formats.filter(
-          ({ role, word }) =>
-            (role === 'source' || (role === 'unclear' && this.#touched.includes('merge-pdfs'))) && !this.used.has(word),
+          ({ clause, role, word }) =>
+            (role === 'source' ||
+              (role === 'unclear' && (clause.words.length === 1 || this.#touched.includes('merge-pdfs')))) &&
+            !this.used.has(word),
         ),
       );
     const kept = parts.filter(isKeeping);
-    const others = parts.filter((part) => !isKeeping(part)).map(({ clause }) => clause);
+    const others = parts.filter((part) => !isKeeping(part) && !isAboutData(part)).map(({ clause }) => clause);
+    this.isUnsure ||=
+      this.#touched.includes('redact-pdf') && parts.some((part) => !isKeeping(part) && isAboutData(part));
     if (this.#touched.includes('redact-pdf')) this.#findWhatIsRedacted(others);
     others.forEach((clause) => this.#placeLeftTerms(clause));
     for (const { clause } of kept) {
@@ -105,6 +121,7 @@ export class Editor {
       this.#placeLeftTerms(clause);
     }
     this.#recogniseScans(parts);
+    this.#keepOnly(clauses);
     const protect = this.draft.indexOf('protect-pdf');
     if (this.#limitsRights && protect !== -1 && !this.draft.valuesAt(protect)['ownerPassword'])
       this.told.push(ONLY_OWNERS);
@@ -115,11 +132,29 @@ export class Editor {
   }
 
   /** The converting steps follow from what the documents are and what they are to become. */
-  #convert(formats: readonly Format[]): void {
+  #convert(all: readonly Format[], needsPdf: boolean): void {
+    const isSource = ({ kind, role, isWeak }: Format): boolean =>
+      role === 'target' &&
+      isWeak === true &&
+      kind !== 'pdf' &&
+      this.draft.lengthBefore === 0 &&
+      (needsPdf || all.some((other) => other.kind === 'pdf' && other.role === 'target'));
+    const formats = all.map((format) => (isSource(format) ? { ...format, role: 'source' as const } : format));
     const target =
       formats.findLast(({ role }) => role === 'target') ??
       formats.find(({ role, kind }) => role === 'unclear' && this.#turnsInto(kind));
-    if (!target) return;
+    // "I don't need Word, PDF is enough"
+    for (const { kind, role, word } of formats) {
+      const isUnwanted = role === 'rejected' && this.draft.lengthBefore > 0 && (target?.kind ?? 'pdf') === 'pdf';
+      if (isUnwanted && this.draft.indexOf(CONVERTING[kind][1]) !== -1) {
+        this.#dropStep(CONVERTING[kind][1]);
+        this.used.add(word);
+      }
+    }
+    if (!target) {
+      if (needsPdf) this.#readFrom(formats.filter(({ role }) => role === 'source'));
+      return;
+    }
     const [, into] = CONVERTING[target.kind];
     const standing = this.draft.indexOf(into);
     if (standing !== -1) this.#update(standing, target.value ? { to: target.value } : {});
@@ -187,6 +222,7 @@ export class Editor {
     else if (Object.keys(values).length > 0) this.#update(standing, this.#grown(standing, values, clause));
     else if (place !== undefined) this.#move(standing, place);
     else if (STRONGER.test(clause.text) && row.id === 'optimize-pdf') this.#update(standing, row.usual ?? {});
+    else this.unchanged.push(`“${draft.nameOf(row.id)}” is one of the steps already: open its settings to change it.`);
   }
 
   /** Where the merging stands that this message has added. */
@@ -227,7 +263,9 @@ export class Editor {
     const before = this.draft.ids;
     this.draft.move(from, to);
     if (before.join() === this.draft.ids.join()) {
-      this.told.push(`“${this.draft.nameOf(before[from] ?? '')}” has to stand where it is.`);
+      const id = before[from] ?? '';
+      const reason = id === 'protect-pdf' ? 'no step can change a locked document' : 'other steps need what it makes';
+      this.told.push(`“${this.draft.nameOf(id)}” has to stand where it is: ${reason}.`);
     }
   }
 
@@ -283,6 +321,7 @@ export class Editor {
       if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
       this.used.add(word);
       if (term.kind === 'limit') this.told.push(NO_LIMIT);
+      this.isUnsure ||= term.isGuess === true;
       if (row.id === 'watermark-pdf' && (term.kind === 'text' || term.kind === 'name')) {
         this.told.push(`A watermark is an image here: choose one that shows “${term.value}”.`);
       }
@@ -399,6 +438,15 @@ export class Editor {
     if (!FINDERS.some((id) => this.draft.indexOf(id) !== -1)) this.#dropStep('redact-pdf');
   }
 
+  /** "We only need the merging": the other steps can go. */
+  #keepOnly(clauses: readonly Clause[]): void {
+    const { ids, lengthBefore, calls } = this.draft;
+    const isOnly = lengthBefore > 1 && calls.length === 0 && clauses.some(({ text }) => /\bonly\b/.test(text));
+    if (!isOnly || this.#touched.length === 0 || this.#touched.includes('redact-pdf')) return;
+    this.isUnsure = true;
+    this.draft.remove(...ids.flatMap((id, index) => (this.#touched.includes(id) ? [] : index)));
+  }
+
   /** Nothing is found in a scan before its text is recognised. */
   #recogniseScans(parts: readonly Part[]): void {
     const isScanned = parts.some(({ clause }) => /\bscan/.test(clause.text));
@@ -416,8 +464,20 @@ const NONE = 'none';
 
 const wordAt = ({ words }: Clause, position = -1): string => words[position]?.text ?? '';
 
+/** "The names of the board are public" tells something about them, but not what should happen. */
+const isAboutData = ({ clause, edits, steps }: Part): boolean =>
+  steps.length + edits.length === 0 &&
+  clause.words.some(({ term }) => term?.kind === 'data') &&
+  /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(clause.text);
+
+/** "The names we still need" */
+const NEEDED = /\b(?:i|we|they) (?:(?:still|do|really) )*(?:need|want)\b/;
+
 const isKeeping = ({ clause, edits, steps }: Part): boolean =>
   clause.joint === 'except' ||
+  (steps.length + edits.length === 0 &&
+    clause.words.some(({ term }) => term?.kind === 'data') &&
+    (NEEDED.test(clause.text) || (clause.joint === 'but' && !/\b(?:also|too)\b/.test(clause.text)))) ||
   // "Make sure no name remains" wants them gone.
   (steps.length === 0 && edits.some(({ edit }) => edit === 'keep') !== edits.some(({ edit }) => edit === 'drop'));
 

@@ -68,23 +68,50 @@ export interface Part {
 /** Commands that only tell something, and those that aren't even that. */
 const TELLING: readonly Command[] = ['log', 'explain', 'list-files', 'help'];
 export const COURTESIES: readonly Command[] = ['greet', 'help', 'thank', 'never-mind'];
+const isHarmless = (command: Command): boolean => [...TELLING, ...COURTESIES].includes(command);
 
 /** "I merged these yesterday", "they are already searchable", "he says that merging is bad": tells something, and asks for nothing. */
 const TOLD =
-  /\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
+  /^(?:(?:it|there)['’]?s|(?:it|there) is|i have|i['’]ve got|we have|we['’]ve got) (?:only |just )?(?:one|a|1) (?:big |large |single |long |huge )?(?:pdf|file|document)|\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
+/** "I translate the claims", "my client wants to sign": others do that. "I forgot it" and "I need a list" ask for something. */
+const OTHERS =
+  /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
+const OWN = /^(?:forgot|forgotten|lost|need|want|have|dont|don['’]t|cannot|can['’]?t)$/i;
+const NEGATED = /\b(?:dont|don['’]t|do not|not|never|without)\b/;
+const textBefore = ({ words }: Clause, place = 0): string =>
+  words
+    .slice(0, place)
+    .map(({ text }) => text.toLowerCase())
+    .join(' ');
 const WISHED = /\b(?:please|should|must|want|need|can you|could you)\b/;
 
 function partOf(clause: Clause, standing: readonly string[]): Part {
   const { asks, text, words } = clause;
   const isGone = (owner: Owner): boolean =>
     'text' in owner && owner.text === NO_WAY_BACK && standing.includes('watermark-pdf');
-  const found = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner)).filter(
-    // Outside a question, a single word asks for no log.
-    ({ owner, score }) => owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1,
+  const all = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner));
+  // "Put our stamp on page 1" puts no page anywhere.
+  const holdsStep = (at: readonly number[]): boolean =>
+    all.some(
+      ({ owner, at: own }) =>
+        owner.kind === 'step' && own.every((place) => place > (at[0] ?? 0) && place < (at.at(-1) ?? 0)),
+    );
+  const found = all.filter(
+    ({ owner, at, score }) =>
+      // Outside a question, a single word asks for no log.
+      (owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1) &&
+      (owner.kind !== 'refusal' ||
+        (!holdsStep(at) && (OWN.test(words[at[0] ?? 0]?.text ?? '') || !OTHERS.test(textBefore(clause, at[0]))))),
   );
   const isTold = TOLD.test(text) && !WISHED.test(text);
   const steps = found.flatMap(({ owner, at }) => (owner.kind === 'step' && !isTold ? { row: owner.row, at } : []));
-  const commands = found.flatMap(({ owner }) => (owner.kind === 'command' ? owner.command : []));
+  const commands = found.flatMap(({ owner, at }): Command[] => {
+    if (owner.kind !== 'command') return [];
+    const before = textBefore(clause, at[0]);
+    // "Don't run it yet", "I'll run it tomorrow"
+    const isMeant = isHarmless(owner.command) || !(NEGATED.test(before) || OTHERS.test(before));
+    return [isMeant ? owner.command : 'never-mind'];
+  });
   const isAnswered =
     found.some(({ owner }) => 'text' in owner) || commands.some((command) => TELLING.includes(command));
   return {
@@ -113,7 +140,7 @@ function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
     case 'answer':
       return asks;
     case 'command':
-      return isMain && (!asks || [...TELLING, ...COURTESIES].includes(owner.command));
+      return isMain && (!asks || isHarmless(owner.command));
     case 'question':
       return isMain && !asks;
     default:

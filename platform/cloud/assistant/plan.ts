@@ -4,6 +4,7 @@ import type { Call } from './draft';
 import { COURTESIES } from './parts';
 import { DO_THAT } from './questions';
 import type { Asked, QuestionRow } from './questions';
+import { AFTERWARDS, IMPOSSIBLE } from './topics';
 import { changeToUndo, lastChange, takeBack, withMemory } from './undo';
 import { understand } from './understand';
 import type { Understanding } from './understand';
@@ -18,6 +19,10 @@ export interface Plan {
 /** Steps that take something away, or lock it. In doubt they aren't even added. */
 const GRAVE = /"(?:delete-pages|split-pdf|redact-pdf)"|assword"/;
 
+/** Who asks for more than can be done may want no part of it. */
+const REMOVING = /"(?:delete-pages|split-pdf|redact-pdf|unprotect-pdf)"/;
+const isLeftOut = (text: string): boolean => text in IMPOSSIBLE && !(text in AFTERWARDS);
+
 /** One rule for everything: what is clear is done, what is cheap to take back is done and told, all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const understood = understand(asked, request);
@@ -27,7 +32,8 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
   const doubt = doubts.length > 0 ? [`I didn’t understand ${doubts.slice(0, 3).join(' and ')}.`] : [];
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
-  const isSure = asked.isAgreed || (!isUnsure && doubts.length === 0);
+  const isPartial = told.some(isLeftOut) && REMOVING.test(JSON.stringify(calls));
+  const isSure = asked.isAgreed || (!isUnsure && !isPartial && doubts.length === 0);
   if (isSure) return { calls, notes };
   const isCheap =
     draft.lengthBefore === 0 && !isUnsure && !GRAVE.test(JSON.stringify(calls)) && !others.some(({ deed }) => deed);

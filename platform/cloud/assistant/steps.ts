@@ -40,8 +40,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Compress',
     does: 'makes the files smaller',
     says: `
-      shrink; small; optimize; less|not big; too|so big; file size; take|takes ages|forever|long; slow; @size; @limit; save|less space|storage;
-      load|open faster|quicker; lightweight`,
+      shrink; small; optimize; less|not big; too|to|so big; file size; take|takes ages|forever|long * open|load|send|upload|download; slow; @size; @limit; save|less space|storage;
+      load|open fast|faster|quick|quicker; lightweight`,
     takes: { quality: 'profile', size: '', limit: '' },
     usual: { profile: 'minimal-file-size' },
   },
@@ -51,7 +51,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'makes the text searchable',
     says: `
       searchable; ocr; text recognition; ^search$; search text|in|it|them|inside|through|function;
-      want|can|able|possible|with search|find; find * in; cannot|not search|select|copy; select|copy text; only picture;
+      want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; select|copy text; only picture;
       recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; selectable; search * words|text|things|anything in`,
     takes: { language: 'language' },
   },
@@ -60,8 +60,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Rotate',
     does: 'turns the pages',
     says: `
-      rotate; make * @angle; @angle; sideways; upright; right way up; wrong way up; lie|lying|on|to * side;
-      landscape|portrait`,
+      rotate; make * @angle; @angle; sideways; upright; right way up; wrong way up; lie|lying|on * side;
+      make|want|into * landscape|portrait`,
     takes: { angle: 'amount', pages: 'page_index' },
   },
   {
@@ -80,7 +80,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'makes several files of each document',
     says: `
       split; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new|one document; @pages be for;
-      cut * into|up|apart; take|pull apart; single pages; each|every page * own|separate document; document per|for each|every page;
+      cut * into|up|apart; take|pull apart; single pages; page single|separate; every|each page be; each|every page * own|separate document; document per|for each|every page;
       make|create|into * two|three|four|several document|parts|pieces; make|create new document`,
     takes: { pages: 'pageIndices' },
     lists: ['pageIndices'],
@@ -90,7 +90,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Merge',
     does: 'joins everything into one document',
     says: `
-      merge; one|single|1 document; in|into|to|as one|1; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
+      merge; one|single|1 document; in|into|to|as one|1; into|in|as a single; ^together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
     takes: { order: 'mergeOrder' },
   },
   {
@@ -105,7 +105,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Protect',
     does: 'locks the documents with a password',
     says: `
-      lock; add|want|use|with|a|change|new|replace * password; with @secret; @rights; nobody * open;
+      lock; add|want|use|with|a|change|new|replace * password; ^password on|for; with @secret; @rights; nobody * open;
       nobody|not|cannot * without * password; should|must be * locked; ask * code|password|pin * @secret`,
     takes: { secret: 'userPassword', rights: 'permissions' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
@@ -116,16 +116,16 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     says: `
-      unlock; remove|take|throw|without * password|lock; not want|need * password; password * out|off|away|gone;
-      be|came|come|get|got * locked; locked document; has|have|got|there|came|come|be|with * password on|already;
-      has|have|got|there|theres * password; ask|asks for password; i|we cannot open; without one`,
+      unlock; remove|take|throw|without * password|lock; not want|need * password; unlock * @secret; password * out|off|away|gone;
+      be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
+      has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },
   },
   {
     id: 'watermark-pdf',
     title: 'Add watermark',
     does: 'puts an image on the pages',
-    says: `add|want|with * watermark; watermark; mark|add|write * @name|@text * on|page|across;
+    says: `add|want|with * watermark; ^watermark; watermark$; watermark * on|at|in|behind|below|under|over|across|must|should|to|around|@place|@opacity|@depth|@pages; mark|add|write * @name|@text * on|page|across;
       @name|@text across|on * page|document; add * picture on|to * page`,
     takes: {
       place: 'boundingBox',
@@ -168,7 +168,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Archive',
     does: 'makes PDF/A files, which stay readable for decades',
     says: 'archive; @conformance; keep * years|decades|forever; long term; for # years',
-    takes: { conformance: 'conformance' },
+    takes: { conformance: 'conformance', level: 'conformance' },
   },
   // The formats in a text tell about the others.
   {

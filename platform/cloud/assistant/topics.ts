@@ -1,7 +1,7 @@
 /** What people want to know, and how they ask. */
 export const ANSWERS: Readonly<Record<string, string>> = {
   'Either works, before or after: only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.': `
-    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; better|best * before|after|first; be * before|after`,
+    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; order * matter; better|best * before|after|first; be * before|after`,
   'Some steps run on this computer, the others in the Ostrel cloud, which gets the documents for them.': `
     upload|send|leave|go|stay|store|share * somewhere|cloud|internet|online|private; where * document|it|they|data go|run|stored|land;
     upload; private; confidential; safe; gdpr; data protection; who * read|see * document; offline; cloud; server; without internet`,
@@ -9,7 +9,7 @@ export const ANSWERS: Readonly<Record<string, string>> = {
     happen|change|overwrite|replace * original|originals|old; original|originals * safe|keep|change|gone|lost|there; backup; overwrite;
     lose|lost * document`,
   'What was blacked out is gone for good: the text under the bars is removed, not just covered. The original still has it, and names that weren’t found stay readable, so look through the result.': `
-    really gone|removed; black bars|boxes * remove|away|off|back; undo|reverse|recover * redact|black; still * under|behind|below`,
+    really gone|removed; black bars|boxes * remove|away|off|back; undo|reverse|recover * redact|black; still * under|behind|below; sure * gone|all|everything; all @data|@words gone|found|black`,
   'Finding only marks the places; “Redact PDF” is what removes them, so it takes both.': `
     why * redact step|too; need * redact; search * enough`,
   'Web makes small files that load fast in a browser, Print keeps pictures sharp enough for paper, and Minimal file size gives up the most quality.': `
@@ -17,7 +17,7 @@ export const ANSWERS: Readonly<Record<string, string>> = {
   'Compressing makes pictures coarser, text stays sharp. If a result looks bad, say “compress less”.': `
     lose|worse|bad * quality; quality * lose|worse|suffer|bad`,
   'I never see the passwords that stand in a step: type a new one in its settings if you don’t know it any more.': `
-    which|what * password; password * again; show * password`,
+    which|what * password; be password * @secret; password still|right|correct; password * again; show * password`,
   'There is no preview: run it over a few documents first, and look at the results.':
     'preview; see * before; look * before; try * first',
   'I can’t count pages, only documents.': 'how many pages',
@@ -25,7 +25,7 @@ export const ANSWERS: Readonly<Record<string, string>> = {
   'I can’t tell what it costs: look at your Ostrel account.':
     'how much * cost|costs|pay; price; free; credits; expensive',
   'OCR reads English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time.': `
-    which|what languages|language; do|does|can * read|know|understand * @language`,
+    which|what languages|language; do|does|can * read|know|understand|speak * @language`,
 };
 
 /** What can't be done for anybody, or not by me, and what to do instead. */
@@ -46,6 +46,10 @@ export const HINTS: Readonly<Record<string, string>> = {
     'watermark * big|small; make * watermark * big|small',
   'Up to 100 MB per file can be sent to the cloud. Make a larger one smaller first, or cut it into parts.': `
     why * too big; too big * why; how big * can|may|be`,
+  'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.': `
+    still * read|there|visible|readable * @data|@name|@words; @data|@name|@words * still * read|there|visible|readable`,
+  'Put new documents into the documents folder, and run it again.':
+    'add|put|new|more document later|tomorrow|afterwards; when * new document|letter|invoice * later|tomorrow',
   'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.': `
     wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
 };
@@ -53,15 +57,22 @@ export const HINTS: Readonly<Record<string, string>> = {
 /** Only asked for where the watermark isn't a step of the workflow. */
 export const NO_WAY_BACK = 'No step takes a watermark off again.';
 
-/** What no step does, and how people ask for it all the same. */
-export const IMPOSSIBLE: Readonly<Record<string, string>> = {
+export const NO_PASSWORD = 'Without its password a document can’t be unlocked.';
+
+/** What people do with the results afterwards. */
+export const AFTERWARDS: Readonly<Record<string, string>> = {
   'I can’t send anything: attach the files from the results folder to an e-mail of your own.': `
     ^send; send|mail|forward|fax|post|email * to|them|it|him|her|all|out|everyone; ^upload; out to * by mail; by|per|via mail|email;
     get it|them to; reminder; invite; publish; deliver`,
   'I can’t print on paper: print the files from the results folder.':
     '^print; print document; print out|copies; on paper; print * printer',
+};
+
+/** What no step does, and how people ask for it all the same. */
+export const IMPOSSIBLE: Readonly<Record<string, string>> = {
+  ...AFTERWARDS,
   'Signing isn’t possible here, and a picture of a signature would be none.':
-    'sign; signature; signatures; initials; signed',
+    'sign; signed; add|want|with|missing * signature|initials; ^signature; signature on|under|below',
   'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.': `
     page|bates numbers|numbering|number; number * page|pages; bates; add * date|time * on|page|pages; header; footer; running numbers; page x of`,
   'No step reads amounts or other data out of documents.': `
@@ -74,10 +85,10 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     with * name in it; each|every * with * own name; from|by * excel list`,
   'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
   'No step writes or changes text. To change a document’s words, convert it to Word.': `
-    write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
+    make|write me|us * letter|text; write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
     replace @text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
   'No step translates, and OCR doesn’t read that language.': `
-    turkish|russian|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
+    turkish|russian|polish|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
   'No step translates.': 'translate; @language to|into @language; into|to english|german|french|spanish|italian',
   'I never see what your documents say, so I can’t tell or sum it up.': `
     summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
@@ -85,11 +96,11 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'No step renames files.':
     '^rename document|@file; rename * by|after|with; file names; change * file name|names; name * files|results * after|by',
   'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
-    sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; group * by; by customer|client|month`,
+    sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
   'One step has one password for all documents: those with another one need a folder and a run of their own.': `
     each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
-  'Without its password a document can’t be unlocked.': `
-    not know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
+  [NO_PASSWORD]: `
+    not|nobody know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
   'No step finds blank or double pages: pages go by their numbers.': '@blank',
   'No step mends how a scan looks: crooked, dark or blurred pages stay so.': `
     crooked|skewed|tilted|blurry|dark|pale|faded|stains|shadows; deskew; brightness|contrast|brighter|darker|sharper|sharpen`,
@@ -99,6 +110,8 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   [NO_WAY_BACK]: 'remove * watermark; take * watermark off',
   'No step changes the order of pages, or puts pages into a document.': `
     move|sort|reorder|rearrange|reverse|swap|insert|add * @pages; page order; order of pages; insert page|pages; add|insert * blank page`,
+  'No step takes a document’s properties out, “Set PDF properties” can only replace them.':
+    'remove|without * metadata|properties',
   'No step takes pictures out of documents.': 'extract|take|save|get * picture * out|from|of',
   'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.':
     'remove|without * comments|annotations|notes',

@@ -42,6 +42,7 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   if (isQuestion) editor.carryOut(questions);
 
   const told = [...parts.flatMap((part) => part.told), ...definitions, ...editor.told];
+  if (draft.calls.length + told.length + commands.length === 0 && !isQuestion) told.push(...editor.unchanged);
   const vague = draft.calls.length === 0 && told.length === 0 ? parts.flatMap((part) => part.questions) : [];
   const doubts = open
     .filter((part) => !isRefused(part, parts) && !(part.clause.asks && definitions.length > 0))
@@ -57,7 +58,10 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
       isQuestion ||
       isRegretted ||
       editor.isUnsure ||
-      commands.some(({ command }) => command === 'clear') ||
+      commands.some(
+        ({ command, words }) =>
+          command === 'clear' || (command === 'run' && words.some((word) => word.weight !== 'none' && !used.has(word))),
+      ) ||
       doubts.some(({ part, doubt }) => doubt !== undefined && isExcepting(part)),
   };
 }

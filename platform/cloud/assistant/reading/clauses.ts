@@ -84,13 +84,16 @@ function wordsOf(text: string): Word[] {
 
 const isSign = ({ text, term }: Word): boolean => !term && /^\W$/.test(text);
 const STOP = /^[.!?\n]$/;
+/** "I'm new here, what does it do" */
+const ASKS_NEXT =
+  /^,\s*(?:and |so )?(?:what|why|how|where|who) (?:is|are|does|do|did|can|could|should|much|many|long)\b/i;
 
 export function clausesOf(text: string): Clause[] {
   const clauses: Clause[] = [];
   let start = 0;
   let sentence: Word[] = [];
   for (const word of [...wordsOf(text), wordOf('.', text.length)]) {
-    if (!isSign(word) || !STOP.test(word.text)) {
+    if (!isSign(word) || !(STOP.test(word.text) || ASKS_NEXT.test(text.slice(word.start)))) {
       sentence.push(word);
       continue;
     }

@@ -3,12 +3,12 @@ import type { Part } from '../parts';
 import type { Word } from './clauses';
 
 /** Words that narrow down what is meant: beside them, everything matters. */
-const NARROWING = /^(?:only|just|except|but|not|without|unless|until)$/i;
+const NARROWING = /^(?:only|just|against|except|but|not|without|unless|until)$/i;
 /** These say little about what should happen, and others beside them say it all. */
 const GENERIC =
-  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must|wait|sort|call|name|rename|save)s?$/i;
+  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must|wait|move|sort|call|name|rename|save)s?$/i;
 /** Such words speak of destinations and reasons as often as of settings. */
-const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'place'];
+const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'level', 'place'];
 /** What a step could take, if only there were a value. */
 const UNFINISHED = /^(?:subject|title|author|keywords?|language|margins?)$/i;
 const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;
@@ -16,7 +16,8 @@ const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;
 /** "But the cover" excepts it, "but the cover is blue" tells something. */
 export const isExcepting = ({ clause, understood }: Part): boolean =>
   clause.joint === 'except' || (clause.joint === 'but' && understood.length === 0 && !VERB.test(clause.text));
-export const VERB = /\b(?:is|are|was|were|has|have|had|must|should|can|may|will|do|does|did|needs?|wants?|please)\b/;
+export const VERB =
+  /\b(?:is|are|was|were|has|have|had|must|should|can|may|will|do|does|did|needs?|wants?|goes|gets?|comes?|please|(?:that|it|they|there|he|she)['’]?(?:s|re))\b/;
 
 /**
  * The part of a clause that matters and that nothing was made of, as it was typed. `isListed` tells that the clause
@@ -36,14 +37,20 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
     const isContrast = words
       .slice(1, position)
       .some(({ text: not }, index) => /^not$/i.test(not) && words[index]?.term);
-    if (isContrast) return false;
+    const isRejected =
+      word.term &&
+      /^not$/i.test(words[position - 1]?.text ?? '') &&
+      [...used].some(({ term }) => term?.kind === word.term?.kind);
+    if (isContrast || isRejected) return false;
     const isNarrowed = isExcept || (isAbout && before !== undefined && NARROWING.test(before.text));
     if (word.term) return isNarrowed || !OFTEN_ASIDE.includes(word.term.kind);
     if (joint === 'if' || isExcept) return true;
     if (joint === 'before' || joint === 'after' || GENERIC.test(word.text)) return false;
     if (word.weight === 'some') return isNarrowed || (isKeeping && isAbout);
     return (
-      (UNFINISHED.test(word.text) && !isAbout) ||
+      (UNFINISHED.test(word.text) &&
+        !isAbout &&
+        ![...used].some(({ term }) => word.text.toLowerCase() === term?.kind)) ||
       verbs.has(word) ||
       isNarrowed ||
       isKeeping ||

@@ -29,6 +29,8 @@ export interface Format {
   readonly clause: Clause;
   /** What the documents are to become, what they are, or neither for sure. */
   readonly role: 'target' | 'source' | 'unclear' | 'rejected';
+  /** It may as well be what they are. */
+  readonly isWeak?: boolean;
 }
 
 /** Stands for the format that is being looked at. */
@@ -39,6 +41,8 @@ const TARGET = new RegExp(
     `\\b(?:to|into|as|2|become|be) ${ADJECTIVES}${HERE}`,
     `\\b(?:want|need|like|get|have|make|give|convert|turn|save|export|work|edit|open|use|put)\\w*\\b[^${HERE}]{0,40} in ${ADJECTIVES}${HERE}`,
     `(?:\\b(?:wants?|needs?|make|create|get|produce|prefer|accepts?|takes?|only|give (?:me|us)|send (?:me|us)|can i have) (?:me |us |them |it |some )?)${ADJECTIVES}${HERE}(?! (?:files? )?(?:to|into|as) (?:an? |one )?(?:pdf|word|excel|powerpoint|jpe?g|png)\\b)`,
+    `\\b(?:make|turn)\\b[^${HERE}]{0,40} an? ${ADJECTIVES}${HERE}`,
+    `\\bpdfs?\\b[^${HERE}]{0,30} (?:in|as) ${HERE}`,
     `${HERE} (?:files? )?(?:from|of|out of) (?:(?:the|these|those|my|our|this|each|every|all) )*(?:pdfs?|documents?|files?|scans?|pages?|these|those|this|it|them|each)\\b`,
   ].join('|'),
 );
@@ -50,19 +54,26 @@ const REJECTED = new RegExp(
 );
 /** "I have it as PNG" tells what there is. */
 const TOLD = new RegExp(
-  `^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|comes?|came|arrives?|sent)\\b(?: \\w+)? (?:as|in) ${HERE}`,
+  `^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|comes?|came|arrives?|sent)\\b(?: \\w+){0,4} (?:as|in) ${HERE}`,
 );
+/** "The cash book as Excel" may be what there is. */
+const WISH = /\b(?:want|need|like|get|make|give|convert|turn|save|export|send|can|could|please|pls|instead|also)/;
+const EXTENSION = /\.(\w+)$/;
 
 /** The formats that a text speaks of, and whether the documents have them or shall get them. */
 export function formatsIn(clauses: readonly Clause[]): Format[] {
   return clauses.flatMap((clause) =>
     clause.words.flatMap((word, position): Format[] => {
-      const format = word.term ? undefined : FORMATS.get(word.text.toLowerCase());
-      if (!format || !isFormat(clause.words, position)) return [];
+      const isFile = word.term?.kind === 'file';
+      const name = isFile ? (EXTENSION.exec(word.text)?.[1] ?? '') : word.text;
+      const format = word.term && !isFile ? undefined : FORMATS.get(name.toLowerCase());
+      if (isFile && format && format.kind !== 'pdf') return [{ ...format, word, clause, role: 'source' }];
+      if (!format || isFile || !isFormat(clause.words, position)) return [];
       const text = clause.words.map((each) => (each === word ? HERE : each.text.toLowerCase())).join(' ');
       const isRejected = REJECTED.test(text) || clause.joint === 'instead' || clause.joint === 'except';
       const isAlone =
         (clauses.length === 1 || (clause.joint === 'next' && !clause.opens)) &&
+        !/^to$/i.test(clause.words[position + 1]?.text ?? '') &&
         clause.words.every((each) => each === word || (each.weight === 'none' && each.meaning !== 'be'));
       const isTarget = !TOLD.test(text) && (TARGET.test(text) || isAlone);
       const role = isRejected
@@ -72,7 +83,7 @@ export function formatsIn(clauses: readonly Clause[]): Format[] {
           : SOURCE.test(text) || TOLD.test(text)
             ? 'source'
             : 'unclear';
-      return [{ ...format, word, clause, role }];
+      return [{ ...format, word, clause, role, isWeak: !WISH.test(text) && text.includes(`as ${HERE}`) }];
     }),
   );
 }
@@ -84,6 +95,7 @@ function isFormat(words: readonly Word[], position: number): boolean {
     return (
       (words[position + 1]?.term?.kind !== 'words' &&
         !/^(?:the|a|every|each|this|that|any|find|search)$/.test(before ?? '')) ||
+      /^(?:from|into|to|in)$/.test(words[position - 2]?.text.toLowerCase() ?? '') ||
       /^(?:files?|docs?|documents?|versions?|format)$/.test(after ?? '')
     );
   }

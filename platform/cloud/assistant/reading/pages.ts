@@ -12,12 +12,12 @@ export function placeOf(word: string): number {
 const COUNT = `\\d{1,2}|${NUMBERS.join('|')}`;
 const ORDINAL = `\\d{1,4}(?:st|nd|rd|th)|${ORDINALS.join('|')}`;
 const NUMBER = `(?:\\d{1,4}|${NUMBERS.join('|')})\\b`;
-const JOINT = '(?:\\s*(?:,|&|\\+|-|–)\\s*|\\s+)(?:(?:and|n|to|through|until|or)\\s+)?(?:the |pages? )?';
+const JOINT = '(?:\\s*(?:,|&|\\+|-|–)\\s*|\\s+)(?:(?:and|n|to|through|until|till?|or)\\s+)?(?:the |pages? )?';
 const PAGES = '(?:pages?|sheets?|pgs?)\\b';
 
 /** Pages that only a look into a document could find. */
 const UNKNOWN = new RegExp(
-  `\\b(?:last|final|odd|even|every (?:other|second|third)|landscape|portrait)(?: \\w+){0,2}? ${PAGES}|\\b(?:the )?last (?:one|page)s?\\b` +
+  `\\b(?:last|final|odd|even|every (?:other|second|third)|landscape|portrait)(?: \\w+){0,2}? ${PAGES}|\\b(?:the )?last (?:one|page)s?\\b|\\bthe (?:${ORDINAL}) one\\b` +
     `|\\b(?:after|before|from) (?:the )?(?:page ${NUMBER}|(?:${ORDINAL}) page)(?! to| and ${NUMBER}| ?[-–])(?: on(?:wards?)?)?` +
     `|\\bpages? ${NUMBER} (?:on(?:wards?)?\\b(?! its)|and (?:up|after|following|beyond)\\b|to (?:the )?(?:end|last)\\b)` +
     `|\\bevery (?:${COUNT}) ${PAGES}`,
@@ -63,7 +63,7 @@ export function pagesIn(text: string): Term[] {
 function groupsIn(list: string): string {
   const parts = list.matchAll(
     new RegExp(
-      `(?<to>(?:[-–]|\\bto|\\bthrough|\\buntil)\\s*(?:the |pages? )?)?\\b(?<place>${ORDINAL}|${NUMBER})`,
+      `(?<to>(?:[-–]|\\bto|\\bthrough|\\b(?:un)?till?)\\s*(?:the |pages? )?)?\\b(?<place>${ORDINAL}|${NUMBER})`,
       'gi',
     ),
   );

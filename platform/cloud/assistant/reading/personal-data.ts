@@ -5,10 +5,10 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['EMAIL,PHONE,ADDRESS', /\bcontact (?:details?|info\w*|data)\b/gi],
   ['URL', /\burls?\b|\bweb ?address(?:es)?\b|\blinks\b/gi],
   ['IP_ADDRESS', /\bip[- ]address(?:es)?\b/gi],
-  ['EMAIL', /\be-?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|for|of|in) )\be-?mails?\b/gi],
+  ['EMAIL', /\b(?:e-?)?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|for|of|in) )\be-?mails?\b/gi],
   [
     'PHONE',
-    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|a|the|old|new|by|via|on) )\bphone\b/gi,
+    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera))/gi,
   ],
   ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
   ['ADDRESS', /\b(?:home |postal |street )?address(?:es)?\b|\bwhere (?:they|people) live\b/gi],
@@ -34,12 +34,12 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   // One name among others is found as a word.
   [
     'NAME',
-    /\b(?:sur|last |first |full )?names\b|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
+    /\b(?:sur|last |first |full )?names\b|(?:^|(?<=[:,] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
 ];
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
 export const PERSONAL = {
   value: `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`,
-  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b|\bpii\b|\bwho (?:it|they) (?:is|are)\b/gi,
+  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\bpii\b|\bwho (?:it|they) (?:is|are)\b/gi,
 };

@@ -26,7 +26,7 @@ const ALLOWED = `\\b(?:may|can|able to|allowed to|allow|permit|let (?:them|peopl
 const FORBIDDEN = [
   `\\b(?:nobody|no[ -]?one) ${MAY}`,
   `(?<!\\b(?:i|we|you) )\\b(?:(?:may|must|can|should|shall) ?(?:not|n['’]?t)|cannot|not (?:be )?(?:able|allowed)) ${MAY}`,
-  `\\b(?:no|forbid\\w*|prevent\\w*|disable|block|stop|switch off|turn off|disallow) (?:(?:any|them from|people from|anyone from) )?`,
+  `\\b(?:against|no|forbid\\w*|prevent\\w*|disable|block|stop|switch off|turn off|disallow) (?:(?:any|them from|people from|anyone from) )?`,
   `\\bonly (?:i|we) ${MAY}`,
 ].join('|');
 const SAYS = new RegExp(

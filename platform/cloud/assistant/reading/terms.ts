@@ -17,6 +17,7 @@ export type TermKind =
   | 'file'
   | 'keywords'
   | 'language'
+  | 'level'
   | 'limit'
   | 'name'
   | 'opacity'
@@ -40,6 +41,8 @@ export interface Term {
   readonly value: string;
   readonly start: number;
   readonly end: number;
+  /** Something else may be meant. */
+  readonly isGuess?: boolean;
 }
 
 type Row = readonly [kind: TermKind, says: RegExp, value: string | ((match: RegExpExecArray) => string)];
@@ -83,7 +86,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'some',
-    /\b(?:some|half|a few|most|several|not all)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
+    /\b(?:some|half|one|a few|most|several|not all)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
     '',
   ],
   [
@@ -96,7 +99,9 @@ const ROWS: readonly Row[] = [
     /(?<!only )\b(?:over |about |almost |more than )?\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b(?: (?:each|per \w+|in total))?/gi,
     '',
   ],
-  ['conformance', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
+  ['conformance', /\bpdf ?[/-]?a ?-?([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
+  // Beside an archive, no class at school.
+  ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   [
     'order',
     /(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b(?:\.{2,}|[^.!?\n]){1,40}?(?<!\p{L})\1\d+\b(?:(?:\.{2,}|[^.!?\n]){1,20}?(?<!\p{L})\1\d+\b)*/giu,
@@ -128,6 +133,7 @@ const ROWS: readonly Row[] = [
     /\b(?:behind|under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
     'below_existing',
   ],
+  ['opacity', /\b(?:stronger|more visible|(?:hardly|barely) sees? it|too (?:faint|pale|weak))\b/gi, '0.6'],
   ['depth', /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b/gi, 'above_existing'],
   [
     'angle',
@@ -146,12 +152,12 @@ const ROWS: readonly Row[] = [
   ],
   [
     'order',
-    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b/gi,
+    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
     'desc',
   ],
   [
     'order',
-    /(?<!\bpages? )\b\d+\p{L}? (?:(?:should|must|has to) )?(?:comes? )?(?:before|after) \d+\p{L}?\b/giu,
+    /(?<!\bpages? )\b\d+\p{L}? (?:(?:should|must|has to) )?(?:comes? |belongs? )?(?:before|after|in front of|behind) \d+\p{L}?\b/giu,
     'natural',
   ],
   ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
@@ -162,11 +168,11 @@ const ROWS: readonly Row[] = [
   ],
   [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
-  ['quality', /\b(?:as small as (?:possible|you can)|smallest possible|even smaller)\b/gi, 'minimal-file-size'],
+  ['quality', /\b(?:as small as (?:possible|you can)|smallest(?: possible)?|even smaller)\b/gi, 'minimal-file-size'],
   ['language', /\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi, 'brazilian'],
   [
     'language',

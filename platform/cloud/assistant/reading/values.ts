@@ -78,9 +78,15 @@ const PASSWORD = String.raw`\b(?:pass(?:word|code|phrase|wort)s?|pwd?|pin|code)\
 /** Where a password may stand. Without "is" or ":" it has to look like one. */
 const SURE = new RegExp(String.raw`${PASSWORD}(?: [\w'’]+){0,6}?${LINK}`, 'gi');
 const LIKELY = [
-  new RegExp(String.raw`${PASSWORD}(?:\s*[,–-])?\s+\(?(?=[^\s(])`, 'gi'),
+  // "The password is the same for all: Elm#4"
+  new RegExp(String.raw`${PASSWORD}(?:(?!\b(?:title|author|subject|keywords?|name)\b)[^.,;:!?\n]){1,50}: `, 'gi'),
+  new RegExp(String.raw`${PASSWORD}(?:\s*[,–-])?\s+(?:by |with )?\(?(?=[^\s(])`, 'gi'),
   /\b(?:lock|protect|encrypt|unlock|open|secure)\w*(?: [\w'’]+){0,5} (?:with|using|by) /gi,
-  new RegExp(String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it) )`, 'gi'),
+  new RegExp(
+    String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it|said|says|wants) )`,
+    'gi',
+  ),
+  /\b(?:lock|protect|encrypt) (?:it |them )?/gi,
   // "Can you lock it? Elm#4"
   new RegExp(String.raw`(?<=(?:${PASSWORD}|\b(?:lock|protect|encrypt))[^\n]{0,80}[.?!:,;–-]\s)(?=\S+$)`, 'gi'),
   new RegExp(String.raw`\b(?:use|with|take) (?=\S+ as (?:the |an? |their )?${PASSWORD})`, 'gi'),
@@ -92,6 +98,10 @@ const NO_VALUE =
 const POINTER = /^(?:the|a|an|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
 const PHRASE_ENDS =
   /^(?:\s*$|\s*[,;()–-]|\s*\n|\s+(?:and|then|but|so|or|please|pls|plz|thanks|thank|thx|too|for|on|to|when|before|after|also|as|oh)\b)/u;
+
+const ANY_PASSWORD = new RegExp(PASSWORD, 'i');
+const MIXED =
+  /(?<!\S)(?=\S*\p{L})(?=\S*(?:\d|[!#$%&*_+=§@?]\S))(?!\S*[./@]\p{L})[^\s,;:()]{5,}(?<![.!?])(?=[.!?]*(?:\s|$))/gu;
 
 /** Passwords as they were typed; "" where a text speaks of one without saying clearly which. */
 function secretsIn(text: string): Term[] {
@@ -113,13 +123,29 @@ function secretsIn(text: string): Term[] {
       const phrase = /^[^,;.!?\n]*/.exec(rest)?.[0] ?? '';
       return [{ kind: 'secret', value: '', start, end: start + phrase.length }];
     });
-  return [...read(SURE, true), ...LIKELY.flatMap((says) => read(says, false))];
+  const found = [
+    ...LIKELY.slice(0, 1).flatMap((says) => read(says, false)),
+    ...read(SURE, true),
+    ...LIKELY.slice(1).flatMap((says) => read(says, false)),
+  ];
+  // "Password for me Elm#4": nothing else looks like one.
+  const mixed = ANY_PASSWORD.test(text) && found.length === 0 ? [...text.matchAll(MIXED)] : [];
+  const [only] = mixed;
+  return only && mixed.length === 1
+    ? [{ kind: 'secret', value: only[0], start: only.index, end: only.index + only[0].length, isGuess: true }]
+    : found;
 }
 
 const ANNOUNCED =
-  /\b(?:the )?(?:words?|terms?|phrases?|names?|mentions? of|references? to) (?!(?:files?|documents?|docs?|of|on|in|from|at|to|is|are|and|or|should|must|that|which|for|out|it|with|not|can|everywhere|anywhere|format|too|also)\b)/gi;
+  /\b(?:the )?(?:words?|terms?|phrases?|names?|mentions? of|references? to) (?!(?:files?|documents?|docs?|of|on|in|from|at|to|is|are|and|or|should|must|that|which|for|out|it|with|not|can|everywhere|anywhere|format|too|also|please|pls|plz|thanks|instead|now|so|because|but)\b)/gi;
 const CAPITAL = String.raw`\p{Lu}[\p{L}\d'’-]*`;
 const CAPITALS = `${CAPITAL}(?: (?:(?:and|&) )?${CAPITAL})*`;
+const HONORIFIC = String.raw`(?:(?:Mrs?|Ms|Dr|Prof|Fam|Family|Herr|Frau)\b\.? )*`;
+/** "From the Berger contract" tells where. */
+const NAMES = new RegExp(
+  `(?<![^\\s(])(?<!\\b(?:from|in|on|for|to|at) (?:(?:the|my|our|these|those|their) )?)${HONORIFIC}(?<name>${CAPITALS})`,
+  'gu',
+);
 const SMALL =
   /^[\p{Ll}\d-]+(?=$|[.,;!?]| (?:and|or|everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
 
@@ -132,15 +158,23 @@ export function namesIn(text: string): Term[] {
     end: start + value.length,
   });
   const announced = [...text.matchAll(ANNOUNCED)].flatMap(({ 0: lead, index }) => {
-    const start = index + lead.length;
+    const start =
+      index + lead.length + (new RegExp(`^${HONORIFIC}`).exec(text.slice(index + lead.length))?.[0].length ?? 0);
     const rest = text.slice(start, start + 200);
     const small = /name/i.test(lead) ? undefined : SMALL.exec(rest)?.[0];
     const value = new RegExp(`^${CAPITALS}`, 'u').exec(rest)?.[0] ?? small;
     return value ? termAt('words', value, start) : [];
   });
-  const names = [...text.matchAll(new RegExp(`(?<=[\\p{L}\\d,:(] )${CAPITALS}`, 'gu'))].flatMap(
-    ({ 0: value, index }) =>
-      value.split(/ (?:(?:and|&) )?/).every((word) => !isKnown(word)) ? termAt('name', value, index) : [],
-  );
+  const names = [...text.matchAll(NAMES)].flatMap(({ 0: all, groups, index }) => {
+    const value = groups?.['name'] ?? '';
+    const words = value.split(/ (?:(?:and|&) )?/);
+    // "Redact Anna Berg"
+    const first = words.findIndex((word) => !isKnown(word));
+    const isOpening =
+      first === 0 && words.length === 1 && value === all && /(?:^|[.!?\n]\s*)$/.test(text.slice(0, index));
+    if (first === -1 || isOpening || words.slice(first).some(isKnown)) return [];
+    const start = all.length - value.length + value.indexOf(words[first] ?? '');
+    return termAt('name', all.slice(start), index + start);
+  });
   return [...announced, ...names];
 }

@@ -7,7 +7,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   archive: 'pdfa pdf/a pdf-a archive archival archivable preserve preservation',
   big: 'big bigger large larger huge heavy heavier enormous massive bulky giant',
   cannot: 'cannot cant couldnt unable isnt arent wasnt impossible wont',
-  change: 'change edit editable modify alter amend adjust tamper update set',
+  change: 'change edit modify alter amend adjust tamper update set',
   convert: 'convert transform export conversion',
   create: 'create build generate produce design',
   explain: 'explain describe summarise summarize explanation summary',
@@ -42,7 +42,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   read: 'read readable legible see view show visible',
   redact: `redact censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
     redaction anonymous anonymisation`,
-  remove: `remove delete drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump
+  remove: `remove delete del kill drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump
     removal deletion`,
   replace: 'replace exchange substitute',
   result: 'result output',
@@ -58,12 +58,14 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   shrink: `shrink compress squeeze squash reduce minimise minimize downsize slim condense lighten compression reduction
     optimized`,
   skip: 'skip omit forget cancel',
+  // Before "forget" could take it: a step did that.
+  missed: 'missed forgot forgotten overlooked',
   small: 'small smal smaller smallest lighter lightweight compact',
   start: 'start begin restart',
-  split: 'split divide chop tear halve',
+  split: 'split divide chop tear halve separated',
   swap: 'swap switch',
   text: 'text word term phrase paragraph sentence passage',
-  tidy: `tidy clean cleanup improve polish prepare organise organize beautify handle fix repair enhance better nicer
+  tidy: `tidy clean cleanup improve prepare organise organize beautify handle fix repair enhance better nicer
     neat professional`,
   unlock: 'unlock unprotect decrypt unencrypted unlocked',
   upright: 'upright straight straighten',
@@ -79,7 +81,7 @@ export const LIGHT = `a an the my our your their his her this that these those a
   now too also already would could can will should may might shall to in on at for from with into as by out off over
   there here still ok okay hey hi hello well actually quickly kindly maybe perhaps simply id im ive up wrong
   lets theres lot bit able let help sure have has had which who what new again r u ur together
-  oh ah hmm um uh yeah btw em else everything whatever got pls plz ones myself think guess hope like course
+  oh ah hmm um uh yeah btw em else everything whatever got pls plz ones myself anymore think guess hope like course
   obviously anyway part`;
 
 /** Words as light as these that mean the same: what lies in the folder, whatever it is, and the forms of "be". */

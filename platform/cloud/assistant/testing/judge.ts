@@ -84,12 +84,18 @@ function isPartOf(steps: string, wanted: string, before: string): boolean {
   });
 }
 
+/** A lock without a password can't run: the person has to type one. */
+const isOpen = (step: string): boolean => /^(?:un)?protect-pdf$/.test(step);
+
 /** Whether something is gone, readable or locked that shouldn't be. */
 function hurts(steps: string, wanted: string, before: string): boolean {
   const [own, all, old] = [steps, wanted, before].map(stepsIn) as [string[], string[], string[]];
   const isGone = old.some((step) => !own.includes(step) && all.includes(step));
   const isWrong = own.some(
-    (step) => GRAVE.test(step) && !old.includes(step) && !all.some((each) => isStep(step, each)),
+    (step) =>
+      GRAVE.test(step) &&
+      !old.includes(step) &&
+      !all.some((each) => isStep(step, each) || (isOpen(step) && each.startsWith(step))),
   );
   return isGone || isWrong || [...own].sort().join() === [...all].sort().join();
 }
