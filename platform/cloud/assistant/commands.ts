@@ -10,13 +10,13 @@ export const COMMANDS = {
   describe: '@description',
   explain: `
     explain; what does|do do; what does|do workflow|it|this do; what is this$; what will|would happen; what happens;
-    what|which * steps; what * you * done; read|list|show * steps|workflow; everything * there; so far`,
+    what|which * steps; what * you * done|change; need * step|steps; read|list|show * steps|workflow; everything * there; so far`,
   log: `
     why; what * wrong; go|went|going wrong; fail; not|doesnt|didnt work; not go through; what happened; log; status|progress;
     missing results; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; not start|happen;
     which|what|did|does * work|finish|succeed; which|what document not|cannot; did * go through; did * run; how many * work|fail|done|finish; how far|long`,
   'list-files':
-    'how many document; be there document; which|what|list|count document; what * folder; read * document * folder',
+    'how many document|picture; be there document; which|what|list|count document; what * folder; read * document * folder',
   'results-folder': '@called folder; folder * @called; result * new folder; make|create|want * folder; new folder',
   'start-new':
     'new workflow; create|want * workflow; start over|fresh|anew; from scratch|zero; start * from first; ^skip all',
@@ -24,10 +24,10 @@ export const COMMANDS = {
     'remove all|every|both step|steps; ^remove everything$; clear|empty workflow|steps|everything|all; remove workflow',
   undo: 'undo; revert; take back; go back; back to before; change mind$',
   'put-back': 'add|bring|want|make|take * back$; restore; redo',
-  help: '^help$; how * i|we start|begin; what can you|it|this|program|app do; how do you work; how does this|it work; who are you; what are you; help me$',
+  help: '^help$; how * i|we start|begin; what can * do; how do you work; how does this|it work; who are you; what are you; help me$',
   greet: '^hi$; ^hello$; ^hey$; ^good morning|afternoon|evening|day$',
   thank: 'thanks; thank; thx; cheers; grazie; merci; danke; ^great|perfect|cool|super|nice|wonderful|excellent',
-  'never-mind': 'never mind; ^nothing$; ^cancel$; ^no$; not now; ^not anything',
+  'never-mind': 'never mind; ^nothing$; ^cancel$; ^no$; not now; ^not anything; wrong window|chat; no wait$',
 } as const;
 
 export type Command = keyof typeof COMMANDS;
@@ -44,6 +44,7 @@ export const REPLIES: Readonly<Partial<Record<Command, string>>> = {
   name: 'What should the workflow be called?',
   undo: 'I find no change of mine to take back. Tell me which step should go.',
   'put-back': 'Tell me which step you want back.',
+  'start-new': 'Tell me what should happen, beginning with “new workflow”: then this one stays as it is.',
   help: 'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.',
   greet: 'What should happen to your documents?',
   thank: 'You’re welcome.',

@@ -30,6 +30,9 @@ const SPARED =
   'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
 const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.';
 const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
+const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
+const FOR_RIGHTS =
+  /\b(?:owner|master|admin|permissions?) password|\bpassword (?:for|to) (?:the |lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
 const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 
@@ -46,6 +49,8 @@ export class Editor {
   /** Settings that this message gives: "ocr-pdf language". */
   readonly #given = new Set<string>();
   #limitsRights = false;
+  /** Somebody wants the documents open, and a password only for what others may do. */
+  #opensFreely = false;
 
   constructor(
     readonly draft: Draft,
@@ -55,6 +60,7 @@ export class Editor {
   carryOut(parts: readonly Part[]): void {
     const clauses = parts.map(({ clause }) => clause);
     this.#limitsRights = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'rights'));
+    this.#opensFreely = FOR_RIGHTS.test(clauses.map(({ text }) => text).join(' '));
     const formats = formatsIn(clauses).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
     this.#convert(
       formats,
@@ -110,6 +116,16 @@ export class Editor {
             !this.used.has(word),
         ),
       );
+    // "The floor plan is a JPEG"
+    if (this.draft.lengthBefore > 0 && this.#touched.length === 0)
+      this.#readFrom(
+        formats.filter(
+          ({ clause, kind, role, word }) =>
+            role === 'source' &&
+            !this.#turnsInto(kind) &&
+            (clause.words.at(-1) === word || /\b(?:also|too|in there)\b/.test(clause.text)),
+        ),
+      );
     const kept = parts.filter(isKeeping);
     const others = parts.filter((part) => !isKeeping(part) && !isAboutData(part)).map(({ clause }) => clause);
     this.isUnsure ||=
@@ -142,7 +158,9 @@ export class Editor {
     const formats = all.map((format) => (isSource(format) ? { ...format, role: 'source' as const } : format));
     const target =
       formats.findLast(({ role }) => role === 'target') ??
-      formats.find(({ role, kind }) => role === 'unclear' && this.#turnsInto(kind));
+      formats.find(({ role, kind }) => role === 'unclear' && this.#turnsInto(kind)) ??
+      // "I have Word files. PDF please"
+      formats.find(({ role, kind }) => role === 'unclear' && kind === 'pdf' && formats.some(isOther));
     // "I don't need Word, PDF is enough"
     for (const { kind, role, word } of formats) {
       const isUnwanted = role === 'rejected' && this.draft.lengthBefore > 0 && (target?.kind ?? 'pdf') === 'pdf';
@@ -316,6 +334,10 @@ export class Editor {
       // Rights take a password of their own.
       const name =
         taken === 'userPassword' && this.#limitsRights && !/\bopen/.test(clause.text) ? 'ownerPassword' : taken;
+      if (name === 'ownerPassword' && !this.#opensFreely) {
+        this.told.push(ANYBODY);
+        this.isUnsure = true;
+      }
       const isList = row.lists?.includes(name) === true;
       const isRejected = [1, 2, 3].some((by) => /^(?:not|no)$/i.test(wordAt(clause, position - by))) && !isList;
       if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
@@ -462,6 +484,8 @@ const JOINTS: Readonly<Record<string, string>> = { 'split-pdf': '|' };
 /** A setting that is empty on purpose. */
 const NONE = 'none';
 
+const isOther = ({ role, kind }: Format): boolean => role === 'source' && kind !== 'pdf';
+
 const wordAt = ({ words }: Clause, position = -1): string => words[position]?.text ?? '';
 
 /** "The names of the board are public" tells something about them, but not what should happen. */
@@ -488,6 +512,8 @@ function settingOf({ id }: StepRow, { kind, value }: Term, { text }: Clause, sta
     const before = standing?.split(',').filter(Boolean) ?? [];
     return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
   }
+  // "Wrong direction"
+  if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
   if (kind !== 'pages') return value;
   if (id === 'split-pdf') return /\b(?:only|just|keep|extract)\b/.test(text) ? value.replaceAll('|', ',') : value;
   if (id !== 'pdf-to-image') return value.replaceAll('|', ',');

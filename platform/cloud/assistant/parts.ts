@@ -154,7 +154,8 @@ export function partsOf(
   standing: readonly string[] = [],
 ): { parts: readonly Part[]; isRegretted: boolean } {
   const all: Part[] = [];
-  for (const part of clausesOf(text).map((clause) => partOf(clause, standing))) {
+  const hasPassword = standing.includes('protect-pdf') || standing.includes('unprotect-pdf');
+  for (const part of clausesOf(text, hasPassword).map((clause) => partOf(clause, standing))) {
     const before = all.at(-1);
     const joined = before && joinedTo(before, part, standing);
     if (joined) all.splice(-1, 1, joined);

@@ -64,7 +64,8 @@ function carryOut(
     else {
       const isAlone =
         notes.length === 0 && draft.calls.length === 0 && [...all.keys()].every((other) => COURTESIES.includes(other));
-      if (isAlone || !COURTESIES.includes(command)) notes.push(...[REPLIES[command] ?? []].flat());
+      const isDone = command === 'start-new' && draft.calls.length > 0;
+      if (!isDone && (isAlone || !COURTESIES.includes(command))) notes.push(...[REPLIES[command] ?? []].flat());
     }
   }
   return { calls, notes };

@@ -105,7 +105,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Protect',
     does: 'locks the documents with a password',
     says: `
-      lock; add|want|use|with|a|change|new|replace * password; ^password on|for; with @secret; @rights; nobody * open;
+      lock; add|want|use|with|a|change|new|replace * password; ^password on|for; password must|should be; with @secret; @rights; nobody * open;
       nobody|not|cannot * without * password; should|must be * locked; ask * code|password|pin * @secret`,
     takes: { secret: 'userPassword', rights: 'permissions' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.

@@ -18,6 +18,8 @@ export const ANSWERS: Readonly<Record<string, string>> = {
     lose|worse|bad * quality; quality * lose|worse|suffer|bad`,
   'I never see the passwords that stand in a step: type a new one in its settings if you don’t know it any more.': `
     which|what * password; be password * @secret; password still|right|correct; password * again; show * password`,
+  'When the steps are right, say “run it”. If one of them still needs something, I say so.':
+    'and now$; what now|next|missing; what * do now|next; ^now$',
   'There is no preview: run it over a few documents first, and look at the results.':
     'preview; see * before; look * before; try * first',
   'I can’t count pages, only documents.': 'how many pages',
@@ -45,7 +47,7 @@ export const HINTS: Readonly<Record<string, string>> = {
   'How large a watermark is, and where it stands, is set in its settings.':
     'watermark * big|small; make * watermark * big|small',
   'Up to 100 MB per file can be sent to the cloud. Make a larger one smaller first, or cut it into parts.': `
-    why * too big; too big * why; how big * can|may|be`,
+    be there limit; why * too big; too big * why; how big * can|may|be`,
   'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.': `
     still * read|there|visible|readable * @data|@name|@words; @data|@name|@words * still * read|there|visible|readable`,
   'Put new documents into the documents folder, and run it again.':

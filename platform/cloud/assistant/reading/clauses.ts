@@ -70,8 +70,8 @@ const wordOf = (text: string, start: number): Word => ({ text, start, end: start
 const WISH = /\b(?:want|need|please)/i;
 
 /** Every word and every sign that separates, values as one word each. */
-function wordsOf(text: string): Word[] {
-  const terms = termsIn(text);
+function wordsOf(text: string, hasPassword: boolean): Word[] {
+  const terms = termsIn(text, hasPassword);
   const isFree = ({ index }: RegExpExecArray): boolean =>
     !terms.some(({ start, end }) => index >= start && index < end);
   const words = [...text.matchAll(TOKEN)].filter(isFree).map(({ 0: token, index }) => wordOf(token, index));
@@ -88,11 +88,11 @@ const STOP = /^[.!?\n]$/;
 const ASKS_NEXT =
   /^,\s*(?:and |so )?(?:what|why|how|where|who) (?:is|are|does|do|did|can|could|should|much|many|long)\b/i;
 
-export function clausesOf(text: string): Clause[] {
+export function clausesOf(text: string, hasPassword = false): Clause[] {
   const clauses: Clause[] = [];
   let start = 0;
   let sentence: Word[] = [];
-  for (const word of [...wordsOf(text), wordOf('.', text.length)]) {
+  for (const word of [...wordsOf(text, hasPassword), wordOf('.', text.length)]) {
     if (!isSign(word) || !(STOP.test(word.text) || ASKS_NEXT.test(text.slice(word.start)))) {
       sentence.push(word);
       continue;

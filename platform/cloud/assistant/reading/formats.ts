@@ -47,7 +47,7 @@ const TARGET = new RegExp(
   ].join('|'),
 );
 const SOURCE = new RegExp(
-  `\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
+  `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
 );
 const REJECTED = new RegExp(
   `\\b(?:not|no|dont|don['’]t|never|without|instead of|rather than)\\b[^${HERE}]{0,20}${HERE}`,

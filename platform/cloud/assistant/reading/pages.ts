@@ -33,6 +33,8 @@ const LISTS = [
 ];
 /** "Pages 1 to 3 are for Anna, 4 to 6 for Ben." */
 const MORE = new RegExp(`(?<=\\bpages?\\b[^\\n]{0,200})\\b\\d{1,3} ?(?:-|–|to) ?\\d{1,3}\\b`, 'gi');
+/** "It has 5 pages, I need 1 and 2." */
+const NEEDED = /(?<=\bpages?\b[^\n]{0,60}\b(?:need|want|only|keep) )\d{1,3}(?:(?:,| and|,? ?&| to| ?-)+ ?\d{1,3})+\b/gi;
 const COVER = /\b(?:cover|title|front)[ -]?(?:page|sheet)s?\b/gi;
 
 /** More is no list that anybody has typed on purpose. */
@@ -56,6 +58,7 @@ export function pagesIn(text: string): Term[] {
     ...found(FIRST_SOME, ([, count = '']) => range(0, placeOf(count))),
     ...LISTS.flatMap((list) => found(list, ([all]) => groupsIn(all))),
     ...found(COVER, () => '0'),
+    ...found(NEEDED, ([all]) => groupsIn(all)),
     ...found(MORE, ([all]) => groupsIn(all)),
   ];
 }

@@ -133,7 +133,11 @@ const ROWS: readonly Row[] = [
     /\b(?:behind|under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
     'below_existing',
   ],
-  ['opacity', /\b(?:stronger|more visible|(?:hardly|barely) sees? it|too (?:faint|pale|weak))\b/gi, '0.6'],
+  [
+    'opacity',
+    /\b(?:stronger|more visible|less transparent|(?:hardly|barely) sees? it|too (?:faint|pale|weak))\b/gi,
+    '0.6',
+  ],
   ['depth', /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b/gi, 'above_existing'],
   [
     'angle',
@@ -150,6 +154,7 @@ const ROWS: readonly Row[] = [
     /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )right|clockwise)\b|\b90(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
     '90',
   ],
+  ['angle', /\b(?:wrong|other|opposite) direction\b/gi, 'back'],
   [
     'order',
     /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
@@ -184,7 +189,7 @@ const ROWS: readonly Row[] = [
 ];
 
 /** The values in a text, in its order. No two share a place. */
-export function termsIn(text: string): Term[] {
+export function termsIn(text: string, hasPassword: boolean): Term[] {
   const terms: Term[] = [];
   const taken = new Uint8Array(text.length + 1);
   const add = (term: Term): void => {
@@ -198,7 +203,7 @@ export function termsIn(text: string): Term[] {
       add({ kind, value: found, start: match.index, end: match.index + match[0].trimEnd().length });
     }
   };
-  valuesIn(text).forEach(add);
+  valuesIn(text, hasPassword).forEach(add);
   rightsIn(text).forEach(add);
   ROWS.slice(0, 7).forEach(read);
   pagesIn(text).forEach(add);

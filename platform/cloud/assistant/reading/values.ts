@@ -36,11 +36,11 @@ const TAIL =
   /\s+(?:(?:please|pls|plz|instead|thanks|thank you|thx|now|too|as well|everywhere)|(?:on|for|in|of|to) (?:all|every|each|both|these|them|those|it|my)\b.*|(?:that|which|who) .*)$/i;
 
 /** What a text gives by its key. A value reaches to the end of its phrase, or else it isn't taken. */
-export function valuesIn(text: string): Term[] {
+export function valuesIn(text: string, hasPassword: boolean): Term[] {
   const termAt = (kind: TermKind, value: string, start: number): Term[] =>
     value === '' ? [] : [{ kind, value: quotesIn(value)[0] ?? value, start, end: start + value.length }];
   return [
-    ...secretsIn(text),
+    ...secretsIn(text, hasPassword),
     ...[...text.matchAll(AS_KEY)].flatMap(({ 1: value = '', 2: key = '', index }) =>
       termAt(key.toLowerCase() as TermKind, value, index),
     ),
@@ -104,7 +104,7 @@ const MIXED =
   /(?<!\S)(?=\S*\p{L})(?=\S*(?:\d|[!#$%&*_+=§@?]\S))(?!\S*[./@]\p{L})[^\s,;:()]{5,}(?<![.!?])(?=[.!?]*(?:\s|$))/gu;
 
 /** Passwords as they were typed; "" where a text speaks of one without saying clearly which. */
-function secretsIn(text: string): Term[] {
+function secretsIn(text: string, hasPassword: boolean): Term[] {
   const read = (says: RegExp, isSure: boolean): Term[] =>
     [...text.matchAll(says)].flatMap((match): Term[] => {
       const start = match.index + match[0].length;
@@ -128,8 +128,8 @@ function secretsIn(text: string): Term[] {
     ...read(SURE, true),
     ...LIKELY.slice(1).flatMap((says) => read(says, false)),
   ];
-  // "Password for me Elm#4": nothing else looks like one.
-  const mixed = ANY_PASSWORD.test(text) && found.length === 0 ? [...text.matchAll(MIXED)] : [];
+  // "Password for me Elm#4", or "sorry, it's Elm#5" where a step has one: nothing else looks like a password.
+  const mixed = (hasPassword || ANY_PASSWORD.test(text)) && found.length === 0 ? [...text.matchAll(MIXED)] : [];
   const [only] = mixed;
   return only && mixed.length === 1
     ? [{ kind: 'secret', value: only[0], start: only.index, end: only.index + only[0].length, isGuess: true }]
