@@ -3,6 +3,7 @@ import * as z from 'zod';
 import { LOCAL_SERVICES } from '../deployment';
 import { ReadableError } from '../error-message';
 import { readJson } from '../read-json';
+import { MAX_REPORT_BYTES, readUpTo } from '../small-answer';
 import { exactIdentifiers } from './identity-claims';
 import { ProviderError } from './provider-error';
 import { CLIENT_ID, ISSUER_URL, OAUTH_SCOPES } from './sign-in-config';
@@ -116,13 +117,23 @@ function fetchFrom(httpOrigin: string | null): client.CustomFetch {
       throw new ReadableError('The sign-in service gave an address that is not secure.');
     }
     try {
-      return await fetch(url, { ...options, body: form });
+      return await wholeAnswer(await fetch(url, { ...options, body: form }));
     } catch (error) {
       // The message of `fetch` for a missing network doesn't help a person; time-outs keep their own error.
       if (!(error instanceof TypeError)) throw error;
       throw new ReadableError('The sign-in service could not be reached. Check your connection.', { cause: error });
     }
   };
+}
+
+/** Reads what is small if it is what it should be, and nothing that has no end. */
+async function wholeAnswer(response: Response): Promise<Response> {
+  // Node.js reads a body chunk by chunk, which the type declarations for browsers don't say.
+  const body = response.body as unknown as AsyncIterable<Uint8Array> | null;
+  if (!body) return response;
+  const { bytes, isWhole } = await readUpTo(MAX_REPORT_BYTES, body);
+  if (isWhole) return new Response(new Uint8Array(bytes), response);
+  throw new ReadableError('The sign-in service gave an answer that is too long.');
 }
 
 async function tokensOf(

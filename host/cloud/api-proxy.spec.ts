@@ -311,6 +311,30 @@ describe('a download', () => {
     expect((await received())[0]?.headers).not.toHaveProperty('authorization');
   });
 
+  it('takes nothing along to a stranger', async () => {
+    writeFileSync(inFolder('a.pdf'), 'document');
+    const file = { key: 'file', value: '', isFile: true, filePath: inFolder('a.pdf') };
+    const attempts = [{ method: 'POST' }, { body: 'text' }, { isFormData: true, formDataEntries: [file] }];
+    for (const more of attempts) expect(await fetch('/a', more)).toMatchObject({ status: 0, ok: false });
+    expect(await received()).toEqual([]);
+    await services.answer(answer(200, 'bytes'));
+    await fetch('/a', { headers: { 'x-smuggled': 'text' } });
+    expect((await received())[0]?.headers).not.toHaveProperty('x-smuggled');
+  });
+
+  it('is the only answer that may be long', async () => {
+    const megabytes = function* (): Generator<Buffer> {
+      for (;;) yield Buffer.alloc(1024 * 1024, ' ');
+    };
+    const endless = (status: number) => (response: ServerResponse) =>
+      void Readable.from(megabytes()).pipe(response.writeHead(status));
+    await services.answer(endless(200), endless(500), endless(500));
+    await expect(proxy.call(get('/a'))).rejects.toMatchObject({ code: 'result-too-large' });
+    for (const call of [proxy.call(get('/a')), fetch('/a')]) {
+      expect((await call).body).toHaveLength(1024 * 1024);
+    }
+  });
+
   it.each<[string, (data: Buffer) => Buffer]>([
     ['gzip', gzipSync],
     ['BR', brotliCompressSync],

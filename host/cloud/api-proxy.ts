@@ -48,6 +48,7 @@ export class ApiProxy {
     return reportFailure(apiOperationOf(request, 'call'), async () => {
       let url: URL;
       try {
+        if (request.skipAuth) assertDownload(request);
         url = request.skipAuth ? await this.#publicUrl(request.url) : this.#calls.assertUrlAllowed(request.url);
       } catch (error) {
         const answer = refusal(error);
@@ -111,10 +112,17 @@ export class ApiProxy {
   }
 
   #executePublicDownload(request: ApiCallRequest, start: URL): Promise<ApiCallResponse> {
+    const download = { ...request, headers: {} };
     const road = {
       check: async (url: URL) => this.#reach.connections.assertPublic(assertHttps(url)),
-      send: (url: URL) => execute(request, { url }, this.#reach),
+      send: (url: URL) => execute(download, { url }, this.#reach),
     };
     return followRedirects(start, road, 'unauthenticated');
   }
+}
+
+/** Without the person's token, any public host may be asked, so nothing may be sent there. */
+function assertDownload({ method, body, isFormData, formDataEntries }: ApiCallRequest): void {
+  if (method === 'GET' && !body && !isFormData && !formDataEntries) return;
+  throw new Error('Only downloads are possible without a sign-in');
 }

@@ -25,7 +25,7 @@ export async function parseHttpError(status: number, body: AsyncIterable<Uint8Ar
   if (own) return { type: own.type, status, message: own.title };
   if (status === 426) return { type: 'UpgradeRequiredError', status, message: UPGRADE_MESSAGE };
   if (status === 401) return { type: 'NotAuthorized', status, message: SIGN_IN_MESSAGE };
-  const start = redact(text.slice(0, 200));
+  const start = redact(text).slice(0, 200);
   logger.warn('Ostrel assistant service returned a non-contract error', { status, body: start });
   return { type: status === 503 ? 'ServiceUnavailableError' : 'APIError', status, message: GENERIC_FAILURE_MESSAGE };
 }

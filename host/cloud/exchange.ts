@@ -8,12 +8,12 @@ import { withEntry } from '../held-files';
 import type { Paths } from '../held-files';
 import { logger } from '../logger';
 import { redact } from '../redact';
+import { MAX_DATA_BYTES, MAX_REPORT_BYTES, readUpTo } from '../small-answer';
 import { REDIRECT_STATUSES } from './api-call';
 import { received } from './connections';
 import type { Connections } from './connections';
 import { streamResponseToFile } from './download';
 import { multipartBody } from './multipart';
-import { MAX_DATA_BYTES, MAX_REPORT_BYTES, readUpTo } from './small-answer';
 import { TimeLimit } from './time-limit';
 import { unpacked } from './unpacked';
 

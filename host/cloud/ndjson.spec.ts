@@ -16,6 +16,6 @@ it('reads a long line in the time that its length takes, and gives up on an endl
   };
   const start = process.cpuUsage();
   expect(await readAll(longLine(15_000))).toEqual([{ text: 'x'.repeat(15_000_000) }, {}]);
-  await expect(readAll(longLine(Infinity))).rejects.toThrow('sent a line without an end');
+  await expect(readAll(longLine(Infinity))).rejects.toThrow('sent an answer without an end');
   expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
 });

@@ -1,12 +1,17 @@
+import { redact } from '../redact';
+
 /** Far longer than any message, yet small enough to keep in memory. */
-const MAX_LINE_LENGTH = 16 * 1024 * 1024;
+const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
 
 /** Answers the JSON values of a stream, one a line, each as soon as its line is complete. */
 export async function* readNdjson(chunks: AsyncIterable<Uint8Array>, onChunk: () => void): AsyncGenerator {
   const decoder = new TextDecoder();
   let line = '';
+  let left = MAX_ANSWER_BYTES;
   for await (const chunk of chunks) {
     onChunk();
+    left -= chunk.length;
+    if (left < 0) throw new Error('Ostrel assistant service sent an answer without an end');
     // Only the new chunk is searched for line ends, since a long line arrives in thousands of chunks.
     const [rest = '', ...others] = decoder.decode(chunk, { stream: true }).split('\n');
     line += rest;
@@ -14,7 +19,6 @@ export async function* readNdjson(chunks: AsyncIterable<Uint8Array>, onChunk: ()
       yield* parseLine(line);
       line = next;
     }
-    if (line.length > MAX_LINE_LENGTH) throw new Error('Ostrel assistant service sent a line without an end');
   }
   yield* parseLine(line + decoder.decode());
 }
@@ -26,6 +30,6 @@ function parseLine(line: string): unknown[] {
   try {
     return [JSON.parse(text) as unknown];
   } catch {
-    throw new Error(`Ostrel assistant service sent a malformed NDJSON line: ${text.slice(0, 200)}`);
+    throw new Error(`Ostrel assistant service sent a malformed NDJSON line: ${redact(text).slice(0, 200)}`);
   }
 }

@@ -408,7 +408,10 @@ describe('the shell', () => {
   it('opens documents, and no programs under any spelling', async () => {
     const openPath = vi.spyOn(desktop, 'openPath');
     vi.spyOn(logger, 'warn').mockReturnValue();
-    const programs = ['a.exe', 'a.BAT', 'a.sh', 'a.command', 'a.app', 'a.app/', 'a.ps1', 'a.js', 'a.exe.', 'a.exe. . '];
+    const windows = ['a.exe', 'a.BAT', 'a.sh', 'a.command', 'a.app', 'a.app/', 'a.ps1', 'a.js', 'a.exe.', 'a.exe. . '];
+    const programs = [...windows, 'a.desktop', 'a.pdf.desktop', 'a.AppImage', 'a.run', 'a.py', 'program', 'link.pdf'];
+    writeFileSync(inside('program'), '#!/bin/sh', { mode: 0o755 });
+    symlinkSync(inside('a.desktop'), inside('link.pdf'));
     for (const name of programs) await ask('shell:open-file', `${inside()}/${name}`);
     for (const path of [outside('secret.txt'), 7, undefined]) await ask('shell:open-file', path);
     await ask('shell:open-file', inside('a.pdf'));

@@ -3,14 +3,19 @@ import type { ShowInFolderResult } from '@orvend/bridge-contract';
 import type { Desktop } from '@orvend/platform-desktop';
 import * as z from 'zod';
 import type { Looks } from '../folder-looks';
-import { isFolder } from '../folder-scan';
+import { SUPPORTED_EXTENSIONS, isFolder } from '../folder-scan';
 import { logger } from '../logger';
 import { openExternalSafely } from '../open-external';
 import { redactedMessage } from '../redact';
 import type { RequestRegistry } from '../request-registry';
 import type { ArgumentOf, SchemaOf } from './argument';
 
-/** Opening a file with one of these extensions would run it as a program. */
+/**
+ * Files that a person opens from the application: documents and what steps make of them. Opening anything else could
+ * run it, as each system has endings of its own for programs, and also looks into files without an ending.
+ */
+const OPENED_EXTENSIONS: ReadonlySet<string> = new Set([...SUPPORTED_EXTENSIONS, '.json', '.txt', '.log']);
+/** Opening a folder with one of these endings could start it as a program. */
 const BLOCKED_OPEN_EXTENSIONS: ReadonlySet<string> = new Set(
   'exe bat cmd com msi ps1 sh command app scpt jar scr vbs vbe js jse wsf'.split(' ').map((name) => `.${name}`),
 );
@@ -28,9 +33,14 @@ export function registerShellHandlers(
 ): void {
   const openFile = async (path: string): Promise<void> => {
     if (!(await guard.allows(path))) return;
-    const ext = openedExtension(path);
-    if (BLOCKED_OPEN_EXTENSIONS.has(ext)) logger.warn('Blocked executable was not opened', { ext });
-    else await desktop.openPath(resolve(path));
+    // A link opens what it leads to, whatever it is called itself.
+    const { target } = await looks.place(resolve(path));
+    const isBlocked = (await isFolder(looks, path))
+      ? (ext: string) => BLOCKED_OPEN_EXTENSIONS.has(ext)
+      : (ext: string) => !OPENED_EXTENSIONS.has(ext);
+    const ext = [path, target].map(openedExtension).find(isBlocked);
+    if (ext === undefined) await desktop.openPath(resolve(path));
+    else logger.warn('Blocked executable was not opened', { ext });
   };
   registry.on('shell:open-file', (path) => {
     if (typeof path !== 'string') return;
