@@ -52,6 +52,7 @@ class ScriptedProvider implements OidcConfig {
   exchange = vi.fn(async () => this.tokens());
   authorizationRequest = async (): Promise<AuthorizationRequest> => ({
     url: 'https://login.test',
+    state: 's',
     exchange: this.exchange,
   });
   grant = vi.fn(async () => {
@@ -96,7 +97,8 @@ let openExternal: (address: string) => Promise<void>;
 
 const settle = (): Promise<unknown> => vi.advanceTimersByTimeAsync(0);
 const pass = (seconds: number): Promise<unknown> => vi.advanceTimersByTimeAsync(seconds * 1000);
-const answerInBrowser = async (): Promise<void> => void deepLinkRouter.dispatch(`${DEEP_LINK_SCHEME}:/callback?code=c`);
+const answerInBrowser = async (): Promise<void> =>
+  void deepLinkRouter.dispatch(`${DEEP_LINK_SCHEME}:/callback?code=c&state=s`);
 const leaveBrowserOpen = (): Promise<void> => Promise.resolve();
 
 beforeEach(() => {

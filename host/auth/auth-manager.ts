@@ -229,7 +229,7 @@ export class AuthManager implements TokenProvider {
     if (!isCurrent()) return;
 
     // Some systems report the browser as opened only when it closes, so the answer may come first.
-    const callback = receiver.waitForCallback(this.deps.loginTimeoutMs ?? LOGIN_TIMEOUT_MS);
+    const callback = receiver.waitForCallback(this.deps.loginTimeoutMs ?? LOGIN_TIMEOUT_MS, request.state);
     const callbackUrl = await Promise.race([callback, this.deps.openExternal(request.url).then(() => callback)]);
     if (!isCurrent()) return;
 

@@ -9,6 +9,7 @@ type CallbackResult = { kind: 'callback'; url: string } | { kind: 'aborted'; mes
 export class DeepLinkCallbackReceiver {
   #unregister: (() => void) | null = null;
   #settleWait: ((result: CallbackResult) => void) | null = null;
+  #state: string | undefined;
   #timeout: NodeJS.Timeout | null = null;
 
   constructor(private readonly router: DeepLinkRouter = deepLinkRouter) {}
@@ -19,10 +20,14 @@ export class DeepLinkCallbackReceiver {
     return Promise.resolve({ redirectUri: REDIRECT_URI });
   }
 
-  /** Arm this before the browser opens: a link that nobody waits for is dropped. */
-  waitForCallback(timeoutMs: number): Promise<string> {
+  /**
+   * Arm this before the browser opens: a link that nobody waits for is dropped. So is one without the sign-in's own
+   * `state`, which any program or web page can open.
+   */
+  waitForCallback(timeoutMs: number, state?: string): Promise<string> {
     if (!this.#unregister) return Promise.reject(new Error('Callback receiver is not running'));
     if (this.#settleWait) return Promise.reject(new Error('Already waiting for a callback'));
+    this.#state = state;
     return new Promise((resolve, reject) => {
       this.#settleWait = (result) => {
         this.#settleWait = null;
@@ -42,11 +47,12 @@ export class DeepLinkCallbackReceiver {
     this.#unregister = null;
   }
 
-  /** Accepts any link that looks like an answer; the code exchange checks whether it is genuine. */
+  /** Whether the code in it is genuine is for the exchange to find out. */
   #handleUrl(url: URL): boolean {
     if (!this.#settleWait || url.pathname !== CALLBACK_PATH) return false;
     const has = (name: string): boolean => Boolean(url.searchParams.get(name)?.trim());
     if (!has('code') && !has('error')) return false;
+    if (this.#state !== undefined && url.searchParams.get('state') !== this.#state) return false;
     // The exchange takes the redirect address from this URL, without the query.
     this.#settle({ kind: 'callback', url: REDIRECT_URI + url.search });
     this.stop();

@@ -52,6 +52,22 @@ describe('waiting for the browser', () => {
     expect(await callback).toBe(REDIRECT_URI + query);
   });
 
+  it('passes over links without the sign-in’s own state', async () => {
+    await receiver.start();
+    const callback = receiver.waitForCallback(1000, 'own');
+    for (const foreign of [
+      '?code=1',
+      '?error=access_denied',
+      '?code=1&state=',
+      '?error=x&state=other',
+      '?code=1&state=Own',
+    ]) {
+      expect(router.dispatch(LINK + foreign)).toBe(false);
+    }
+    expect(router.dispatch(`${LINK}?error=access_denied&state=own`)).toBe(true);
+    expect(await callback).toBe(`${REDIRECT_URI}?error=access_denied&state=own`);
+  });
+
   it('ends with the time limit or with a stop', async () => {
     await receiver.start();
     const outcome = receiver.waitForCallback(1000).catch(errorMessage);

@@ -20,6 +20,8 @@ export interface TokenResponse {
 /** One sign-in: the page to open, and the exchange of its answer for tokens. The secrets of both stay inside. */
 export interface AuthorizationRequest {
   url: string;
+  /** Comes back with the browser's answer, and proves that it belongs to this sign-in. */
+  state: string;
   exchange(callbackUrl: string): Promise<TokenResponse>;
 }
 
@@ -91,6 +93,7 @@ class OpenIdConfig implements OidcConfig {
     });
     return {
       url: url.href,
+      state: checks.expectedState,
       exchange: (callbackUrl) => tokensOf(client.authorizationCodeGrant(this.config, new URL(callbackUrl), checks)),
     };
   }
