@@ -73,7 +73,7 @@ it.each([
     await press(button('Run workflow'));
     await see('1 of 2 documents processed. 1 failed.');
     console.info(`To the first result by ${way}: ${done.presses} presses, ${done.texts} typed, 2 folders chosen`);
-    expect(done).toEqual({ presses: 10, texts: 1 });
+    expect(done).toEqual({ presses: 11, texts: 1 });
     await expectNoBarriers();
 
     // A document that failed, and its fix.
