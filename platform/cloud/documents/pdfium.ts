@@ -203,6 +203,9 @@ export function withDocument<T>(bytes: Uint8Array, use: (document: PdfDocument) 
 }
 
 export class PdfPage {
+  /** The places of merged annotations, by the texts that these draw: the rest of a long text is out of sight. */
+  readonly #frames = new Map<number, Box>();
+
   constructor(
     readonly handle: number,
     private readonly fieldPainter: () => number,
@@ -235,15 +238,49 @@ export class PdfPage {
     });
   }
 
+  /** Makes the look of an annotation part of the page. */
+  merge(annotation: number): boolean {
+    const frame = annotationRect(annotation);
+    if (!lib.EPDFAnnot_Flatten(this.handle, annotation)) return false;
+    const merged = lib.FPDFPage_GetObject(this.handle, lib.FPDFPage_CountObjects(this.handle) - 1);
+    for (let index = lib.FPDFFormObj_CountObjects(merged) - 1; index >= 0; index -= 1) {
+      this.#frames.set(lib.FPDFFormObj_GetObject(merged, index), frame);
+    }
+    return true;
+  }
+
+  /** Whether the object belongs to an annotation that was merged. */
+  isMerged(object: number): boolean {
+    return this.#frames.has(object);
+  }
+
   /** In reading order. */
   characters(): Character[] {
+    return this.#charactersIn(true);
+  }
+
+  /** What merged annotations draw beyond their frames. */
+  unseenCharacters(): Character[] {
+    return this.#frames.size === 0 ? [] : this.#charactersIn(false);
+  }
+
+  #charactersIn(isSeen: boolean): Character[] {
     return this.withText((text) => {
       const count = Math.max(0, lib.FPDFText_CountChars(text));
       const characters = withoutSwaps(
         scratch(32, (p) => Array.from({ length: count }, (_, index) => readCharacter(text, index, p))),
       );
-      return characters.filter((character, at) => !isBreak(character) || !isWithinWord(characters, at));
+      return characters
+        .filter((character) => this.#isInFrame(text, character) === isSeen)
+        .filter((character, at, all) => !isBreak(character) || !isWithinWord(all, at));
     });
+  }
+
+  #isInFrame(text: number, { index, box }: Character): boolean {
+    if (this.#frames.size === 0) return true;
+    const frame = this.#frames.get(lib.FPDFText_GetTextObject(text, index));
+    const [x, y] = [(box[0] + box[2]) / 2, (box[1] + box[3]) / 2];
+    return !frame || (x > frame[0] && x < frame[2] && y > frame[1] && y < frame[3]);
   }
 
   /** For the library's own calls on text. */
@@ -277,6 +314,13 @@ export class PdfPage {
     }
   }
 }
+
+export const annotationRect = (annotation: number): Box =>
+  scratch(16, (p) => {
+    lib.FPDFAnnot_GetRect(annotation, p);
+    const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
+    return [Math.min(left, right), Math.min(top, bottom), Math.max(left, right), Math.max(top, bottom)];
+  });
 
 const isBreak = ({ invented, text }: Character): boolean => invented && (text === '\r' || text === '\n');
 

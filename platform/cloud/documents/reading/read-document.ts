@@ -81,7 +81,7 @@ function mergeAnnotations(page: PdfPage): void {
   for (let at = 0, left = count; left > 0; left -= 1) {
     const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
     const isShown = (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0;
-    const isMerged = isShown && lib.EPDFAnnot_Flatten(page.handle, annotation);
+    const isMerged = isShown && page.merge(annotation);
     lib.FPDFPage_CloseAnnot(annotation);
     if (!isMerged) at += 1;
   }

@@ -1,6 +1,6 @@
 import { OBJECT, holdPicture, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
-import { lib, readFloats, scratch } from '../pdfium';
+import { annotationRect, lib } from '../pdfium';
 import type { Box, Character, PdfPage } from '../pdfium';
 import { mayBeUnreadable, unreadableWords } from './unreadable-words';
 
@@ -101,7 +101,7 @@ function stampsOf(page: PdfPage): Box[] {
     const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
     try {
       const isStamp = [STAMP, WIDGET].includes(lib.FPDFAnnot_GetSubtype(annotation)) && holdsPicture(annotation);
-      return isStamp ? [rectOf(annotation)] : [];
+      return isStamp ? [annotationRect(annotation)] : [];
     } finally {
       lib.FPDFPage_CloseAnnot(annotation);
     }
@@ -110,13 +110,6 @@ function stampsOf(page: PdfPage): Box[] {
 
 const holdsPicture = (annotation: number): boolean =>
   holdPicture(lib.FPDFAnnot_GetObjectCount(annotation), (index) => lib.FPDFAnnot_GetObject(annotation, index));
-
-const rectOf = (annotation: number): Box =>
-  scratch(16, (p) => {
-    lib.FPDFAnnot_GetRect(annotation, p);
-    const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
-    return [Math.min(left, right), Math.min(top, bottom), Math.max(left, right), Math.max(top, bottom)];
-  });
 
 const countIn = ([left, bottom, right, top]: Box, letters: readonly Character[]): number =>
   letters.filter(({ box: [x0, y0, x1, y1] }) => {

@@ -1,9 +1,10 @@
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFNumber, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFObject, PDFPage } from '@cantoo/pdf-lib';
-import { lib, readFloats, scratch } from '../pdfium';
+import { annotationRect, lib } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
 import type { HiddenWords } from './hidden-words';
 import { searchFor } from '../reading/word-search';
+import { removeUnseen } from './redact-page';
 import { touches } from './regions';
 import type { Regions } from './regions';
 
@@ -135,7 +136,7 @@ export function drawAnnotations(document: PdfDocument, index: number, boxes: rea
     // In their order, since one may cover another. What was drawn or removed leaves the list.
     for (let at = 0, left = lib.FPDFPage_GetAnnotCount(page.handle); left > 0; left -= 1) {
       const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-      const rect = shownRect(annotation);
+      const rect = annotationRect(annotation);
       if (!boxes.some((box) => touches(rect, box))) {
         lib.FPDFPage_CloseAnnot(annotation);
         at += 1;
@@ -146,21 +147,14 @@ export function drawAnnotations(document: PdfDocument, index: number, boxes: rea
         if (kind === WIDGET) lib.EPDFAnnot_GenerateFormFieldAP(annotation);
         else lib.EPDFAnnot_GenerateAppearance(annotation);
       }
-      const isDrawn = kind !== LINK && kind !== POPUP && lib.EPDFAnnot_Flatten(page.handle, annotation);
+      const isDrawn = kind !== LINK && kind !== POPUP && page.merge(annotation);
       lib.FPDFPage_CloseAnnot(annotation);
       if (isDrawn) continue;
       lib.FPDFPage_RemoveAnnot(page.handle, at);
       links.push(rect);
     }
+    removeUnseen(page);
     lib.FPDFPage_GenerateContent(page.handle);
   });
   return links;
-}
-
-function shownRect(annotation: number): Box {
-  return scratch(16, (p) => {
-    lib.FPDFAnnot_GetRect(annotation, p);
-    const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
-    return [Math.min(left, right), Math.min(top, bottom), Math.max(left, right), Math.max(top, bottom)];
-  });
 }

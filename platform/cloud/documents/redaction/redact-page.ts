@@ -36,6 +36,13 @@ export function redactPage(page: PdfPage, boxes: readonly Box[]): boolean {
   return lib.FPDFPage_GenerateContent(page.handle);
 }
 
+/** Takes out what merged annotations draw out of sight, such as the end of a long text in a field. */
+export function removeUnseen(page: PdfPage): void {
+  const letters = page.unseenCharacters().filter(({ text, invented }) => text.trim() && !invented);
+  if (letters.length === 0) return;
+  redactAmong(page, letters.map(coreOf), false, (parts) => parts.some(({ handle }) => page.isMerged(handle)));
+}
+
 const isText = ({ type }: PageObject): boolean => type === OBJECT.text;
 
 /**

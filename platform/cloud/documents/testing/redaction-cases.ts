@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { PDFDocument, PDFName, PDFNull, PDFStream, PDFString } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { faults, text, unpacked } from '../../../paxlin/fixtures/judges';
+import { spelled } from '../redaction/spelled-words';
 import type { MethodCase } from './method-cases';
 import { SECRET } from './secret-document';
 
@@ -192,6 +193,19 @@ async function letterheads(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** A field whose text goes on below it, where a line of the page stands. */
+async function scrolledField(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage([400, 400]);
+  page.drawText('This line has to stay.', { x: 40, y: 286, size: 12 });
+  const field = document.getForm().createTextField('note');
+  field.enableMultiline();
+  field.setText(`Dear all,\nas you know,\n${SECRET} is here,\n${SECRET}`);
+  field.addToPage(page, { x: 40, y: 300, width: 200, height: 30 });
+  field.setFontSize(12);
+  return Buffer.from(await document.save());
+}
+
 const isGone: MethodCase['judge'] = ([file], source) => {
   const pdf = file?.bytes ?? Buffer.alloc(0);
   assert(unpacked(source).includes(SECRET));
@@ -218,6 +232,17 @@ export const REDACTION_CASES: MethodCase[] = [
     ...redacted,
     name: 'a picture keeps nothing beyond the edge of another page',
     document: () => cutInTwo(DRAWINGS['a picture']),
+  },
+  {
+    name: 'text that is out of sight in a field hides nothing of the page',
+    method: 'redact',
+    params: { redactions: spelled(SECRET) },
+    document: scrolledField,
+    judge: ([file]) => {
+      const pdf = file?.bytes ?? Buffer.alloc(0);
+      assert.match(text(pdf), /This line has to stay\./);
+      assert(!unpacked(pdf).includes(SECRET));
+    },
   },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms },
   {
