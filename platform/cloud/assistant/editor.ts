@@ -9,7 +9,7 @@ import { ALL_RIGHTS } from './reading/rights';
 import type { Term } from './reading/terms';
 import { FINDERS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
-import { NO_PASSWORD } from './topics';
+import { AFTERWARDS, EVERY_DOCUMENT, NO_PASSWORD } from './topics';
 
 /** What makes PDFs of a kind of file, and what makes such files of PDFs. */
 const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: string]>> = {
@@ -88,7 +88,9 @@ export class Editor {
             (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1)));
         // "Nobody knows the password"
         if (row.id === 'unprotect-pdf' && isLost) continue;
-        if (isDropped || (clause.joint === 'instead' && order === 0)) this.#drop(row, clause);
+        // "Lock the list, but don't lock the minutes"
+        if (isDropped && this.draft.lengthBefore === 0 && this.#touched.includes(row.id)) this.#tellEveryDocument();
+        else if (isDropped || (clause.joint === 'instead' && order === 0)) this.#drop(row, clause);
         else if (side && clause.opens && order === 0) ahead = { row, part, side };
         else if (side && order === 0) this.#placeBeside(row, part, side);
         else {
@@ -126,8 +128,16 @@ export class Editor {
             (clause.words.at(-1) === word || /\b(?:also|too|in there)\b/.test(clause.text)),
         ),
       );
+    // "E-mails but no phones" may want them readable or gone.
+    this.isUnsure ||= parts.some((part, index) => {
+      const before = parts[index - 1];
+      return /^no /.test(part.clause.text) && before !== undefined && isContrast(before, part);
+    });
+    if (TWO_DOCUMENTS.test(clauses.map(({ text }) => text).join(' '))) this.#tellEveryDocument();
     const kept = parts.filter(isKeeping);
-    const others = parts.filter((part) => !isKeeping(part) && !isAboutData(part)).map(({ clause }) => clause);
+    const others = parts
+      .filter((part) => !isKeeping(part) && !isAboutData(part) && !isImpossible(part))
+      .map(({ clause }) => clause);
     this.isUnsure ||=
       this.#touched.includes('redact-pdf') && parts.some((part) => !isKeeping(part) && isAboutData(part));
     if (this.#touched.includes('redact-pdf')) this.#findWhatIsRedacted(others);
@@ -145,6 +155,11 @@ export class Editor {
     const hasBoth = ['protect-pdf', 'unprotect-pdf'].every((id) => this.#touched.includes(id));
     const secrets = clauses.flatMap(({ words }) => words.filter(({ term }) => term?.kind === 'secret'));
     if (hasBoth && secrets.length === 1) this.isUnsure = true;
+  }
+
+  #tellEveryDocument(): void {
+    this.told.push(EVERY_DOCUMENT);
+    this.isUnsure = true;
   }
 
   /** The converting steps follow from what the documents are and what they are to become. */
@@ -487,6 +502,16 @@ const NONE = 'none';
 const isOther = ({ role, kind }: Format): boolean => role === 'source' && kind !== 'pdf';
 
 const wordAt = ({ words }: Clause, position = -1): string => words[position]?.text ?? '';
+
+/** "Page 1 of the plans and page 2 of the letters" */
+const TWO_DOCUMENTS = /\bpages? \w+ (?:of|in) the (\w+).*\bpages? \w+ (?:of|in) the (?!\1)/;
+/** "Replace Hoffmann by Berg" gives no step a name. */
+const isImpossible = ({ isRefused, steps, told }: Part): boolean =>
+  isRefused && steps.length === 0 && told.some((text) => !(text in AFTERWARDS));
+
+const namesData = ({ clause }: Part): boolean => clause.words.some(({ term }) => term?.kind === 'data');
+const isContrast = (before: Part, part: Part): boolean =>
+  part.clause.joint === 'but' && namesData(part) && namesData(before) && !isKeeping(before);
 
 /** "The names of the board are public" tells something about them, but not what should happen. */
 const isAboutData = ({ clause, edits, steps }: Part): boolean =>

@@ -182,7 +182,7 @@ function joinedTo(before: Part, { clause, steps }: Part, standing: readonly stri
 
 /** Somebody changes their mind while they write. */
 const REGRET =
-  /(?<=\S.*)\b(?:no,? wait|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
+  /(?<=\S.*)\b(?:no,? wait|(?<!\bor )no,? (?:leave|keep|don['’]?t)|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
 
 /** "Merge, no wait, split them" wants the latter; "page 2, sorry, page 3" has one value too many. */
 function withoutRegretted(parts: readonly Part[], place: number): readonly Part[] {

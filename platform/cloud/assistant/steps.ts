@@ -52,7 +52,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     says: `
       searchable; ocr; text recognition; ^search$; search text|in|it|them|inside|through|function;
       want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; select|copy text; only picture;
-      recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; selectable; search * words|text|things|anything in`,
+      recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; blind people; accessible; selectable; search * words|text|things|anything in`,
     takes: { language: 'language' },
   },
   {
@@ -79,7 +79,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Split',
     does: 'makes several files of each document',
     says: `
-      split; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new|one document; @pages be for;
+      split; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new document; @pages be for; take|pull|get * @pages * own|separate|new document; @pages be|together * one document;
       cut * into|up|apart; take|pull apart; single pages; page single|separate; every|each page be; each|every page * own|separate document; document per|for each|every page;
       make|create|into * two|three|four|several document|parts|pieces; make|create new document`,
     takes: { pages: 'pageIndices' },
@@ -90,7 +90,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Merge',
     does: 'joins everything into one document',
     says: `
-      merge; one|single|1 document; in|into|to|as one|1; into|in|as a single; ^together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
+      merge; one|single|1 document; in|into|to|as one|1; into|in|as a single; together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
     takes: { order: 'mergeOrder' },
   },
   {
@@ -105,7 +105,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Protect',
     does: 'locks the documents with a password',
     says: `
-      lock; add|want|use|with|a|change|new|replace * password; ^password on|for; password must|should be; with @secret; @rights; nobody * open;
+      lock; add|want|use|with|a|change|new|replace * password; ^password on|for; password must|should be; with @secret; must|should open * with @secret; @rights; nobody * open;
       nobody|not|cannot * without * password; should|must be * locked; ask * code|password|pin * @secret`,
     takes: { secret: 'userPassword', rights: 'permissions' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
@@ -116,7 +116,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     says: `
-      unlock; remove|take|throw|without * password|lock; not want|need * password; unlock * @secret; password * out|off|away|gone;
+      unlock; remove|take|throw|without * password|lock; not want|need * password; unlock * @secret; open with @secret; password * out|off|away|gone;
       be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
       has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },
@@ -141,7 +141,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Redact',
     does: 'blacks out what was found, for good',
     says: `
-      redact; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|take * ${WORDS};
+      redact; ^black * @data|@words|@name; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|take * ${WORDS};
       @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
     readsText: true,
   },
@@ -188,7 +188,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-office',
     title: 'Convert to Office',
     does: 'makes Office files that can be edited',
-    says: 'i|we * change * text|something; i|we|be able change; make * editable; editable version|document',
+    says: 'i|we * change * text|something; i|we|be able change; make * editable; editable version|document; document|want editable',
     readsText: true,
   },
   {

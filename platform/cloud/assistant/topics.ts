@@ -30,6 +30,9 @@ export const ANSWERS: Readonly<Record<string, string>> = {
     which|what languages|language; do|does|can * read|know|understand|speak * @language`,
 };
 
+export const EVERY_DOCUMENT =
+  'A workflow takes every document of its folder. To treat one apart, take it out of that folder, or give it a folder and a run of its own.';
+
 /** What can't be done for anybody, or not by me, and what to do instead. */
 export const HINTS: Readonly<Record<string, string>> = {
   'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder.': `
@@ -42,7 +45,7 @@ export const HINTS: Readonly<Record<string, string>> = {
   'The steps stay as they are: choose the next documents folder above the steps, and run the workflow again. Each folder takes a run of its own.': `
     same * other|next|another|different; other|another|different|next|wrong folder|folders; change|use|take|choose * folder; # folders;
     document|they are|lie in * folder`,
-  'A workflow takes every document of its folder. To treat one apart, take it out of that folder, or give it a folder and a run of its own.': `
+  [EVERY_DOCUMENT]: `
     @some; only|except|not @file; not document; one of them; skip|leave * @some|@file`,
   'How large a watermark is, and where it stands, is set in its settings.':
     'watermark * big|small; make * watermark * big|small',
@@ -88,7 +91,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
   'No step writes or changes text. To change a document’s words, convert it to Word.': `
     make|write me|us * letter|text; write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
-    replace @text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
+    replace @name|@text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
   'No step translates, and OCR doesn’t read that language.': `
     turkish|russian|polish|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
   'No step translates.': 'translate; @language to|into @language; into|to english|german|french|spanish|italian',

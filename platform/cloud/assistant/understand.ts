@@ -9,6 +9,7 @@ import type { Clause, Word } from './reading/clauses';
 import { VERB, doubtIn, isExcepting } from './reading/doubts';
 import { rowOf } from './steps';
 import type { StepRow } from './steps';
+import { EVERY_DOCUMENT } from './topics';
 
 export interface Understanding {
   readonly draft: Draft;
@@ -25,12 +26,19 @@ export interface Understanding {
   readonly isUnsure: boolean;
 }
 
+const YES = /\b(?:go ahead|do it)$/;
+
 /** What a text asks for, and which of its words nothing was made of. */
 export function understand(asked: Asked, request: AssistantRequest): Understanding {
   const draft = new Draft(request);
   const { parts, isRegretted } = partsOf(asked.text, draft.ids);
   const used = new Set(parts.flatMap(({ understood }) => understood));
-  const commands = parts.flatMap((part) => part.commands.map((command) => ({ command, words: part.clause.words })));
+  const commands = parts.flatMap((part, index) =>
+    part.commands
+      // "Go ahead and delete the merging"
+      .filter((command) => command !== 'run' || !YES.test(part.clause.text) || parts[index + 1]?.clause.joint !== 'and')
+      .map((command) => ({ command, words: part.clause.words })),
+  );
   if (commands.some(({ command }) => command === 'start-new')) draft.startNew();
 
   const editor = new Editor(draft, used);
@@ -57,6 +65,8 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
     isUnsure:
       isQuestion ||
       isRegretted ||
+      // "Some photos lie on their side"
+      open.some((part) => part.steps.length > 0 && part.told.includes(EVERY_DOCUMENT)) ||
       editor.isUnsure ||
       commands.some(
         ({ command, words }) =>

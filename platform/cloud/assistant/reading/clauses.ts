@@ -106,6 +106,7 @@ export function clausesOf(text: string, hasPassword = false): Clause[] {
   return clauses;
 }
 
+const SHORT_END = /^\p{L}+(?: \p{L}+)?(?: ?[,;]|$)/u;
 const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
 
 function questionOf(sentence: readonly Word[]): Clause {
@@ -128,6 +129,8 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
   for (const [index, word] of sentence.entries()) {
     const plain = word.term ? '' : word.text.toLowerCase();
     const [before, after] = [words.at(-1), sentence[index + 1]].map((other) => other?.text.toLowerCase() ?? '');
+    // "Names: keep"
+    if (word.text === ':' && SHORT_END.test(textOf(sentence.slice(index + 1)))) continue;
     if (isSign(word)) close('and');
     else if (plain === 'so' && /^(?:i|we|they|it|no|nobody|people|you|that|everyone)$/.test(after ?? '')) close('so');
     else if (plain === 'but' && /^(?:everything|anything|all|nothing|pages?)$/.test(before ?? '')) close('except');

@@ -8,7 +8,7 @@ const NARROWING = /^(?:only|just|against|except|but|not|without|unless|until)$/i
 const GENERIC =
   /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must|wait|move|sort|call|name|rename|save)s?$/i;
 /** Such words speak of destinations and reasons as often as of settings. */
-const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'level', 'place'];
+const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'letter', 'level', 'place'];
 /** What a step could take, if only there were a value. */
 const UNFINISHED = /^(?:subject|title|author|keywords?|language|margins?)$/i;
 const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;

@@ -25,8 +25,10 @@ const UNKNOWN = new RegExp(
 );
 const FIRST_SOME = new RegExp(`\\bfirst (${COUNT}) ${PAGES}`, 'gi');
 const LISTS = [
+  // "Not page 3, page 4"
+  new RegExp(`(?<=\\bnot )${PAGES} ${NUMBER}(?:(?: and | or | to | ?- ?)${NUMBER})*`, 'gi'),
   new RegExp(
-    `\\b${PAGES}(?: no\\.?| number)? ${NUMBER}(?:${JOINT}${NUMBER})*(?! ?(?:%|°|deg|[kmg]b|copies|files|times))`,
+    `(?<!\\bnot )\\b${PAGES}(?: no\\.?| number)? ${NUMBER}(?:${JOINT}${NUMBER})*(?! ?(?:%|°|deg|[kmg]b|copies|files|times))`,
     'gi',
   ),
   new RegExp(`\\b(?:${ORDINAL})(?:${JOINT}(?:${ORDINAL})\\b)* ${PAGES}`, 'gi'),

@@ -17,6 +17,7 @@ export type TermKind =
   | 'file'
   | 'keywords'
   | 'language'
+  | 'letter'
   | 'level'
   | 'limit'
   | 'name'
@@ -86,7 +87,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'some',
-    /\b(?:some|half|one|a few|most|several|not all)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
+    /\b(?:some|half|one|a few|most|several|not all|the others?)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
     '',
   ],
   [
@@ -99,6 +100,8 @@ const ROWS: readonly Row[] = [
     /(?<!only )\b(?:over |about |almost |more than )?\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b(?: (?:each|per \w+|in total))?/gi,
     '',
   ],
+  // "With a small h"
+  ['letter', /\b(?:capital|upper ?case|small|lower ?case) \p{L}\b(?!['’])/giu, ''],
   ['conformance', /\bpdf ?[/-]?a ?-?([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   // Beside an archive, no class at school.
   ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],

@@ -74,9 +74,14 @@ function phraseAt(text: string, start: number, isList: boolean): string {
 /** "Report and merge" goes on with a wish, "Hollis and Crane" with the name. */
 const isVerb = (word: string): boolean => /^\p{Ll}/u.test(word) && isKnown(word.replace(/\W+$/, ''));
 
-const PASSWORD = String.raw`\b(?:pass(?:word|code|phrase|wort)s?|pwd?|pin|code)\b`;
+const PASSWORD = String.raw`\b(?:pass?(?:word|code|phrase|wort)s?|pwd?|pin|code)\b`;
 /** Where a password may stand. Without "is" or ":" it has to look like one. */
 const SURE = new RegExp(String.raw`${PASSWORD}(?: [\w'’]+){0,6}?${LINK}`, 'gi');
+/** "Not Elm, it's elm" */
+const CORRECTED = new RegExp(
+  String.raw`(?<=${PASSWORD}[^.\n]{0,40}(?:\bnot|\bwrong|n['’]?t)\b[^.\n]{0,40})(?:\bit['’]?s |\bit is |\bbut )(?!wrong|not)`,
+  'gi',
+);
 const LIKELY = [
   // "The password is the same for all: Elm#4"
   new RegExp(String.raw`${PASSWORD}(?:(?!\b(?:title|author|subject|keywords?|name)\b)[^.,;:!?\n]){1,50}: `, 'gi'),
@@ -86,7 +91,7 @@ const LIKELY = [
     String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it|said|says|wants) )`,
     'gi',
   ),
-  /\b(?:lock|protect|encrypt) (?:it |them )?/gi,
+  /\b(?:lock|protect|encrypt) (?:it |them )?\(?/gi,
   // "Can you lock it? Elm#4"
   new RegExp(String.raw`(?<=(?:${PASSWORD}|\b(?:lock|protect|encrypt))[^\n]{0,80}[.?!:,;–-]\s)(?=\S+$)`, 'gi'),
   new RegExp(String.raw`\b(?:use|with|take) (?=\S+ as (?:the |an? |their )?${PASSWORD})`, 'gi'),
@@ -103,6 +108,17 @@ const ANY_PASSWORD = new RegExp(PASSWORD, 'i');
 const MIXED =
   /(?<!\S)(?=\S*\p{L})(?=\S*(?:\d|[!#$%&*_+=§@?]\S))(?!\S*[./@]\p{L})[^\s,;:()]{5,}(?<![.!?])(?=[.!?]*(?:\s|$))/gu;
 
+/** "P@ss word!" and "Tiger and 3 numbers" may be one password. */
+function goesOn(rest: string): boolean {
+  const next = /^\s+(?:and )?([^\s.,;!?()]+)/.exec(rest)?.[1];
+  return next !== undefined && !isKnown(next);
+}
+/** "Hallo, but with a small h" */
+const isOtherwise = (value: string, text: string): boolean =>
+  [...text.matchAll(/\b(?:(capital|upper ?case)|small|lower ?case) (\p{L})\b/giu)].some(
+    ([, upper, letter = '']) => !value.includes(upper ? letter.toUpperCase() : letter.toLowerCase()),
+  );
+
 /** Passwords as they were typed; "" where a text speaks of one without saying clearly which. */
 function secretsIn(text: string, hasPassword: boolean): Term[] {
   const read = (says: RegExp, isSure: boolean): Term[] =>
@@ -118,13 +134,17 @@ function secretsIn(text: string, hasPassword: boolean): Term[] {
       const looksSecret = isMixed || /^\d{4,}$/.test(value) || /\p{Ll}\p{Lu}/u.test(value);
       if (value === '' || NO_VALUE.test(value) || !(isSure || looksSecret)) return [];
       const ends = isMixed || value !== typed || PHRASE_ENDS.test(rest.slice(typed.length));
-      if (ends && !POINTER.test(value)) return [{ kind: 'secret', value, start, end: start + value.length }];
+      if (ends && !POINTER.test(value)) {
+        const isGuess = (value === typed && goesOn(rest.slice(typed.length))) || isOtherwise(value, text);
+        return [{ kind: 'secret', value, start, end: start + value.length, isGuess }];
+      }
       if (!isSure) return [];
       const phrase = /^[^,;.!?\n]*/.exec(rest)?.[0] ?? '';
       return [{ kind: 'secret', value: '', start, end: start + phrase.length }];
     });
   const found = [
     ...LIKELY.slice(0, 1).flatMap((says) => read(says, false)),
+    ...read(CORRECTED, true),
     ...read(SURE, true),
     ...LIKELY.slice(1).flatMap((says) => read(says, false)),
   ];
@@ -168,10 +188,16 @@ export function namesIn(text: string): Term[] {
   const names = [...text.matchAll(NAMES)].flatMap(({ 0: all, groups, index }) => {
     const value = groups?.['name'] ?? '';
     const words = value.split(/ (?:(?:and|&) )?/);
-    // "Redact Anna Berg"
+    const owner = /['’]s$/.exec(value);
+    // "Maria's address" can't be told from others.
+    if (owner)
+      return { ...termAt('name', value.slice(0, owner.index), index + all.length - value.length), isGuess: true };
+    const opens = /(?:^|[.!?\n]\s*)$/.test(text.slice(0, index));
+    // "Redact Anna Berg", but "Anna Berg, Per Berg"
     const first = words.findIndex((word) => !isKnown(word));
-    const isOpening =
-      first === 0 && words.length === 1 && value === all && /(?:^|[.!?\n]\s*)$/.test(text.slice(0, index));
+    const isGuess = !opens && first > 0 && !words.slice(first).some(isKnown);
+    if (isGuess) return { ...termAt('name', value, index + all.length - value.length), isGuess };
+    const isOpening = opens && first === 0 && words.length === 1 && value === all;
     if (first === -1 || isOpening || words.slice(first).some(isKnown)) return [];
     const start = all.length - value.length + value.indexOf(words[first] ?? '');
     return termAt('name', all.slice(start), index + start);
