@@ -11,6 +11,10 @@ export interface PageObject {
   /** From the object's own space to the page's; pictures are one unit wide and high. */
   matrix: Matrix;
   bounds: Box;
+  /** From the space of what it lies in to the page's. */
+  outer: Matrix;
+  /** The form that it lies in. */
+  form?: PageObject | undefined;
   /** 0 for what the page itself draws, 1 for what lies in its forms, and so on. */
   depth: number;
 }
@@ -23,19 +27,49 @@ const MAX_OBJECTS = 200_000;
 /** All that a page draws; what lies in a form follows it. */
 export function objectsOf(page: PdfPage): PageObject[] {
   const found: PageObject[] = [];
-  const visit = (handle: number, outer: Matrix, depth: number): void => {
+  const visit = (handle: number, outer: Matrix, depth: number, form?: PageObject): void => {
     if (found.length >= MAX_OBJECTS) return;
     const type = lib.FPDFPageObj_GetType(handle);
     const matrix = combine(matrixOf(handle), outer);
-    found.push({ handle, type, matrix, bounds: boundsOf(handle, outer), depth });
+    const object = { handle, type, matrix, bounds: boundsOf(handle, outer), outer, form, depth };
+    found.push(object);
     if (type !== OBJECT.form || depth === MAX_DEPTH) return;
     const count = lib.FPDFFormObj_CountObjects(handle);
-    for (let index = 0; index < count; index += 1) visit(lib.FPDFFormObj_GetObject(handle, index), matrix, depth + 1);
+    for (let index = 0; index < count; index += 1)
+      visit(lib.FPDFFormObj_GetObject(handle, index), matrix, depth + 1, object);
   };
   const count = lib.FPDFPage_CountObjects(page.handle);
   for (let index = 0; index < count; index += 1) visit(lib.FPDFPage_GetObject(page.handle, index), SAME, 0);
   return found;
 }
+
+/** What can be seen of an object at most: around it lies what cuts it off. */
+export function shownPart({ handle, bounds, outer, form }: PageObject): Box {
+  const clip = lib.FPDFPageObj_GetClipPath(handle);
+  const count = clip === 0 ? 0 : lib.FPDFClipPath_CountPaths(clip);
+  let [left, bottom, right, top] = bounds;
+  const cut = ([l, b, r, t]: Box): void => {
+    [left, bottom, right, top] = [Math.max(left, l), Math.max(bottom, b), Math.min(right, r), Math.min(top, t)];
+  };
+  for (let path = 0; path < count; path += 1) {
+    const points = Array.from({ length: Math.max(0, lib.FPDFClipPath_CountPathSegments(clip, path)) }, (_, index) =>
+      pointOf(lib.FPDFClipPath_GetPathSegment(clip, path, index)),
+    );
+    if (points.length === 0) continue;
+    const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
+    cut(movedBox([Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)], outer));
+  }
+  if (form) cut(shownPart(form));
+  return [left, bottom, Math.max(left, right), Math.max(bottom, top)];
+}
+
+/** Where a piece of a path ends, in the path's own space. */
+export const pointOf = (segment: number): [x: number, y: number] =>
+  scratch(8, (p) => {
+    lib.FPDFPathSegment_GetPoint(segment, p, p + 4);
+    const [x = 0, y = 0] = readFloats(p, 2);
+    return [x, y];
+  });
 
 /** Whether a picture is among these objects or in their forms; much faster than to look at each. */
 export function holdPicture(count: number, objectAt: (index: number) => number, depth = 0): boolean {

@@ -1,17 +1,10 @@
-import { documentBody } from '../reading/document-body';
+import type { PageTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
-import type { PageContent } from '../reading/page-content';
+import type { Line } from '../reading/lines';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine } from '../reading/running-lines';
-import type { FigurePicture } from '../pictures/figure-pictures';
-import type { Notation } from './numbers';
-import { lineRow, pageRows } from './page-rows';
-import type { SheetRow } from './sheet-rows';
-
-interface ExcelPage {
-  content: PageContent;
-  charts: FigurePicture[];
-}
+import { lineRow, sheetRows } from './sheet-rows';
+import type { SheetContext, SheetRow } from './sheet-rows';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
 interface SheetPages {
@@ -23,22 +16,21 @@ interface SheetPages {
   foot: SheetRow[];
 }
 
-export function sheetPages(pages: readonly ExcelPage[], notation: Notation): SheetPages[] {
-  const { running, body } = documentBody(pages.map(({ content }) => content));
+export function sheetPages(pages: readonly PageTree[], context: SheetContext): SheetPages[] {
   const sheets: SheetPages[] = [];
   const said = new Set<string>();
-  body.forEach((page, index) => {
-    // What returns on each page is said once; the number of the page is the sheet's name.
-    const isNew = ({ counted }: Pick<RunningLine, 'counted'>): boolean => {
-      const text = joinWords(counted);
-      return text !== PAGE && !said.has(text) && said.add(text).has(text);
-    };
-    const notes = page.notes.map((note) => ({ words: [note], counted: [note] }));
-    const head = (running[index]?.head ?? []).filter(isNew).map(lineRow);
-    const foot = [...(running[index]?.foot ?? []), ...notes].filter(isNew).map(lineRow);
-    const rows = [...head, ...pageRows(page, pages[index]?.charts ?? [], notation)];
+  // What returns on each page is said once; the number of the page is the sheet's name.
+  const isNew = ({ counted }: RunningLine): boolean => {
+    const text = joinWords(counted);
+    return text !== PAGE && !said.has(text) && said.add(text).has(text);
+  };
+  const rowOf = ({ words }: Line): SheetRow => lineRow(words);
+  pages.forEach(({ running, parts, isContinued }, index) => {
+    const foot = running.foot.filter(isNew).map(rowOf);
+    const text = parts.flat().flatMap(({ blocks }) => sheetRows(blocks, context));
+    const rows = [...running.head.filter(isNew).map(rowOf), ...text];
     const sheet = sheets.at(-1);
-    if (sheet && page.isContinued) {
+    if (sheet && isContinued) {
       for (const row of rows) sheet.rows.push(row);
       sheet.foot.push(...foot);
       sheet.lastPage = index + 1;

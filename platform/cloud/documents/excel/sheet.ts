@@ -1,6 +1,6 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
-import type { Chart } from './charts';
+import type { Stroke } from '../reading/blocks';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
 import { ROW_HEIGHT } from './sheet-rows';
@@ -17,7 +17,8 @@ const PART_OF_TEXT = /\S[^]{0,16000}(?!\S)|\S[^]{0,16000}/gu;
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** How much larger than usual the letters of a headline are at least. */
 const HEADLINE = 1.15;
-const [LINE_COLOR, HEAD_COLOR] = ['#A6A6A6', '#EDEDED'];
+/** In points: a thicker line is drawn as Excel's next one. */
+const THICK = 1.2;
 
 interface Sheet {
   data: (CellObject | null)[][];
@@ -29,61 +30,66 @@ interface Sheet {
 export function sheetOf(found: readonly SheetRow[], notation: Notation, usualSize: number): Sheet {
   const rows = found.flatMap(inPossibleCells);
   const widths = widthsOf(rows);
-  const images: Image[] = [];
-  const data = rows.map(({ cells, chart }, index): (CellObject | null)[] => {
-    if (chart) {
-      // With an empty column between a table and the chart beside it.
-      const image = imageOf(chart, { row: index + 1, column: cells.length === 0 ? 1 : cells.length + 2 });
-      images.push(image);
-      if (cells.length === 0) return [{ height: image.height }];
-    }
-    const lines = cells.map(({ text, kind }, column) => (kind ? linesIn(text, widths[column] ?? 0) : 1));
-    const count = isAlone(cells) ? 1 : Math.max(...lines);
-    const objects = cells.map((cell) => ({
-      ...contentOf(cell.text, notation),
-      ...lookOf(cell),
-      // A number has room to the text beside it.
-      ...(cell.kind && (cell.isRight ?? numberIn(cell.text, notation)) && { align: 'right' as const, indent: 1 }),
-      ...(count > 1 && {
-        wrap: true,
-        alignVertical: 'top' as const,
-        height: Math.min(count * ROW_HEIGHT, MAX_ROW_HEIGHT),
-      }),
-      ...(!cell.kind && headlineOf(cell, usualSize)),
-    }));
-    return cells.some(({ kind }) => kind) ? objects : spread(objects, cells, widths);
+  const data = rows.map((row): (CellObject | null)[] => {
+    const lines = row.map((cell, column) => (cell?.kind ? linesIn(cell.text, widthOver(cell, column, widths)) : 1));
+    const count = isAlone(row) ? 1 : Math.max(1, ...lines);
+    const objects = row.map((cell) => (cell ? cellOf(cell, count, notation, usualSize) : null));
+    return row.some((cell) => cell?.kind) ? objects : spread(objects, row, widths);
   });
+  const images = rows.flatMap((row, index) =>
+    row.flatMap((cell, column) =>
+      cell?.picture ? [imageOf(cell.picture, { row: index + 1, column: column + 1 })] : [],
+    ),
+  );
   return { data, columns: widths.map((width) => ({ width: width + 3 })), images };
+}
+
+function cellOf(cell: SheetCell, lineCount: number, notation: Notation, usualSize: number): CellObject {
+  const { text, kind, align, isBold, ground, color, span: [columnSpan, rowSpan] = [1, 1] } = cell;
+  // A number has room to the text beside it.
+  const isRight = kind && (align === 'right' || numberIn(text, notation));
+  return {
+    ...contentOf(text, notation),
+    ...(isBold && { fontWeight: 'bold' }),
+    ...(ground && { backgroundColor: `#${ground}` }),
+    ...(color && { textColor: `#${color}` }),
+    ...(columnSpan > 1 && { columnSpan }),
+    ...(rowSpan > 1 && { rowSpan }),
+    ...bordersOf(cell),
+    ...(isRight ? { align: 'right' as const, indent: 1 } : kind && align === 'center' && { align }),
+    ...(lineCount > 1 && {
+      wrap: true,
+      alignVertical: 'top' as const,
+      height: Math.min(lineCount * ROW_HEIGHT, MAX_ROW_HEIGHT),
+    }),
+    ...(!kind && headlineOf(cell, usualSize)),
+  };
 }
 
 /** What is too long for a cell goes on in the rows below. */
 function inPossibleCells(row: SheetRow): SheetRow[] {
-  const parts = row.cells.map(({ text }) => text.match(PART_OF_TEXT) ?? []);
+  const parts = row.map((cell) => cell?.text.match(PART_OF_TEXT) ?? []);
   const count = Math.max(1, ...parts.map(({ length }) => length));
   if (count === 1) return [row];
-  return Array.from({ length: count }, (_, part) => ({
-    ...(part === 0 && row),
-    cells: row.cells.map((cell, column) => ({ ...cell, text: parts[column]?.[part] ?? '' })),
-  }));
+  return Array.from({ length: count }, (_, part) =>
+    row.map((cell, column) => cell && { ...cell, text: parts[column]?.[part] ?? '' }),
+  );
 }
 
-function imageOf(chart: Chart, anchor: Image['anchor']): Image {
-  const scale = Math.min(1, MAX_ROW_HEIGHT / heightOf(chart));
-  return {
-    content: new Blob([new Uint8Array(chart.data)]),
-    contentType: chart.type === 'png' ? 'image/png' : 'image/jpeg',
-    width: Math.round(widthOf(chart) * scale),
-    height: Math.round(heightOf(chart) * scale),
-    dpi: 72,
-    anchor,
-    description: chart.text,
-  };
-}
+const imageOf = (picture: NonNullable<SheetCell['picture']>, anchor: Image['anchor']): Image => ({
+  content: new Blob([new Uint8Array(picture.data)]),
+  contentType: picture.type === 'png' ? 'image/png' : 'image/jpeg',
+  width: Math.round(widthOf(picture)),
+  height: Math.round(heightOf(picture)),
+  dpi: 72,
+  anchor,
+  description: picture.text,
+});
 
 /** The texts of a line, each so far to the right that the one before it has room. */
 function spread(
-  objects: readonly CellObject[],
-  cells: readonly SheetCell[],
+  objects: readonly (CellObject | null)[],
+  cells: SheetRow,
   widths: readonly number[],
 ): (CellObject | null)[] {
   const result: (CellObject | null)[] = [];
@@ -109,13 +115,19 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-const lookOf = ({ isBold, kind, isRuled, ground, color }: SheetCell): CellObject => ({
-  ...((kind === 'head' || isBold) && { fontWeight: 'bold' }),
-  ...(kind === 'head' && { backgroundColor: HEAD_COLOR }),
-  ...(ground && { backgroundColor: `#${ground}` }),
-  ...(color && { textColor: `#${color}` }),
-  ...(isRuled && { borderStyle: 'thin', borderColor: LINE_COLOR }),
-});
+function bordersOf({ strokes = {} }: SheetCell): CellObject {
+  const border = (side: 'top' | 'right' | 'bottom' | 'left', stroke: Stroke): CellObject => ({
+    [`${side}BorderStyle`]: stroke.thickness > THICK ? 'medium' : 'thin',
+    [`${side}BorderColor`]: `#${stroke.color}`,
+  });
+  const { top, right, bottom, left } = strokes;
+  return {
+    ...(top && border('top', top)),
+    ...(right && border('right', right)),
+    ...(bottom && border('bottom', bottom)),
+    ...(left && border('left', left)),
+  };
+}
 
 function headlineOf({ size = 0 }: SheetCell, usualSize: number): CellObject {
   if (size < usualSize * HEADLINE) return {};
@@ -123,12 +135,16 @@ function headlineOf({ size = 0 }: SheetCell, usualSize: number): CellObject {
   return { fontSize, height: Math.ceil((fontSize * ROW_HEIGHT) / FONT_SIZE) };
 }
 
+const widthOver = ({ span: [columns] = [1, 1] }: SheetCell, column: number, widths: readonly number[]): number =>
+  widths.slice(column, column + columns).reduce((sum, width) => sum + width, 0);
+
 /** Only tables need columns of a certain width: a line of text may reach over the next ones. */
 function widthsOf(rows: readonly SheetRow[]): number[] {
   const widths: number[] = [];
-  for (const { cells } of rows) {
-    cells.forEach(({ text, kind }, column) => {
-      const width = kind && !isAlone(cells) ? Math.min(MAX_WIDTH, textWidth(text)) : 0;
+  for (const row of rows) {
+    row.forEach((cell, column) => {
+      const isOwn = cell?.kind && !isAlone(row) && (cell.span?.[0] ?? 1) === 1;
+      const width = isOwn ? Math.min(MAX_WIDTH, textWidth(cell.text)) : 0;
       widths[column] = Math.max(widths[column] ?? MIN_WIDTH, width);
     });
   }
@@ -136,5 +152,5 @@ function widthsOf(rows: readonly SheetRow[]): number[] {
 }
 
 /** A line that has nothing beside it. */
-const isAlone = ([first, ...others]: readonly SheetCell[]): boolean =>
-  others.every(({ text }) => !text) && !first?.text.includes('\n');
+const isAlone = ([first, ...others]: SheetRow): boolean =>
+  others.every((cell) => !cell?.text) && !first?.text.includes('\n');

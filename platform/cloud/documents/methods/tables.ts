@@ -1,28 +1,42 @@
 import * as z from 'zod';
 import { PAGE_RANGE, pagesIn } from '../page-range';
+import { textOf } from '../reading/blocks';
+import type { Block, Table } from '../reading/blocks';
 import { withoutLeaders } from '../reading/leaders';
-import { textOf } from '../reading/lines';
 import { readPage } from '../reading/page-content';
+import { PageReader } from '../reading/page-tree';
 import { readDocument } from '../reading/read-document';
-import { layoutOf } from '../reading/tables';
+import { withWholeNumbers } from '../reading/whole-numbers';
 import { defineMethod } from './method';
 
 export const method = defineMethod({
   params: z.strictObject({ pageRange: PAGE_RANGE }),
   async run(task) {
     const pages = (pageCount: number): number[] => pagesIn(task.params.pageRange, pageCount);
-    const found = await readDocument(
-      task,
-      (page, index) => {
-        const content = withoutLeaders(readPage(page));
-        return layoutOf(content).tables.map((table) => ({
-          page: index + 1,
-          boundingBox: content.upright.toBoundingBox(table),
-          rows: table.rows.map((row) => row.map(textOf)).filter((row) => row.some(Boolean)),
-        }));
-      },
-      { pages },
-    );
-    return { data: { tables: found.flat() } };
+    const read = await readDocument(task, (page, index) => ({ index, ...withoutLeaders(readPage(page)) }), { pages });
+    const numbered = withWholeNumbers(read.map(({ words }) => words));
+    const tables = read.flatMap((page, at) => {
+      const blocks = new PageReader({ ...page, words: numbered[at] ?? [] }).parts().flat();
+      return tablesIn(blocks.flatMap((column) => column.blocks)).map((table) => ({
+        page: page.index + 1,
+        boundingBox: page.upright.toBoundingBox(table),
+        rows: textsIn(table),
+      }));
+    });
+    return { data: { tables } };
   },
 });
+
+/** A frame around a text is no table, nor are two things that stand beside each other. */
+const tablesIn = (blocks: readonly Block[]): Table[] =>
+  blocks.flatMap((block) => {
+    if (block.kind !== 'table') return [];
+    const inside = block.rows.flatMap(({ cells }) => cells.flatMap((cell) => tablesIn(cell.blocks)));
+    return block.isLayout || block.columns.length < 2 || block.rows.length < 2 ? inside : [block, ...inside];
+  });
+
+/** With an empty text where a cell goes on. */
+const textsIn = ({ columns, rows }: Table): string[][] =>
+  rows
+    .map(({ cells }) => columns.map((_, column) => textOf(cells.find((cell) => cell.column === column)?.blocks ?? [])))
+    .filter((row) => row.some(Boolean));

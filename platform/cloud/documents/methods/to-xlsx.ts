@@ -2,15 +2,15 @@ import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import writeExcelFile from 'write-excel-file/universal';
 import * as z from 'zod';
-import { chartsOf } from '../excel/charts';
 import { notationOf } from '../excel/numbers';
 import { printSetup } from '../excel/print-setup';
 import { sheetOf } from '../excel/sheet';
 import { sheetPages } from '../excel/sheet-pages';
+import { treeFigures } from '../pictures/figure-pictures';
+import { documentTree } from '../reading/document-tree';
 import { withoutLeaders } from '../reading/leaders';
 import { readPage } from '../reading/page-content';
-import { readDocument } from '../reading/read-document';
-import { figurePictures } from '../pictures/figure-pictures';
+import { readTwice } from '../reading/read-document';
 import { median } from '../usual-values';
 import { DocumentError, defineMethod } from './method';
 
@@ -19,15 +19,20 @@ const FONT = { fontFamily: 'Calibri', fontSize: 11 };
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
-    const pages = await readDocument(task, async (page) => {
-      const content = withoutLeaders(readPage(page));
-      return { content, charts: await figurePictures(page, content.upright, chartsOf(content)) };
-    });
+    const [pages, pictures] = await readTwice(
+      task,
+      (page) => withoutLeaders(readPage(page)),
+      async (contents, usePage) => {
+        // A sheet has no ground.
+        const own = documentTree(contents).pages.map((page) => ({ ...page, ground: undefined }));
+        return [own, await treeFigures(own, usePage)] as const;
+      },
+    );
     const words = pages.flatMap(({ content }) => content.words);
     const notation = notationOf(words.map((word) => word.text));
     const usualSize = median(words.map((word) => word.size));
-    const found = sheetPages(pages, notation);
-    if (found.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
+    const found = sheetPages(pages, { notation, pictures });
+    if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const sheets = found.map(({ firstPage, lastPage, rows, foot }) => ({
       sheet: firstPage === lastPage ? `Page ${firstPage}` : `Pages ${firstPage}-${lastPage}`,
       ...sheetOf([...rows, ...foot], notation, usualSize),

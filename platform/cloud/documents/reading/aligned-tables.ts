@@ -1,10 +1,11 @@
 import { around, heightOf, overlapAcross } from './area';
+import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
-import type { Table } from './ruled-tables';
 import { cellsOf, columnsOf, columnsUnder, keepsTo, piecesOf } from './table-columns';
 import type { Column } from './table-columns';
 import { rowsOf } from './table-rows';
+import type { Rows } from './table-rows';
 
 const MIN_LINES = 3;
 /** Cells of running text hold more words, and lie in columns of a page, not of a table. */
@@ -12,10 +13,16 @@ const MAX_WORDS = 5;
 /** Between lines, in heights of them: of a text, of rows, and of a table and what keeps to its columns. */
 const [MAX_GAP, MAX_ROWS_GAP, MAX_CELLS_GAP] = [1.6, 2.5, 8];
 
-/** Tables that only the columns of their text show. */
-export function alignedTables(words: readonly Word[]): Table[] {
+/** A table that only the columns of its text show. */
+export interface AlignedTable extends Area {
+  columns: Column[];
+  /** The words of each row, by column. */
+  rows: Rows;
+}
+
+export function alignedTables(words: readonly Word[]): AlignedTable[] {
   const lines = linesOf(words);
-  const tables: Table[] = [];
+  const tables: AlignedTable[] = [];
   let from = 0;
   while (from < lines.length) {
     const seed = seedOf(lines, from);
@@ -27,26 +34,6 @@ export function alignedTables(words: readonly Word[]): Table[] {
     } else from = seed.to;
   }
   return tables;
-}
-
-/**
- * What stands between two lines is a table if all of it keeps to columns that aren't those of running text. Heads above
- * them and rows below them may belong to it.
- */
-export function tableBetween(top: number, bottom: number, words: readonly Word[]): Table | undefined {
-  // Between most lines of a drawing stands nothing, and it may have thousands.
-  if (words.filter((word) => word.y1 > top && word.y0 < bottom).length < 2) return undefined;
-  const all = linesOf(words);
-  const lines = all.filter((line) => (line.y0 + line.y1) / 2 > top && (line.y0 + line.y1) / 2 < bottom);
-  if (lines.filter(hasGap).length < 2) return undefined;
-  const columns = columnsOf(fullLines(lines));
-  if (columns.length < 2 || lines.some((line) => isAcross(line, columns))) return undefined;
-  const rows = lines.map((line) => cellsOf(line, columns));
-  const isShort = columns.some((_, column) => {
-    const cells = rows.flatMap((row) => (row[column]?.length ? [row[column]] : []));
-    return cells.flat().length <= cells.length * MAX_WORDS;
-  });
-  return isShort ? tableOf(grow({ lines, columns }, all, 0)) : undefined;
 }
 
 /** The next lines that follow each other closely and have gaps, but for a few and for the rest of a longer cell. */
@@ -135,24 +122,30 @@ function grow({ lines, columns }: Block, all: readonly Line[], from: number): Bl
   return { columns, lines: rows.slice(rows.findIndex(isRow), rows.findLastIndex(isRow) + 1) };
 }
 
-function tableOf({ lines, columns }: Block): Table {
-  const sides = columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2);
-  return { ...around(lines), isRuled: false, rows: rowsOf(lines, columns), columns: sides };
-}
+const tableOf = ({ lines, columns }: Block): AlignedTable => ({
+  ...around(lines),
+  columns,
+  rows: rowsOf(lines, columns),
+});
 
 /** Sums below a table have a few cells of their own width. */
 function fullLines(block: readonly Line[]): Line[] {
   const most = Math.max(...block.map((line) => line.parts.length));
   const full = block.filter((line) => hasGap(line) && line.parts.length >= most * 0.6);
-  return full.length >= MIN_LINES ? full : block.filter(hasGap);
+  const isHeaded = full.length === 2 && full.every((line) => line.parts.length === most);
+  return full.length >= MIN_LINES || isHeaded ? full : block.filter(hasGap);
 }
 
 function isTable(rows: readonly Word[][][]): boolean {
-  const cells = rows.flat();
+  const columnsIn = (row: readonly Word[][]): number[] =>
+    row.flatMap((cell, column) => (cell.length > 0 ? [column] : []));
+  const full = rows.filter((row) => columnsIn(row).length > 1);
+  const cells = full.flat();
   const filled = cells.filter((cell) => cell.length > 0);
   if (filled.flat().length / filled.length > MAX_WORDS || filled.length < cells.length * 0.4) return false;
-  // Rows with mostly one filled cell are a column of text with a stray word beside it.
-  if (rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1).length < rows.length / 2) return false;
+  // Rows with mostly one filled cell are a column of text with a stray word beside it, or each has a text that goes on.
+  const others = new Set(rows.filter((row) => !full.includes(row)).flatMap(columnsIn));
+  if (full.length < rows.length / 2 && (others.size > 1 || others.has(0) || full.length < MIN_LINES)) return false;
   // The signs in front of a list's entries are no column.
   const first = rows.flatMap(([cell]) => (cell?.length ? [cell.map((word) => word.text).join('')] : []));
   return rows[0]?.length !== 2 || first.some((text) => text.length > 3);

@@ -1,104 +1,92 @@
-import { around, heightOf, holds, widthOf } from './area';
+import { around, heightOf, holds, overlapAcross, overlapDown, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { areaOf, gridsOf } from './grids';
 import { linesOf } from './lines';
-import type { Line, Word } from './lines';
+import type { Word } from './lines';
+import { levelArea, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
+import { FIGURES } from './tolerances';
 
-/** In points: smaller things are signs of a list, and parts that stand closer belong to one figure. */
-const MIN_SIZE = 12;
-const GAP = 15;
-const EDGE = 2;
-/** Fewer filled rectangles or curves are a frame or a ground. */
-const MIN_PARTS = 3;
-/** More make one drawing, such as a map. */
-const MAX_PARTS = 2000;
-/** A picture behind running text is a ground too, or the scan that the text was read from. */
-const RUNNING_WORDS = 7;
-const LABEL_WORDS = 3;
-/** In points. */
-const MIN_CHART = 50;
-/** How much of a chart its curves take at least, and how many words stand among them. */
-const [MIN_CURVES, MAX_LEGEND] = [0.2, 12];
-/** Numbers at a chart's axes. */
-const MIN_TICKS = 3;
+type Drawn = Pick<Shapes, 'across' | 'down' | 'drawings' | 'grounds'> & { words: readonly Word[] };
 
-/** Pictures and charts, each with the words that belong to it. */
-export function figuresOf(
-  { pictures, drawings, bars, across, down, words }: Shapes & { words: readonly Word[] },
-  tables: readonly Area[],
-): Area[] {
-  const isFree = (area: Area): boolean => !tables.some((table) => holds(table, area));
-  // With words on it, a filled rectangle is the ground of a row.
-  const isEmpty = (bar: Area): boolean => !words.some((word) => holds(bar, word));
-  const charts = chartsOf({ across, down, drawings, words }).filter(isFree);
-  const parts = [
-    ...charts.map((area) => ({ ...area, weight: MIN_PARTS })),
-    ...pictures.map((area) => ({ ...area, weight: MIN_PARTS })),
-    ...[...drawings, ...bars.filter(isEmpty)].map((area) => ({ ...area, weight: 1 })),
-  ].filter(isFree);
-  const rules = [
-    ...across.map(({ from, to, at }) => ({ x0: from, x1: to, y0: at, y1: at })),
-    ...down.map(({ from, to, at }) => ({ x0: at, x1: at, y0: from, y1: to })),
-  ];
-  // The labels of a chart's axes stand beside it, but what stands beside a logo is text.
-  const labels = linesOf(words).flatMap((line) => line.parts.filter((part) => part.words.length <= LABEL_WORDS));
-  return clustersOf(parts)
-    .filter((figure) => widthOf(figure) > MIN_SIZE && heightOf(figure) > MIN_SIZE && figure.weight >= MIN_PARTS)
-    .map((figure) => around([figure, ...rules.filter((rule) => crosses(rule, figure))]))
-    .filter((figure) => {
-      const isChart = charts.some((chart) => holds(figure, chart));
-      return isChart || !linesOf(words.filter((word) => holds(figure, word))).some(isRunning);
-    })
-    .map((figure) => {
-      const beside = labels.filter((label) => isNear(figure, label));
-      const isChart = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? '')).length >= MIN_TICKS;
-      return around(isChart ? [figure, ...beside] : [figure]);
-    });
-}
-
-/** Frames with curves in them that leave the words around them free. */
-function chartsOf({
-  across,
-  down,
-  drawings,
-  words,
-}: Pick<Shapes, 'across' | 'down' | 'drawings'> & { words: readonly Word[] }): Area[] {
-  if (across.length + down.length > MAX_PARTS) return [];
-  return gridsOf(across, down, GAP)
+/** Frames with curves or bars in them that leave the words around them free. */
+export function chartsIn({ across, down, drawings, grounds, words }: Drawn): Area[] {
+  if (across.length + down.length > FIGURES.mostParts) return [];
+  return gridsOf(across, down, FIGURES.chartGap)
     .map(areaOf)
     .filter((frame) => {
-      if (widthOf(frame) < MIN_CHART || heightOf(frame) < MIN_CHART) return false;
+      if (widthOf(frame) < FIGURES.smallestChart || heightOf(frame) < FIGURES.smallestChart) return false;
+      const isCrossed = (bar: Area): boolean =>
+        [...across.map(levelArea), ...down.map(uprightArea)].some(
+          (rule) => overlapAcross(rule, bar) > 0 && overlapDown(rule, bar) > 0,
+        );
+      const bars = grounds.filter((bar) => holds(frame, bar) && sizeOf(bar) < sizeOf(frame) / 2 && isCrossed(bar));
+      if (bars.length >= FIGURES.leastBars && !words.some((word) => bars.some((bar) => holds(bar, word)))) return true;
       const curves = drawings.filter((drawing) => holds(frame, drawing));
-      if (curves.length === 0) return false;
+      if (curves.reduce((sum, { sides = FIGURES.leastSides }) => sum + sides, 0) < FIGURES.leastSides) return false;
       const middle = around(curves);
-      const isLarge = widthOf(middle) * heightOf(middle) > widthOf(frame) * heightOf(frame) * MIN_CURVES;
-      const large = curves.filter((curve) => widthOf(curve) > MIN_CHART || heightOf(curve) > MIN_CHART);
+      const isLarge = sizeOf(middle) > sizeOf(frame) * FIGURES.leastCurves;
+      const large = curves.filter((curve) => Math.max(widthOf(curve), heightOf(curve)) > FIGURES.smallestChart);
       // The points of a chart may be letters of a font.
       const isCovered = (word: Word): boolean =>
         /[\p{L}\p{N}]{2}/u.test(word.text) && large.some((curve) => holds(curve, word));
-      return isLarge && curves.length < MAX_PARTS && words.filter(isCovered).length <= MAX_LEGEND;
+      return isLarge && curves.length < FIGURES.mostParts && words.filter(isCovered).length <= FIGURES.longestLegend;
     });
 }
 
-/** The lines of a chart's grid run through its bars; one along its side may belong to the text. */
-const crosses = (rule: Area, figure: Area): boolean =>
-  rule.x0 < figure.x1 - EDGE && rule.x1 > figure.x0 + EDGE && rule.y0 < figure.y1 - EDGE && rule.y1 > figure.y0 + EDGE;
+/**
+ * Pictures, charts and drawings, each with the labels that belong to it. What lies behind a text is none: it is the ground
+ * of the page. `charts` are known already.
+ */
+export function figuresIn(
+  {
+    pictures,
+    drawings,
+    grounds,
+    words,
+  }: Pick<Shapes, 'pictures' | 'drawings' | 'grounds'> & { words: readonly Word[] },
+  charts: readonly Area[],
+): Area[] {
+  const isEmpty = (ground: Area): boolean => !words.some((word) => holds(ground, word));
+  const parts = [
+    ...[...charts, ...pictures].map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap })),
+    ...[...drawings, ...grounds.filter(isEmpty)].map((area) => ({ ...area, weight: 1, gap: FIGURES.chartGap })),
+  ];
+  // The labels of a chart's axes stand beside it, but what stands beside a logo is text.
+  const lines = linesOf(words);
+  const labels = lines.flatMap((line) => line.parts.filter((part) => part.words.length <= FIGURES.longestLabel));
+  return clustersOf(parts).flatMap((figure): Area[] => {
+    const isSmall =
+      Math.min(widthOf(figure), heightOf(figure)) < FIGURES.smallest || figure.weight < FIGURES.leastParts;
+    if (isSmall) return [];
+    // A scan shows the text that was read from it.
+    if (words.some((word) => word.isRead && holds(figure, word))) return [];
+    const beside = labels.filter((label) => isNear(figure, label, FIGURES.chartGap));
+    const ticks = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? ''));
+    if (ticks.length >= FIGURES.leastTicks) return [around([figure, ...beside])];
+    const isDiagram = charts.some((chart) => holds(figure, chart)) || figure.weight >= FIGURES.diagramParts;
+    const isWritten = words.some((word) => holds(figure, word));
+    const isRunning = lines.some(({ parts: texts }) =>
+      texts.some((text) => holds(figure, text) && text.words.length >= FIGURES.runningWords),
+    );
+    return isWritten && (!isDiagram || isRunning) ? [] : [around([figure])];
+  });
+}
 
-const isRunning = ({ parts }: Line): boolean => parts.some((part) => part.words.length >= RUNNING_WORDS);
-
-type Part = Area & { weight: number };
+type Part = Area & { weight: number; gap: number };
 
 function clustersOf(parts: readonly Part[]): Part[] {
-  if (parts.length > MAX_PARTS) return [{ ...around(parts), weight: MIN_PARTS }];
+  if (parts.length > FIGURES.mostParts) return [{ ...around(parts), weight: FIGURES.diagramParts, gap: 0 }];
   let clusters: Part[] = [];
   for (const part of parts) {
-    const joined = clusters.filter((cluster) => isNear(cluster, part));
-    const weight = [...joined, part].reduce((sum, each) => sum + each.weight, 0);
-    clusters = [...clusters.filter((cluster) => !joined.includes(cluster)), { ...around([...joined, part]), weight }];
+    const joined = clusters.filter((cluster) => isNear(cluster, part, Math.min(cluster.gap, part.gap)));
+    const all = [...joined, part];
+    const weight = all.reduce((sum, each) => sum + each.weight, 0);
+    const gap = Math.max(...all.map((each) => each.gap));
+    clusters = [...clusters.filter((cluster) => !joined.includes(cluster)), { ...around(all), weight, gap }];
   }
   return clusters;
 }
 
-const isNear = (a: Area, b: Area): boolean =>
-  a.x0 - b.x1 < GAP && b.x0 - a.x1 < GAP && a.y0 - b.y1 < GAP && b.y0 - a.y1 < GAP;
+const isNear = (a: Area, b: Area, gap: number): boolean =>
+  a.x0 - b.x1 < gap && b.x0 - a.x1 < gap && a.y0 - b.y1 < gap && b.y0 - a.y1 < gap;

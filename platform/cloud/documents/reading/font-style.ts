@@ -14,8 +14,8 @@ const FAMILIES: readonly (readonly [RegExp, string])[] = [
   [/times|roman|serif|rom/i, 'Times New Roman'],
 ];
 /** TeX shortens these words, as other makers of fonts do. */
-const BOLD = /bold|black|heavy|demi|medi(?!um)|^(?:cm|ec|sf)\w*(?:bx|sx)/i;
-const ITALIC = /ital|oblique|slant|^(?:cm|ec|sf)\w*(?:ti|sl|si|so|mi)/i;
+const BOLD = /bold|black|heavy|demi|medi(?!um)|^lin\w+t[bz]i?$|^(?:cm|ec|sf)\w*(?:bx|sx)/i;
+const ITALIC = /ital|oblique|slant|^lin\w+t[bz]?i$|^(?:cm|ec|sf)\w*(?:ti|sl|si|so|mi)/i;
 
 /** What a font says of itself: bits of its flags. */
 const [SERIF, NOT_SYMBOLIC] = [0x02, 0x20];

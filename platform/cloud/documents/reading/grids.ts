@@ -14,9 +14,6 @@ export interface Grid {
   ys: Side[];
 }
 
-const spanOf = (sides: readonly Side[]): number => (sides.at(-1)?.to ?? 0) - (sides[0]?.from ?? 0);
-export const sizeOf = ({ xs, ys }: Grid): number => spanOf(xs) * spanOf(ys);
-
 /** Lines that meet belong together. */
 export function gridsOf(across: readonly Rule[], down: readonly Rule[], room: number): Grid[] {
   const groups = [...across, ...down].map((_, index) => index);
@@ -59,7 +56,7 @@ function sidesOf(rules: readonly Rule[], crossing: readonly Rule[], room: number
   return sides;
 }
 
-export const areaOf = ({ xs, ys }: Grid): Area => ({
+export const areaOf = ({ xs, ys }: Pick<Grid, 'xs' | 'ys'>): Area => ({
   x0: xs[0]?.from ?? 0,
   x1: xs.at(-1)?.to ?? 0,
   y0: ys[0]?.from ?? 0,

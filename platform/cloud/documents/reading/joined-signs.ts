@@ -1,25 +1,27 @@
-import { CURRENCY_SIGN } from './numbers';
+import type { AlignedTable } from './aligned-tables';
 import type { Word } from './lines';
-import type { Table } from './ruled-tables';
+import { CURRENCY_SIGN } from './numbers';
 
 /** Accounts have currency signs in line with each other, apart from their amounts: both are one column. */
-export function withJoinedSigns(table: Table): Table {
-  const isSign = (words: readonly Word[]): boolean => words.length === 1 && CURRENCY_SIGN.test(words[0]?.text ?? '');
-  const signs = table.columns.map((_, column) => {
+export function withJoinedSigns(table: AlignedTable): AlignedTable {
+  const isSign = (words: readonly Word[] = []): boolean =>
+    words.length === 1 && CURRENCY_SIGN.test(words[0]?.text ?? '');
+  const isPart = table.columns.map((_, column) => {
     const rows = table.rows.filter((row) => row[column]?.length);
     // A head may stand above the signs, with nothing beside it.
-    const isPart = (row: Word[][]): boolean => isSign(row[column] ?? []) || row[column + 1]?.length === 0;
-    return rows.some((row) => isSign(row[column] ?? [])) && rows.every(isPart);
+    return (
+      rows.some((row) => isSign(row[column])) &&
+      rows.every((row) => isSign(row[column]) || row[column + 1]?.length === 0)
+    );
   });
-  if (!signs.includes(true)) return table;
+  if (!isPart.includes(true)) return table;
+  const isKept = (_: unknown, column: number): boolean => !isPart[column];
   const rows = table.rows.map((row) =>
-    row.flatMap((cell, column) =>
-      signs[column] ? [] : [[...((signs[column - 1] && row[column - 1]) || []), ...cell]],
-    ),
+    row.map((cell, column) => (isPart[column - 1] ? [...(row[column - 1] ?? []), ...cell] : cell)).filter(isKept),
   );
-  return {
-    ...table,
-    rows,
-    columns: table.columns.filter((_, column) => !signs[column - 1] || column === 0).slice(0, rows[0]?.length),
-  };
+  const columns = table.columns.map(({ x0, x1 }, column) => ({
+    x0: isPart[column - 1] ? (table.columns[column - 1]?.x0 ?? x0) : x0,
+    x1,
+  }));
+  return { ...table, rows, columns: columns.filter(isKept) };
 }

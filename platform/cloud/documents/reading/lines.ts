@@ -24,6 +24,10 @@ export interface Word extends Area {
   isJoined?: boolean;
   /** Whether the document writes a blank before it, instead of only leaving white. */
   isSpaced?: boolean;
+  /** Whether it was read from a picture, which still shows it. */
+  isRead?: boolean;
+  /** The line that is drawn below it or through it. */
+  line?: 'under' | 'through' | undefined;
   /** By how much a text that stands in no line is turned clockwise, in radians. */
   angle?: number;
 }

@@ -1,15 +1,20 @@
 import type { Character, PdfPage } from '../pdfium';
+import { removeShadows, textLayers } from '../slides/text-layers';
 import { median } from '../usual-values';
 import { withAccents } from './accents';
-import { near } from './area';
+import { heightOf, holds, sizeOf } from './area';
 import type { Area } from './area';
-import { figuresOf } from './figures';
+import { chartsIn } from './figures';
+import { areaOf, gridsOf } from './grids';
+import type { Grid } from './grids';
 import { onGrounds } from './grounds';
 import type { Word } from './lines';
-import { ruledTables } from './ruled-tables';
-import { shapesOf } from './shapes';
+import { levelArea, shapesOf, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
+import { withTickBoxes } from './tick-boxes';
+import { CELLS, WORDS } from './tolerances';
 import { turnedTexts } from './turned-texts';
+import { withUnderlines } from './underlines';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
 import { wordsOf } from './words';
@@ -20,49 +25,50 @@ export interface PageContent extends Shapes {
   words: Word[];
   /** Texts that stand in no line. */
   turned: Word[];
-  /** Pictures and charts, each with the words that belong to it. */
-  figures: Area[];
-  drawnTables: Area[];
+  charts: Area[];
+  /** The lines that meet, the smallest grid first. */
+  grids: Grid[];
+  /** By how much the lines of a scan that lay askew go down. */
+  slope: number;
+  /** The page's objects that draw a part of the text, such as the line below a word. */
+  written: number[];
 }
 
 export function readPage(page: PdfPage): PageContent {
+  removeShadows(textLayers(page));
   const characters = withAccents(page.characters());
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
   const shapes = shapesOf(page, upright);
-  const drawn = withoutDoubles(wordsOf(page, characters, upright));
-  const found = drawn.map((word) => (slope === 0 ? word : levelled(word, slope)));
-  const words = onGrounds(found, shapes.grounds, upright);
-  const shown = { upright, words, turned: turnedTexts(page, characters, upright), ...shapes };
-  const drawnTables = ruledTables(shown);
-  return { ...shown, drawnTables, figures: figuresOf(shown, drawnTables) };
+  const level = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
+  const underlined = withUnderlines(onGrounds(level, shapes, upright), shapes.across);
+  const { words, across, down, objects } = withTickBoxes(underlined.words, { ...shapes, across: underlined.across });
+  const turned = turnedTexts(page, characters, upright);
+  const charts = chartsIn({ ...shapes, across, down, words });
+  const written = [...underlined.objects, ...objects];
+  return { upright, slope, turned, charts, written, ...shapes, words, across, down, grids: gridsAround(charts) };
+
+  function gridsAround(found: readonly Area[]): Grid[] {
+    const isFree = (area: Area): boolean => !found.some((chart) => holds(chart, area));
+    const lines = [
+      across.filter((rule) => isFree(levelArea(rule))),
+      down.filter((rule) => isFree(uprightArea(rule))),
+    ] as const;
+    if (across.length + down.length > CELLS.mostRules) return [];
+    const room = Math.max(CELLS.padding, CELLS.room * median(words.map((word) => word.size)));
+    // A frame around the whole page holds no table.
+    const isTable = ({ xs, ys }: Grid): boolean =>
+      xs.length + ys.length > 4 || heightOf(areaOf({ xs, ys })) < CELLS.pageFrame * upright.height;
+    return gridsOf(...lines, room)
+      .filter((grid) => grid.xs.length > 1 && grid.ys.length > 1 && isTable(grid))
+      .sort((a, b) => sizeOf(areaOf(a)) - sizeOf(areaOf(b)));
+  }
 }
 
-/** Some programs draw a text twice, for a shadow or a bolder look. */
-function withoutDoubles(words: readonly Word[]): Word[] {
-  const above = new Map<string, Word[]>();
-  return words
-    .toReversed()
-    .filter((word) => {
-      const others = above.get(word.text) ?? [];
-      above.set(word.text, [...others, word]);
-      return !others.some(
-        ({ x0, y0 }) => near(x0, word.x0, word.size * SHADOW) && near(y0, word.y0, word.size * SHADOW),
-      );
-    })
-    .reverse();
-}
-
-/** How far a shadow lies from its text, in sizes of a letter. */
-const SHADOW = 0.2;
-/** Below that lines don't run into each other. */
-const MIN_SLOPE = 0.002;
-
-/** By how much the lines of a scan that lay askew go down. */
 function slopeOf(characters: readonly Character[], { turns }: Upright): number {
   const letters = characters.filter(({ text }) => text.trim());
   const slope = median(letters.map(({ angle }) => Math.tan(angle + (turns * Math.PI) / 2)));
-  return Math.abs(slope) > MIN_SLOPE ? slope : 0;
+  return Math.abs(slope) > WORDS.leastSlope ? slope : 0;
 }
 
 function levelled(word: Word, slope: number): Word {

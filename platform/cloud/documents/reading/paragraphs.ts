@@ -6,6 +6,7 @@ import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
 export interface Paragraph extends Area {
+  kind: 'paragraph';
   lines: TextLine[];
   align: 'left' | 'center' | 'right' | 'justified';
   /** Whether the paragraph belongs to a list whose bullets are drawn, not written. */
@@ -14,6 +15,9 @@ export interface Paragraph extends Area {
 
 /** The largest size of a drawn bullet, in points. */
 const MAX_SIGN = 7;
+
+/** Of a first line, in letter sizes. */
+const MAX_INDENT = 3;
 
 type Sides = Pick<Area, 'x0' | 'x1'>;
 
@@ -42,6 +46,7 @@ export function paragraphsOf(
         : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
     )
     .map((own) => ({
+      kind: 'paragraph',
       ...around(own),
       lines: own,
       align: alignOf(own, frame),
@@ -127,6 +132,8 @@ const isFull = (line: TextLine, next: TextLine | undefined, right: number): bool
 function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next: TextLine | undefined): boolean {
   const isNear = (a: TextLine, b: TextLine): boolean => near(a.x0, b.x0, sizeOf(line.words) * 0.8);
   if (!first || isNear(line, second ?? first)) return false;
+  // No first line begins as far to the right as one that ends at the right side.
+  if (first.x0 - line.x0 > MAX_INDENT * sizeOf(line.words)) return true;
   return !!second || (line.x0 > first.x0 && !isEntry(first) && !(next && isNear(line, next)));
 }
 
@@ -184,7 +191,7 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const text = next && !next.tab && !isWithoutBlank(word, next) ? `${word.text} ` : word.text;
     const run = runs.at(-1);
     const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
-    const isPlain = !run?.word.note && !word.note && !word.tab;
+    const isPlain = !run?.word.note && !word.note && !word.tab && run?.word.line === word.line;
     if (isAlike && isPlain && run.word.script === word.script) run.text += text;
     else runs.push({ text, word });
   });

@@ -23,15 +23,28 @@ interface ReadOptions {
   near?: ReadonlyMap<number, readonly Box[]>;
 }
 
+type Task = Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>;
+
+/** Uses a page, until the first time that it waits. */
+export type UsePage = <T>(index: number, use: (page: PdfPage) => T) => T;
+
 /**
  * Hands each page of the uploaded document to `read`, in order. Scans have become readable before, and what fields and
  * comments show belongs to the page. `read` may only use the page before it first waits.
  */
-export async function readDocument<T>(
-  { files: [file], limitMs, progress }: Pick<MethodTask<unknown>, 'files' | 'limitMs' | 'progress'>,
+export const readDocument = <T>(
+  task: Task,
   read: (page: PdfPage, index: number) => T | Promise<T>,
+  options: ReadOptions = {},
+): Promise<T[]> => readTwice(task, read, (results) => results, options);
+
+/** The same for those who need the pages once more, when all have been read. */
+export async function readTwice<T, R>(
+  { files: [file], limitMs, progress }: Task,
+  read: (page: PdfPage, index: number) => T | Promise<T>,
+  finish: (results: T[], usePage: UsePage) => R | Promise<R>,
   { pages, everything = false, near }: ReadOptions = {},
-): Promise<T[]> {
+): Promise<R> {
   if (!file) throw new Error('There is no document.');
   const uploaded = await readFile(file.path);
   const { bytes, indices, perhapsScans } = withDocument(uploaded, (source) => {
@@ -66,7 +79,7 @@ export async function readDocument<T>(
       results.push(await result);
       progress(recognised + ((1 - recognised) * results.length) / indices.length);
     }
-    return results;
+    return await finish(results, (index, use) => document.page(index, use));
   } finally {
     document.close();
   }

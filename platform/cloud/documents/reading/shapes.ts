@@ -1,11 +1,21 @@
 import type { Matrix } from '../layers';
-import { OBJECT, objectsOf } from '../page-objects';
+import { OBJECT, objectsOf, pointOf, shownPart } from '../page-objects';
 import type { PageObject } from '../page-objects';
 import { lib, readFloats, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
 import { around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
+import { SHAPES } from './tolerances';
 import type { Upright } from './upright';
+
+/** Something that is drawn, and the page's objects that draw it, by their numbers. */
+export interface Shape extends Area {
+  objects: readonly number[];
+  /** Six hexadecimal digits; pictures have none. */
+  color?: string;
+  /** How many sides and curves it consists of. */
+  sides?: number;
+}
 
 /** A straight line along the page's sides. */
 export interface Rule {
@@ -13,110 +23,141 @@ export interface Rule {
   to: number;
   /** Its distance from the upper or left side. */
   at: number;
+  thickness: number;
+  color: string;
+  objects: readonly number[];
 }
 
+export const levelArea = ({ from, to, at }: Rule): Area => ({ x0: from, x1: to, y0: at, y1: at });
+export const uprightArea = ({ from, to, at }: Rule): Area => ({ x0: at, x1: at, y0: from, y1: to });
+
+/** All that people see of a page besides its text. */
 export interface Shapes {
   across: Rule[];
   down: Rule[];
-  pictures: Area[];
-  /** Filled rectangles: grounds of cells, bars of a chart. */
-  bars: Area[];
-  /** Curves and slanted lines. */
-  drawings: Area[];
+  pictures: Shape[];
   /** Filled rectangles in the order in which they were painted. */
-  grounds: Ground[];
+  grounds: Shape[];
+  /** Curves, slanted lines and shades. */
+  drawings: Shape[];
 }
 
-export interface Ground extends Area {
-  /** Six hexadecimal digits. */
-  color: string;
-}
-
-type Point = readonly [x: number, y: number];
-
-const [LINE_TO, BEZIER_TO, MOVE_TO] = [0, 1, 2];
-/** What is thinner is a line, however it was drawn. */
-const MAX_THICKNESS = 2.5;
-const MIN_LENGTH = 4;
-const MAX_SEGMENTS = 2000;
-/** A hostile page may have any number of short lines beside each other. */
-const MAX_LOOK_BACK = 200;
+const [BEZIER_TO, MOVE_TO] = [1, 2];
+const [WHITE, PATTERN] = ['ffffff', 'pattern'];
 
 export function shapesOf(page: PdfPage, upright: Upright): Shapes {
-  const found: Shapes = { across: [], down: [], pictures: [], bars: [], drawings: [], grounds: [] };
-  for (const object of objectsOf(page)) {
-    if (object.type === OBJECT.path) addPath(found, object, upright);
-    else if (object.type === OBJECT.image) found.pictures.push(upright.toArea(object.bounds));
-  }
+  const found: Shapes = { across: [], down: [], pictures: [], grounds: [], drawings: [] };
+  objectsOf(page).forEach((object, index) => {
+    if (object.type === OBJECT.text || object.type === OBJECT.form) return;
+    const shown = upright.toArea(shownPart(object));
+    const shape = { ...shown, objects: [index] };
+    const isOutside = shown.x1 < 0 || shown.y1 < 0 || shown.x0 > upright.width || shown.y0 > upright.height;
+    if (isOutside || widthOf(shown) + heightOf(shown) === 0) return;
+    if (object.type === OBJECT.path) addPath(found, object, shape, upright);
+    else if (object.type === OBJECT.image) found.pictures.push(shape);
+    else found.drawings.push(shape);
+  });
   return { ...found, across: joined(found.across), down: joined(found.down) };
 }
 
-function addPath(found: Shapes, object: PageObject, upright: Upright): void {
+function addPath(found: Shapes, object: PageObject, shape: Shape, upright: Upright): void {
   const [isFilled, isStroked] = scratch(8, (p) => {
     lib.FPDFPath_GetDrawMode(object.handle, p, p + 4);
     return [0, 4].map((offset) => lib.pdfium.getValue(p + offset, 'i32') !== 0);
   });
-  if (!isFilled && !isStroked) return;
-  const { sides, whole, isCurved } = outlineOf(object, upright);
-  if (!isCurved && isThin(whole)) {
-    addRule(found, whole);
-    return;
-  }
-  if (isFilled && !isCurved && sides.every(isThin)) found.grounds.push({ ...whole, color: fillColor(object) });
-  // A ground under the whole page has no sides that anybody sees.
-  if (!isStroked && widthOf(whole) > upright.width * 0.95) return;
-  for (const side of sides) addRule(found, side);
-  if (isCurved || !sides.every(isThin)) found.drawings.push(whole);
-  else if (!isStroked) found.bars.push(whole);
+  const under = found.grounds.findLast((ground) => holds(ground, shape))?.color ?? WHITE;
+  const fill = isFilled ? colorOf(object, 'FPDFPageObj_GetFillColor') : under;
+  const stroke = isStroked ? colorOf(object, 'FPDFPageObj_GetStrokeColor') : under;
+  // What nobody sees rules nothing.
+  if (fill === under && stroke === under) return;
+  const color = fill === under ? stroke : fill;
+  const thickness = isStroked
+    ? scratch(4, (p) => (lib.FPDFPageObj_GetStrokeWidth(object.handle, p), readFloats(p, 1)[0] ?? 0))
+    : 0;
+  const look = { color, thickness: thickness * Math.hypot(object.matrix[0], object.matrix[1]), objects: shape.objects };
+  const pieces = piecesOf(object, upright);
+  pieces.forEach(({ sides, isStraight }, index) => {
+    const piece = { ...cut(around(sides), shape), objects: shape.objects };
+    if (isStraight && isThin(piece)) addRule(found, piece, look);
+    else if (!isStraight || !sides.every(isThin))
+      found.drawings.push({
+        ...piece,
+        ...(fill !== under && fill !== PATTERN && { color: fill }),
+        sides: sides.length,
+      });
+    else {
+      // Of a frame, the inner side is cut out.
+      const isFrame = [pieces[index - 1], pieces[index + 1]].some((other) => other && isAround(other.sides, sides));
+      if (fill === PATTERN) found.drawings.push(piece);
+      else if (fill !== under && !isFrame) found.grounds.push({ ...piece, color: fill });
+      if (stroke !== under || isFrame)
+        for (const side of sides) addRule(found, cut(side, shape), { ...look, color: isFrame ? fill : stroke });
+    }
+  });
 }
 
+function isAround(others: readonly Area[], sides: readonly Area[]): boolean {
+  const [a, b] = [around(others), around(sides)];
+  return (['x0', 'y0', 'x1', 'y1'] as const).every((side) => near(a[side], b[side], SHAPES.thickest));
+}
+
+const holds = (outer: Area, inner: Area): boolean =>
+  inner.x0 > outer.x0 - 1 && inner.x1 < outer.x1 + 1 && inner.y0 > outer.y0 - 1 && inner.y1 < outer.y1 + 1;
+
+const cut = (side: Area, { x0, y0, x1, y1 }: Area): Area => ({
+  x0: Math.min(x1, Math.max(x0, side.x0)),
+  y0: Math.min(y1, Math.max(y0, side.y0)),
+  x1: Math.max(x0, Math.min(x1, side.x1)),
+  y1: Math.max(y0, Math.min(y1, side.y1)),
+});
+
 /** As it looks on white paper. */
-function fillColor({ handle }: PageObject): string {
+function colorOf({ handle }: PageObject, read: 'FPDFPageObj_GetFillColor' | 'FPDFPageObj_GetStrokeColor'): string {
   const [alpha = 255, ...parts] = scratch(16, (p) => {
-    lib.FPDFPageObj_GetFillColor(handle, p, p + 4, p + 8, p + 12);
+    // A pattern has no colour of its own.
+    if (!lib[read](handle, p, p + 4, p + 8, p + 12)) return [];
     return [12, 0, 4, 8].map((offset) => lib.pdfium.getValue(p + offset, 'i32') & 0xff);
   });
   const onWhite = (part: number): number => Math.round(255 + ((part - 255) * alpha) / 255);
-  return parts.map((part) => onWhite(part).toString(16).padStart(2, '0')).join('');
+  return parts.length === 0 ? PATTERN : parts.map((part) => onWhite(part).toString(16).padStart(2, '0')).join('');
 }
 
-const isThin = (area: Area): boolean => Math.min(widthOf(area), heightOf(area)) < MAX_THICKNESS;
+const isThin = (area: Area): boolean => Math.min(widthOf(area), heightOf(area)) < SHAPES.thickest;
 
-interface Outline {
-  /** Straight ones. */
+interface Piece {
   sides: Area[];
-  whole: Area;
-  isCurved: boolean;
+  isStraight: boolean;
 }
 
-function outlineOf({ handle, matrix }: PageObject, upright: Upright): Outline {
-  const sides: Area[] = [];
-  const points: Area[] = [];
-  let isCurved = false;
-  let start: Point | undefined;
-  let last: Point | undefined;
-  const count = Math.min(lib.FPDFPath_CountSegments(handle), MAX_SEGMENTS);
+/** One path may draw many things, each from another point. */
+function piecesOf({ handle, matrix }: PageObject, upright: Upright): Piece[] {
+  const pieces: Piece[] = [];
+  let [start, last]: Area[] = [];
+  const count = Math.min(lib.FPDFPath_CountSegments(handle), SHAPES.mostSegments);
   for (let index = 0; index < count; index += 1) {
     const segment = lib.FPDFPath_GetPathSegment(handle, index);
     const kind = lib.FPDFPathSegment_GetType(segment);
-    const [x = 0, y = 0] = scratch(8, (p) => {
-      lib.FPDFPathSegment_GetPoint(segment, p, p + 4);
-      return readFloats(p, 2);
-    });
-    const point = transform(matrix, x, y);
-    points.push(upright.toArea([...point, ...point]));
-    if (kind === MOVE_TO) start = point;
-    else if (kind === BEZIER_TO) isCurved = true;
-    else if (kind === LINE_TO && last) sides.push(upright.toArea([...last, ...point]));
-    if (lib.FPDFPathSegment_GetClose(segment) && start) sides.push(upright.toArea([...point, ...start]));
+    const [x, y] = transform(matrix, ...pointOf(segment));
+    const point = upright.toArea([x, y, x, y]);
+    let piece = pieces.at(-1);
+    if (kind === MOVE_TO || !piece) {
+      start = point;
+      piece = { sides: [], isStraight: true };
+      pieces.push(piece);
+    } else if (last) piece.sides.push(around([last, point]));
+    if (kind === BEZIER_TO) piece.isStraight = false;
+    if (lib.FPDFPathSegment_GetClose(segment) && start) piece.sides.push(around([point, start]));
     last = point;
   }
-  return { sides, whole: around(points), isCurved };
+  return pieces.filter(({ sides }) => sides.length > 0);
 }
 
-function addRule(found: Shapes, { x0, y0, x1, y1 }: Area): void {
-  if (y1 - y0 < MAX_THICKNESS && x1 - x0 > MIN_LENGTH) found.across.push({ from: x0, to: x1, at: (y0 + y1) / 2 });
-  else if (x1 - x0 < MAX_THICKNESS && y1 - y0 > MIN_LENGTH) found.down.push({ from: y0, to: y1, at: (x0 + x1) / 2 });
+function addRule(found: Shapes, { x0, y0, x1, y1 }: Area, look: Omit<Rule, 'from' | 'to' | 'at'>): void {
+  const [width, height] = [x1 - x0, y1 - y0];
+  const thickness = Math.max(look.thickness, Math.min(width, height));
+  if (height <= width && width > SHAPES.shortest)
+    found.across.push({ ...look, from: x0, to: x1, at: (y0 + y1) / 2, thickness });
+  else if (height > SHAPES.shortest) found.down.push({ ...look, from: y0, to: y1, at: (x0 + x1) / 2, thickness });
 }
 
 /** Pieces of one line as one. */
@@ -124,15 +165,21 @@ function joined(rules: readonly Rule[]): Rule[] {
   const result: Rule[] = [];
   for (const rule of rules.toSorted((a, b) => a.at - b.at || a.from - b.from)) {
     let same: Rule | undefined;
-    for (let index = result.length - 1; index >= Math.max(0, result.length - MAX_LOOK_BACK) && !same; index -= 1) {
+    for (let index = result.length - 1; index >= Math.max(0, result.length - SHAPES.lookBack) && !same; index -= 1) {
       const other = result[index];
-      if (!other || !near(other.at, rule.at, 1.5)) break;
-      if (rule.from <= other.to + 3 && rule.to >= other.from - 3) same = other;
+      if (!other || !near(other.at, rule.at, SHAPES.sameLine)) break;
+      if (rule.from <= other.to + SHAPES.gap && rule.to >= other.from - SHAPES.gap) same = other;
     }
-    if (same) Object.assign(same, { from: Math.min(same.from, rule.from), to: Math.max(same.to, rule.to) });
-    else result.push({ ...rule });
+    if (!same) result.push({ ...rule });
+    else {
+      const [from, to] = [Math.min(same.from, rule.from), Math.max(same.to, rule.to)];
+      Object.assign(same, { from, to, objects: [...same.objects, ...rule.objects] });
+    }
   }
   return result;
 }
 
-const transform = ([a, b, c, d, e, f]: Matrix, x: number, y: number): Point => [a * x + c * y + e, b * x + d * y + f];
+const transform = ([a, b, c, d, e, f]: Matrix, x: number, y: number): [number, number] => [
+  a * x + c * y + e,
+  b * x + d * y + f,
+];

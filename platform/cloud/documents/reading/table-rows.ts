@@ -1,10 +1,12 @@
 import { around, widthOf } from './area';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
-import type { Rows } from './ruled-tables';
 import { cellsOf } from './table-columns';
 import type { Column } from './table-columns';
 import { wraps } from './wrapped-lines';
+
+/** The words of each cell, by row and column. */
+export type Rows = Word[][][];
 
 /** By how much lower the next line of a text is at least, in sizes of a letter. */
 const SHIFT = 0.75;

@@ -12,7 +12,7 @@ const GROUP = /^\d{3}(?:[.,]\d+)?[^\p{L}\p{N}]{0,2}$/u;
 /** Thousands parted by another sign or by nothing: in such a document a blank parts two numbers. */
 const OTHER_HABIT = /^\D*(?:[1-9]\d{0,2}([,.'’])\d{3}(?:\1\d{3})*(?:[.,]\d+)?|\d{4,}[.,]\d{1,2})\D*$/;
 /** “1, 034.00” is how some typesetters set it. */
-const [OPEN_START, OPEN_REST] = [/^\D?[1-9]\d{0,2}(?:,\d{3})*,$/, /^\d{3}(?:,\d{3})*(?:\.\d+)?\D?$/];
+const [OPEN_START, OPEN_REST] = [/^\D?[1-9]\d{0,2}(?:,\d{3})*,$/, /^\d{3}(?:,\d{3})*\.\d+\D?$/];
 
 /** The words of each page, in which a number with blanks between its thousands is one: if the document writes them so. */
 export function withWholeNumbers(pages: readonly (readonly Word[])[]): Word[][] {

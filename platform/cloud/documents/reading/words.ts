@@ -1,5 +1,6 @@
-import { lib, readFloats, scratch } from '../pdfium';
+import { isDrawn, lib, readFloats, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import { newWidth } from '../slides/letter-widths';
 import { median } from '../usual-values';
 import { around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
@@ -45,7 +46,10 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
     let lastX = 0;
     let isSpaced = false;
     for (const character of characters) {
-      if (!character.text.trim()) {
+      // A sign that draws nothing is a blank in its font.
+      const isBlank =
+        !isDrawn(character) && /^[^\p{L}\p{N}]$/u.test(character.text) && !isLineEndHyphen(character.text);
+      if (!character.text.trim() || (isBlank && !styleOf(character).isRecognised)) {
         // Before a word that is read from the right, the blank may come late.
         const isElsewhere = word && !character.invented && upright.toArea(character.box).x0 < word.x0;
         if (!isElsewhere || runsLeft(word?.text ?? '')) word = undefined;
@@ -86,6 +90,7 @@ export function wordsOf(page: PdfPage, characters: readonly Character[], upright
           font,
           ...(isNext && { isJoined: true }),
           ...(isSpaced && { isSpaced }),
+          ...(style.isRecognised && { isRead: true }),
         };
         words.push(word);
       }
@@ -105,10 +110,26 @@ function inRows(words: readonly Word[]): Word[] {
   });
 }
 
-/** Recognised words are as large as their own letters: lines of one text differ by whether they have a “g” or an “h”. */
+/**
+ * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and sometimes as high as two
+ * lines: then their width tells more.
+ */
 function withUsualSize(words: readonly Word[]): Word[] {
   const usual = median(words.map((word) => word.size));
-  return words.map((word) => (near(word.size, usual, usual * 0.25) ? { ...word, size: usual } : word));
+  const byWidth = (word: Word): number => widthOf(word) / (newWidth({ ...word, size: 1 }) ?? Infinity);
+  // Fonts are narrow or wide.
+  const share = median(words.map((word) => word.size / byWidth(word)));
+  return linesOf(words)
+    .flatMap((line) => line.parts)
+    .flatMap((part) => {
+      const size = median(
+        part.words.map((word) => {
+          const expected = byWidth(word) * share;
+          return near(word.size, expected, expected * 0.4) ? word.size : expected;
+        }),
+      );
+      return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
+    });
 }
 
 /** A recognised word takes the place of the blank after it as well, and its last letter seems to end too early. */

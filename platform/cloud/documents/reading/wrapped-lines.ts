@@ -4,7 +4,7 @@ import type { Line, Word } from './lines';
 
 /** Whether a line ended because the next word had no room in this width; figures never go on below. */
 export const wraps = (line: Area, next: Word | undefined, width: number): boolean =>
-  !!next && /\p{L}/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
+  !!next && /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
 
 /** Whether most of the lines of a cell are one text. */
 export function isRunning(lines: readonly Line[], width: number): boolean {

@@ -1,5 +1,6 @@
 import { lib } from '../pdfium';
 import type { Character, PdfPage, Picture } from '../pdfium';
+import { without } from '../pictures/figure-pictures';
 import { isLineEndHyphen } from '../reading/letter-boxes';
 import type { Word } from '../reading/lines';
 import { inReadingOrder } from '../reading/right-to-left';
@@ -8,7 +9,7 @@ import type { Upright } from '../reading/upright';
 import { wordsOf } from '../reading/words';
 import { cutOut, looseObjects } from './free-pictures';
 import type { FreePicture } from './free-pictures';
-import { textLayers } from './text-layers';
+import { removeShadows, textLayers } from './text-layers';
 
 interface SlideContent {
   width: number;
@@ -25,7 +26,6 @@ const GROUND_SIDE = 2000;
 const SAMPLE_SIDE = 900;
 const MIN_CHANGE = 12;
 
-const FAR_AWAY = 1e5;
 /** In parts: text of which less can be seen, since something cuts it off, stays in the picture. */
 const MIN_SEEN = 0.6;
 
@@ -34,8 +34,7 @@ export function readSlide(page: PdfPage): SlideContent {
   const { width, height } = page;
   const dpiFor = (side: number): number => (72 * side) / Math.max(width, height);
   const layers = textLayers(page);
-  // Out of the page with them: the library would take the text itself for a repetition, and leave out its letters.
-  for (const { handle } of layers.shadows) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, FAR_AWAY, 0);
+  removeShadows(layers);
 
   const characters = page.characters();
   const upright = uprightOf(page, []);
@@ -60,18 +59,6 @@ export function readSlide(page: PdfPage): SlideContent {
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
   return { width, height, words: wordsOf(page, inReadingOrder(letters, upright), upright), pictures, ground };
-}
-
-/** Draws the page without these objects. */
-function without(objects: Iterable<number>, draw: () => Picture): Picture {
-  const hidden = [...objects];
-  for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, false);
-  try {
-    return draw();
-  } finally {
-    // The library gives no letters of what it doesn't draw.
-    for (const object of hidden) lib.FPDFPageObj_SetIsActive(object, true);
-  }
 }
 
 /** Letters, figures and the signs that the fonts of everybody's computer have. */

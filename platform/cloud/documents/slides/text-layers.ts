@@ -1,5 +1,6 @@
 import { OBJECT, objectsOf } from '../page-objects';
 import type { PageObject } from '../page-objects';
+import { lib } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 
 /** How far a shadow lies from its text at most, measured in the smaller side of it. */
@@ -16,6 +17,13 @@ interface TextLayers {
   shadows: PageObject[];
   /** What lies behind another text: nobody can say whether it can be seen. */
   covered: PageObject[];
+}
+
+const FAR_AWAY = 1e5;
+
+/** Takes shadows out of the page: the library would take the text itself for a repetition, and leave out its letters. */
+export function removeShadows({ shadows }: Pick<TextLayers, 'shadows'>): void {
+  for (const { handle } of shadows) lib.FPDFPageObj_Transform(handle, 1, 0, 0, 1, FAR_AWAY, 0);
 }
 
 export function textLayers(page: PdfPage): TextLayers {

@@ -463,7 +463,7 @@ export const CONVERSION_CASES: MethodCase[] = [
       ]),
     judge: (result) => {
       const { 'word/document.xml': body = '' } = partsOf(only(result));
-      assert.match(body, /<wp:anchor.*<pic:pic.*the harbour/);
+      assert.match(body, /<w:tr>(?:(?!<\/w:tr>).)*<pic:pic(?:(?!<\/w:tr>).)*the harbour/);
     },
   },
   {

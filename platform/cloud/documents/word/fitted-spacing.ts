@@ -16,7 +16,9 @@ export function fittedSpacing({ lines }: Paragraph, words: readonly PlacedWord[]
   // A word that was parted at the end of a line has the place of its first half.
   const own = lines.flatMap((line) => line.words);
   const excess = own.reduce((sum, word) => sum + widthOf(word) - drawnWidth(word), 0);
-  const usual = Math.min(WIDEST * size, Math.max(CLOSEST * size, excess / Math.max(1, letters)));
+  // Nobody knows how wide the letters of a scan are without the white around them.
+  const isRead = words[0]?.isRead === true;
+  const usual = isRead ? 0 : Math.min(WIDEST * size, Math.max(CLOSEST * size, excess / Math.max(1, letters)));
   if (lines.length === 1) return usual;
   const indent = (lines[0]?.x0 ?? 0) - (lines[1]?.x0 ?? 0);
   return spacingFor(words, usual, { width: room, indent, lineCount: lines.length }) ?? usual;

@@ -1,9 +1,9 @@
-import { around, near, widthOf } from '../reading/area';
+import { around, heightOf, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import type { DocumentTree } from '../reading/document-tree';
 import { withNotes } from './notes';
-import type { PageFrames } from './page-frames';
-import { isLevel, partsOf } from './page-parts';
-import type { Block, FilledPage } from './page-parts';
+import { isLevel, placedBlocks } from './placed-blocks';
+import type { PlacedBlock } from './placed-blocks';
 import { tornParagraph, withoutRest } from './torn-paragraphs';
 
 export interface Section {
@@ -15,16 +15,11 @@ export interface Section {
   frame: Area;
   /** In the order of reading. */
   columns: readonly Area[];
-  blocks: Block[];
+  blocks: PlacedBlock[];
   startsPage: boolean;
   /** Whether the page that it ends on is full, so that the text may go on in the next one. */
   isFull: boolean;
   /** What stands above and below its pages. */
-  head: string;
-}
-
-export interface HeadedPage extends FilledPage {
-  /** What stands above and below its text. */
   head: string;
 }
 
@@ -35,15 +30,21 @@ const MAX_WHITE = 0.15;
 /** Where the foot of a page begins, how far a line there is from its text, and how high it is, in points. */
 const [FOOT, MIN_WHITE, MAX_HEIGHT] = [0.88, 14, 20];
 
-/** The text of all pages, which flows on from column to column and from page to page. */
-export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: PageFrames): Section[] {
+/** The text of all pages, which flows on from column to column and from page to page; `heads` stand above and below it. */
+export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree, heads: readonly string[]): Section[] {
   const sections: Section[] = [];
   let noteCount = 0;
   pages.forEach((page, index) => {
     const frame = frames[index];
     if (!frame) return;
     const { width, height } = page.content.upright;
-    const { parts, count } = withNotes(partsOf(page, frame), noteCount);
+    let above = frame.y0;
+    const placed = page.parts.map((columns) => {
+      const filled = columns.map((column) => ({ ...column, blocks: placedBlocks(column.blocks, column, above) }));
+      above = Math.max(...columns.map((column) => column.y1));
+      return filled;
+    });
+    const { parts, count } = withNotes(placed, noteCount);
     noteCount = count;
     // Text that ends early was meant to end there.
     const end = parts.at(-1)?.at(-1);
@@ -55,7 +56,10 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
       !isFoot(end.blocks.findLast(isLevel), height);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
-      const flowsOn = part > 0 || (!!last && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
+      // What lies behind the text belongs to its page.
+      const isOwn = !!page.ground || pages[index - 1]?.parts.length === 0;
+      const flowsOn =
+        part > 0 || (!!last && !isOwn && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
       const next: Section = {
         page: index,
         lastPage: index,
@@ -66,11 +70,13 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
         blocks: [],
         startsPage: !flowsOn,
         isFull,
-        head: page.head,
+        head: heads[index] ?? '',
       };
       const isSame = last && part === 0 && flowsOn && isLike(last, next);
       const section = isSame ? last : next;
       if (!isSame) sections.push(next);
+      if (part === 0 && page.ground)
+        section.blocks.push({ block: page.ground, gap: 0, left: frame.x0, right: frame.x1 });
       for (const { blocks } of columns) section.blocks.push(...withoutRest(blocks, before(sections)));
       Object.assign(section, { isFull, lastPage: index });
     });
@@ -79,15 +85,15 @@ export function flowOf(pages: readonly HeadedPage[], { frames, top, bottom }: Pa
 }
 
 /** Whether a line stands alone at the foot of a page, which it ends. */
-const isFoot = (block: Block | undefined, height: number): boolean =>
-  !!block && block.area.y0 > height * FOOT && block.gap > MIN_WHITE && block.area.y1 - block.area.y0 < MAX_HEIGHT;
+const isFoot = (placed: PlacedBlock | undefined, height: number): boolean =>
+  !!placed && placed.block.y0 > height * FOOT && placed.gap > MIN_WHITE && heightOf(placed.block) < MAX_HEIGHT;
 
-const before = (sections: readonly Section[]): readonly Block[] =>
+const before = (sections: readonly Section[]): readonly PlacedBlock[] =>
   sections.findLast((section) => section.blocks.length > 0)?.blocks ?? [];
 
 /** Whether the text of a new page goes on where the last one ended. */
-const goesOn = ({ isFull, blocks }: Section, next: readonly Block[]): boolean =>
-  isFull || !!tornParagraph(next, blocks);
+const goesOn = ({ isFull, blocks }: Section, next: readonly PlacedBlock[]): boolean =>
+  !!tornParagraph(next, blocks) || (isFull && next[0]?.block.kind === 'paragraph');
 
 /** Whether the text of one may go on in the other; single columns may also part where their pages' heads change. */
 const isLike = (a: Section, b: Section): boolean =>

@@ -40,8 +40,8 @@ export function runningText(running: readonly RunningLines[], heights: readonly 
     firstNumber: first,
     isTwoSided,
     margins: {
-      header: Math.max(0, Math.min(USUAL_MARGIN, ...tops)),
-      footer: Math.max(0, Math.min(USUAL_MARGIN, ...bottoms)),
+      header: tops.length > 0 ? Math.max(0, Math.min(...tops)) : USUAL_MARGIN,
+      footer: bottoms.length > 0 ? Math.max(0, Math.min(...bottoms)) : USUAL_MARGIN,
     },
     between(from, to, frame) {
       const range = running.slice(from, to).map((lines, index) => ({ ...lines, number: first + from + index }));

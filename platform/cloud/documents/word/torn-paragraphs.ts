@@ -1,43 +1,43 @@
 import { near } from '../reading/area';
 import type { Paragraph } from '../reading/paragraphs';
 import { isMark, sizeOf } from '../reading/text-lines';
-import type { Block } from './page-parts';
+import type { PlacedBlock } from './placed-blocks';
 
 const CAPTION = /^(?:fig|tab|abb)/i;
 
-type TextBlock = Extract<Block, { paragraph: Paragraph }>;
+type TextBlock = PlacedBlock & { block: Paragraph };
+
+const isText = (placed: PlacedBlock | undefined): placed is TextBlock => placed?.block.kind === 'paragraph';
 
 /**
  * At the foot of a column a sentence goes on at the head of the next one, and figures and notes may stand between. Finds
  * both pieces.
  */
 export function tornParagraph(
-  blocks: readonly Block[],
-  before: readonly Block[],
+  blocks: readonly PlacedBlock[],
+  before: readonly PlacedBlock[],
 ): { start: TextBlock; rest: TextBlock } | undefined {
   const rest = blocks.find((block) => !isAside(block));
-  if (!rest || !('paragraph' in rest)) return undefined;
-  const size = sizeOf(rest.paragraph.lines.flatMap((line) => line.words));
+  if (!isText(rest)) return undefined;
+  const size = sizeOf(rest.block.lines.flatMap((line) => line.words));
   const start = before.findLast((block) => !isAside(block, size));
-  return start && 'paragraph' in start && goesOn(start.paragraph, rest.paragraph) ? { start, rest } : undefined;
+  return isText(start) && goesOn(start.block, rest.block) ? { start, rest } : undefined;
 }
 
 /** Moves the rest of a torn paragraph to where it began. */
-export function withoutRest(blocks: readonly Block[], before: readonly Block[]): Block[] {
+export function withoutRest(blocks: readonly PlacedBlock[], before: readonly PlacedBlock[]): PlacedBlock[] {
   const torn = tornParagraph(blocks, before);
   if (!torn) return [...blocks];
   const { start, rest } = torn;
   const shift = start.left - rest.left;
-  start.paragraph.lines.push(
-    ...rest.paragraph.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift })),
-  );
+  start.block.lines.push(...rest.block.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift })));
   return blocks.filter((block) => block !== rest);
 }
 
 /** Whether the block is no part of the running text, whose letters have this size. */
-function isAside(block: Block, size = 0): boolean {
-  if (!('paragraph' in block)) return true;
-  const words = block.paragraph.lines.flatMap((line) => line.words);
+function isAside(placed: PlacedBlock, size = 0): boolean {
+  if (!isText(placed)) return true;
+  const words = placed.block.lines.flatMap((line) => line.words);
   return sizeOf(words) < size - 0.4 || CAPTION.test(words[0]?.text ?? '');
 }
 

@@ -1,112 +1,99 @@
 import {
-  AlignmentType,
-  BorderStyle,
   HeightRule,
-  Paragraph,
   ShadingType,
-  Table as WordTable,
   TableCell,
   TableLayoutType,
   TableRow,
+  TextDirection,
+  VerticalAlignTable,
   WidthType,
+  Table as WordTable,
 } from 'docx';
-import { around, near } from '../reading/area';
+import type { Paragraph } from 'docx';
+import { around } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { Word } from '../reading/lines';
-import { paragraphsOf, runningText } from '../reading/paragraphs';
-import type { Table } from '../reading/tables';
-import { linedRows } from './lined-rows';
-import { TWIPS, twips, wordRuns } from './word-text';
+import { wordsIn } from '../reading/blocks';
+import type { Cell, Row, Table } from '../reading/blocks';
+import { placedBlocks } from './placed-blocks';
+import type { PlacedBlock } from './placed-blocks';
+import { borderOf, spacer, twips } from './word-text';
 
-type ParagraphAlignment = (typeof AlignmentType)[keyof typeof AlignmentType];
-
-/** Around the text of a cell, with drawn lines and without them. */
-const [MARGIN, OPEN_MARGIN] = [4, 1];
 const MIN_WIDTH = 6;
-const WRITING_LINE = { style: BorderStyle.SINGLE, size: 4, color: 'auto' };
+/** In points: around the text of a cell, at most, and how much more room than its text a cell has that places it. */
+const [MAX_MARGIN, MIN_WHITE] = [2, 4];
+const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
-interface CellLook {
-  ground: string | undefined;
-  /** The lines along the foot of its row. */
-  feet: readonly Area[];
-}
+/** Writes a block of a cell. */
+type Write = (block: PlacedBlock) => (Paragraph | WordTable)[];
 
-/** `left` is the left side of the text around it, `lines` are those to write on. */
-export function wordTable(table: Table, left: number, lines: readonly Area[]): WordTable {
-  const { rows, columns, isRuled, x0, x1 } = table;
-  const line = { style: isRuled ? BorderStyle.SINGLE : BorderStyle.NONE, size: 4, color: '808080' };
-  const borders = { top: line, bottom: line, left: line, right: line };
-  // Without drawn lines a column ends with its longest text.
-  const room = isRuled ? 0 : 4 * OPEN_MARGIN;
-  const margin = isRuled ? MARGIN : OPEN_MARGIN;
-  const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (columns[column + 1] ?? x1 + room) - side));
-  const cells = columns.map((_, column) => rows.map((row) => row[column] ?? []));
-  const alignments = cells.map((column) => (isFlushRight(column) ? AlignmentType.RIGHT : AlignmentType.LEFT));
-  const toCell = (cell: readonly Word[], column: number, columnSpan: number, { ground, feet }: CellLook): TableCell => {
-    const width = widths.slice(column, column + columnSpan).reduce((sum, each) => sum + each, 0);
-    const middle = (columns[column] ?? 0) + width / 2;
-    const isWrittenOn = feet.some(({ x0: from, x1: to }) => from < middle && to > middle);
-    return new TableCell({
-      borders: isWrittenOn ? { ...borders, bottom: WRITING_LINE } : borders,
-      columnSpan,
-      ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
-      width: { size: Math.round(width * TWIPS), type: WidthType.DXA },
-      margins: { left: margin * TWIPS, right: margin * TWIPS },
-      children: cellText(cell, (columns[column] ?? 0) + width - margin, alignments[column] ?? AlignmentType.LEFT),
-    });
-  };
+/** `left` is the left side of the text around it. */
+export function wordTable(table: Table, left: number, write: Write): WordTable {
+  const { columns, rows, x0, x1, y0 } = table;
+  const sides = [...columns, x1];
+  const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
+  const margin = marginOf(table);
+  let top = y0;
   return new WordTable({
-    width: { size: Math.round(widths.reduce((sum, width) => sum + width, 0) * TWIPS), type: WidthType.DXA },
-    columnWidths: widths.map((width) => Math.round(width * TWIPS)),
+    width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
+    columnWidths: widths.map(twips),
     layout: TableLayoutType.FIXED,
-    indent: { size: Math.round(Math.max(0, x0 - left) * TWIPS), type: WidthType.DXA },
-    rows: linedRows(table, lines).map(({ cells: row, height, feet, isAdded }, index) => {
-      // An empty cell has the color of its row.
-      const grounds = new Set(row.filter((cell) => cell.length > 0).map(groundOf));
-      const ground = grounds.size === 1 ? [...grounds][0] : undefined;
-      const children = row.flatMap((cell, column) => {
-        const span = spanOf(row, column, columns);
-        return span === 0 ? [] : [toCell(cell, column, span, { ground: groundOf(cell) ?? ground, feet })];
+    indent: { size: twips(Math.max(0, x0 - left)), type: WidthType.DXA },
+    margins: { top: 0, bottom: 0, left: twips(margin), right: twips(margin) },
+    borders: Object.fromEntries(
+      [...SIDES, 'insideHorizontal', 'insideVertical'].map((side) => [side, borderOf(undefined)]),
+    ),
+    rows: rows.map((row, index) => {
+      const { height = 0 } = row;
+      const children = row.cells.map((cell) => {
+        const end = rows.slice(index, index + cell.rows).reduce((sum, each) => sum + (each.height ?? 0), top);
+        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0: top, y1: end };
+        return wordCell(cell, area, margin, write);
       });
+      top += height;
       return new TableRow({
-        cantSplit: true,
-        tableHeader: index === 0 && isHead(row),
-        ...(height && { height: { value: twips(height), rule: isAdded ? HeightRule.EXACT : HeightRule.ATLEAST } }),
+        cantSplit: !table.isLayout,
+        tableHeader: index === 0 && rows.length > 1 && isHead(row),
+        ...(height > 0 && { height: { value: twips(height), rule: HeightRule.ATLEAST } }),
         children,
       });
     }),
   });
 }
 
-const groundOf = (cell: readonly Word[]): string | undefined => cell.find((word) => word.ground)?.ground;
-
-/** Over how many columns a cell reaches; 0 for one that another has taken. */
-function spanOf(row: readonly Word[][], column: number, columns: readonly number[]): number {
-  const isTaken = (at: number, by: number): boolean => {
-    const words = row[by] ?? [];
-    return (
-      words.length > 0 &&
-      around(words).x1 > (columns[at] ?? Infinity) + 1 &&
-      row.slice(by + 1, at + 1).every((cell) => cell.length === 0)
-    );
-  };
-  if (columns.some((_, by) => by < column && isTaken(column, by))) return 0;
-  let span = 1;
-  while (column + span < columns.length && isTaken(column + span, column)) span += 1;
-  return span;
+/** The least white between the left side of a cell and its text. */
+function marginOf({ columns, rows }: Table): number {
+  const whites = rows.flatMap(({ cells }) =>
+    cells.flatMap(({ column, blocks }) => (blocks[0] ? [blocks[0].x0 - (columns[column] ?? 0)] : [])),
+  );
+  return Math.max(0, Math.min(MAX_MARGIN, ...whites));
 }
 
-const isHead = (row: readonly Word[][]): boolean => row.flat().every((word) => word.font.bold);
-
-/** Whether a column is aligned to the right, as figures are: only the right sides of its texts line up. */
-function isFlushRight(cells: readonly Word[][]): boolean {
-  const areas = cells.filter((cell) => cell.length > 0).map(around);
-  const isFlush = (side: 'x0' | 'x1'): boolean => areas.every((area) => near(area[side], areas[0]?.[side] ?? 0, 2));
-  return areas.length > 1 && isFlush('x1') && !isFlush('x0');
+function wordCell(
+  { columns, rows, blocks, strokes, ground }: Cell,
+  area: Area,
+  margin: number,
+  write: Write,
+): TableCell {
+  const [content, column] = [around(blocks), { x0: area.x0 + margin, x1: area.x1 - margin }];
+  const [above, below] = [content.y0 - area.y0, area.y1 - content.y1];
+  const isFree = blocks.length > 0 && above + below > MIN_WHITE;
+  const isInMiddle = isFree && Math.abs(above - below) < Math.max(MIN_WHITE / 2, (above + below) / 4);
+  const isAtFoot = isFree && !isInMiddle && above > below;
+  const placed = placedBlocks(blocks, column, isInMiddle || isAtFoot ? content.y0 : area.y0);
+  const isTurned = blocks.length > 0 && blocks.every(({ kind }) => kind === 'turned');
+  const children = placed.flatMap((block) => write(block));
+  return new TableCell({
+    borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
+    columnSpan: columns,
+    rowSpan: rows,
+    ...(ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
+    width: { size: twips(area.x1 - area.x0), type: WidthType.DXA },
+    ...(isInMiddle && { verticalAlign: VerticalAlignTable.CENTER }),
+    ...(isAtFoot && { verticalAlign: VerticalAlignTable.BOTTOM }),
+    ...(isTurned && { textDirection: TextDirection.BOTTOM_TO_TOP_LEFT_TO_RIGHT }),
+    // A cell ends with a paragraph.
+    children: blocks.length === 0 || blocks.at(-1)?.kind === 'table' ? [...children, spacer(0)] : children,
+  });
 }
 
-function cellText(cell: readonly Word[], right = 0, alignment: ParagraphAlignment): Paragraph[] {
-  const paragraphs = paragraphsOf(cell, { right });
-  if (paragraphs.length === 0) return [new Paragraph({})];
-  return paragraphs.map(({ lines }) => new Paragraph({ children: wordRuns(runningText(lines)), alignment }));
-}
+const isHead = ({ cells }: Row): boolean => cells.every((cell) => wordsIn(cell.blocks).every((word) => word.font.bold));

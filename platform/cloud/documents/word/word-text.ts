@@ -1,23 +1,25 @@
 import {
   AlignmentType,
+  BorderStyle,
   FootnoteReferenceRun,
   HeadingLevel,
   LeaderType,
   LineRuleType,
-  ShadingType,
   Paragraph as WordParagraph,
   Tab,
   TabStopType,
   TextRun,
 } from 'docx';
-import type { IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
-import { heightOf } from '../reading/area';
+import type { IBorderOptions, IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
+import { heightOf, widthOf } from '../reading/area';
+import type { Stroke } from '../reading/blocks';
 import { runningText, runsOf } from '../reading/paragraphs';
 import type { Paragraph } from '../reading/paragraphs';
 import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
-import { isBullet, sizeOf } from '../reading/text-lines';
+import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
+import { newWidth } from '../slides/letter-widths';
 import { fittedSpacing } from './fitted-spacing';
 
 /** Word measures in twentieths of a point, letters in halves. */
@@ -25,12 +27,26 @@ export const TWIPS = 20;
 /** How it measures the places and the sizes of pictures and frames. */
 export const [EMUS, PIXELS] = [12_700, 96 / 72];
 
+/** It measures lines in eighths of a point, and draws none thinner than two. */
+export const borderOf = (stroke: Stroke | undefined): IBorderOptions =>
+  stroke
+    ? { style: BorderStyle.SINGLE, size: Math.max(2, Math.round(stroke.thickness * 8)), color: stroke.color }
+    : { style: BorderStyle.NONE, size: 0, color: 'auto' };
+
+/** White of this height. */
+export const spacer = (height: number): WordParagraph =>
+  new WordParagraph({
+    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
+  });
+
 const ALIGNMENTS = {
   left: AlignmentType.LEFT,
   center: AlignmentType.CENTER,
   right: AlignmentType.RIGHT,
   justified: AlignmentType.BOTH,
 } as const;
+/** Signs that Word writes by itself; a dash stays one. */
+const BULLET = /^[•◦▪‣●○●∙\uF0B7\uF0A7]$/u;
 const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3] as const;
 
 /** Such text becomes black, since the dark background behind it is lost. */
@@ -49,7 +65,7 @@ export const wordRuns = (
   spacing = 0,
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
-  runsOf(words).map(({ text, word: { font, size, tab, script, note, ground } }) => {
+  runsOf(words).map(({ text, word: { font, size, tab, script, note, ground, line } }) => {
     if (note) return new FootnoteReferenceRun({ children: note.map(noteParagraph) });
     const { bold, italic, family, color } = font;
     return new TextRun({
@@ -61,6 +77,8 @@ export const wordRuns = (
       // Headings have a color of their own.
       color: color === undefined || (isLight(color) && !ground) ? 'auto' : color,
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
+      ...(line === 'under' && { underline: {} }),
+      ...(line === 'through' && { strike: true }),
       ...(script === 'super' && { superScript: true }),
       ...(script === 'sub' && { subScript: true }),
       ...(runsLeft(text) && { rightToLeft: true }),
@@ -84,22 +102,25 @@ export const twips = (points: number): number => Math.round(points * TWIPS);
 export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Content): WordParagraph {
   const { headings } = place;
   const { lines, align, hasBullet } = paragraph;
-  const words = runningText(lines);
-  const isList = hasBullet || isBullet(words[0]);
+  const words = runningText(lines).map(withOwnWidth);
+  const isList = hasBullet || (words.length > 1 && BULLET.test(words[0]?.text ?? ''));
   const spacing = fittedSpacing(paragraph, words, roomOf(paragraph, place));
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
-  const ground = words[0]?.ground;
   const options: IParagraphOptions = {
     children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
     // An entry as wide as its column only seems to stand in the middle.
     alignment: ALIGNMENTS[isList && align === 'center' ? 'left' : align],
     spacing: spacingOf(paragraph, place),
-    ...(ground &&
-      words.every((word) => word.ground === ground) && { shading: { type: ShadingType.CLEAR, fill: ground } }),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
   if (isList) return new WordParagraph({ ...options, bullet: { level: 0 }, indent: bulletIndent(paragraph, place) });
   return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading, keepNext: true }) });
+}
+
+/** A line to write on is as long as it was. */
+function withOwnWidth(word: PlacedWord): PlacedWord {
+  const width = newWidth({ ...word, text: '_' });
+  return /^_{4,}$/.test(word.text) && width ? { ...word, text: '_'.repeat(Math.floor(widthOf(word) / width)) } : word;
 }
 
 /** How wide the lines are that the text may fill. */

@@ -1,7 +1,6 @@
 import { median } from '../usual-values';
-import { around, near, widthOf } from '../reading/area';
-import type { Area } from '../reading/area';
-import type { FilledPage } from './page-parts';
+import { near, widthOf } from './area';
+import type { Area } from './area';
 
 /** In points: what stands further out moves in. */
 export const MIN_MARGIN = 24;
@@ -15,21 +14,17 @@ export interface PageFrames {
 }
 
 /** Where text stands on each page that has any; on a page with little, its sides are those of its neighbours. */
-export function pageFrames(pages: readonly FilledPage[]): PageFrames {
-  const own = pages.map(({ content, text, tables, figures, notes }) => {
-    const level = [...text, ...tables, ...figures];
-    const all = level.length > 0 ? level : notes;
-    if (all.length === 0) return undefined;
-    const { x0, x1, ...heights } = around(all);
-    const right = content.upright.width - MIN_MARGIN;
-    return { ...heights, x0: Math.min(right, Math.max(MIN_MARGIN, x0)), x1: Math.max(MIN_MARGIN, Math.min(right, x1)) };
+export function pageFrames(areas: readonly (Area | undefined)[], widths: readonly number[]): PageFrames {
+  const own = areas.map((area, index) => {
+    const right = (widths[index] ?? 0) - MIN_MARGIN;
+    const within = (x: number): number => Math.max(MIN_MARGIN, Math.min(right, x));
+    return area && { ...area, x0: within(area.x0), x1: within(area.x1) };
   });
   const frames = own.map((frame, index) => {
-    const width = pages[index]?.content.upright.width ?? 0;
+    const width = widths[index] ?? 0;
     // Left and right pages differ.
     const like = own.filter(
-      (other, place): other is Area =>
-        !!other && place % 2 === index % 2 && near(pages[place]?.content.upright.width ?? 0, width, 1),
+      (other, place): other is Area => !!other && place % 2 === index % 2 && near(widths[place] ?? 0, width, 1),
     );
     const usual = median(like.map(widthOf));
     if (!frame || widthOf(frame) > usual * 0.95) return frame;

@@ -1,0 +1,99 @@
+import type { Paper } from '../pictures/wiped-paper';
+import type { Area } from './area';
+import { joinWords } from './lines';
+import type { Word } from './lines';
+import type { Paragraph } from './paragraphs';
+
+/**
+ * What a page shows, as a tree: each word, line, picture and drawing belongs to one block, and the cell of a table holds
+ * blocks as a page does. Whoever makes something of a page writes this down, and looks for nothing on it.
+ */
+export type Block = Paragraph | Table | Figure | Line | Turned;
+
+/** A picture, a chart or a drawing, with the words on it. */
+export interface Figure extends Area {
+  kind: 'figure';
+  words: readonly Word[];
+  /** Of the ground, which lies behind the texts of a page: the numbers of the page's objects that no other block shows. */
+  objects?: readonly number[];
+  /** Of a scan, whose texts are other blocks. */
+  paper?: Paper;
+}
+
+/** A drawn line that belongs to nothing else: to write on, or between two texts. */
+export interface Line extends Area {
+  kind: 'line';
+  stroke: Stroke;
+}
+
+/** A text that runs up, down or aslant, and stands in no line. */
+export interface Turned extends Area {
+  kind: 'turned';
+  word: Word;
+}
+
+export interface Stroke {
+  /** Six hexadecimal digits. */
+  color: string;
+  /** In points. */
+  thickness: number;
+}
+
+export interface Table extends Area {
+  kind: 'table';
+  /** The left side of each column; the last one ends where the table does. */
+  columns: readonly number[];
+  rows: Row[];
+  /** Things that stand beside each other, and have no columns in common with those above and below. */
+  isLayout?: boolean;
+}
+
+export interface Row {
+  /** From left to right; where one reaches over several rows, the next ones lack it. */
+  cells: Cell[];
+  /** In points, where lines or texts tell it. */
+  height?: number;
+}
+
+export interface Cell {
+  column: number;
+  /** How many columns and rows it takes. */
+  columns: number;
+  rows: number;
+  blocks: readonly Block[];
+  /** The lines that are drawn along its sides. */
+  strokes: Partial<Record<Side, Stroke>>;
+  /** The colour behind it; six hexadecimal digits. */
+  ground?: string | undefined;
+}
+
+export type Side = 'top' | 'right' | 'bottom' | 'left';
+
+/** All words below a block, in the order of reading. */
+export const wordsIn = (blocks: readonly Block[]): Word[] =>
+  blocks.flatMap((block) => {
+    if (block.kind === 'paragraph') return block.lines.flatMap((line) => line.words);
+    if (block.kind === 'table') return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => wordsIn(cell.blocks)));
+    if (block.kind === 'figure') return [...block.words];
+    return block.kind === 'turned' ? [block.word] : [];
+  });
+
+/** Each line of it as one of the text. */
+export const textOf = (blocks: readonly Block[]): string =>
+  blocks
+    .flatMap((block): string[] => {
+      if (block.kind === 'paragraph') return block.lines.map((line) => joinWords(line.words));
+      if (block.kind === 'table')
+        return block.rows.map(({ cells }) => cells.map((cell) => textOf(cell.blocks)).join(' '));
+      return [joinWords(wordsIn([block]))];
+    })
+    .filter(Boolean)
+    .join('\n');
+
+/** Also those in the cells of tables. */
+export const figuresIn = (blocks: readonly Block[]): Figure[] =>
+  blocks.flatMap((block) => {
+    if (block.kind === 'table')
+      return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => figuresIn(cell.blocks)));
+    return block.kind === 'figure' ? [block] : [];
+  });

@@ -1,0 +1,103 @@
+import { holds, near } from './area';
+import { wordsIn } from './blocks';
+import type { Figure, Row, Table } from './blocks';
+import { areaOf } from './grids';
+import { joinWords } from './lines';
+import type { Line } from './lines';
+import type { PageContent } from './page-content';
+import { pageFrames } from './page-frames';
+import type { PageFrames } from './page-frames';
+import { PageReader } from './page-tree';
+import type { Column } from './page-tree';
+import { runningLines } from './running-lines';
+import type { RunningLines } from './running-lines';
+import { withWholeNumbers } from './whole-numbers';
+
+export interface PageTree {
+  content: PageContent;
+  /** What returns on other pages. */
+  running: RunningLines;
+  /** From top to bottom, each with the columns that stand beside each other. */
+  parts: Column[][];
+  /** What lies behind all that. */
+  ground: Figure | undefined;
+  /** The page begins with the rest of the table before it, whose rows stand there. */
+  isContinued: boolean;
+}
+
+export interface DocumentTree {
+  pages: PageTree[];
+  frames: PageFrames;
+}
+
+/** How far down a page a table reaches that goes on over it; a shorter one had room for more rows. */
+const FULL = 0.7;
+
+/** The pages as one document: tables that go on over several are whole. */
+export function documentTree(found: readonly PageContent[]): DocumentTree {
+  const numbered = withWholeNumbers(found.map(({ words }) => words));
+  const contents = found.map((page, index) => ({ ...page, words: numbered[index] ?? [] }));
+  const running = runningLines(contents).map((lines, index) => besideTables(lines, contents[index]));
+  const readers = contents.map((page, index) => {
+    const returning = new Set(
+      [...(running[index]?.head ?? []), ...(running[index]?.foot ?? [])].flatMap((line) => line.words),
+    );
+    return new PageReader({ ...page, words: page.words.filter((word) => !returning.has(word)) });
+  });
+  const frames = pageFrames(
+    readers.map(({ area }) => area),
+    contents.map(({ upright }) => upright.width),
+  );
+  /** The table at the end of the page before, which may go on here. */
+  let open: Table | undefined;
+  const pages = readers.map((reader, index): PageTree => {
+    const [content, lines] = [contents[index] as PageContent, running[index] as RunningLines];
+    const parts = reader.parts(frames.frames[index] ?? { x0: 0, x1: content.upright.width });
+    const [first] = parts[0]?.[0]?.blocks ?? [];
+    const isContinued = !!open && first?.kind === 'table' && goesOn(open, first);
+    if (open && isContinued) {
+      open.rows.push(...withoutHead(first.rows, open.rows));
+      parts[0]?.[0]?.blocks.shift();
+    }
+    const last = parts.at(-1)?.at(-1)?.blocks.at(-1);
+    // The whole page may have been rows of one table.
+    if (last?.kind === 'table' && !last.isLayout && last.y1 > content.upright.height * FULL) open = last;
+    else if (last || !isContinued) open = undefined;
+    return { content, running: lines, parts, ground: reader.ground, isContinued };
+  });
+  return { pages, frames };
+}
+
+/** The rows of a drawn table return with the whole of it, or they are none of the page's head and foot. */
+function besideTables(lines: RunningLines, page: PageContent | undefined): RunningLines {
+  const returning = new Set([...lines.head, ...lines.foot].flatMap((line) => line.words));
+  const tables = (page?.grids ?? [])
+    .map(areaOf)
+    .filter((table) => page?.words.some((word) => !returning.has(word) && holds(table, word)));
+  const isBeside = (line: Line): boolean => !tables.some((table) => holds(table, line));
+  return { ...lines, head: lines.head.filter(isBeside), foot: lines.foot.filter(isBeside) };
+}
+
+const goesOn = (table: Table, next: Table): boolean =>
+  table.columns.length === next.columns.length &&
+  table.columns.length > 1 &&
+  near(table.x0, next.x0, 15) &&
+  near(table.x1, next.x1, 15) &&
+  !beginsAnew(table.rows, next.rows);
+
+/** Bold heads that the table before doesn't have. */
+const beginsAnew = ([head, second]: readonly Row[], [next, below]: readonly Row[]): boolean =>
+  [head, next].every(isBold) && ![second, below].some(isBold) && contentOf(head) !== contentOf(next);
+
+const isBold = (row: Row | undefined): boolean =>
+  (row?.cells ?? []).every((cell) => wordsIn(cell.blocks).every((word) => word.font.bold));
+
+const contentOf = (row: Row | undefined): string =>
+  (row?.cells ?? []).map((cell) => joinWords(wordsIn(cell.blocks))).join('\t');
+
+/** A table repeats its head on each page; rows with the same figures as others are rows nevertheless. */
+function withoutHead(rows: readonly Row[], before: readonly Row[]): Row[] {
+  const isHead = (row: Row): boolean => isBold(row) || !/\d/.test(contentOf(row));
+  const first = rows.findIndex((row, index) => !isHead(row) || contentOf(row) !== contentOf(before[index]));
+  return first < 0 ? [] : rows.slice(first);
+}

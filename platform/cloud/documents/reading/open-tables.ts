@@ -1,0 +1,92 @@
+import type { AlignedTable } from './aligned-tables';
+import { around, heightOf, near } from './area';
+import type { Area } from './area';
+import type { Cell, Side, Stroke, Table } from './blocks';
+import { withAlignments } from './cell-alignments';
+import { groundOf } from './drawn-tables';
+import type { Read } from './drawn-tables';
+import type { Rule, Shapes } from './shapes';
+import { CELLS } from './tolerances';
+
+/** Lines that belong to a table, and the table with them at the sides of its cells. */
+interface OpenTable {
+  table: Table;
+  rules: Set<Rule>;
+}
+
+/** A table that only its texts show, with the lines that some of its rows and columns have. */
+export function openTable(
+  { columns, rows, ...text }: AlignedTable,
+  { across, down, grounds }: Pick<Shapes, 'across' | 'down' | 'grounds'>,
+  read: Read,
+): OpenTable {
+  const rules = new Set<Rule>();
+  const lines = rows.map((row) => around(row.flat()));
+  const sides = [...columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2), text.x1];
+  /** Half way to the next row, and as far above the first one and below the last. */
+  const edges = [...lines, undefined].map((line, index) => {
+    const above = lines[index - 1];
+    if (line && above) return (above.y1 + line.y0) / 2;
+    return line ? line.y0 : text.y1;
+  });
+  const strokeAt = (
+    found: readonly Rule[],
+    at: number,
+    reach: number,
+    from: number,
+    to: number,
+  ): Stroke | undefined => {
+    const rule = found.find(
+      (each) =>
+        near(each.at, at, reach) && Math.min(each.to, to) - Math.max(each.from, from) > (to - from) * CELLS.leastStroke,
+    );
+    if (rule) rules.add(rule);
+    return rule && { color: rule.color, thickness: rule.thickness };
+  };
+  const cellAt = (row: number, column: number, span: number): Cell => {
+    const [x0 = 0, x1 = 0, y0 = 0, y1 = 0] = [sides[column], sides[column + span], edges[row], edges[row + 1]];
+    const reachAt = (edge: number): number => {
+      const [above, below] = [lines[edge - 1], lines[edge]];
+      return above && below ? Math.max(1, (below.y0 - above.y1) / 2 + CELLS.overlap) : heightOf(above ?? below ?? text);
+    };
+    const strokes: [Side, Stroke | undefined][] = [
+      ['top', row === 0 ? strokeAt(across, y0, reachAt(0), x0, x1) : undefined],
+      ['bottom', strokeAt(across, y1, reachAt(row + 1), x0, x1)],
+      ['left', strokeAt(down, x0, CELLS.padding, y0, y1)],
+      ['right', column + span === columns.length ? strokeAt(down, x1, CELLS.padding, y0, y1) : undefined],
+    ];
+    const words = rows[row]?.[column] ?? [];
+    return {
+      ...{ column, columns: span, rows: 1 },
+      blocks: read({ words, blocks: [] }, { ...around(words), x0, x1 }),
+      strokes: Object.fromEntries(strokes.filter(([, stroke]) => stroke)),
+      ground: groundOf({ x0, x1, y0, y1 }, grounds),
+    };
+  };
+  const table = rows.map((row, index) => {
+    const cells: Cell[] = [];
+    for (let column = 0; column < columns.length;) {
+      const span = spanOf(row, column, sides);
+      cells.push(cellAt(index, column, span));
+      column += span;
+    }
+    const [top, next] = [lines[index]?.y0 ?? 0, lines[index + 1]?.y0 ?? text.y1];
+    return { cells, height: next - top };
+  });
+  const drawn = [...rules].map(({ at }) => at);
+  const [y0, y1] = [
+    Math.min(text.y0, ...drawn.filter((at) => at < text.y1)),
+    Math.max(text.y1, ...drawn.filter((at) => at > text.y0)),
+  ];
+  const found: Table = { kind: 'table', ...text, y0, y1, columns: sides.slice(0, -1), rows: table };
+  return { table: withAlignments(found), rules };
+}
+
+/** Over how many columns a text reaches, if nothing else stands there. */
+function spanOf(row: AlignedTable['rows'][number], column: number, sides: readonly number[]): number {
+  const words = row[column] ?? [];
+  const { x1 }: Area = around(words);
+  let span = 1;
+  while (words.length > 0 && row[column + span]?.length === 0 && x1 > (sides[column + span] ?? Infinity) + 1) span += 1;
+  return span;
+}

@@ -1,0 +1,303 @@
+import { alignedTables } from './aligned-tables';
+import { around, heightOf, holds, near, sizeOf, widthOf } from './area';
+import type { Area } from './area';
+import { groupsOf } from './beside';
+import type { Group, Things } from './beside';
+import type { Block, Cell, Figure, Table } from './blocks';
+import { drawnTable } from './drawn-tables';
+import { figuresIn } from './figures';
+import { cellAreas } from './grid-cells';
+import { areaOf } from './grids';
+import type { Grid } from './grids';
+import { labelledTexts } from './labelled-texts';
+import type { Word } from './lines';
+import { withJoinedSigns } from './joined-signs';
+import { openTable } from './open-tables';
+import type { PageContent } from './page-content';
+import { paragraphsOf } from './paragraphs';
+import { levelArea, uprightArea } from './shapes';
+import type { Rule, Shape } from './shapes';
+import { textColumns } from './text-columns';
+import { CELLS, LINES, SHAPES } from './tolerances';
+
+/** An area of running text, with all that stands in it. */
+export interface Column extends Area {
+  blocks: Block[];
+}
+
+/** Makes the tree of a page: first its figures and the tables with drawn lines, then all that stands around them. */
+export class PageReader {
+  #things: Things;
+  #across: Rule[];
+  /** The page's objects that a block writes down. */
+  readonly #written: Set<number>;
+
+  constructor(private readonly page: PageContent) {
+    this.#written = new Set(page.written);
+    this.#across = [...page.across];
+    this.#things = this.#withFigures();
+    // A table in a cell of another is part of it, so the smallest come first.
+    for (const grid of page.grids) this.#takeTable(grid);
+  }
+
+  /** All that the page has, for the place of its text. */
+  get area(): Area | undefined {
+    const all = [...this.#things.words, ...this.#things.blocks];
+    return all.length > 0 ? around(all) : undefined;
+  }
+
+  /** From top to bottom; columns that stand beside each other are one part. `sides` are those of a single column. */
+  parts(sides?: Pick<Area, 'x0' | 'x1'>): Column[][] {
+    const { words, blocks } = this.#things;
+    const parts = textColumns(
+      words,
+      blocks.filter(({ kind }) => kind !== 'turned'),
+    );
+    // A page may hold nothing but a text that runs aslant.
+    if (parts.length === 0 && blocks.length > 0) parts.push([around(blocks)]);
+    const areas = parts.flat();
+    const placeOf = new Map<Area, Area | undefined>(
+      [...words, ...blocks].map((thing) => [thing, nearest(thing, areas)]),
+    );
+    return parts.map((columns) =>
+      columns.map((area) => {
+        const isHere = (thing: Area): boolean => placeOf.get(thing) === area;
+        const things = { words: words.filter(isHere), blocks: blocks.filter(isHere) };
+        const own = columns.length > 1 ? area : { ...area, ...(sides && { x0: sides.x0, x1: sides.x1 }) };
+        return { ...own, blocks: this.#blocksIn(things, { ...own, y0: -Infinity, y1: Infinity }) };
+      }),
+    );
+  }
+
+  /** All that no block writes down lies behind the text. */
+  get ground(): Figure | undefined {
+    const { upright, across, down, pictures, drawings, grounds } = this.page;
+    const rules = [
+      ...across.map((rule) => ({ ...levelArea(rule), objects: rule.objects })),
+      ...down.map((rule) => ({ ...uprightArea(rule), objects: rule.objects })),
+    ];
+    const rest = [...pictures, ...drawings, ...grounds, ...rules].filter(({ objects }) =>
+      objects.some((object) => !this.#written.has(object)),
+    );
+    if (rest.length === 0) return undefined;
+    const area = around(rest);
+    const x = (at: number): number => Math.max(0, Math.min(upright.width, at));
+    const y = (at: number): number => Math.max(0, Math.min(upright.height, at));
+    const texts = this.page.words.filter((word) => word.isRead);
+    const objects = [...new Set(rest.flatMap((shape) => shape.objects))];
+    return {
+      kind: 'figure',
+      x0: x(area.x0 - 1),
+      y0: y(area.y0 - 1),
+      x1: x(area.x1 + 1),
+      y1: y(area.y1 + 1),
+      words: [],
+      objects,
+      ...(texts.length > 0 && { paper: { texts, slope: this.page.slope } }),
+    };
+  }
+
+  #write(things: Iterable<Pick<Shape, 'objects'>>): void {
+    for (const { objects } of things) for (const object of objects) this.#written.add(object);
+  }
+
+  /** The figures of each cell, and those around the tables. */
+  #withFigures(): Things {
+    const { page } = this;
+    const cells = page.grids.flatMap(cellAreas).sort((a, b) => sizeOf(a) - sizeOf(b));
+    const cellOf = (shape: Area): Area | undefined =>
+      cells.find(
+        (cell) =>
+          holds(cell, shape) &&
+          widthOf(shape) < widthOf(cell) + CELLS.padding &&
+          heightOf(shape) < heightOf(cell) + CELLS.padding,
+      );
+    const byCell = new Map<Area | undefined, { pictures: Shape[]; drawings: Shape[]; grounds: Shape[] }>();
+    for (const kind of ['pictures', 'drawings', 'grounds'] as const) {
+      for (const shape of page[kind]) {
+        const cell = cellOf(shape);
+        const group = byCell.get(cell) ?? { pictures: [], drawings: [], grounds: [] };
+        byCell.set(cell, group);
+        // The ground of a cell is no drawing in it.
+        if (kind !== 'grounds' || !cell || sizeOf(shape) < CELLS.leastGround * sizeOf(cell)) group[kind].push(shape);
+      }
+    }
+    const figures = [...byCell].flatMap(([cell, shapes]) =>
+      figuresIn({ ...shapes, words: page.words }, cell ? [] : page.charts),
+    );
+    const isOn = (thing: Area): boolean => figures.some((figure) => holds(figure, thing));
+    const { pictures, drawings, grounds, across, down } = page;
+    this.#write([...pictures, ...drawings, ...grounds].filter(isOn));
+    this.#write([...across.filter((rule) => isOn(levelArea(rule))), ...down.filter((rule) => isOn(uprightArea(rule)))]);
+    const labels = [...page.words, ...page.turned].filter(isOn);
+    return {
+      words: page.words.filter((word) => !isOn(word)),
+      blocks: [
+        ...figures.map((area) => ({
+          kind: 'figure' as const,
+          ...area,
+          words: labels.filter((label) => holds(area, label)),
+        })),
+        ...page.turned
+          .filter((word) => !isOn(word))
+          .map((word) => ({ kind: 'turned' as const, ...around([word]), word })),
+      ],
+    };
+  }
+
+  #takeTable(grid: Grid): void {
+    const area = areaOf(grid);
+    const isInside = (thing: Area): boolean => holds(area, thing);
+    const { words, blocks } = this.#things;
+    const inside = { words: words.filter(isInside), blocks: blocks.filter(isInside) };
+    // A frame around a whole list says nothing about its columns.
+    if (grid.xs.length === 2 && alignedTables(inside.words).length > 0) return;
+    const [word] = inside.words;
+    if (word && grid.xs.length + grid.ys.length === 4 && heightOf(area) < word.size * CELLS.tight) {
+      this.#across = this.#across.filter((rule) => !grid.across.includes(rule));
+      return;
+    }
+    const grounds = this.page.grounds.filter((ground) => holds(area, ground));
+    const across = this.#across;
+    this.#across = across.filter((rule) => !grid.across.includes(rule));
+    const table = drawnTable(grid, inside, grounds, (things, cell) => this.#blocksIn(things, cell));
+    if (!table) this.#across = across;
+    if (!table) return;
+    this.#things = {
+      words: words.filter((word) => !isInside(word)),
+      blocks: [...blocks.filter((block) => !isInside(block)), table],
+    };
+    this.#write([...grid.across, ...grid.down, ...grounds]);
+  }
+
+  #blocksIn({ words, blocks }: Things, area: Area): Block[] {
+    const turned = blocks.filter(({ kind }) => kind === 'turned');
+    const { groups, rest } = groupsOf({ words, blocks: blocks.filter(({ kind }) => kind !== 'turned') });
+    const result: Block[] = [];
+    let left = rest;
+    let top = area.y0;
+    for (const group of [...groups, undefined]) {
+      const bottom = group?.y0 ?? area.y1;
+      const between = left.filter((word) => !group || middleOf(word) < bottom);
+      left = left.filter((word) => !between.includes(word));
+      result.push(...this.#texts(between, { ...area, y0: top, y1: bottom }));
+      if (group) result.push(...this.#beside(group, area));
+      top = group?.y1 ?? top;
+    }
+    return [...result, ...turned].sort((a, b) => a.y0 - b.y0);
+  }
+
+  #beside({ parts, ...area }: Group, column: Area): Block[] {
+    const [first, ...others] = parts;
+    if (!first) return [];
+    if (others.length === 0)
+      return [
+        ...first.blocks,
+        ...(first.words.length > 0 ? this.#texts(first.words, { ...column, y0: first.y0, y1: first.y1 }) : []),
+      ];
+    const cells = parts.map((part, index): Cell & Pick<Area, 'x0' | 'x1'> => {
+      const own = { ...area, x0: part.x0, x1: parts[index + 1]?.x0 ?? area.x1 };
+      const [only, ...more] = part.blocks;
+      // A box beside a text needs no table of its own.
+      const box =
+        part.words.length + more.length === 0 && only?.kind === 'table' && only.rows.length === 1
+          ? only.rows[0]?.cells
+          : [];
+      const [cell, ...rest] = box ?? [];
+      const isBox = cell && rest.length === 0;
+      const content = isBox ? cell : { blocks: this.#blocksIn(part, own), strokes: {} };
+      return { ...content, column: 0, columns: 1, rows: 1, x0: own.x0, x1: isBox ? part.x1 : own.x1 };
+    });
+    return [layoutOf(cells, area)];
+  }
+
+  /** Tables without drawn lines, paragraphs, and the lines between them. */
+  #texts(words: readonly Word[], area: Area): Block[] {
+    const { page } = this;
+    const across = this.#across.filter(
+      ({ from, to, at }) => at > area.y0 && at < area.y1 && from < area.x1 && to > area.x0,
+    );
+    const labelled = labelledTexts(words);
+    const left = new Set(labelled.flatMap((table) => table.rows.flat(2)));
+    const aligned = [...labelled, ...alignedTables(words.filter((word) => !left.has(word))).map(withJoinedSigns)];
+    const inTables = new Set(aligned.flatMap((table) => table.rows.flat(2)));
+    const found = aligned.map((table) =>
+      openTable(table, { across, down: page.down, grounds: page.grounds }, (things, sides) =>
+        this.#blocksIn(things, sides),
+      ),
+    );
+    const tables = found.map(({ table }) => table);
+    const taken = new Set(found.flatMap(({ rules }) => [...rules]));
+    const isInTable = (thing: Area): boolean => tables.some((table) => holds(table, thing));
+    const rest = words.filter((word) => !inTables.has(word));
+    const isLine = (rule: Rule): boolean =>
+      !taken.has(rule) &&
+      !isInTable(levelArea(rule)) &&
+      rule.to - rule.from > LINES.shortest &&
+      !rest.some((word) => word.y0 < rule.at && word.y1 > rule.at);
+    const lines = across.filter(isLine).sort((a, b) => a.at - b.at);
+    this.#write([...taken, ...lines, ...page.grounds.filter((ground) => isInTable(ground))]);
+    this.#across = this.#across.filter((rule) => !taken.has(rule) && !lines.includes(rule));
+    const edges = [area.y0, ...lines.map(({ at }) => at), area.y1];
+    const paragraphs = edges.slice(1).flatMap((bottom, index) => {
+      const isHere = (word: Word): boolean =>
+        (index === 0 || middleOf(word) >= (edges[index] ?? 0)) && (index === lines.length || middleOf(word) < bottom);
+      const own = rest.filter(isHere);
+      return paragraphsOf(own, { drawings: page.drawings, frame: area });
+    });
+    return [...tables, ...paragraphs, ...linesBeside(lines)].sort((a, b) => a.y0 - b.y0);
+  }
+}
+
+/** Things beside each other as a table of one row; what is framed has white around it. */
+function layoutOf(parts: readonly (Cell & Pick<Area, 'x0' | 'x1'>)[], area: Area): Table {
+  const [columns, cells]: [number[], Cell[]] = [[], []];
+  const add = (at: number, cell: Cell): void => {
+    cells.push({ ...cell, column: columns.length });
+    columns.push(at);
+  };
+  parts.forEach(({ x0, x1, ...cell }, index) => {
+    add(x0, cell);
+    if ((parts[index + 1]?.x0 ?? x1) > x1) add(x1, { column: 0, columns: 1, rows: 1, blocks: [], strokes: {} });
+  });
+  return { kind: 'table', ...around([area]), columns, rows: [{ cells, height: heightOf(area) }], isLayout: true };
+}
+
+/** Lines to write on may stand beside each other. */
+function linesBeside(rules: readonly Rule[]): Block[] {
+  const rows: Block[][] = [];
+  for (const rule of rules) {
+    const line: Block = { kind: 'line', ...levelArea(rule), stroke: rule };
+    if (near(rows.at(-1)?.[0]?.y0 ?? -Infinity, rule.at, SHAPES.sameLine)) rows.at(-1)?.push(line);
+    else rows.push([line]);
+  }
+  return rows.flatMap((row) => {
+    if (row.length === 1) return row;
+    const cells = row.map((line) => ({
+      ...{ column: 0, columns: 1, rows: 1 },
+      blocks: [line],
+      strokes: {},
+      x0: line.x0,
+      x1: line.x1,
+    }));
+    return [
+      layoutOf(
+        cells.sort((a, b) => a.x0 - b.x0),
+        around(row),
+      ),
+    ];
+  });
+}
+
+const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
+
+/** Everything belongs to an area, also what lies between two of them: nothing gets lost. */
+function nearest(thing: Area, areas: readonly Area[]): Area | undefined {
+  const [x, y] = [(thing.x0 + thing.x1) / 2, (thing.y0 + thing.y1) / 2];
+  const distance = (area: Area): number =>
+    Math.max(0, area.x0 - x, x - area.x1) + Math.max(0, area.y0 - y, y - area.y1);
+  return areas.reduce<Area | undefined>(
+    (best, area) => (best && distance(best) <= distance(area) ? best : area),
+    undefined,
+  );
+}

@@ -1,0 +1,113 @@
+/**
+ * How exactly a page has to be drawn, and from when on something is what it looks like. Lengths are in points, or where it
+ * says so in sizes of the letters, which stay right when a page is larger or smaller.
+ */
+export const SHAPES = {
+  /** What is thinner is a line, however it was drawn: thick borders have 3 points. */
+  thickest: 3.2,
+  /** Shorter lines are signs, such as a dash. */
+  shortest: 4,
+  /** Many programs draw a line in pieces, cell by cell, … */
+  gap: 3,
+  /** … and not all at one height. */
+  sameLine: 1.5,
+  /** A hostile page may have any number of lines beside each other, or of pieces in one. */
+  lookBack: 200,
+  mostSegments: 2000,
+} as const;
+
+export const CELLS = {
+  /** More lines make a drawing, such as a map. */
+  mostRules: 3000,
+  /** Cells for each place between the lines of a grid: a diagram leaves most of them open. */
+  leastShare: 0.25,
+  /** Around the text of a cell, which may have lines of its own there. */
+  padding: 6,
+  /** The same in sizes of a letter, for large ones. */
+  room: 0.6,
+  /** How far a line may run into the room that a font claims above and below its letters. */
+  overlap: 2,
+  /** The share of a cell's side that a line takes, or of the cell that its ground does. */
+  leastStroke: 0.6,
+  leastGround: 0.6,
+  /** A frame that is no higher than that, in sizes of its letters, marks words within their line. */
+  tight: 2.2,
+  /** By how much texts that line up may differ. */
+  aligned: 2.5,
+  /** How many rows above and below tell how a text is aligned. */
+  neighbours: 5,
+  /** The share of a page's height from which on a frame is around the page, not around a text. */
+  pageFrame: 0.5,
+} as const;
+
+export const FIGURES = {
+  /** Smaller things are signs of a list, or stand for a letter. */
+  smallest: 12,
+  smallestChart: 50,
+  /** The parts of a drawing stand as close, and the labels of a chart's axes; pictures touch if they are one. */
+  chartGap: 15,
+  pictureGap: 2,
+  /** Fewer parts are a frame or a ground, more are a diagram, and still more one drawing, such as a map. */
+  leastParts: 3,
+  diagramParts: 12,
+  mostParts: 2000,
+  /** A single slanted line strikes out what is empty in a table. */
+  leastSides: 3,
+  /** Bars that lines run through. */
+  leastBars: 4,
+  /** How much of a chart its curves take at least, and how many words stand among them. */
+  leastCurves: 0.2,
+  longestLegend: 12,
+  /** Numbers at an axis. */
+  leastTicks: 3,
+  /** In words. */
+  longestLabel: 3,
+  runningWords: 7,
+} as const;
+
+export const BESIDE = {
+  /** By how much two things must share a height to stand beside each other: borders touch those below. */
+  overlap: 4,
+  /** White as wide as that, from top to foot, parts what stands beside each other; in sizes of the largest letter, … */
+  gap: 0.7,
+  /** … or of this one, where there is no text. */
+  smallest: 6,
+  /** The least white beside a picture or a frame. */
+  blockGap: 2,
+  /** Lines that follow each other as closely are one text, in heights of a line. */
+  lineGap: 0.6,
+} as const;
+
+export const LINES = {
+  /** Longer lines part what stands above and below them, or are there to write on. */
+  shortest: 40,
+} as const;
+
+export const UNDERLINES = {
+  /** From the foot of the letters downwards, in sizes of them. */
+  highest: 0.02,
+  lowest: 0.3,
+  through: [-0.45, -0.15],
+  mostRules: 2000,
+} as const;
+
+export const TICK_BOXES = { smallest: 6.5, largest: 16 } as const;
+
+export const WORDS = {
+  /** Below that the lines of a scan don't run into each other. */
+  leastSlope: 0.002,
+} as const;
+
+export const LABELS = {
+  /** The widest blank of usual text, in sizes of a letter, and how much wider the white behind a label is. */
+  blank: 0.35,
+  wider: 1.2,
+  /** In words: of a label at most, and of a line of its text at least. */
+  mostWords: 8,
+  leastWords: 4,
+  leastRows: 2,
+  /** The share of lines that are one text. */
+  leastRunning: 0.8,
+  /** Between two texts, in heights of a line. */
+  rowGap: 2,
+} as const;
