@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { version } from '../../package.json';
+import { SecretSearch } from '../secrets/search';
 import { Application } from './application';
 import { Screen } from './screen';
 
@@ -33,8 +34,6 @@ async function coveredPlaces(page: Page, env: NodeJS.ProcessEnv): Promise<number
   }
   return places.length - (await page.evaluate(() => (globalThis as unknown as { felt: Set<string> }).felt.size));
 }
-
-const isFile = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 
 it('keeps passwords to itself: the browser neither asks for them nor fills them in, and no file has them', async () => {
   const screen = await Screen.open();
@@ -81,15 +80,7 @@ it('keeps passwords to itself: the browser neither asks for them nor fills them 
     await application.quit();
     screen.close();
   }
-  const files = readdirSync(inHome(), { recursive: true, encoding: 'utf8' }).map((name) => join(inHome(), name));
-  const texts = new Map(files.filter(isFile).map((file) => [file, readFileSync(file)]));
-  const holding = (text: string) => {
-    const spellings = [Buffer.from(text), Buffer.from(text, 'utf16le')];
-    return [...texts]
-      .filter(([, bytes]) => spellings.some((spelling) => bytes.includes(spelling)))
-      .map(([file]) => file);
-  };
   const settings = JSON.parse(readFileSync(join(application.dataFolder, 'settings.json'), 'utf8')) as object;
   expect(settings).toMatchObject({ assistantConversations: [{ sealed: expect.any(String) }] });
-  expect([...PASSWORDS, ...SAID, 'Their password is '].flatMap(holding)).toEqual([]);
+  expect(new SecretSearch([...PASSWORDS, ...SAID, 'Their password is ']).inFolder(inHome())).toEqual([]);
 });

@@ -37,11 +37,13 @@ describe('LlmClient', () => {
 
   it('counts failures, but neither cancels nor silence', async () => {
     const results = [failed('APIError', 500), failed('cancelled'), failed('timeout'), { ok: true }, failed('Odd')];
+    results.push(failed('No hunter2'));
     const client = clientOf(async () => results.shift() ?? { ok: true });
     for (const result of [...results]) expect(await client.stream(request, () => undefined)).toBe(result);
     expect(track.mock.calls).toEqual([
       ['AssistantErrored', { error_type: 'APIError', http_status: 500 }],
       ['AssistantErrored', { error_type: 'Odd' }],
+      ['AssistantErrored', { error_type: 'Other' }],
     ]);
   });
 });

@@ -46,6 +46,8 @@ export class LlmClient {
 /** Leaves out the error's message, which can hold parts of the conversation. */
 function trackFailure({ type, status }: LlmError): void {
   if (UNCOUNTED_ERRORS.includes(type)) return;
-  const properties = { error_type: type, ...(status !== undefined && { http_status: status }) };
+  // The service names the type, and could quote there as well.
+  const name = /^[A-Za-z_]{1,40}$/.test(type) ? type : 'Other';
+  const properties = { error_type: name, ...(status !== undefined && { http_status: status }) };
   void analytics().track(AnalyticsEventName.AssistantErrored, properties);
 }
