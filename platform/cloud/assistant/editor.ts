@@ -32,7 +32,7 @@ const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those that y
 const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
 const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
 const FOR_RIGHTS =
-  /\b(?:owner|master|admin|permissions?) password|\bpassword (?:for|to) (?:the |lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
+  /\b(?:owner|master|admin|permissions?|rights?) password|\bpassword (?:for|to) (?:the )?(?:right|permission|lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
 const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
 const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 
@@ -119,7 +119,7 @@ export class Editor {
         ),
       );
     // "The floor plan is a JPEG"
-    if (this.draft.lengthBefore > 0 && this.#touched.length === 0)
+    if (this.draft.lengthBefore > 0 && parts.every(({ steps }) => steps.length === 0))
       this.#readFrom(
         formats.filter(
           ({ clause, kind, role, word }) =>
@@ -348,7 +348,9 @@ export class Editor {
       if (!term || taken === undefined || this.used.has(word)) continue;
       // Rights take a password of their own.
       const name =
-        taken === 'userPassword' && this.#limitsRights && !/\bopen/.test(clause.text) ? 'ownerPassword' : taken;
+        taken === 'userPassword' && (this.#opensFreely || (this.#limitsRights && !/\bopen/.test(clause.text)))
+          ? 'ownerPassword'
+          : taken;
       if (name === 'ownerPassword' && !this.#opensFreely) {
         this.told.push(ANYBODY);
         this.isUnsure = true;
@@ -434,6 +436,10 @@ export class Editor {
         term.kind === 'secret' && !this.#touched.some(takes) && new Set(this.draft.ids.filter(takes)).size > 1;
       if (isOpen) this.question = PASSWORD_FOR_WHAT;
       else if (row) {
+        // "Mr. Berg called" tells no more names.
+        this.isUnsure ||=
+          term.kind === 'name' &&
+          clause.words.some((other) => other.weight === 'full' && !other.term && !this.used.has(other));
         const index = this.draft.indexOf(row.id);
         const values = this.#valuesFor(row, clause);
         if (Object.keys(values).length > 0) this.#update(index, this.#grown(index, values, clause));
@@ -457,7 +463,10 @@ export class Editor {
       if (!row || !list) continue;
       // "Page 2, not page 1."
       const not = clause.words.findIndex(({ text }, place) => /^not$/i.test(text) && clause.words[place - 1]?.term);
-      const terms = clause.words.filter(({ term }, place) => place > not && term && row.takes?.[term.kind] === list);
+      const terms = clause.words.filter(
+        ({ term }, place) =>
+          (place > not || not === clause.words.length - 1) && term && row.takes?.[term.kind] === list,
+      );
       const spared = terms.flatMap(({ term }) => (term ? settingOf(row, term, clause, undefined).split(',') : []));
       const old = this.draft.valuesAt(index)[list]?.split(',') ?? [];
       const rest = old.filter(

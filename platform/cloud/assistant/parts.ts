@@ -5,7 +5,7 @@ import type { QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause, Word } from './reading/clauses';
 import { PhraseBook } from './reading/phrases';
-import { STEP_ROWS } from './steps';
+import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow } from './steps';
 import { ANSWERS, HINTS, IMPOSSIBLE, NO_WAY_BACK } from './topics';
 
@@ -72,7 +72,7 @@ const isHarmless = (command: Command): boolean => [...TELLING, ...COURTESIES].in
 
 /** "I merged these yesterday", "they are already searchable", "he says that merging is bad": tells something, and asks for nothing. */
 const TOLD =
-  /^(?:(?:it|there)['’]?s|(?:it|there) is|i have|i['’]ve got|we have|we['’]ve got) (?:only |just )?(?:one|a|1) (?:big |large |single |long |huge )?(?:pdf|file|document)|\balready\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the) \w+)(?: \w+)? (?:merged|compressed|split|converted|rotated|locked|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
+  /^(?:(?:it|there)['’]?s|(?:it|there) is|i have|i['’]ve got|we have|we['’]ve got) (?:only |just )?(?:one|a|1) (?:big |large |single |long |huge )?(?:pdf|file|document)|\balready\b|\bdid(?:n['’]?t| not)\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the)(?: \w+){1,3})(?: \w+)? (?<!\b(?:an?|the|us|these|those) )(?:merged|compressed|split|converted|rotated|locked|protected|encrypted|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
 /** "I translate the claims", "my client wants to sign": others do that. "I forgot it" and "I need a list" ask for something. */
 const OTHERS =
   /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
@@ -104,7 +104,12 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
         (!holdsStep(at) && (OWN.test(words[at[0] ?? 0]?.text ?? '') || !OTHERS.test(textBefore(clause, at[0]))))),
   );
   const isTold = TOLD.test(text) && !WISHED.test(text);
-  const steps = found.flatMap(({ owner, at }) => (owner.kind === 'step' && !isTold ? { row: owner.row, at } : []));
+  const steps = found.flatMap(({ owner, at }) => {
+    if (owner.kind !== 'step') return [];
+    // "My boss locked them with …"
+    const row = isTold && owner.row.id === 'protect-pdf' && hasSecret(clause) ? rowOf('unprotect-pdf') : owner.row;
+    return row && (!isTold || row !== owner.row) ? { row, at } : [];
+  });
   const commands = found.flatMap(({ owner, at }): Command[] => {
     if (owner.kind !== 'command') return [];
     const before = textBefore(clause, at[0]);
@@ -130,6 +135,8 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
     isRefused: found.some(({ owner }) => owner.kind === 'refusal'),
   };
 }
+
+const hasSecret = ({ words }: Clause): boolean => words.some(({ term }) => term?.kind === 'secret');
 
 /** "Before I send them" and "if it fails" ask for nothing. */
 function mayMean(owner: Owner, { joint, asks }: Clause): boolean {

@@ -34,6 +34,7 @@ const SAYS = new RegExp(
     `${ALLOWED}(?:,? (?:but|and)(?: (?:not|no|nobody)(?: to)?(?: ${MAY})?| only (?:i|we) ${MAY}) ?(?<not>${LIST}))?(?<no>(?:,? (?:and |but )?no ${LIST})*)`,
     `(?:${FORBIDDEN})(?<forbidden>${LIST}(?:,? (?:and |but )?no ${LIST})*)`,
     `\\b(?<sole>${DEED}) only\\b`,
+    `\\b(?<barred>${DEED}) (?:is|are|should be|must be|has to be) (?:forbidden|disabled|blocked|prevented|not (?:allowed|possible))\\b`,
     '\\bread[- ]only\\b',
     '\\b(?<banned>(?:not (?:be )?|un)(?:editable|printable))\\b',
   ].join('|'),
@@ -45,13 +46,13 @@ const namesIn = (text = ''): string[] => RIGHTS.flatMap(([names, says]) => (says
 /** What others may still do with the documents: "nobody may print them", "they can fill in the form, but not change it". */
 export function rightsIn(text: string): Term[] {
   return [...text.matchAll(SAYS)].flatMap((match): Term[] => {
-    const { only, late, allowed, not, no, forbidden, banned: adjective, sole } = match.groups ?? {};
+    const { only, late, allowed, not, no, forbidden, banned: adjective, sole, barred } = match.groups ?? {};
     const isOnly = Boolean(only ?? late);
-    const banned = namesIn([not, no, forbidden, adjective?.replace(/^un/, '')].join(' '));
+    const banned = namesIn([not, no, forbidden, adjective?.replace(/^un/, ''), barred].join(' '));
     const granted = namesIn([allowed, sole].join(' '));
     // "They can print it" and "nobody can read them" say nothing about rights.
     if (banned.length === 0 && (forbidden || (allowed && !isOnly))) return [];
-    const isList = granted.length > 0 || isOnly || (!forbidden && !not && !adjective);
+    const isList = granted.length > 0 || isOnly || (!forbidden && !not && !adjective && !barred);
     const names = ALL_RIGHTS.filter((name) => (isList ? granted : banned).includes(name)).join(',');
     // What is forbidden is taken from the rights that there are.
     return [

@@ -1,3 +1,4 @@
+import nlp from 'compromise';
 import { quotesIn } from './quotes';
 import { isKnown } from './senses';
 import type { Term, TermKind } from './terms';
@@ -132,7 +133,9 @@ function secretsIn(text: string, hasPassword: boolean): Term[] {
       const value = typed.replace(/[.,;:?)]+$/, '');
       const isMixed = /\p{L}/u.test(value) && /\d|[!#$%&*_+=§@]./.test(value);
       const looksSecret = isMixed || /^\d{4,}$/.test(value) || /\p{Ll}\p{Lu}/u.test(value);
-      if (value === '' || NO_VALUE.test(value) || !(isSure || looksSecret)) return [];
+      // "The password is enough"
+      const isSaying = /^\p{Ll}+$/u.test(value) && nlp(value).has('(#Adjective|#Adverb)');
+      if (value === '' || isSaying || NO_VALUE.test(value) || !(isSure || looksSecret)) return [];
       const ends = isMixed || value !== typed || PHRASE_ENDS.test(rest.slice(typed.length));
       if (ends && !POINTER.test(value)) {
         const isGuess = (value === typed && goesOn(rest.slice(typed.length))) || isOtherwise(value, text);
