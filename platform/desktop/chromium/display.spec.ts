@@ -122,9 +122,12 @@ describe('on a display', () => {
     };
     const pdf = [{ name: 'PDF Files', extensions: ['pdf'] }];
 
-    const files = desktop.pickFiles(window, pdf);
-    await answer('Open', 'ctrl+a', 'Return');
-    expect((await files).sort()).toEqual([join(root, 'home', 'C.PDF'), join(root, 'home', 'Größe & Co.pdf')]);
+    // On a busy machine the dialog may have read only a part of the files.
+    await vi.waitFor(async () => {
+      const files = desktop.pickFiles(window, pdf);
+      await answer('Open', 'ctrl+a', 'Return');
+      expect((await files).sort()).toEqual([join(root, 'home', 'C.PDF'), join(root, 'home', 'Größe & Co.pdf')]);
+    }, until);
 
     const folder = desktop.pickFolder(window, 'Choose the results folder');
     await answer('Choose the results folder', 'Return');

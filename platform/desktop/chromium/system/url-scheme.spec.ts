@@ -16,8 +16,8 @@ it('makes the system start the command with the address that was opened', async 
   vi.stubEnv('XDG_DATA_HOME', join(root, 'data'));
   vi.stubEnv('XDG_CONFIG_HOME', join(root, 'config'));
   vi.stubEnv('XDG_CURRENT_DESKTOP', '');
-  // `xdg-open` hands links to programs only when a display seems to exist.
-  vi.stubEnv('DISPLAY', ':0');
+  // `xdg-open` hands links to programs only when a display seems to exist; on a real one it asks the desktop instead.
+  vi.stubEnv('DISPLAY', ':none');
   const program = join(root, 'program');
   writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > '${root}/opened'\n`);
   chmodSync(program, 0o755);

@@ -2,7 +2,7 @@ import { deflateSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
 import { DAMAGES } from '../../fixtures/damage';
 import { HOSTILE } from '../../fixtures/hostile';
-import { faults, fixture, pagesThatQpdfSaves, startEngine, text, unpacked } from '../../fixtures/judges';
+import { faults, fixture, startEngine, text, textThatQpdfSaves, unpacked } from '../../fixtures/judges';
 import { Document } from '../document';
 import { readPages } from '../pages/page-tree';
 import { PasswordType } from '../surface';
@@ -12,14 +12,14 @@ import { PdfError, Stream } from './types';
 const SAMPLES = ['form.pdf', 'hier.pdf', 'rot.pdf'];
 
 describe('damaged files', () => {
-  it('open more often than with qpdf, and never with less than they had', () => {
+  it('open whole more often than with qpdf, and never with less than they had', () => {
     const opened = { here: 0, qpdf: 0 };
     const refused: string[] = [];
     for (const sample of SAMPLES) {
       const before = text(fixture(sample));
       for (const [kind, damage] of Object.entries(DAMAGES)) {
         const damaged = damage(fixture(sample));
-        if (pagesThatQpdfSaves(damaged) > 0) opened.qpdf++;
+        if (textThatQpdfSaves(damaged) === before) opened.qpdf++;
         try {
           const saved = new Document(damaged).save();
           expect(faults(saved)).toBe('');
