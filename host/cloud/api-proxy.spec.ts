@@ -196,7 +196,8 @@ describe('a refused token', () => {
     await onlyAccept('token-2');
     for (const renewed of ['token-1', null]) {
       Object.assign(session, { token: 'token-1', renewed });
-      expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, ok: false });
+      const failure = renewed === null ? { failure: 'signed-out' } : {};
+      expect(await proxy.call(get('/x'))).toMatchObject({ status: 401, ok: false, ...failure });
     }
     expect(await received()).toHaveLength(2);
   });

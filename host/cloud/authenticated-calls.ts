@@ -46,7 +46,7 @@ export class AuthenticatedCalls {
 
     logger.warn('API call returned 401; refreshing the access token and retrying once', { url: redact(url.href) });
     const renewed = await this.#renewToken(token, 'Token refresh after 401 failed');
-    if (renewed === null) return answer;
+    if (renewed === null) return this.#refused(answer);
     const second = await this.#executeAuthenticated(request, url, renewed, cancel);
     if (second.ok) this.#authFailureUntil = 0;
     else if (second.status === 401) this.#authFailureUntil = Date.now() + AUTH_FAILURE_COOLDOWN_MS;
@@ -78,7 +78,7 @@ export class AuthenticatedCalls {
     if (answer.status !== 401) return answer;
     const failureText = 'Token refresh after 401 (async job) failed';
     const renewed = cancel.aborted ? null : await this.#renewToken(token, failureText);
-    return renewed === null || cancel.aborted ? answer : await attempt(renewed);
+    return renewed === null || cancel.aborted ? this.#refused(answer) : await attempt(renewed);
   }
 
   invalidateToken(): void {
@@ -106,6 +106,11 @@ export class AuthenticatedCalls {
   /** A session that couldn't be renewed for now is still good: then the person has nothing to do with it. */
   #notSignedIn(): ApiCallResponse {
     return ownAnswer(401, 'Not signed in', this.tokens.isSignedOut() ? 'signed-out' : 'no-answer-in-time');
+  }
+
+  /** The session may have ended with the attempt to renew it. */
+  #refused(answer: ApiCallResponse): ApiCallResponse {
+    return this.tokens.isSignedOut() ? { ...answer, failure: 'signed-out' } : answer;
   }
 
   /** Answers a token other than the refused one, or null when there is none. */

@@ -111,6 +111,30 @@ describe('the banner', () => {
     events.next({ type: 'stepFailed', timestampUtc: '', fileIndex, ...step, ...reason });
   };
 
+  it('offers documents of a format that no step took, once one takes them', async () => {
+    desk.get(RunControl).run();
+    await settle();
+    const { events } = desk.runs[0]!;
+    const about = { timestampUtc: '', fileIndex: 1 };
+    const step = { stepIndex: 0, stepName: 'Optimize PDF', blockId: 'optimize-pdf' };
+    const declined = { reason: 'No', reasonKind: 'unsupported_format', reasonId: 'format-not-supported' } as const;
+    const saved = { success: true, outputPaths: ['/out-a/a.pdf'] };
+    events.next({ type: 'fileCompleted', timestampUtc: '', fileIndex: 0, fileName: 'a.pdf', ...saved });
+    events.next({ ...about, type: 'fileStarted', fileName: 'letter.docx' });
+    events.next({ ...about, ...step, ...declined, type: 'stepSkipped' });
+    events.next({ ...about, type: 'fileCompleted', fileName: '', success: false, skipped: true, outputPaths: [] });
+    await desk.finish(desk.runs[0]!, { succeededFiles: 1, skippedFiles: 1 });
+    const fix = shown()?.fix;
+    expect(fix).toMatchObject({ kind: 'add-step', blockName: 'Word, Excel or PowerPoint to PDF' });
+    desk.get(StepAdding).add(newStep('x'), 0);
+    TestBed.tick();
+    expect(shown()).toBeUndefined();
+    desk.get(FixActions).perform(fix!);
+    TestBed.tick();
+    const retry = { kind: 'run-the-rest', label: 'Retry this file', fileNames: ['letter.docx'] };
+    expect(shown()).toMatchObject({ title: '1 of 2 documents processed. 1 skipped.', fix: retry });
+  });
+
   it('offers no retry of documents that run again by themselves, and says of them what History says', async () => {
     desk.get(RunControl).run();
     await settle();

@@ -8,17 +8,19 @@ import {
   RunEventType,
   describeRunStop,
   describeWatchStop,
+  extensionOf,
   folderName,
   getFileName,
   isSingleFileMerge,
   listFileResults,
   listMissingWords,
   newestFirst,
+  retryLabel,
   runBelongsToWorkflow,
 } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import type { RunBannerInput, RunBannerView } from '@orvend/workflow-utils';
-import { describeRunBanner, isKnownStep, recordedRun, savedFilesLabel } from '@orvend/workflow-utils';
+import { describeRunBanner, formatRejection, isKnownStep, recordedRun, savedFilesLabel } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { WorkflowFacts } from './workflow-facts';
 
@@ -66,11 +68,18 @@ export class RunBanner {
     const runs = this.recorded();
     const opened = runs.find(({ id }) => id === this.history.openedRunId());
     return [opened, runs[0]].find(
-      (run) => run?.unfinishedFiles?.fileNames.length && !run.bannerClosed && this.changeSince(run),
+      (run) =>
+        run &&
+        !run.bannerClosed &&
+        (run.unfinishedFiles?.fileNames.length || this.takenNow(run).length) &&
+        this.changeSince(run),
     );
   });
   /** Whether the page still knows the last run by itself, and nothing has changed since. */
-  private readonly showsFinished = computed(() => this.hasEnded() && this.mended() !== this.recorded()[0]);
+  private readonly showsFinished = computed(() => {
+    const mended = this.mended();
+    return this.hasEnded() && (!mended || mended !== this.recorded()[0]);
+  });
 
   /** The row in History that has files of the last run, until they run once more by themselves. */
   private readonly waiting = computed(() => {
@@ -174,16 +183,31 @@ export class RunBanner {
     const run = this.mended();
     if (!run) return undefined;
     const view = describeRunBanner({ ...recordedRun(run), changedSince: this.changeSince(run) });
-    if (view?.fix?.kind !== 'run-the-rest') return view;
-    const { fileNames = [], dataRows = [] } = run.unfinishedFiles ?? {};
-    return { ...view, fix: { ...view.fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
+    const taken = this.takenNow(run);
+    const { fileNames: unfinished = [], dataRows = [] } = run.unfinishedFiles ?? {};
+    const fileNames = [...unfinished, ...taken];
+    const fix = taken.length > 0 ? ({ kind: 'run-the-rest', label: retryLabel(fileNames.length) } as const) : view?.fix;
+    if (!view || fix?.kind !== 'run-the-rest') return view;
+    return { ...view, fix: { ...fix, fileNames, sourceFolder: run.sourceFolder, dataRows } };
   }
 
-  private changeSince({ destFolder, failed, completedAt }: RunHistoryEntry): string | undefined {
+  /** Documents whose format no step took in that run, and one would take now. */
+  private takenNow({ fileResults = [] }: RunHistoryEntry): readonly string[] {
+    const steps = this.workflow.steps().filter(isKnownStep);
+    const isTaken = (fileName: string) =>
+      steps.some(({ block, parameterValues }) => !formatRejection(block, parameterValues, extensionOf(fileName)));
+    return fileResults.flatMap(({ fileName, outcome, skip }) =>
+      outcome === 'skipped' && skip?.kind && isTaken(fileName) ? fileName : [],
+    );
+  }
+
+  private changeSince(run: RunHistoryEntry): string | undefined {
+    const { destFolder, failed, completedAt } = run;
     const folder = this.workflow.destFolder();
     if (folder && folder !== destFolder) return `Results now go to ${folderName(folder)}.`;
     // Whoever has stopped a run to change its workflow needs all documents again.
-    const isMended = failed > 0 && (this.workflow.entry()?.lastSavedAt ?? '') >= completedAt;
+    const isMended =
+      (failed > 0 || this.takenNow(run).length > 0) && (this.workflow.entry()?.lastSavedAt ?? '') >= completedAt;
     return isMended ? 'The workflow has changed since then.' : undefined;
   }
 
