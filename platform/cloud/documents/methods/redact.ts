@@ -13,7 +13,6 @@ import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
 import { textsBesidePages, wordsBelow, wordsOnPages } from '../redaction/left-words';
 import type { LeftWord } from '../redaction/left-words';
-import { removeOutdated } from '../redaction/outdated-parts';
 import { ownContent } from '../redaction/own-content';
 import { EVERYWHERE, replaceByPicture } from '../redaction/page-as-picture';
 import { paintsWithContent } from '../redaction/painted-content';
@@ -25,7 +24,7 @@ import { withPartsBeyondPages } from '../redaction/shared-pictures';
 import { readSpelled } from '../redaction/spelled-words';
 import { removeSpoken } from '../redaction/spoken';
 import { removeUndrawn } from '../redaction/undrawn-objects';
-import { removeUnsearchable } from '../redaction/unsearchable-files';
+import { removeUnfit } from '../redaction/unfit-parts';
 import { DocumentError, defineMethod, needsPassword } from './method';
 
 /** For photographs that redaction has changed, so that they must be packed again. */
@@ -89,10 +88,9 @@ async function hide(
     const { redacted, spoilt } = redactPages(source, prepared, regions, (part) => progress(part * 0.9));
     const document = await openForEditing(redacted);
     placeReplacements(document, regions.keys());
-    removeOutdated(document);
     const replaced = new Set(round === MOST_ROUNDS ? regions.keys() : [...painted, ...spoilt]);
     for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? []);
-    removeUnsearchable(document);
+    removeUnfit(document);
     removeMarked(document);
     const gone = [...regions].map(([index, boxes]) => {
       const places = replaced.has(index) ? [EVERYWHERE] : boxes;

@@ -2,6 +2,8 @@ import { isUtf8 } from 'node:buffer';
 import { PDFArray, PDFDict, PDFHexString, PDFName, PDFRawStream, PDFString, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { decodeText } from '../conversion/text-encoding';
+import { contentOf } from './drawn-names';
+import { BLACK } from './hidden-words';
 import { orderNames } from './name-trees';
 
 const name = (text: string): PDFName => PDFName.of(text);
@@ -78,14 +80,10 @@ function distinct(change: (text: string) => string): (text: string) => string {
   const known = new Map<string, string>();
   const taken = new Set<string>();
   return (text) => {
-    let rest = known.get(text);
-    if (rest === undefined) {
-      const changed = change(text);
-      rest = changed;
-      for (let count = 2; changed !== text && taken.has(rest); count += 1) rest = `${changed} ${count}`;
-      taken.add(rest);
-      known.set(text, rest);
-    }
+    let rest = known.get(text) ?? change(text);
+    if (!known.has(text) && rest !== text) while (taken.has(rest)) rest += BLACK;
+    taken.add(rest);
+    known.set(text, rest);
     return rest;
   };
 }
@@ -119,13 +117,8 @@ const inUtf8 = (text: string): string => text.replace(/^(<\?xml[^>]+encoding\s*=
 
 function withMarks(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
   if (stream.dict.get(name('Subtype')) === name('Image')) return undefined;
-  let content: string;
-  try {
-    content = Buffer.from(decodePDFRawStream(stream).decode()).toString('latin1');
-  } catch {
-    return undefined;
-  }
-  const rest = content.replace(MARKED, (list) =>
+  const content = contentOf(stream.dict.context, [stream]);
+  const rest = content?.replace(MARKED, (list) =>
     list.replace(WRITTEN, (written) => {
       const text = textOf(
         written.startsWith('(') ? PDFString.of(written.slice(1, -1)) : PDFHexString.of(written.slice(1, -1)),
@@ -134,7 +127,7 @@ function withMarks(stream: PDFRawStream, change: (text: string) => string): PDFR
       return said === text ? written : String(PDFHexString.fromText(said));
     }),
   );
-  return rest === content ? undefined : unpacked(stream, Buffer.from(rest, 'latin1'));
+  return rest === undefined || rest === content ? undefined : unpacked(stream, Buffer.from(rest, 'latin1'));
 }
 
 function unpacked({ dict }: PDFRawStream, content: Buffer): PDFRawStream {

@@ -11,6 +11,7 @@ describe('hidden words', () => {
     ['Mary Ellison', '<a x="Mary&#32;Ellison"/><b>Mary</b>\n <b>Ellison</b>', '<a x="█"/><b>█</b>\n <b>█</b>'],
     ['DE89370400440532013000', '<IBANID>DE89 3704 0044 0532 0130 00</IBANID>', '<IBANID>█</IBANID>'],
     ['Buyer', '<Buyer>the buyer</Buyer>', '<Buyer>the █</Buyer>'],
+    ['Mary Ellison', 'Mary (something else) Ellison', '█'],
     ['the context of it', 'context', 'context'],
   ])('“%s” leaves “%s” as “%s”', (word, text, rest) => {
     const hidden = new HiddenWords(['something else', word]);

@@ -2,7 +2,7 @@ import { foldText } from '../reading/folded-text';
 import { searchFor } from '../reading/word-search';
 import type { WordSearch } from '../reading/word-search';
 
-const BLACK = '█';
+export const BLACK = '█';
 const NAME = /^\p{Lu}[^]{3,}$/u;
 /** Letters as addresses, markup and scripts may write them. */
 const ENCODED = /(?:%[\da-f]{2})+|&(?:#x[\da-f]{1,6}|#\d{1,7}|amp|lt|gt|quot|apos);|\\u[\da-f]{4}/.source;
@@ -29,6 +29,12 @@ export class HiddenWords {
   isIn = (text: string): boolean => this.#search(readSigns(text).plain).length > 0;
 
   without = (text: string): string => {
+    const rest = this.#blackened(text);
+    // Without the words between them, others may stand together.
+    return rest === text ? text : this.without(rest);
+  };
+
+  #blackened(text: string): string {
     // A property or a bookmark may repeat only a part, such as the surname.
     if (NAME.test(text) && this.#lines.includes(` ${lettersOf(text)} `)) return BLACK;
     const { plain, starts, ends } = readSigns(text);
@@ -43,7 +49,7 @@ export class HiddenWords {
       }
     }
     return rest + text.slice(at);
-  };
+  }
 }
 
 const lettersOf = (text: string): string =>

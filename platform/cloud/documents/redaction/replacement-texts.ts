@@ -1,5 +1,6 @@
-import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, PDFName, PDFRawStream, PDFRef } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { contentOf } from './drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** How the library writes a piece of text together with what it stands for, maybe behind a change of its look. */
@@ -19,9 +20,9 @@ export function placeReplacements(document: PDFDocument, pages: Iterable<number>
       const stream = context.lookup(ref);
       if (!(ref instanceof PDFRef) || !(stream instanceof PDFRawStream)) continue;
       if (stream.dict.get(name('Subtype')) === name('Image')) continue;
-      const content = Buffer.from(decodePDFRawStream(stream).decode()).toString('latin1');
-      const placed = content.replace(REPLACED, '$1$3$2 $4 EMC$5');
-      if (placed === content) continue;
+      const content = contentOf(context, [stream]);
+      const placed = content?.replace(REPLACED, '$1$3$2 $4 EMC$5');
+      if (placed === undefined || placed === content) continue;
       const dict = stream.dict.clone(context);
       for (const key of ['Filter', 'DecodeParms']) dict.delete(name(key));
       context.assign(ref, PDFRawStream.of(dict, Buffer.from(placed, 'latin1')));

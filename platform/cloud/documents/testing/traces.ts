@@ -147,8 +147,8 @@ async function withFile<T>(content: Buffer, use: (file: string) => Promise<T>): 
   }
 }
 
-/** The format's own keys, in which a short name would be found. */
-const KEYS = /\/OutputCondition(?:Identifier)?\b/g;
+/** The format's own keys, and a font's licence, in which a short name would be found. */
+const KEYS = /\/OutputCondition(?:Identifier)?\b|^%.*$/gm;
 const STREAM = /stream\r?\n/g;
 const WRITTEN = /\((?:\\[^]|[^\\()])*\)|<[\da-f\s]{2,}>/gi;
 const ESCAPED = /\\(?:([0-7]{1,3})|\r?\n|([^]))/g;

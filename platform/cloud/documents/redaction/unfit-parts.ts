@@ -1,22 +1,30 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { dictsOf } from './all-objects';
-import { doom, isDoomed } from './annotations';
+import { doom, isDoomed, isHidden } from './annotations';
 import { drawnStreams, readText } from './file-texts';
 
 const name = (text: string): PDFName => PDFName.of(text);
 
-/** What no page draws and no search can read may say everything once more: it leaves the document. */
-export function removeUnsearchable(document: PDFDocument): void {
-  const { context } = document;
+/**
+ * Takes away what may say everything once more: all that no page draws and no search can read, XFA, which is a second
+ * form with the same values, signatures, which don't fit the changed document, and the looks of hidden fields, which
+ * readers draw anew.
+ */
+export function removeUnfit(document: PDFDocument): void {
+  const { catalog, context } = document;
   const drawn = drawnStreams(document);
   for (const [ref, stream] of context.enumerateIndirectObjects()) {
     if (stream instanceof PDFRawStream && !drawn.has(stream) && !readText(stream)) context.delete(ref);
   }
-  // An attached file without content, and the mark on the page that would open it.
+  const form = catalog.lookup(name('AcroForm'));
+  if (form instanceof PDFDict) form.delete(name('XFA'));
   const dicts = dictsOf(context);
   for (const dict of dicts) {
-    const contents = dict.lookup(name('EF'));
+    const [value, contents] = [dict.lookup(name('V')), dict.lookup(name('EF'))];
+    if (value instanceof PDFDict && value.has(name('ByteRange'))) dict.delete(name('V'));
+    if (isHidden(dict)) dict.delete(name('AP'));
+    // An attached file that has lost its content.
     if (contents instanceof PDFDict && !contents.keys().every((key) => contents.lookup(key))) doom(dict);
   }
   for (const dict of dicts) {
