@@ -60,7 +60,7 @@ function patternOf(word: string): string {
 
 /** Exactly as it is written, and no part of something longer. */
 function alone(folded: string, neighbour: string): string {
-  const written = folded.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/\s+/g, '\\s+');
+  const written = folded.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/\s+/g, '\\s*');
   const [start, end] = [SIGN.test(folded.charAt(0)), SIGN.test(folded.slice(-1))];
   return `${start ? `(?<!${neighbour})` : ''}${written}${end ? `(?!${neighbour})` : ''}`;
 }

@@ -6,7 +6,7 @@ import type { Box, PdfDocument } from '../pdfium';
 import { markAnnotations } from './annotations';
 
 const DPI = 200;
-export const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
+const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
 
 /**
  * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. Nothing

@@ -5,7 +5,7 @@ import type { Box, PdfPage, Picture } from '../pdfium';
 import { coreOf, hides, touches } from './regions';
 
 /** What is read aloud or copied instead of what is shown, or repeats it for the program that wrote it. */
-export const SPOKEN = ['ActualText', 'Alt', 'E', 'Contents'];
+const SPOKEN = ['ActualText', 'Alt', 'E', 'Contents'];
 /** Enough to see whether something is gone. */
 export const CHECK_DPI = 60;
 /** Pixels in a row and a column that are compared as one, since the two pages may be smoothed differently. */
@@ -18,12 +18,6 @@ const ELSEWHERE = 20_000;
 const NOWHERE: Box = [0, 0, 0, 0];
 /** Four corners of two numbers. */
 const QUAD_BYTES = 32;
-
-/** Numbers of the marked content in the boxes. */
-export function marksIn(page: PdfPage, boxes: readonly Box[]): Set<number> {
-  const objects = objectsOf(page).filter(({ bounds }) => boxes.some((box) => touches(bounds, box)));
-  return new Set(objects.map(({ handle }) => lib.FPDFPageObj_GetMarkedContentID(handle)));
-}
 
 /** Takes letters, pixels and drawings out of the boxes and paints them black. */
 export function redactPage(page: PdfPage, boxes: readonly Box[]): boolean {

@@ -16,6 +16,8 @@ const READ_FROM_RIGHT = /[\p{sc=Hebrew}\p{sc=Arabic}]/u;
 /** Shorter ones stand in other words that end a line. */
 const DISTINCT = 6;
 const SOME_LETTERS = 100;
+/** In points: nobody reads smaller letters, and the picture of the page is too coarse for them. */
+const LEGIBLE = 3;
 
 export interface Region {
   pageIndex: number;
@@ -104,6 +106,7 @@ export async function openBoxes(pdf: Buffer, regions: readonly Region[]): Promis
     const turn = turnOf(pdf, index);
     for (const region of regions.filter(({ pageIndex }) => pageIndex === index)) {
       const [x, y, width, height] = turned(region.boundingBox, turn, info);
+      if (Math.min(width, height) < LEGIBLE) continue;
       const isWhite = (left: number, top: number): boolean =>
         left >= 0 && top >= 0 && left < info.width && top < info.height && (data[top * info.width + left] ?? 0) > 128;
       const middle = [0.2, 0.35, 0.5, 0.65, 0.8].map((part) => Math.floor(x + width * part));
