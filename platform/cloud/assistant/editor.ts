@@ -3,13 +3,14 @@ import type { Edit, Part } from './parts';
 import { FROM_WHAT, PASSWORD_FOR_WHAT, REDACT_WHAT } from './questions';
 import type { QuestionRow } from './questions';
 import type { Clause, Word } from './reading/clauses';
+import { says } from './reading/doubts';
 import { formatsIn } from './reading/formats';
 import type { Format } from './reading/formats';
 import { ALL_RIGHTS } from './reading/rights';
 import type { Term } from './reading/terms';
 import { FINDERS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
-import { AFTERWARDS, EVERY_DOCUMENT, NO_PASSWORD } from './topics';
+import { EVERY_DOCUMENT, NO_PASSWORD } from './topics';
 
 /** What makes PDFs of a kind of file, and what makes such files of PDFs. */
 const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: string]>> = {
@@ -49,6 +50,8 @@ export class Editor {
   /** Settings that this message gives: "ocr-pdf language". */
   readonly #given = new Set<string>();
   #limitsRights = false;
+  /** Clauses that ask for other steps, or for what no step does: nothing in them is to be blacked out. */
+  readonly #busy = new Set<Clause>();
   /** Somebody wants the documents open, and a password only for what others may do. */
   #opensFreely = false;
 
@@ -71,6 +74,7 @@ export class Editor {
     let ahead: { row: StepRow; part: Part; side: 'before' | 'after' } | undefined;
     for (const [index, part] of parts.entries()) {
       const { clause, steps, edits } = part;
+      if (part.isRefused || steps.some(({ row }) => row.id !== 'redact-pdf')) this.#busy.add(clause);
       if (clause.joint === 'except' || this.#editByPlace(part, parts[index + 1])) continue;
       const drop = edits.find(({ edit }) => edit === 'drop')?.at;
       // "Don't merge or split", "remove the merging and the splitting".
@@ -135,14 +139,15 @@ export class Editor {
     });
     if (TWO_DOCUMENTS.test(clauses.map(({ text }) => text).join(' '))) this.#tellEveryDocument();
     const kept = parts.filter(isKeeping);
-    const others = parts
-      .filter((part) => !isKeeping(part) && !isAboutData(part) && !isImpossible(part))
-      .map(({ clause }) => clause);
+    const others = parts.filter((part) => !isKeeping(part) && !isAboutData(part)).map(({ clause }) => clause);
     this.isUnsure ||=
       this.#touched.includes('redact-pdf') && parts.some((part) => !isKeeping(part) && isAboutData(part));
-    if (this.#touched.includes('redact-pdf')) this.#findWhatIsRedacted(others);
+    if (this.#touched.includes('redact-pdf'))
+      this.#findWhatIsRedacted(others.filter((clause) => !this.#busy.has(clause)));
     others.forEach((clause) => this.#placeLeftTerms(clause));
     for (const { clause } of kept) {
+      // "Lang instead of Kurz", where nothing was made of Lang
+      this.isUnsure ||= clause.joint === 'instead' && this.#touched.length === 0;
       this.#spare(clause);
       this.#placeLeftTerms(clause);
     }
@@ -436,10 +441,10 @@ export class Editor {
         term.kind === 'secret' && !this.#touched.some(takes) && new Set(this.draft.ids.filter(takes)).size > 1;
       if (isOpen) this.question = PASSWORD_FOR_WHAT;
       else if (row) {
-        // "Mr. Berg called" tells no more names.
-        this.isUnsure ||=
-          term.kind === 'name' &&
-          clause.words.some((other) => other.weight === 'full' && !other.term && !this.used.has(other));
+        // "Lock it with my birthday", "Mr. Berg called": blacked out is only what somebody wants black.
+        const isFound = FINDERS.includes(row.id);
+        if (isFound && this.#busy.has(clause)) continue;
+        this.isUnsure ||= isFound && clause.words.some((other) => says(other) && !this.used.has(other));
         const index = this.draft.indexOf(row.id);
         const values = this.#valuesFor(row, clause);
         if (Object.keys(values).length > 0) this.#update(index, this.#grown(index, values, clause));
@@ -514,10 +519,6 @@ const wordAt = ({ words }: Clause, position = -1): string => words[position]?.te
 
 /** "Page 1 of the plans and page 2 of the letters" */
 const TWO_DOCUMENTS = /\bpages? \w+ (?:of|in) the (\w+).*\bpages? \w+ (?:of|in) the (?!\1)/;
-/** "Replace Hoffmann by Berg" gives no step a name. */
-const isImpossible = ({ isRefused, steps, told }: Part): boolean =>
-  isRefused && steps.length === 0 && told.some((text) => !(text in AFTERWARDS));
-
 const namesData = ({ clause }: Part): boolean => clause.words.some(({ term }) => term?.kind === 'data');
 const isContrast = (before: Part, part: Part): boolean =>
   part.clause.joint === 'but' && namesData(part) && namesData(before) && !isKeeping(before);
@@ -533,6 +534,7 @@ const NEEDED = /\b(?:i|we|they) (?:(?:still|do|really) )*(?:need|want)\b/;
 
 const isKeeping = ({ clause, edits, steps }: Part): boolean =>
   clause.joint === 'except' ||
+  (clause.joint === 'instead' && steps.length === 0) ||
   (steps.length + edits.length === 0 &&
     clause.words.some(({ term }) => term?.kind === 'data') &&
     (NEEDED.test(clause.text) || (clause.joint === 'but' && !/\b(?:also|too)\b/.test(clause.text)))) ||

@@ -174,8 +174,18 @@ export function partsOf(
           : part,
       );
   }
+  const parts = all.map((part) => ({ ...part, isRefused: isRefused(part, all) }));
   const regret = REGRET.exec(text)?.index;
-  return { parts: regret === undefined ? all : withoutRegretted(all, regret), isRegretted: regret !== undefined };
+  return { parts: regret === undefined ? parts : withoutRegretted(parts, regret), isRegretted: regret !== undefined };
+}
+
+/** "Pull the amounts out and make me a list" is refused as a whole. */
+function isRefused(part: Part, parts: readonly Part[]): boolean {
+  const at = parts.indexOf(part);
+  const start = parts.findLastIndex(({ clause }, index) => index <= at && clause.opens);
+  const end = parts.findIndex(({ clause }, index) => index > at && clause.opens);
+  const sentence = parts.slice(start, end === -1 ? undefined : end);
+  return part.isRefused || (part.steps.length === 0 && sentence.some((other) => other.isRefused));
 }
 
 /** "Page 5 is an advert, throw it away": the words before tell what "it" is. */

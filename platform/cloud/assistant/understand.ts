@@ -53,7 +53,7 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   if (draft.calls.length + told.length + commands.length === 0 && !isQuestion) told.push(...editor.unchanged);
   const vague = draft.calls.length === 0 && told.length === 0 ? parts.flatMap((part) => part.questions) : [];
   const doubts = open
-    .filter((part) => !isRefused(part, parts) && !(part.clause.asks && definitions.length > 0))
+    .filter((part) => !part.isRefused && !(part.clause.asks && definitions.length > 0))
     .map((part) => ({ part, doubt: doubtIn(part, takesAway(part, parts), used, asked.text) }));
   return {
     draft,
@@ -74,15 +74,6 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
       ) ||
       doubts.some(({ part, doubt }) => doubt !== undefined && isExcepting(part)),
   };
-}
-
-/** "Pull the amounts out and make me a list" is refused as a whole. */
-function isRefused(part: Part, parts: readonly Part[]): boolean {
-  const at = parts.indexOf(part);
-  const start = parts.findLastIndex(({ clause }, index) => index <= at && clause.opens);
-  const end = parts.findIndex(({ clause }, index) => index > at && clause.opens);
-  const sentence = parts.slice(start, end === -1 ? undefined : end);
-  return part.isRefused || (part.steps.length === 0 && sentence.some((other) => other.isRefused));
 }
 
 /** "What is OCR?" */

@@ -13,6 +13,10 @@ const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 
 const UNFINISHED = /^(?:subject|title|author|keywords?|language|margins?)$/i;
 const SECRET = /pass|\bpw\b|code|\bpin\b|lock|protect|encrypt/i;
 
+/** Whether a word says what else somebody means, "called" but neither "add" nor "yes". */
+export const says = ({ text, term, weight }: Word): boolean =>
+  weight === 'full' && !term && !GENERIC.test(text) && !/^(?:yes|no|not|also)$/i.test(text);
+
 /** "But the cover" excepts it, "but the cover is blue" tells something. */
 export const isExcepting = ({ clause, understood }: Part): boolean =>
   clause.joint === 'except' || (clause.joint === 'but' && understood.length === 0 && !VERB.test(clause.text));
