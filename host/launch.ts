@@ -39,8 +39,9 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
   // Must come first, since the data folder's path depends on the name.
   desktop.setName('Ostrel Orvend');
   const dataFolder = desktop.dataDir();
-  closeToOthers(dataFolder);
+  const isClosed = closeToOthers(dataFolder);
   logger.open(dataFolder);
+  warnOfMissingProtection(desktop, isClosed);
   configureAnalytics({ dataFolder, version: desktop.appVersion, packaged: desktop.packaged });
   registerDeepLinkScheme(desktop, codeFolder, host);
 
@@ -91,6 +92,23 @@ export async function launch(desktop: Desktop, codeFolder: string, host: HostPro
     app.focusMainWindow();
   });
   desktop.on('activate', () => app.onActivate());
+}
+
+/** Whoever goes on without a protection has to know it. */
+function warnOfMissingProtection(desktop: Desktop, isClosed: boolean): void {
+  const warn = (text: string): void => {
+    logger.warn(text);
+    process.emitWarning(text);
+  };
+  if (process.getuid?.() === 0) {
+    warn(
+      'Root has started the application, so Chromium shows its pages without a sandbox. Start it as an ordinary user.',
+    );
+  }
+  if (isClosed) return;
+  const [title, text] = ['Others can read your data', 'The disk that holds it doesn’t close folders to other users.'];
+  warn(`${title}. ${text}`);
+  desktop.on('ready', () => void desktop.notify(title, text, () => undefined));
 }
 
 /** Registered at each launch, since an update may install the application in another folder. */

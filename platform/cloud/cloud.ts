@@ -56,7 +56,9 @@ export interface Cloud {
 }
 
 export async function startCloud(options: CloudOptions): Promise<Cloud> {
-  closeToOthers(options.dataFolder);
+  if (!closeToOthers(options.dataFolder)) {
+    throw new Error(`Other users can read the services’ keys in ${options.dataFolder}: its disk keeps no permissions.`);
+  }
   const certificates = await certificatesIn(options.dataFolder);
   const log = new RequestLog();
   const faults = new Faults();

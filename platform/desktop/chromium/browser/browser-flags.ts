@@ -47,8 +47,8 @@ export function windowFlags(windowClass: string, options: FlagOptions): string[]
 
 export const isRoot = (): boolean => process.getuid?.() === 0;
 
-/** Chromium refuses to run as root unless its sandbox is off. */
-export const rootFlags = (): string[] => (isRoot() ? ['--no-sandbox', '--test-type'] : []);
+/** Chromium refuses to run as root unless its sandbox is off. Above web pages, a bar says that it is. */
+export const rootFlags = (): string[] => (isRoot() ? ['--no-sandbox'] : []);
 
 /** Preferred, since only under X can a minimised window be brought back by its own program. */
 export const isOnX = ({ headless }: FlagOptions): boolean => !headless && Boolean(process.env['DISPLAY']);
