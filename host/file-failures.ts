@@ -34,3 +34,9 @@ export const unreadable = (cause: unknown): RequestError =>
 /** `message` says what was tried. */
 export const unwritten = (message: string, cause: unknown): RequestError =>
   new RequestError(writeFailure(cause), `${message}: ${errorMessage(cause)}`, { cause });
+
+/** The same for the application's own temporary files, which may be on another disk than the results. */
+export const unwrittenWork = (message: string, cause: unknown): RequestError => {
+  const code = cause instanceof RequestError ? cause.code : 'no-room-to-work';
+  return new RequestError(code, `${message}: ${errorMessage(cause)}`, { cause });
+};

@@ -263,9 +263,10 @@ describe('an upload', () => {
     truncateSync(large, 104_857_601);
     truncateSync(limit, 104_857_600);
     const file = (filePath: string) => upload({ key: 'file', value: '', isFile: true, filePath });
-    await expect(file(large)).rejects.toThrow(
-      new Error('“scan.pdf” is 101 MB — too large to upload (the limit is 100 MB).'),
-    );
+    await expect(file(large)).rejects.toMatchObject({
+      code: 'file-too-large',
+      message: '“scan.pdf” is 101 MB — too large to upload (the limit is 100 MB).',
+    });
     // None of these may pass for a lost connection.
     symlinkSync('loop.pdf', inFolder('loop.pdf'));
     for (const [path, code] of [

@@ -4,7 +4,7 @@ import type { FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { RequestError } from '../error-message';
-import { unwritten } from '../file-failures';
+import { unwrittenWork } from '../file-failures';
 import { renameWhole } from '../safe-file-moves';
 import { BEGINNING_BYTES, beginsLike } from './file-kind';
 
@@ -17,7 +17,7 @@ async function openNew(path: string): Promise<FileHandle> {
     await mkdir(dirname(path), { recursive: true });
     return await open(path, 'wx');
   } catch (error) {
-    throw unwritten('Failed to save the download', error);
+    throw unwrittenWork('Failed to save the download', error);
   }
 }
 
@@ -56,7 +56,7 @@ export async function streamResponseToFile(
     await renameWhole(temporary, path);
     return true;
   } catch (error) {
-    throw error instanceof RequestError ? error : unwritten('Failed to save the download', error);
+    throw error instanceof RequestError ? error : unwrittenWork('Failed to save the download', error);
   } finally {
     // A temporary file that can't be removed does no harm, and the download may have succeeded.
     await rm(temporary, { force: true }).catch(() => undefined);

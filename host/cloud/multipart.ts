@@ -127,5 +127,6 @@ function assertSendable(name: string, size: number): void {
   if (size <= MAX_UPLOAD_BYTES) return;
   const megabytes = Math.ceil(size / MIB);
   const limit = MAX_UPLOAD_BYTES / MIB;
-  throw new Error(`“${name}” is ${megabytes} MB — too large to upload (the limit is ${limit} MB).`);
+  const message = `“${name}” is ${megabytes} MB — too large to upload (the limit is ${limit} MB).`;
+  throw new RequestError('file-too-large', message);
 }

@@ -11,7 +11,7 @@ import type {
 } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { RequestError } from '../error-message';
-import { unreadable, unwritten } from '../file-failures';
+import { unreadable, unwritten, unwrittenWork } from '../file-failures';
 import { checkRunFolders } from '../folder-checks';
 import type { Looks } from '../folder-looks';
 import { isFile, isFolder, scanFolder } from '../folder-scan';
@@ -121,15 +121,27 @@ export function registerFileHandlers(
     return (await file.readFile()).toString(encoding);
   };
 
+  /** The path is that of the file that changes. */
+  const orFail = async (
+    what: 'write' | 'delete' | 'move' | 'copy',
+    path: string,
+    action: () => Promise<void>,
+  ): Promise<void> => {
+    try {
+      await action();
+    } catch (error) {
+      const explain = (await guard.isTempSubdir(path)) ? unwrittenWork : unwritten;
+      throw explain(`Failed to ${what} file`, error);
+    }
+  };
+
   registry.handle('file:write-text', async (argument) => {
     const file = await assertAllowed(pathIn(argument));
     const { content } = read(textFile, argument, 'Invalid file content');
-    try {
-      await writeWhole(guard, file, content);
-    } catch (error) {
+    await orFail('write', file, () => writeWhole(guard, file, content)).catch((error: unknown) => {
       logger.error('Text write failed', { error: redactedMessage(error) });
-      throw unwritten('Failed to write file', error);
-    }
+      throw error;
+    });
   });
 
   registry.handle('file:read-text', (argument) => readWhole(pathIn(argument), 'utf8', join(dataFolder, 'run-logs')));
@@ -141,12 +153,13 @@ export function registerFileHandlers(
   registry.handle('file:write-bytes', async (argument) => {
     const file = await assertAllowed(pathIn(argument));
     const { base64 } = read(binaryFile, argument, 'Invalid file content');
-    await orFail('write', () => writeWhole(guard, file, Buffer.from(base64, 'base64')));
+    await orFail('write', file, () => writeWhole(guard, file, Buffer.from(base64, 'base64')));
   });
 
   registry.handle('file:delete', async (argument) => {
     const file = await assertEntryAllowed(pathIn(argument));
-    if (await isFile(looks, file)) await orFail('delete', () => withEntry(guard, file, (entry) => unlink(entry), file));
+    if (await isFile(looks, file))
+      await orFail('delete', file, () => withEntry(guard, file, (entry) => unlink(entry), file));
   });
 
   registry.handle('file:move', async (argument) => {
@@ -161,7 +174,7 @@ export function registerFileHandlers(
     ]);
     if (found?.kind !== 'file') throw new RequestError('ENOENT', 'ENOENT: Source file not found');
     if (taken) throw destinationExists();
-    await orFail('move', () =>
+    await orFail('move', target, () =>
       result ? results.save(result, source, found.size, target) : moveNew(guard, source, target),
     );
   });
@@ -172,7 +185,7 @@ export function registerFileHandlers(
     const source = await holdFile(guard, sourcePath).catch((error: unknown) => {
       throw unreadable(error);
     });
-    await orFail('copy', () => copyNew(guard, source, target)).finally(() => source.close());
+    await orFail('copy', target, () => copyNew(guard, source, target)).finally(() => source.close());
   });
 
   /** `otherwise` for a file that is refused, too large or can't be looked into. */
@@ -269,14 +282,6 @@ export function registerFileHandlers(
 
 /** Some callers send the path alone, others a record. */
 const pathIn = (argument: unknown): string => fileRecord.safeParse(argument).data?.filePath ?? pathText.parse(argument);
-
-async function orFail(what: 'write' | 'delete' | 'move' | 'copy', action: () => Promise<void>): Promise<void> {
-  try {
-    await action();
-  } catch (error) {
-    throw unwritten(`Failed to ${what} file`, error);
-  }
-}
 
 /** A folder that can't be listed counts as empty here. */
 const orEmpty = (files: Promise<string[]>): Promise<string[]> => files.catch(() => []);

@@ -2,7 +2,6 @@ import { lstatSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { renameWithRetry } from '../../atomic-file';
 import { errorMessage } from '../../error-message';
-import { writeFailure } from '../../file-failures';
 import type { LocalOpOutputFile, LocalOpRequest } from '../protocol';
 import { failed } from './executor';
 import { outputAt } from './held-places';
@@ -30,7 +29,7 @@ export function writeOutputAtomic(path: string, bytes: Uint8Array): LocalOpOutpu
     renameWithRetry(temporary, output);
   } catch (error) {
     removeQuietly(temporary);
-    throw failed(errorMessage(error), { fileError: writeFailure(error) });
+    throw failed(errorMessage(error), { fileError: 'no-room-to-work' });
   }
   return { path, name: basename(path) };
 }

@@ -13,10 +13,13 @@ export type RequestFailureCode =
   | 'results-folder-missing'
   /** The disk refused a new file for another reason than those above. */
   | 'not-written'
+  /** The application's own temporary files can't be written, whatever may be said of the results folder. */
+  | 'no-room-to-work'
   /** The file is there and can't be read. */
   | 'unreadable'
   /** A link among the documents leads to a file that the person hasn't opened to the application. */
   | 'linked-elsewhere'
+  | 'file-too-large'
   | 'result-too-large'
   /** The network has said so; nothing else counts as a lost connection. */
   | 'no-connection'

@@ -24,6 +24,7 @@ export const RUN_REASON_IDS = [
   'owner-password-needed',
   'result-too-large',
   'result-not-saved',
+  'no-room-to-work',
   'step-refused',
   'engine-failed',
   'usage-limit',
@@ -227,6 +228,11 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
     title: "The result couldn't be saved",
     explanation: `The result couldn't be saved to ${outputFolder(facts)}. Something is wrong with its drive.`,
     fix: { kind: 'choose-folder', label: 'Choose another folder', target: 'output' },
+  }),
+  'no-room-to-work': (facts) => ({
+    title: 'Not enough space to work',
+    explanation: "The disk with Ostrel Orvend's temporary files is full. Free some space, then try again.",
+    fix: retry(facts),
   }),
   'step-refused': (facts) => ({
     title: `${stepLabelAtStart(facts)} can't work on this file`,
