@@ -78,6 +78,12 @@ it('writes nothing and reads nothing while the key store is away', async () => {
   expect(await locked.has('new')).toBe(false);
 });
 
+it('does not wait for ever for a person who is not there', async () => {
+  const keyStore = new FakeKeyStore();
+  keyStore.open = () => new Promise(() => undefined);
+  await expect(new SecretStore(at(), keyStore, undefined, 10).set('new', 'value')).rejects.toThrow('Answer there');
+});
+
 it('sweeps a prefix and nothing else', async () => {
   const secrets = store();
   await secrets.set('profile-secret-a', '1');

@@ -25,6 +25,7 @@ export class SecretStore {
     dataFolder: string,
     private readonly cipher: SecretCipher,
     private readonly renameFile: (from: string, to: string) => Promise<void> = rename,
+    private readonly writePatienceMs = WRITE_PATIENCE_MS,
   ) {
     this.#folder = join(dataFolder, 'secure-store');
     try {
@@ -57,7 +58,7 @@ export class SecretStore {
 
   /** Waits for a person who unlocks the key store, but not for ever. */
   async set(key: string, value: string): Promise<void> {
-    const isOpen = await Promise.race([this.cipher.open('again'), wait(WRITE_PATIENCE_MS, null, { ref: false })]);
+    const isOpen = await Promise.race([this.cipher.open('again'), wait(this.writePatienceMs, null, { ref: false })]);
     if (!isOpen) {
       const reason = isOpen === null ? UNANSWERED : this.cipher.problem;
       throw new ReadableError(`Encryption is not available on this system${reason ? `: ${reason}` : ''}`);
