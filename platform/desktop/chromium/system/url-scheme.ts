@@ -24,10 +24,14 @@ export async function claimUrlScheme(claim: SchemeClaim): Promise<void> {
     await mkdir(folder, { recursive: true });
     await writeFile(file, entry);
   }
-  // Some desktops look only into the list that this writes.
-  await run('update-desktop-database', [folder]);
-  const { code } = await run('xdg-mime', ['default', `${claim.id}.desktop`, `x-scheme-handler/${claim.scheme}`]);
-  if (code !== 0) throw new Error(`xdg-mime ended with code ${code}`);
+  for (const [command, ...args] of [
+    ['xdg-mime', 'default', `${claim.id}.desktop`, `x-scheme-handler/${claim.scheme}`],
+    // Some desktops look only into the list that this writes.
+    ['update-desktop-database', folder],
+  ] as const) {
+    const { code } = await run(command, args);
+    if (code !== 0) throw new Error(`${command} ended with code ${code}`);
+  }
 }
 
 export function desktopEntry({ scheme, command, name, icon, windowName }: SchemeClaim): string {
