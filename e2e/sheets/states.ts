@@ -132,6 +132,7 @@ export const ORDINARY: Answers = {
   'auth:status': SIGNED_IN,
   'auth:verify-connection': { success: true, answered: true, error: null },
   'watch:is-paused': false,
+  'app:has-tray': true,
   'local:status': { available: true, queueDepth: 0 },
 };
 
@@ -361,6 +362,7 @@ export const STATES: Readonly<Record<string, State>> = {
   'run-long-names': runPage(SIX_RUNS[5] ?? RUNS.well),
   'run-workflow-gone': runPage({ ...RUNS.failed, workflowId: 'gone' }),
   settings: { at: '/settings' },
+  'settings-no-tray': { at: '/settings', answers: { 'app:has-tray': false } },
   'settings-signed-out': { at: '/settings', answers: { 'auth:status': SIGNED_OUT } },
   'settings-signing-in': {
     at: '/settings',
