@@ -80,15 +80,17 @@ const results = () => inHome('Results');
 async function blackOutContract(worker: Worker): Promise<void> {
   const texts = ['Between Margaret Ellison and the Harbour Office', 'Signed in Rotterdam'];
   const contract = await drawnDocument([{ texts: texts.map((text, line) => [50, 80 + line * 20, text]) }]);
-  const documents = folderWith({ 'Contract.pdf': contract });
+  const annex = await drawnDocument([{ texts: [[50, 80, 'Annex: dues of the Harbour Office']] }]);
+  const documents = folderWith({ 'Contract.pdf': contract, 'Annex.pdf': annex });
   await worker.begin('Redact specific words');
-  await worker.type('Words and phrases', 'Margaret Ellison');
+  await worker.type('Words and phrases', 'Margaret Ellison,Harbour Office');
   await worker.press('Save');
   await worker.chooseDocuments(documents);
   await worker.press('Run workflow');
-  await worker.see(/^1 document processed · Saved to /);
+  await worker.see(/^2 documents processed · Saved to /);
+  await worker.see('Not found: “Margaret Ellison” in Annex.pdf. Check before you share them.');
   const { text } = await openPdf(join(results(), 'Contract.pdf'));
-  expect(text).not.toMatch(/Margaret|Ellison/);
+  expect(text).not.toMatch(/Margaret|Ellison|Harbour/);
   expect(text).toContain('Signed in Rotterdam');
 }
 
