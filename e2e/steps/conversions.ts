@@ -10,7 +10,8 @@ import { debianFile } from './conversions/files';
 import { drawSheet } from './conversions/sheet';
 
 /**
- * Draws one sheet with documents before and after each conversion, and fails where a word is lost:
+ * Draws one sheet with documents before and after each conversion, and fails where a word or a picture is lost, or a number
+ * is new:
  * `node e2e/run.mjs steps/conversions [FOLDER with documents of one's own]`.
  */
 export async function main(folder?: string): Promise<void> {
@@ -25,15 +26,17 @@ export async function main(folder?: string): Promise<void> {
       try {
         const pair = await convert(service, browser, example);
         pairs.push(pair);
-        console.log(name, `${pair.seconds.toFixed(1)} s`.padStart(7), ...pair.missing);
+        console.log(name, `${pair.seconds.toFixed(1)} s`.padStart(7), ...pair.missing, ...pair.faults);
       } catch (error) {
         console.log(name, String(error));
       }
     }
     const file = join(localFolder('conversions'), 'conversions.png');
     await writeFile(file, await drawSheet(browser, pairs));
-    const flawless = pairs.filter(({ missing }) => missing.length === 0).length;
-    console.log(`${flawless} of ${examples.length} without a missing word: ${file}`);
+    const flawless = pairs.filter(({ missing, faults }) => missing.length + faults.length === 0).length;
+    console.log(
+      `${flawless} of ${examples.length} without a missing word or picture, or a number that no page has: ${file}`,
+    );
     if (flawless < examples.length) process.exitCode = 1;
   } finally {
     await browser.close();

@@ -2,8 +2,9 @@ import { basename, join, parse } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import type { Browser } from 'playwright-core';
 import type { ServiceCaller } from '../../../platform/cloud/documents/testing/service-caller';
+import { inventedNumbers, lostThings } from './faults';
 import { readDocument } from './files';
-import { findLook, lookAtPdf, lookAtPicture, lookInBrowser, undrawnWords } from './looks';
+import { findLook, lookAtPdf, lookAtPicture, lookInBrowser, undrawnWords, wholeText } from './looks';
 import type { Look } from './looks';
 import { missingWords, wordsOf } from './words';
 
@@ -40,6 +41,8 @@ export interface Pair extends Example {
   /** How many words the page has, where that is known. */
   words: number;
   missing: string[];
+  /** Numbers that no page has, and pictures that the result lacks. */
+  faults: string[];
   seconds: number;
 }
 
@@ -56,12 +59,20 @@ export async function convert(service: ServiceCaller, browser: Browser, example:
 
   const text = before?.text ?? '';
   const pair = { ...example, before, words: wordsOf(text).length, seconds };
-  if (method === 'to-png') return { ...pair, after: result, missing: await undrawnWords(source, page, result) };
+  if (method === 'to-png')
+    return { ...pair, after: result, missing: await undrawnWords(source, page, result), faults: [] };
   const kind = /^to-(docx|xlsx|pptx)$/.exec(method)?.[1];
   const pdf = kind ? await service.change('to-pdf', {}, result, `result.${kind}`) : result;
   const after = await findLook(pdf, text, page);
   const said = kind ? `${after.whole}\n${descriptions(result)}` : after.whole;
-  return { ...pair, after: after.picture, missing: missingWords(text, said) };
+  const faults =
+    kind === 'docx' || kind === 'xlsx'
+      ? [
+          ...inventedNumbers((await wholeText(source)).join('\n'), after.whole, after.pageCount),
+          ...lostThings(source, result, kind),
+        ]
+      : [];
+  return { ...pair, after: after.picture, missing: missingWords(text, said), faults };
 }
 
 /** What an Office file says about its pictures, such as the words in a chart. */

@@ -42,17 +42,27 @@ export function lookAtPdf(pdf: Buffer, page: number): Promise<Look> {
 }
 
 /** The page that begins as `text` does, if possible with the same number, and what the whole document says. */
-export function findLook(pdf: Buffer, text: string, page: number): Promise<Look & { whole: string }> {
+export function findLook(
+  pdf: Buffer,
+  text: string,
+  page: number,
+): Promise<Look & { whole: string; pageCount: number }> {
   const beginning = wordsOf(text).slice(0, DISTINCT).join(' ');
   return withDocument(pdf, async (document) => {
-    const texts = Array.from({ length: document.pageCount }, (_, index) => document.page(index, textOf));
+    const texts = textsOf(document);
     const scores = texts.map((said, index) => {
       return missingWords(beginning, said).length + Math.abs(index + 1 - page) / MANY_PAGES;
     });
     const look = await document.page(scores.indexOf(Math.min(...scores)), lookAt);
-    return { ...look, whole: texts.join('\n') };
+    return { ...look, whole: texts.join('\n'), pageCount: texts.length };
   });
 }
+
+/** What each page says. */
+export const wholeText = (pdf: Buffer): Promise<string[]> => withDocument(pdf, textsOf);
+
+const textsOf = (document: PdfDocument): string[] =>
+  Array.from({ length: document.pageCount }, (_, index) => document.page(index, textOf));
 
 /** Words of a page that a picture of it doesn't show. */
 export async function undrawnWords(pdf: Buffer, page: number, picture: Buffer): Promise<string[]> {

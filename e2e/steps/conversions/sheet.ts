@@ -7,6 +7,8 @@ import type { Pair } from './conversion';
 
 /** Width of a drawn page, in pixels: its text can be read. */
 const PAGE_WIDTH = 720;
+/** So many faults are named. */
+const FEW = 4;
 const INTER = 'node_modules/@fontsource-variable/inter/files/inter-latin-wght-normal.woff2';
 
 const dataUrl = (type: string, bytes: Buffer): string => `data:${type};base64,${bytes.toString('base64')}`;
@@ -44,10 +46,10 @@ export async function drawSheet(browser: Browser, pairs: readonly Pair[]): Promi
   return picture;
 }
 
-function articleOf({ title, words, missing, seconds, before, after }: Pair): string {
+function articleOf({ title, words, missing, faults, seconds, before, after }: Pair): string {
   const lost = missing.length > 0 ? `${missing.length} of ${words} words missing` : 'no word missing';
-  const facts = [...(words > 0 ? [lost] : []), `${seconds.toFixed(1)} s`].join(', ');
-  return `<article><h3>${title}</h3><p class="${missing.length > 0 ? 'lost' : ''}">${facts}</p><div>
+  const facts = [...(words > 0 ? [lost] : []), ...faults.slice(0, FEW), `${seconds.toFixed(1)} s`].join(', ');
+  return `<article><h3>${title}</h3><p class="${missing.length + faults.length > 0 ? 'lost' : ''}">${facts}</p><div>
     ${figureOf('Before', before?.picture)}${figureOf('After', after)}</div></article>`;
 }
 
