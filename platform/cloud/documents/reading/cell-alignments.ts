@@ -42,12 +42,16 @@ export function withAlignments(table: Table): Table {
     ...row,
     cells: row.cells.map((cell) => ({
       ...cell,
-      blocks: cell.blocks.map((block) =>
-        block.kind === 'paragraph' && block.lines.length === 1
-          ? { ...block, align: alignmentOf(block, index, cell) }
-          : block,
-      ),
+      blocks: aligned(cell, (text) => alignmentOf(text, index, cell)),
     })),
   }));
   return { ...table, rows };
+}
+
+/** Several paragraphs are aligned like a running text, unless all of them are in another way. */
+function aligned({ blocks }: Cell, alignmentOf: (text: Paragraph) => Alignment): Cell['blocks'] {
+  const lines = blocks.filter((block): block is Paragraph => block.kind === 'paragraph' && block.lines.length === 1);
+  const [alignment, ...others] = new Set(lines.map(alignmentOf));
+  if (!alignment || others.length > 0 || lines.length < blocks.length) return blocks;
+  return lines.map((line) => ({ ...line, align: alignment }));
 }

@@ -1,9 +1,8 @@
-import { around, heightOf, holds, overlapAcross, overlapDown, sizeOf, widthOf } from './area';
+import { around, heightOf, holds, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { areaOf, gridsOf } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
-import { levelArea, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
 import { FIGURES } from './tolerances';
 
@@ -16,12 +15,8 @@ export function chartsIn({ across, down, drawings, grounds, words }: Drawn): Are
     .map(areaOf)
     .filter((frame) => {
       if (widthOf(frame) < FIGURES.smallestChart || heightOf(frame) < FIGURES.smallestChart) return false;
-      const isCrossed = (bar: Area): boolean =>
-        [...across.map(levelArea), ...down.map(uprightArea)].some(
-          (rule) => overlapAcross(rule, bar) > 0 && overlapDown(rule, bar) > 0,
-        );
-      const bars = grounds.filter((bar) => holds(frame, bar) && sizeOf(bar) < sizeOf(frame) / 2 && isCrossed(bar));
-      if (bars.length >= FIGURES.leastBars && !words.some((word) => bars.some((bar) => holds(bar, word)))) return true;
+      const bars = grounds.filter((bar) => holds(frame, bar) && !words.some((word) => holds(bar, word)));
+      if (lengthsOf(bars) >= FIGURES.leastBars) return true;
       const curves = drawings.filter((drawing) => holds(frame, drawing));
       if (curves.reduce((sum, { sides = FIGURES.leastSides }) => sum + sides, 0) < FIGURES.leastSides) return false;
       const middle = around(curves);
@@ -33,6 +28,10 @@ export function chartsIn({ across, down, drawings, grounds, words }: Drawn): Are
       return isLarge && curves.length < FIGURES.mostParts && words.filter(isCovered).length <= FIGURES.longestLegend;
     });
 }
+
+/** The bars of a chart are of one width, and of as many lengths as there are values. */
+const lengthsOf = (bars: readonly Area[]): number =>
+  Math.max(...[widthOf, heightOf].map((length) => new Set(bars.map((bar) => Math.round(length(bar)))).size));
 
 /**
  * Pictures, charts and drawings, each with the labels that belong to it. What lies behind a text is none: it is the ground

@@ -49,21 +49,23 @@ function tableFrom(lines: readonly Line[]): { found: AlignedTable; count: number
   return undefined;
 }
 
-/** Where a text begins behind more white than there is between words. */
+/** Where a text begins behind more white than there is between the words of its line. */
 const textStarts = (line: Line | undefined): number[] =>
-  (line?.words ?? []).flatMap((word, index, words) => {
-    const last = words[index - 1];
-    return last && word.x0 - last.x1 > LABELS.blank * LABELS.wider * word.size ? [word.x0] : [];
-  });
+  (line?.words ?? []).flatMap((word, index, words) => (isApartFrom(words, index) ? [word.x0] : []));
+
+function isApartFrom(words: readonly Word[], at: number): boolean {
+  const gaps = words.map((word, index) => word.x0 - (words[index - 1]?.x1 ?? word.x0));
+  const [gap = 0, word] = [gaps[at], words[at]];
+  const blank = median(gaps.filter((_, index) => index > 0 && index !== at));
+  return !!word && at > 0 && gap > LABELS.gap * word.size && gap > blank * LABELS.wider;
+}
 
 /** Whether nothing runs over this side, and a text that goes on begins there. */
-const keepsTo = ({ words }: Line, side: number): boolean => {
-  const text = words.filter(({ x1 }) => x1 > side);
-  const [first] = text;
-  const last = words.findLast(({ x1 }) => x1 <= side);
-  const isFree = !last || !first || first.x0 - last.x1 > LABELS.blank * first.size;
-  return isFree && (!first || first.x0 > side - 1) && (!last || !first || near(first.x0, side, 1));
-};
+function keepsTo({ words }: Line, side: number): boolean {
+  const first = words.findIndex(({ x1 }) => x1 > side);
+  const word = words[first];
+  return !word || (word.x0 > side - 1 && (first === 0 || (near(word.x0, side, 1) && isApartFrom(words, first))));
+}
 
 const isApart = (above: Line | undefined, line: Line): boolean =>
   !!above && line.y0 - above.y1 > LABELS.rowGap * heightOf(line);

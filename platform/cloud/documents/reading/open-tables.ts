@@ -73,7 +73,7 @@ export function openTable(
     const [top, next] = [lines[index]?.y0 ?? 0, lines[index + 1]?.y0 ?? text.y1];
     return { cells, height: next - top };
   });
-  const drawn = [...rules].map(({ at }) => at);
+  const drawn = across.filter((rule) => rules.has(rule)).map(({ at }) => at);
   const [y0, y1] = [
     Math.min(text.y0, ...drawn.filter((at) => at < text.y1)),
     Math.max(text.y1, ...drawn.filter((at) => at > text.y0)),

@@ -36,7 +36,9 @@ export interface PageContent extends Shapes {
 
 export function readPage(page: PdfPage): PageContent {
   removeShadows(textLayers(page));
-  const characters = withAccents(page.characters());
+  const [left, bottom, right, top] = page.box;
+  const isSeen = ({ box: [x0, y0, x1, y1] }: Character): boolean => x0 < right && x1 > left && y0 < top && y1 > bottom;
+  const characters = withAccents(page.characters()).filter((character) => character.invented || isSeen(character));
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
   const shapes = shapesOf(page, upright);

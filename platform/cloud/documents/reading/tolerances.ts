@@ -3,8 +3,8 @@
  * says so in sizes of the letters, which stay right when a page is larger or smaller.
  */
 export const SHAPES = {
-  /** What is thinner is a line, however it was drawn: thick borders have 3 points. */
-  thickest: 3.2,
+  /** What is thinner is a line, however it was drawn; the bars of a chart are thicker. */
+  thickest: 2.5,
   /** Shorter lines are signs, such as a dash. */
   shortest: 4,
   /** Many programs draw a line in pieces, cell by cell, … */
@@ -53,7 +53,7 @@ export const FIGURES = {
   mostParts: 2000,
   /** A single slanted line strikes out what is empty in a table. */
   leastSides: 3,
-  /** Bars that lines run through. */
+  /** Of different lengths. */
   leastBars: 4,
   /** How much of a chart its curves take at least, and how many words stand among them. */
   leastCurves: 0.2,
@@ -99,9 +99,9 @@ export const WORDS = {
 } as const;
 
 export const LABELS = {
-  /** The widest blank of usual text, in sizes of a letter, and how much wider the white behind a label is. */
-  blank: 0.35,
-  wider: 1.2,
+  /** The white behind a label at least, in sizes of a letter, and how much wider it is than the blanks of its line. */
+  gap: 0.42,
+  wider: 1.5,
   /** In words: of a label at most, and of a line of its text at least. */
   mostWords: 8,
   leastWords: 4,
