@@ -8,6 +8,7 @@ program, PROFILE the option that selects its settings; DOCUMENT and RESULT are a
 import subprocess
 import sys
 import time
+from contextlib import suppress
 from functools import cache
 from math import sqrt
 from typing import Any
@@ -15,8 +16,11 @@ from typing import Any
 import uno
 from com.sun.star.beans import PropertyValue
 from com.sun.star.connection import NoConnectException
+from com.sun.star.io import IOException
+from com.sun.star.lang import IllegalArgumentException
 from com.sun.star.sheet.CellFlags import DATETIME, VALUE
 from com.sun.star.sheet.FormulaResult import VALUE as NUMBER
+from com.sun.star.uno import Exception as UnoException
 
 # LibreOffice's objects have no types that Python knows.
 Uno = Any
@@ -64,7 +68,10 @@ def connect(office: "subprocess.Popen[bytes]") -> Uno:
 
 def print_document(services: Uno, desktop: Uno, source: str, target: str) -> None:
     options = settings(Hidden=True, MacroExecutionMode=NEVER, UpdateDocMode=NEVER)
-    document = desktop.loadComponentFromURL(source, "_blank", 0, options)
+    try:
+        document = desktop.loadComponentFromURL(source, "_blank", 0, options)
+    except (IllegalArgumentException, IOException):
+        document = None
     if document is None:
         sys.exit(UNREADABLE)
     kind = "writer"
@@ -72,9 +79,11 @@ def print_document(services: Uno, desktop: Uno, source: str, target: str) -> Non
         kind = "calc"
         papers = document.StyleFamilies.getByName("PageStyles")
         for sheet in document.Sheets:
-            sheet.unprotect("")
-            show_numbers(sheet, document.NumberFormats)
-            fit_columns(sheet, papers.getByName(sheet.PageStyle))
+            # A sheet that can't be prepared is printed as it is.
+            with suppress(UnoException):
+                if is_open(sheet):
+                    show_numbers(sheet, document.NumberFormats)
+                fit_columns(sheet, papers.getByName(sheet.PageStyle))
     elif document.supportsService("com.sun.star.presentation.PresentationDocument"):
         kind = "impress"
     elif document.supportsService("com.sun.star.text.TextDocument"):
@@ -87,6 +96,15 @@ def print_document(services: Uno, desktop: Uno, source: str, target: str) -> Non
 
 def settings(**values: object) -> tuple[PropertyValue, ...]:
     return tuple(PropertyValue(Name=name, Value=value) for name, value in values.items())
+
+
+def is_open(sheet: Uno) -> bool:
+    """With a password, it stays as its author left it: only its paper can be changed."""
+    try:
+        sheet.unprotect("")
+    except IllegalArgumentException:
+        pass
+    return not sheet.isProtected()
 
 
 def show_numbers(sheet: Uno, formats: Uno) -> None:
@@ -122,7 +140,8 @@ def fit_columns(sheet: Uno, paper: Uno) -> None:
         return
     if any(each.ManualBreak for each in sheet.getColumnPageBreaks()):
         return
-    make_room_for_text(sheet)
+    if not sheet.isProtected():
+        make_room_for_text(sheet)
     margins = paper.LeftMargin + paper.RightMargin
     needed = printed_width(sheet) * paper.PageScale / 100
     if needed <= paper.Width - margins and paper.PageScale < 100:

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { strFromU8, unzipSync, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
 import { pictures, text, unpacked } from '../../../paxlin/fixtures/judges';
 import { newProfile } from '../conversion/office';
@@ -59,6 +59,15 @@ const wideTable = (): Buffer => {
   return sheetFile([numbers.map((number) => `No. ${number}`), [new Date('2024-05-17'), ...numbers]], undefined, [2]);
 };
 
+/** Nobody may change its cells without the password. */
+function lockedTable(): Buffer {
+  const parts = unzipSync(wideTable());
+  const name = 'xl/worksheets/sheet1.xml';
+  const sheet = strFromU8(parts[name] ?? new Uint8Array());
+  const locked = sheet.replace('</sheetData>', '$&<sheetProtection password="83AF" sheet="1"/>');
+  return Buffer.from(zipSync({ ...parts, [name]: strToU8(locked) }));
+}
+
 const changedLetter = (): Buffer =>
   wordFile(
     paragraph('<w:t>The price is</w:t>').replace(
@@ -81,6 +90,7 @@ const DOCUMENTS: Readonly<Record<string, [document: () => Buffer | Promise<Buffe
   'prices.xltm': [() => prices('ms-excel.template.macroEnabled'), SUM],
   'prices.xls': [() => converted(prices(), 'xlsx', 'xls'), SUM],
   'wide.xlsx': [wideTable, /^(?=[^\f]*\d\W17\W\d)[^\f]*No. 129[^\f]*\s129\s[^\f]*\f$/],
+  'locked.xlsx': [lockedTable, /^[^\f]*No. 129[^\f]*\f$/],
   'sentence.xlsx': [() => sheetFile([[`${'A long sentence '.repeat(9)}ends here`]]), /^[^\f]*ends here\s*\f$/],
   'stray-cell.xlsx': [
     () =>
