@@ -1,7 +1,7 @@
-import { constants, readlinkSync } from 'node:fs';
-import { lstat, mkdir, open, realpath, stat } from 'node:fs/promises';
-import type { FileHandle } from 'node:fs/promises';
+import fs, { closeSync, constants, readlinkSync } from 'node:fs';
+import { lstat, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { RequestError, errorCode } from './error-message';
 import { inTime } from './folder-looks';
 import type { PathGuard } from './path-guard';
@@ -12,12 +12,14 @@ import type { PathGuard } from './path-guard';
  */
 export interface Held {
   readonly path: string;
-  close(): Promise<void>;
+  /** At once, as there is nothing left to write. */
+  close(): void;
 }
 
 export interface HeldFile extends Held {
   readonly size: number;
-  readonly file: FileHandle;
+  /** The system's number for the open file. */
+  readonly fd: number;
 }
 
 export type Paths = Pick<PathGuard, 'allows' | 'covers'>;
@@ -28,6 +30,9 @@ interface FileTerms {
   readonly refusal?: () => RequestError;
 }
 
+// The numbers of open files take half as long as the library's handles, and each document needs several.
+const open = promisify(fs.open);
+const fstat = promisify(fs.fstat);
 const IS_LINUX = process.platform === 'linux';
 const { O_RDONLY, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** Opens a folder as the start of paths only, which takes no right to list it. Missing among the constants. */
@@ -49,15 +54,15 @@ export async function holdFile(
     throw (await isLinkInOpenFolder(paths, path)) ? linkedElsewhere() : refusal();
   }
   // A pipe would otherwise hold the opening until somebody writes into it.
-  const file = await open(path, O_RDONLY | O_NONBLOCK);
+  const fd = await open(path, O_RDONLY | O_NONBLOCK);
   try {
-    const real = await realPathOf(file, path);
+    const real = await realPathOf(fd, path);
     if (real === null || !(await paths.covers(real, ...alsoIn))) throw linkedElsewhere();
-    const found = await file.stat();
+    const found = await fstat(fd);
     if (!found.isFile()) throw new RequestError('ENOENT', 'ENOENT: This is no file');
-    return { path: pathTo(file, real), size: found.size, file, close: () => file.close() };
+    return { path: pathTo(fd, real), size: found.size, fd, close: () => closeSync(fd) };
   } catch (error) {
-    await file.close();
+    closeSync(fd);
     throw error;
   }
 }
@@ -73,7 +78,7 @@ export async function withFile<T>(
   try {
     return await use(held);
   } finally {
-    await held.close();
+    held.close();
   }
 }
 
@@ -92,7 +97,7 @@ export async function withEntry<T>(
   try {
     return await use(join(folder.path, basename(whole)));
   } finally {
-    await folder.close();
+    folder.close();
   }
 }
 
@@ -112,20 +117,20 @@ export async function holdFolder(
     if (mayMake(folder)) await mkdir(folder, { recursive: true });
     const real = await realpath(folder);
     if (!(await paths.covers(join(real, name)))) throw notAllowed();
-    return { path: real, close: () => Promise.resolve() };
+    return { path: real, close: () => undefined };
   }
-  const file = await openFolder(folder, mayMake);
+  const fd = await openFolder(folder, mayMake);
   try {
-    const real = await realPathOf(file, folder);
+    const real = await realPathOf(fd, folder);
     if (real === null || !(await paths.covers(join(real, name)))) throw notAllowed();
-    return { path: pathTo(file, real), close: () => file.close() };
+    return { path: pathTo(fd, real), close: () => closeSync(fd) };
   } catch (error) {
-    await file.close();
+    closeSync(fd);
     throw error;
   }
 }
 
-async function openFolder(folder: string, mayMake: (path: string) => boolean): Promise<FileHandle> {
+async function openFolder(folder: string, mayMake: (path: string) => boolean): Promise<number> {
   try {
     return await open(folder, O_PATH | O_DIRECTORY);
   } catch (error) {
@@ -139,17 +144,17 @@ async function openFolder(folder: string, mayMake: (path: string) => boolean): P
     });
     return await open(made, O_PATH | O_DIRECTORY | O_NOFOLLOW);
   } finally {
-    await parent.close();
+    closeSync(parent);
   }
 }
 
-const pathTo = (file: FileHandle, real: string): string => (IS_LINUX ? `/proc/self/fd/${file.fd}` : real);
+const pathTo = (fd: number, real: string): string => (IS_LINUX ? `/proc/self/fd/${fd}` : real);
 
 /** Which file was opened, as the system says; null when the path leads to another one by now. */
-async function realPathOf(file: FileHandle, path: string): Promise<string | null> {
-  if (IS_LINUX) return readlinkSync(`/proc/self/fd/${file.fd}`);
+async function realPathOf(fd: number, path: string): Promise<string | null> {
+  if (IS_LINUX) return readlinkSync(`/proc/self/fd/${fd}`);
   const real = await realpath(path);
-  const [opened, found] = await Promise.all([file.stat(), stat(real)]);
+  const [opened, found] = await Promise.all([fstat(fd), stat(real)]);
   return opened.ino === found.ino && opened.dev === found.dev ? real : null;
 }
 

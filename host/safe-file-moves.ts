@@ -49,18 +49,23 @@ async function finishFirst(target: string, make: (unfinished: string) => Promise
 
 /** Moves a file that `paths` allows, like `renameWhole`. Missing folders are made, but only inside of `within`. */
 export function moveNew(paths: Paths, source: string, target: string, within?: string): Promise<void> {
-  return withFile(paths, source, ({ path: content }) =>
-    withEntry(paths, source, (from) => withEntry(paths, target, (to) => renameWhole(from, to, content), within)),
+  const copyTo = (to: string): Promise<void> => withFile(paths, source, ({ path }) => copyWhole(path, to));
+  return withEntry(paths, source, (from) =>
+    withEntry(paths, target, (to) => renameWhole(from, to, () => copyTo(to)), within),
   );
 }
 
 /**
  * Gives a file a new name, on another drive as well, and never replaces another file; the source is removed only after
- * the target is complete. `content` leads to the same file, also where `source` is a link.
+ * the target is complete.
  */
-export async function renameWhole(source: string, target: string, content = source): Promise<void> {
+export async function renameWhole(
+  source: string,
+  target: string,
+  copy = () => copyWhole(source, target),
+): Promise<void> {
   try {
-    if (!(await linkNew(source, target))) await copyWhole(content, target);
+    if (!(await linkNew(source, target))) await copy();
   } catch (error) {
     throw isTaken(error) ? destinationExists(error) : error;
   }

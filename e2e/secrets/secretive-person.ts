@@ -95,6 +95,8 @@ export class SecretivePerson {
       detail: said,
       error: { type: said, title: said, detail: said, hint: said },
     };
+    // Work that was cut off leaves its own quotes behind.
+    await this.cloud.behave();
     await this.cloud.misbehave('documents.submit', { kind: 'answer', status: 400, body });
     await page.getByRole('button', { name: 'Run workflow', exact: true }).click();
     await page

@@ -43,7 +43,7 @@ export async function main(rounds = '30'): Promise<void> {
         await person.application[isCutOff ? 'kill' : 'quit']();
         await work;
         for (const place of search.inFolder(home)) found.add(place);
-        console.log(`Round ${round + 1} ${end}; found ${found.size}`);
+        console.log(`Round ${round + 1} ${end}; found ${found.size}`, ...found);
       }
     } finally {
       clearInterval(watch);

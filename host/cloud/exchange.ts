@@ -56,7 +56,7 @@ export async function execute(
     return limit.answer;
   } finally {
     limit.release();
-    await close?.();
+    close?.();
   }
 }
 
@@ -71,7 +71,7 @@ export function withHeader(headers: Headers, name: string, value: string): Heade
 async function contentOf(
   { headers = {}, body, isFormData, formDataEntries }: ApiCallRequest,
   paths: Reach['paths'],
-): Promise<{ headers: Headers; body: string | Readable | null; close?: () => Promise<void> }> {
+): Promise<{ headers: Headers; body: string | Readable | null; close?: () => void }> {
   if (!isFormData) return { headers, body: body || null };
   if (!formDataEntries) return { headers, body: null };
   const form = await multipartBody(formDataEntries, paths);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import type { FormDataEntry } from '@orvend/bridge-contract';
@@ -16,7 +17,7 @@ export interface MultipartBody {
   length: number;
   stream: Readable;
   /** Closes the files, which are held from their check to the end of the upload. */
-  close(): Promise<void>;
+  close(): void;
 }
 
 interface Part {
@@ -33,9 +34,7 @@ export async function multipartBody(entries: readonly FormDataEntry[], paths: Pa
   const boundary = `orvend-${randomUUID()}`;
   const parts: Part[] = [];
   const files: HeldFile[] = [];
-  const close = async (): Promise<void> => {
-    for (const file of files.splice(0)) await file.close();
-  };
+  const close = (): void => files.splice(0).forEach((file) => file.close());
   const openFile = async (path: string): Promise<HeldFile> => {
     const file = await holdUpload(paths, path);
     files.push(file);
@@ -44,7 +43,7 @@ export async function multipartBody(entries: readonly FormDataEntry[], paths: Pa
   try {
     for (const entry of entries) parts.push(await readPart(entry, boundary, openFile));
   } catch (error) {
-    await close();
+    close();
     throw error;
   }
   const end = Buffer.from(`--${boundary}--\r\n`);
@@ -91,15 +90,12 @@ async function readPart(
 }
 
 /** Exactly as many bytes as were announced, although the file may change while it is sent. */
-async function* contentOf({ file, size }: HeldFile): AsyncGenerator<Uint8Array> {
+async function* contentOf({ fd, size }: HeldFile): AsyncGenerator<Uint8Array> {
   if (size === 0) return;
   let left = size;
   try {
-    for await (const chunk of file.createReadStream({
-      start: 0,
-      end: size - 1,
-      autoClose: false,
-    }) as AsyncIterable<Buffer>) {
+    const stream = createReadStream('', { fd, start: 0, end: size - 1, autoClose: false });
+    for await (const chunk of stream as AsyncIterable<Buffer>) {
       left -= chunk.length;
       yield chunk;
     }

@@ -19,7 +19,7 @@ export interface HeldRequest {
   readonly inputBytes: number;
   /** Paths that lead to them whatever others do, by the paths in the request. */
   readonly places: ReadonlyMap<string, string>;
-  close(): Promise<void>;
+  close(): void;
 }
 
 /** Fails when a file or folder is not allowed, unreadable or too large. */
@@ -48,9 +48,7 @@ export async function holdRequest(request: LocalOpRequest, paths: Paths, limits:
     ...(outputPath === undefined ? [] : [holdOutput(dirname(resolve(outputPath)), outputPath)]),
     ...[...new Set(inputPaths)].map(holdInput),
   ]);
-  const close = async (): Promise<void> => {
-    await Promise.all(held.map((one) => one.close()));
-  };
+  const close = (): void => held.forEach((one) => one.close());
   try {
     const problems = opened.flatMap((one) => (one.status === 'rejected' ? [one.reason as unknown] : []));
     if (problems.length > 0) throw failureOf(problems.find(isRefusal) ?? problems[0], op);
@@ -60,7 +58,7 @@ export async function holdRequest(request: LocalOpRequest, paths: Paths, limits:
     );
     return { inputBytes, places, close };
   } catch (error) {
-    await close();
+    close();
     throw error;
   }
 }

@@ -116,7 +116,7 @@ export class LocalPdfEngine {
 
   readonly #letGo = async (held: HeldRequest): Promise<void> => {
     await Promise.all(this.#ending);
-    await held.close();
+    held.close();
   };
 
   #queued(request: LocalOpRequest, held: HeldRequest): Promise<LocalOpResult> {

@@ -1,5 +1,7 @@
+import fs from 'node:fs';
 import { mkdir, unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { promisify } from 'node:util';
 import type {
   CreatedFolder,
   FileTransfer,
@@ -29,6 +31,7 @@ import { copyNew, destinationExists, moveNew, writeWhole } from '../safe-file-mo
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
 
+const readFile = promisify(fs.readFile);
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
 const MAX_FOLDER_NAME = 64;
@@ -116,9 +119,9 @@ export function registerFileHandlers(
       return null;
     }
   };
-  const contentOf = async ({ file, size }: HeldFile, encoding: 'utf8' | 'base64'): Promise<string> => {
+  const contentOf = async ({ fd, size }: HeldFile, encoding: 'utf8' | 'base64'): Promise<string> => {
     if (size > MAX_FILE_BYTES) throw new RequestError('unreadable', 'File too large');
-    return (await file.readFile()).toString(encoding);
+    return (await readFile(fd)).toString(encoding);
   };
 
   /** The path is that of the file that changes. */

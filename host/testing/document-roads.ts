@@ -87,7 +87,7 @@ export class DocumentRoads {
     try {
       return work(places);
     } finally {
-      await close();
+      close();
     }
   }
 
