@@ -16,6 +16,15 @@ const IMAGE_FILES = /cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't
 // The first that fits counts, so those that name more stand first.
 const PROBLEMS: readonly ProblemRow[] = [
   {
+    says: /unprotect pdf has no password/i,
+    means: 'They are locked, and “Unprotect PDF” has no password yet. Type it in its settings.',
+  },
+  {
+    says: /password for changes|owner.{0,12}password/i,
+    means:
+      'The password in “Unprotect PDF” only opens them. Unlocking takes the one that allows changes: type it in its settings.',
+  },
+  {
     says: /wrong password|incorrect password|password.{0,40}didn't open/i,
     means: 'The password in “Unprotect PDF” doesn’t open them. Type the right one in its settings.',
   },
@@ -47,10 +56,14 @@ const PROBLEMS: readonly ProblemRow[] = [
     means: 'They are damaged. Save or scan them again.',
   },
   { says: /larger than|too (?:large|big)|100 mb/i, means: 'They are too big. Split them into smaller files.' },
-  { says: /space on the disk|enospc/i, means: 'The disk is full. Make room, then run it again.', fix: RUN_AGAIN },
+  { says: /enough space|enospc/i, means: 'The disk is full. Make room, then run it again.', fix: RUN_AGAIN },
   {
     says: /not allowed to save|eacces|eperm/i,
     means: 'The results folder can’t be written to. Choose another one below the steps.',
+  },
+  {
+    says: /can't find|result couldn't be saved/i,
+    means: 'Their results couldn’t be saved. Check the drive of the results folder, or choose another one.',
   },
   {
     says: /in use|another app|ebusy/i,
@@ -58,6 +71,18 @@ const PROBLEMS: readonly ProblemRow[] = [
     fix: RUN_AGAIN,
   },
   { says: /moved or deleted|enoent|no longer/i, means: 'They were moved or deleted during the run.' },
+  { says: /link to a file elsewhere/i, means: 'They are links. Put the files themselves into the documents folder.' },
+  { says: /no value for/i, means: 'The data file has an empty field that a step needs. Fill it in.' },
+  { says: /accept your account/i, means: 'Ostrel doesn’t accept your account. Sign in with another one.' },
+  {
+    says: /watermark's picture/i,
+    means: 'The picture of the watermark is gone, or can’t be read. Choose it again in the step’s settings.',
+  },
+  {
+    says: /can't read the file/i,
+    means: 'They can’t be read. Their drive may be damaged, or this application isn’t allowed to open them.',
+  },
+  { says: /usage limit/i, means: 'The usage limit is reached. Run it again later.', fix: RUN_AGAIN },
   { says: /credits/i, means: 'There are no credits left.' },
   {
     says: /signed out|sign in|not authori[sz]ed/i,
