@@ -46,7 +46,7 @@ describe('main process and page agree on', () => {
     ];
     const runs = Array.from({ length: 1_000 }, (_, id) => ({ id, ...kinds[id % kinds.length] }));
     const kept = page.withinHistoryLimit(runs as unknown as page.RunHistoryEntry[]);
-    expect(kept).toHaveLength(572);
+    expect(kept).toHaveLength(658);
     expect(withinLimit('runHistory', runs)).toEqual(kept);
   });
 

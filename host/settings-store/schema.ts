@@ -78,11 +78,8 @@ export const traitsOf = (key: string): Traits | undefined => traits.get(key);
 
 /** What may be stored of a value: a list that is too long loses its last entries, but none that stays. */
 export function withinLimit(key: string, value: unknown): unknown {
-  const { longest = Infinity, stays = () => false } = traitsOf(key) ?? {};
-  if (!Array.isArray(value) || value.length <= longest) return value;
-  const staying = new Set(value.filter(stays));
-  let room = Math.max(0, longest - staying.size);
-  return value.filter((entry) => staying.has(entry) || room-- > 0);
+  const { longest = Infinity, stays } = traitsOf(key) ?? {};
+  return Array.isArray(value) ? value.filter((entry, i) => i < longest || stays?.(entry)) : value;
 }
 
 /** Adds the defaults of missing keys; existing values stay, even invalid ones. */

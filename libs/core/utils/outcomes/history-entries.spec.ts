@@ -70,9 +70,9 @@ it('never stores a history without the runs that have documents left', () => {
     [240, { unfinishedFiles: { fileNames: ['c.pdf'], count: 1 } }],
   ]);
   const runs = Array.from({ length: 250 }, (_, id) => run(id, left.get(id) ?? attempt('didnt-run')));
-  expect(idsOf(withinHistoryLimit(runs))).toEqual([...Array(196).keys(), 210, 220, 230, 240]);
+  expect(idsOf(withinHistoryLimit(runs))).toEqual([...Array(200).keys(), 210, 220, 230, 240]);
   const allLeft = Array.from({ length: 250 }, (_, id) => run(id, left.get(240)));
-  expect(withinHistoryLimit([...allLeft, run(250)])).toEqual(allLeft);
+  expect(withinHistoryLimit([run(250), ...allLeft, run(251)])).toEqual([run(250), ...allLeft]);
 });
 
 it('belongs to a workflow by id, and by name only without one', () => {

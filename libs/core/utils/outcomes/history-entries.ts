@@ -120,11 +120,9 @@ function withoutNames({ unfinishedFiles, ...rest }: RunHistoryEntry): RunHistory
   return { ...rest, unfinishedFiles: { ...unfinishedFiles, fileNames: [], ...(dataRows && { dataRows: [] }) } };
 }
 
-/** The runs to store. One that has documents left is never too old: they would be forgotten. */
+/** The runs to store: the newest ones, and each older one that has documents left, which would be forgotten. */
 export function withinHistoryLimit(entries: Entries): Entries {
-  if (entries.length <= MAX_RUN_HISTORY) return entries;
-  let room = Math.max(0, MAX_RUN_HISTORY - entries.filter(hasDocumentsLeft).length);
-  return entries.filter((entry) => hasDocumentsLeft(entry) || room-- > 0);
+  return entries.filter((entry, i) => i < MAX_RUN_HISTORY || hasDocumentsLeft(entry));
 }
 
 /** The main process, which stores the runs, has a copy of this rule. */
