@@ -1,10 +1,10 @@
 import * as z from 'zod';
 import { readJson } from '../read-json';
-import { isSealed, seal, unseal } from './sealed-text';
-import type { Sealer } from './sealed-text';
+import { isBoxed } from './letter-box';
+import type { LetterBox } from './letter-box';
 
 /** What the file shows of a chat: whose it is, so that it can be deleted while nobody can open it. */
-const sealedChat = z.object({ id: z.string(), workflowId: z.string(), sealed: z.string().refine(isSealed) });
+const sealedChat = z.object({ id: z.string(), workflowId: z.string(), sealed: z.string().refine(isBoxed) });
 type SealedChat = z.output<typeof sealedChat>;
 
 const chat = z.looseObject({ id: z.string().catch(''), workflowId: z.string().catch('') });
@@ -29,7 +29,7 @@ export class SealedChats {
   #inFile: ReadonlyMap<string, unknown> = new Map();
   readonly #sealed = new WeakMap<object, SealedChat>();
 
-  constructor(private readonly cipher: Sealer) {}
+  constructor(private readonly box: Pick<LetterBox, 'put' | 'take'>) {}
 
   get someClosed(): boolean {
     return this.#closed.length > 0;
@@ -59,7 +59,7 @@ export class SealedChats {
   open(list: unknown): unknown {
     const opened: object[] = [];
     this.#closed = this.#closed.filter((closed) => {
-      const clear = readJson(unseal(this.cipher, closed.sealed) ?? '', chat);
+      const clear = readJson(this.box.take(closed.sealed) ?? '', chat);
       if (!clear) return true;
       opened.push(clear);
       this.#sealed.set(clear, closed);
@@ -109,7 +109,7 @@ export class SealedChats {
   #seal(clear: object, { id, workflowId }: z.output<typeof chat>): SealedChat | null {
     const known = this.#sealed.get(clear);
     if (known) return known;
-    const sealed = seal(this.cipher, JSON.stringify(clear));
+    const sealed = this.box.put(JSON.stringify(clear));
     if (sealed === null) return null;
     const made = { id, workflowId, sealed };
     this.#sealed.set(clear, made);

@@ -11,6 +11,7 @@ import { keyStoreOpens } from '../key-store';
 import { logger } from '../logger';
 import { redactedMessage } from '../redact';
 import { FileText } from './file-text';
+import { LetterBox } from './letter-box';
 import { loadSettings } from './load';
 import type { SettingsLoadOutcome } from './load';
 import { isTooDeep } from './nesting';
@@ -58,7 +59,7 @@ export class SettingsStore {
   ) {
     this.#file = join(dataFolder, 'settings.json');
     this.#passwords = new WorkflowPasswords(cipher);
-    this.#chats = new SealedChats(cipher);
+    this.#chats = new SealedChats(new LetterBox(dataFolder, cipher));
   }
 
   get loadOutcome(): SettingsLoadOutcome {
