@@ -50,7 +50,7 @@ describe('problem files', () => {
     const [bare, skip] = [file({ outcome: 'failed' }), skipped()];
     expect(groupRunFailures([bare, failed(), skip])).toMatchObject([
       { key: 'failed:ostrel-failed', kind: 'unrecorded', files: [{ fileName: bare.fileName }, {}] },
-      { key: 'skipped:format-not-supported', kind: 'unrecorded', files: [{ fileName: skip.fileName }] },
+      { key: 'skipped:format-not-supported:PDF', kind: 'unrecorded', files: [{ fileName: skip.fileName }] },
     ]);
     expect(groupRunFailures([file({ outcome: 'failed' })])[0]?.files[0]).not.toHaveProperty('stepIndex');
     expect([groupRunFailures(undefined), leadingRunFailureGroup([])]).toEqual([[], null]);
@@ -71,12 +71,25 @@ describe('problem files', () => {
     ]);
   });
 
+  it('stand apart where a step could open none of several formats', () => {
+    const of = (fileName: string): RunFileResult => ({
+      ...skipped('format-not-supported'),
+      fileName,
+      skip: { reason: '', stepIndex: 0, stepName: 'Optimize PDF' },
+    });
+    const groups = groupRunFailures([of('a.docx'), of('photo.png'), of('b.DOCX')]);
+    expect(groups.map(({ title, files, actionLabel }) => [title, files.length, actionLabel])).toEqual([
+      ["Skipped: step 1 can't open Word files", 2, 'Add "Word, Excel or PowerPoint to PDF" first'],
+      ["Skipped: step 1 can't open image files", 1, 'Add "Image to PDF" first'],
+    ]);
+  });
+
   it('come in a total order', () => {
     const later = 'from-the-future' as RunReasonId;
     expect(
       keysOf(skipped(later), skipped(), failed('file-in-use'), failed('damaged-file'), failed('file-in-use')),
-    ).toEqual(['failed:file-in-use', 'failed:damaged-file', `failed:${later}`, 'skipped:format-not-supported']);
-    expect(keysOf(failed('damaged-file'), skipped(), skipped())[0]).toBe('skipped:format-not-supported');
+    ).toEqual(['failed:file-in-use', 'failed:damaged-file', `failed:${later}`, 'skipped:format-not-supported:PDF']);
+    expect(keysOf(failed('damaged-file'), skipped(), skipped())[0]).toBe('skipped:format-not-supported:PDF');
     expect(leadingRunFailureGroup([failed('damaged-file'), skipped(), skipped()])?.reasonId).toBe('damaged-file');
   });
 

@@ -24,7 +24,7 @@ export interface RunProblemFile {
   readonly detail?: string;
 }
 
-/** The documents of a run that share a reason, or what the service said of them. */
+/** The documents of a run that share a reason, and what the service said of them or the format that a step can't open. */
 export interface RunFailureGroup {
   readonly key: string;
   readonly outcome: RunProblemOutcome;
@@ -114,8 +114,9 @@ function reasonOf({ outcome, failure, skip }: RunFileResult): RunReasonId {
 function keyOf(result: RunFileResult): string {
   const reasonId = reasonOf(result);
   const key = `${isSkipReason(reasonId) ? 'skipped' : 'failed'}:${reasonId}`;
-  const { serviceSentence } = result.failure ?? {};
-  return serviceSentence ? `${key}:${serviceSentence}` : key;
+  const format = reasonId === 'format-not-supported' && formatLabel(extensionOf(result.fileName));
+  const apart = result.failure?.serviceSentence || format;
+  return apart ? `${key}:${apart}` : key;
 }
 
 function describeGroup(
