@@ -2,7 +2,6 @@ import * as z from 'zod';
 import { PAGE_RANGE, pagesIn } from '../page-range';
 import { textOf } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
-import { withoutLeaders } from '../reading/leaders';
 import { readPage } from '../reading/page-content';
 import { PageReader } from '../reading/page-tree';
 import { readDocument } from '../reading/read-document';
@@ -13,7 +12,7 @@ export const method = defineMethod({
   params: z.strictObject({ pageRange: PAGE_RANGE }),
   async run(task) {
     const pages = (pageCount: number): number[] => pagesIn(task.params.pageRange, pageCount);
-    const read = await readDocument(task, (page, index) => ({ index, ...withoutLeaders(readPage(page)) }), { pages });
+    const read = await readDocument(task, (page, index) => ({ index, ...readPage(page) }), { pages });
     const numbered = withWholeNumbers(read.map(({ words }) => words));
     const tables = read.flatMap((page, at) => {
       const blocks = new PageReader({ ...page, words: numbered[at] ?? [] }).parts().flat();

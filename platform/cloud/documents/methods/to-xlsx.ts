@@ -8,7 +8,6 @@ import { sheetOf } from '../excel/sheet';
 import { sheetPages } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
-import { withoutLeaders } from '../reading/leaders';
 import { readPage } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { median } from '../usual-values';
@@ -19,15 +18,11 @@ const FONT = { fontFamily: 'Calibri', fontSize: 11 };
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
-    const [pages, pictures] = await readTwice(
-      task,
-      (page) => withoutLeaders(readPage(page)),
-      async (contents, usePage) => {
-        // A sheet has no ground.
-        const own = documentTree(contents).pages.map((page) => ({ ...page, ground: undefined }));
-        return [own, await treeFigures(own, usePage)] as const;
-      },
-    );
+    const [pages, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
+      // A sheet has no ground.
+      const own = documentTree(contents).pages.map((page) => ({ ...page, ground: undefined }));
+      return [own, await treeFigures(own, usePage)] as const;
+    });
     const words = pages.flatMap(({ content }) => content.words);
     const notation = notationOf(words.map((word) => word.text));
     const usualSize = median(words.map((word) => word.size));

@@ -1,25 +1,41 @@
-import { widthOf } from './area';
+import { linesOf } from './lines';
 import type { Word } from './lines';
-import type { PageContent } from './page-content';
 
-const DOTS = /[.·…\s]*$/u;
-const MIN_DOTS = 4;
+/** Fewer are a part of the sentence. */
+const MIN_DOTS = 5;
+const DOTS = /^[.·…]+$/u;
+const PARTS = /^(.*?)([.·…]{5,})(.*)$/u;
 
-/** Without the dots that lead the eye from a text to its number: between the two is a gap, as in any table. */
-export function withoutLeaders(page: PageContent): PageContent {
-  const single = new Map<number, number>();
-  const heightOf = (word: Word): number => Math.round(word.y1);
-  for (const word of page.words.filter(isDots)) single.set(heightOf(word), (single.get(heightOf(word)) ?? 0) + 1);
-  const words = page.words.flatMap((word): Word[] => {
-    const text = word.text.replace(DOTS, '');
-    const count = word.text.length - text.length;
-    if (!text && (single.get(heightOf(word)) ?? 0) + count > MIN_DOTS) return [];
-    if (!text || count < MIN_DOTS) return [word];
-    // A dot is about as wide as half a letter.
-    const width = (widthOf(word) * text.length) / (text.length + count / 2);
-    return [{ ...word, text, x1: word.x0 + width }];
-  });
-  return { ...page, words };
+/** Without the dots that lead the eye from a text to its number: what stands behind them knows it. */
+export const withoutLeaders = (words: readonly Word[]): Word[] =>
+  words.some(({ text }) => DOTS.test(text) || PARTS.test(text))
+    ? linesOf(words).flatMap((line) => ledWords(line.words.flatMap(partsOf)))
+    : [...words];
+
+function ledWords(words: readonly Word[]): Word[] {
+  const result: Word[] = [];
+  let dots: Word[] = [];
+  for (const word of words) {
+    if (DOTS.test(word.text)) dots.push(word);
+    else {
+      const isLed = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
+      result.push(...(isLed ? [{ ...word, isLed }] : [...dots, word]));
+      dots = [];
+    }
+  }
+  // At the end of a line, they are there to write on.
+  return [...result, ...dots];
 }
 
-const isDots = ({ text }: Word): boolean => text.replace(DOTS, '') === '';
+/** Dots may touch the words that they stand between, and a dot is about as wide as half a letter. */
+function partsOf(word: Word): Word[] {
+  const [, before = '', dots = '', after = ''] = PARTS.exec(word.text) ?? [];
+  if (!before && !after) return [word];
+  const letter = (word.x1 - word.x0) / (before.length + dots.length / 2 + after.length);
+  let x1 = word.x0;
+  return [before, dots, after].flatMap((text, index) => {
+    const x0 = x1;
+    x1 += text.length * (index === 1 ? letter / 2 : letter);
+    return text ? [{ ...word, text, x0, x1 }] : [];
+  });
+}

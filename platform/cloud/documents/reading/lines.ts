@@ -1,5 +1,6 @@
 import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
+import { CURRENCY_SIGN } from './numbers';
 
 export interface Font {
   bold: boolean;
@@ -24,6 +25,8 @@ export interface Word extends Area {
   isJoined?: boolean;
   /** Whether the document writes a blank before it, instead of only leaving white. */
   isSpaced?: boolean;
+  /** Whether dots lead to it, as in a table of contents. */
+  isLed?: boolean;
   /** Whether it was read from a picture, which still shows it. */
   isRead?: boolean;
   /** The line that is drawn below it or through it. */
@@ -46,6 +49,7 @@ export interface Line extends Area {
 const GAP = 0.9;
 /** Figures stand closer in their columns, and never follow each other in a sentence. */
 const FIGURE_GAP = 0.5;
+const SIGN_GAP = 8;
 
 /** The size of raised letters at most, measured in that of their line. */
 const MAX_SMALL = 0.8;
@@ -125,15 +129,20 @@ function toLine(row: Row): Line {
   const parts: Part[] = [];
   for (const word of words) {
     const part = parts.at(-1);
-    const gap = part && isFigure(word) && isFigure(part.words.at(-1)) ? figureGap(word) : GAP;
+    const gap = part ? gapBetween(part, word) : GAP;
     if (part && word.x0 - part.x1 < word.size * gap) Object.assign(part, around([part, word])).words.push(word);
     else parts.push({ ...areaOf(word), words: [word] });
   }
   return { ...areaOf(row), words, parts };
 }
 
-/** An amount with its sign is never the rest of a long number. */
-const figureGap = ({ text }: Word): number => (/^\p{Sc}/u.test(text) ? 0 : FIGURE_GAP);
+function gapBetween({ words }: Part, word: Word): number {
+  if (!isFigure(word)) return GAP;
+  // Accounts have their signs in line with each other, apart from the amounts.
+  if (words.length === 1 && CURRENCY_SIGN.test(words[0]?.text ?? '')) return SIGN_GAP;
+  // An amount with its sign is never the rest of a long number.
+  return isFigure(words.at(-1)) ? (/^\p{Sc}/u.test(word.text) ? 0 : FIGURE_GAP) : GAP;
+}
 
 const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
 

@@ -5,9 +5,6 @@ import type { PageTree } from './document-tree';
 import type { Word } from './lines';
 import type { Shape } from './shapes';
 
-/** Dots that lead to a page's number are white with a leader in it. */
-const LEADER = /^[.·…]+$/u;
-
 /**
  * The words and pictures of a page that none of its blocks holds, or more than one: there are none, whatever the page is.
  * All else that is drawn lies on the ground, unless a block writes it down.
@@ -30,7 +27,7 @@ export function withoutOwner({ content, running, parts, ground, isContinued }: P
   // The first rows of such a page stand in the table of an earlier one.
   const words = isContinued ? [] : content.words;
   return [
-    ...words.filter((word) => !LEADER.test(word.text) && owners.get(keyOf(word)) !== 1),
+    ...words.filter((word) => owners.get(keyOf(word)) !== 1),
     ...content.pictures.filter((picture) => !isShown(picture)),
   ];
 }

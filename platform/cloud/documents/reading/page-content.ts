@@ -8,6 +8,7 @@ import { chartsIn } from './figures';
 import { areaOf, gridsOf } from './grids';
 import type { Grid } from './grids';
 import { onGrounds } from './grounds';
+import { withoutLeaders } from './leaders';
 import type { Word } from './lines';
 import { levelArea, shapesOf, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
@@ -48,7 +49,18 @@ export function readPage(page: PdfPage): PageContent {
   const turned = turnedTexts(page, characters, upright);
   const charts = chartsIn({ ...shapes, across, down, words });
   const written = [...underlined.objects, ...objects];
-  return { upright, slope, turned, charts, written, ...shapes, words, across, down, grids: gridsAround(charts) };
+  return {
+    upright,
+    slope,
+    turned,
+    charts,
+    written,
+    ...shapes,
+    words: withoutLeaders(words),
+    across,
+    down,
+    grids: gridsAround(charts),
+  };
 
   function gridsAround(found: readonly Area[]): Grid[] {
     const isFree = (area: Area): boolean => !found.some((chart) => holds(chart, area));

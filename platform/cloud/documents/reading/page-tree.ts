@@ -11,7 +11,6 @@ import { areaOf } from './grids';
 import type { Grid } from './grids';
 import { labelledTexts } from './labelled-texts';
 import type { Word } from './lines';
-import { withJoinedSigns } from './joined-signs';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
 import { paragraphsOf } from './paragraphs';
@@ -219,7 +218,7 @@ export class PageReader {
     );
     const labelled = labelledTexts(words);
     const left = new Set(labelled.flatMap((table) => table.rows.flat(2)));
-    const aligned = [...labelled, ...alignedTables(words.filter((word) => !left.has(word))).map(withJoinedSigns)];
+    const aligned = [...labelled, ...alignedTables(words.filter((word) => !left.has(word)))];
     const inTables = new Set(aligned.flatMap((table) => table.rows.flat(2)));
     const found = aligned.map((table) =>
       openTable(table, { across, down: page.down, grounds: page.grounds }, (things, sides) =>

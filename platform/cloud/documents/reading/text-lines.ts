@@ -36,10 +36,6 @@ const [SMALL, RAISED] = [0.85, 0.1];
 const [ASCENT, DESCENT] = [0.92, 0.23];
 /** They follow their word without a blank, although they stand a little apart. */
 const NO_GAP = 0.15;
-/** Fewer are a part of the sentence. */
-const MIN_DOTS = 5;
-const DOTS = /^[.·…]+$/u;
-const JOINED_DOTS = /^(.*?)([.·…]{5,})(.*)$/u;
 
 const BULLET = /^(?:[•◦▪‣●○·∙*–-]|\uF0B7|\uF0A7)$/u;
 const NUMBER = /^(?:\(?(?:\d{1,3}|\p{L}|[ivx]{1,5})[.)]|\[\d{1,3}\])+$/u;
@@ -49,24 +45,22 @@ export const isBullet = (word: Word | undefined): boolean => !!word && BULLET.te
 /** Whether the word is the number or the sign in front of a list's entry. */
 export const isMark = (word: Word | undefined): boolean => isBullet(word) || (!!word && NUMBER.test(word.text));
 
-interface Piece {
-  words: PlacedWord[];
-  hasDots: boolean;
-}
-
 /** The words of a line as one types them: in the order of reading, with tabs to those that have a place of their own. */
 export function textLine(line: Line, frame: Pick<Area, 'x0' | 'x1'>): TextLine {
   const area = { ...around([line]), ...heightsOf(line) };
   const raised = withScripts(line.words);
   if (raised.some(({ text }) => runsLeft(text))) return { ...area, words: inRunningOrder(raised) };
   const pieces = piecesOf(raised);
-  const words = pieces.flatMap(({ words: [first, ...others], hasDots }, index): PlacedWord[] => {
+  const words = pieces.flatMap(([first, ...others], index): PlacedWord[] => {
     if (!first) return [];
     if (index === 0) return [first, ...others];
     const { x1 } = around([first, ...others]);
     const isAtRight =
       index === pieces.length - 1 && near(x1, frame.x1, first.size * 0.5) && first.x0 > (frame.x0 + frame.x1) / 2;
-    return [{ ...first, tab: { at: isAtRight ? frame.x1 : first.x0, isAtRight, hasDots } }, ...others];
+    return [
+      { ...first, tab: { at: isAtRight ? frame.x1 : first.x0, isAtRight, hasDots: first.isLed === true } },
+      ...others,
+    ];
   });
   return { ...area, words };
 }
@@ -97,41 +91,15 @@ export function withScripts(words: readonly Word[]): PlacedWord[] {
   });
 }
 
-function piecesOf(words: readonly PlacedWord[]): Piece[] {
-  const pieces: Piece[] = [];
-  let dots: PlacedWord[] = [];
-  const add = (word: PlacedWord): void => {
-    const hasDots = dots.reduce((sum, { text }) => sum + text.length, 0) >= MIN_DOTS;
-    const skipped = hasDots ? [] : dots;
-    dots = [];
-    for (const each of [...skipped, word]) {
-      const piece = pieces.at(-1);
-      const last = piece?.words.at(-1);
-      const gap = each.x0 - (last?.x1 ?? each.x0);
-      const isAfterMark =
-        pieces.length === 1 && piece?.words.length === 1 && isMark(last) && gap > MARK_GAP * each.size;
-      if (piece && !hasDots && !isAfterMark && gap < MAX_GAP * each.size) piece.words.push(each);
-      else pieces.push({ words: [each], hasDots });
-    }
-  };
-  for (const word of words.flatMap(partedAtDots)) {
-    if (DOTS.test(word.text)) dots.push(word);
-    else add(word);
+function piecesOf(words: readonly PlacedWord[]): PlacedWord[][] {
+  const pieces: PlacedWord[][] = [];
+  for (const word of words) {
+    const piece = pieces.at(-1);
+    const last = piece?.at(-1);
+    const gap = word.x0 - (last?.x1 ?? word.x0);
+    const isAfterMark = pieces.length === 1 && piece?.length === 1 && isMark(last) && gap > MARK_GAP * word.size;
+    if (piece && !word.isLed && !isAfterMark && gap < MAX_GAP * word.size) piece.push(word);
+    else pieces.push([word]);
   }
-  const last = dots.pop();
-  if (last) add(last);
   return pieces;
-}
-
-/** Dots may touch the words that they stand between. */
-function partedAtDots(word: PlacedWord): PlacedWord[] {
-  const [, before = '', dots = '', after = ''] = JOINED_DOTS.exec(word.text) ?? [];
-  if (!before && !after) return [word];
-  const letter = (word.x1 - word.x0) / word.text.length;
-  let x1 = word.x0;
-  return [before, dots, after].flatMap((text) => {
-    const x0 = x1;
-    x1 += text.length * letter;
-    return text ? [{ ...word, text, x0, x1 }] : [];
-  });
 }
