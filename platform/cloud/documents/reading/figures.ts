@@ -63,12 +63,14 @@ export function figuresIn(
     const beside = labels.filter((label) => isNear(figure, label, FIGURES.chartGap));
     const ticks = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? ''));
     if (ticks.length >= FIGURES.leastTicks) return [around([figure, ...beside])];
-    const isDiagram = charts.some((chart) => holds(figure, chart)) || figure.weight >= FIGURES.diagramParts;
-    const isWritten = words.some((word) => holds(figure, word));
+    const written = words.filter((word) => holds(figure, word)).length;
+    const isDiagram =
+      charts.some((chart) => holds(figure, chart)) ||
+      (figure.weight >= FIGURES.diagramParts && written < FIGURES.longestText);
     const isRunning = lines.some(({ parts: texts }) =>
       texts.some((text) => holds(figure, text) && text.words.length >= FIGURES.runningWords),
     );
-    return isWritten && (!isDiagram || isRunning) ? [] : [around([figure])];
+    return written > 0 && (!isDiagram || isRunning) ? [] : [around([figure])];
   });
 }
 

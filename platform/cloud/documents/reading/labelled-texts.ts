@@ -1,6 +1,6 @@
 import { median } from '../usual-values';
 import type { AlignedTable } from './aligned-tables';
-import { around, heightOf, near } from './area';
+import { around, heightOf, near, widthOf } from './area';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { isMark } from './text-lines';
@@ -44,7 +44,8 @@ function tableFrom(lines: readonly Line[]): { found: AlignedTable; count: number
     );
     if (rows.length < LABELS.leastRows || !isRunning || !isLabelled) continue;
     const [labels, text] = [0, 1].map((column) => around(rows.flatMap((row) => row[column] ?? [])));
-    if (labels && text) return { found: { ...around(own), columns: [labels, text], rows }, count: own.length };
+    if (labels && text && widthOf(labels) < widthOf(text))
+      return { found: { ...around(own), columns: [labels, text], rows }, count: own.length };
   }
   return undefined;
 }

@@ -2,7 +2,7 @@ import type { Character, PdfPage } from '../pdfium';
 import { removeShadows, textLayers } from '../slides/text-layers';
 import { median } from '../usual-values';
 import { withAccents } from './accents';
-import { heightOf, holds, sizeOf } from './area';
+import { heightOf, holds, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { chartsIn } from './figures';
 import { areaOf, gridsOf } from './grids';
@@ -70,9 +70,12 @@ export function readPage(page: PdfPage): PageContent {
     ] as const;
     if (across.length + down.length > CELLS.mostRules) return [];
     const room = Math.max(CELLS.padding, CELLS.room * median(words.map((word) => word.size)));
-    // A frame around the whole page holds no table.
-    const isTable = ({ xs, ys }: Grid): boolean =>
-      xs.length + ys.length > 4 || heightOf(areaOf({ xs, ys })) < CELLS.pageFrame * upright.height;
+    // A frame around the whole page holds no table, and lines from edge to edge are its ornament.
+    const isTable = (grid: Grid): boolean => {
+      const height = heightOf(areaOf(grid));
+      const isOrnament = height > upright.height - 2 && widthOf(areaOf(grid)) > upright.width - 2;
+      return !isOrnament && (grid.xs.length + grid.ys.length > 4 || height < CELLS.pageFrame * upright.height);
+    };
     return gridsOf(...lines, room)
       .filter((grid) => grid.xs.length > 1 && grid.ys.length > 1 && isTable(grid))
       .sort((a, b) => sizeOf(areaOf(a)) - sizeOf(areaOf(b)));

@@ -43,7 +43,9 @@ export function paragraphsOf(
     .flatMap((block) =>
       isCentered(block, frame)
         ? splitCentered(block, frame)
-        : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
+        : isFlushRight(block)
+          ? block.map((line) => [line])
+          : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
     )
     .map((own) => ({
       kind: 'paragraph',
@@ -97,6 +99,13 @@ const isInMiddle = (line: Area, frame: Sides): boolean => near(line.x0 + line.x1
 const isCentered = (lines: readonly TextLine[], frame: Sides): boolean =>
   lines.every((line) => isInMiddle(line, frame)) &&
   lines.slice(0, -1).some((line, index) => !near(line.x0, lines[index + 1]?.x0 ?? 0, 8));
+
+/** Whether the lines end at one side and begin anywhere: each is a text of its own, as in an address at the right. */
+const isFlushRight = ([first, second, ...others]: readonly TextLine[]): boolean =>
+  !!first &&
+  !!second &&
+  [second, ...others].every((line) => near(line.x1, first.x1, 1.5)) &&
+  others.some((line) => !near(line.x0, second.x0, sizeOf(line.words)));
 
 /** Centered lines are free on both sides; only what nearly fills the width goes on. */
 function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {

@@ -63,6 +63,8 @@ export const FIGURES = {
   /** In words. */
   longestLabel: 3,
   runningWords: 7,
+  /** On a drawing that is no chart; more is a text before a decorated ground. */
+  longestText: 60,
 } as const;
 
 export const BESIDE = {
