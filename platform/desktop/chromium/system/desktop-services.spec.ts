@@ -16,8 +16,9 @@ class Panel extends dbus.interface.Interface {
   readonly items: string[] = [];
   IsStatusNotifierHostRegistered = true;
 
+  /** Passes over an icon that it knows, as panels do. */
   RegisterStatusNotifierItem(item: string): void {
-    this.items.push(item);
+    if (!this.items.includes(item)) this.items.push(item);
   }
   StatusNotifierHostUnregistered(): void {
     this.IsStatusNotifierHostRegistered = false;
