@@ -59,6 +59,7 @@ async function runUntil(page: Page, count: number): Promise<void> {
 it('saves the rest in another folder when the results folder is lost, and nothing twice', async () => {
   const { application, page } = await openInvoices();
   try {
+    await page.setViewportSize({ width: 1024, height: 680 });
     await runUntil(page, 3);
     renameSync(inHome('Processed'), inHome('Moved'));
     await page.getByText('Processed may have been moved or renamed, or its drive is disconnected.').waitFor();
@@ -68,7 +69,10 @@ it('saves the rest in another folder when the results folder is lost, and nothin
     const card = page.locator('orvend-folder-card').last();
     await card.getByText("Can't find Processed.").waitFor();
     await press(page, 'Choose again');
-    await page.getByText('Results now go to Rescued.').waitFor();
+    const offer = page.getByText('Results now go to Rescued.');
+    await offer.waitFor();
+    // It has to be in sight, since "Run workflow" would save everything once more.
+    await expect.poll(async () => (await offer.boundingBox())?.y).toBeGreaterThan(0);
     expect(await card.innerText()).not.toContain('saved');
     await press(page, `Retry the ${left} files`);
     await page.getByText(`${left} documents processed · Saved to Rescued`).waitFor();

@@ -119,6 +119,8 @@ describe('WorkflowCanvasComponent', () => {
     expect(scroll).not.toHaveBeenCalled();
     await set({ runSummary: { ...run, phase: 'completed' }, runBanner: BANNER });
     expect(scroll.mock.contexts).toEqual(all('orvend-app-banner'));
+    await set({ destFolder: '/Rescued' });
+    expect(scroll).toHaveBeenCalledTimes(2);
   });
 
   it('puts a fix under its step alone', async () => {

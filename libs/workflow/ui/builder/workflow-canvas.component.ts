@@ -174,8 +174,9 @@ export class WorkflowCanvasComponent {
       const timer = setTimeout(() => this.drawnCount.update((count) => count + ITEMS_AT_ONCE));
       onCleanup(() => clearTimeout(timer));
     });
-    // When a run ends, its banner comes into view wherever the page is scrolled to.
+    // The banner comes into view when a run ends, and when it offers to save the rest in another results folder.
     afterRenderEffect(() => {
+      this.destFolder();
       if (!this.isRunning()) this.bannerElement()?.nativeElement.scrollIntoView({ block: 'nearest' });
     });
     afterRenderEffect(() => {
