@@ -12,14 +12,14 @@ export const COMMANDS = {
     explain; what does|do do; what does|do workflow|it|this do; what is this$; what will|would happen; what happens;
     what|which * steps; what * you * done|change; need * step|steps; read|list|show * steps|workflow; everything * there; so far`,
   log: `
-    why; what * wrong; go|went|going wrong; fail; not|doesnt|didnt work; not go through; what happened; log; status|progress;
+    why; what * wrong; go|went|going wrong; fail; not|doesnt|didnt work; not go through; what happened; say|says * damaged|error|failed|broken|wrong; log; status|progress;
     missing results; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; not start|happen;
     which|what|did|does * work|finish|succeed; which|what document not|cannot; did * go through; did * run; how many * work|fail|done|finish; how far|long`,
   'list-files':
     'how many document|picture; be there document; which|what|list|count document; what * folder; read * document * folder',
   'results-folder': '@called folder; folder * @called; result * new folder; make|create|want * folder; new folder',
   'start-new':
-    'new workflow; create|want * workflow; start over|fresh|anew; from scratch|zero; start * from first; ^skip all',
+    'new workflow; create|want * workflow; start over|fresh|anew|new; from scratch|zero; start * from first; ^skip all',
   clear:
     'remove all|every|both step|steps; ^remove everything$; clear|empty workflow|steps|everything|all; remove workflow',
   undo: 'undo; revert; take back; go back; back to before; change mind$',

@@ -35,6 +35,8 @@ const ANYBODY = 'Anybody could open the documents then: that password only guard
 const FOR_RIGHTS =
   /\b(?:owner|master|admin|permissions?|rights?) password|\bpassword (?:for|to) (?:the )?(?:right|permission|lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
 const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
+const WHICH_PAGES =
+  'Which pages? Tell me their numbers, such as “delete page 3” or “split into pages 1 to 3 and 4 to 6”.';
 const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 
 /** Turns what was read into changes of the steps. Every word that a change rests on counts as understood. */
@@ -50,6 +52,8 @@ export class Editor {
   /** Settings that this message gives: "ocr-pdf language". */
   readonly #given = new Set<string>();
   #limitsRights = false;
+  /** "The other way round, z first" is about the documents. */
+  #sorts = false;
   /** Clauses that ask for other steps, or for what no step does: nothing in them is to be blacked out. */
   readonly #busy = new Set<Clause>();
   /** Somebody wants the documents open, and a password only for what others may do. */
@@ -64,7 +68,10 @@ export class Editor {
     const clauses = parts.map(({ clause }) => clause);
     this.#limitsRights = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'rights'));
     this.#opensFreely = FOR_RIGHTS.test(clauses.map(({ text }) => text).join(' '));
-    const formats = formatsIn(clauses).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
+    this.#sorts = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'order'));
+    const formats = formatsIn(parts.filter((part) => !part.isImpossible).map(({ clause }) => clause)).filter(
+      ({ kind, word }) => kind === 'pdf' || !this.used.has(word),
+    );
     this.#convert(
       formats,
       parts.some(({ steps }) => steps.some(({ row }) => NEEDS_PDF.includes(row.id))),
@@ -151,6 +158,7 @@ export class Editor {
       this.#spare(clause);
       this.#placeLeftTerms(clause);
     }
+    this.#askForPages();
     this.#recogniseScans(parts);
     this.#keepOnly(clauses);
     const protect = this.draft.indexOf('protect-pdf');
@@ -333,7 +341,7 @@ export class Editor {
     );
     const isBoth = places.length + named.length === 0 && this.draft.length === 2;
     const [one = -1, other = -1] = isBoth ? [0, 1] : places.length > 0 ? places : named;
-    if (has('swap') && one !== -1 && other !== -1) this.draft.swap(one, other);
+    if (has('swap') && one !== -1 && other !== -1 && !this.#sorts) this.draft.swap(one, other);
     else if (has('replace') && one !== -1 && steps[1]) {
       this.draft.remove(one);
       this.#insert(steps[1].row.id, { ...steps[1].row.usual }, one);
@@ -489,10 +497,23 @@ export class Editor {
     if (!FINDERS.some((id) => this.draft.indexOf(id) !== -1)) this.#dropStep('redact-pdf');
   }
 
+  /** Without pages, these steps would take any. */
+  #askForPages(): void {
+    for (const id of ['delete-pages', 'split-pdf']) {
+      const index = this.draft.indexOf(id);
+      if (index === -1 || this.draft.valuesAt(index)['pageIndices'] || !this.#touched.includes(id)) continue;
+      this.draft.remove(index);
+      this.told.push(WHICH_PAGES);
+    }
+  }
+
   /** "We only need the merging": the other steps can go. */
   #keepOnly(clauses: readonly Clause[]): void {
     const { ids, lengthBefore, calls } = this.draft;
-    const isOnly = lengthBefore > 1 && calls.length === 0 && clauses.some(({ text }) => /\bonly\b/.test(text));
+    const isOnly =
+      lengthBefore > 1 &&
+      calls.length === 0 &&
+      clauses.some(({ text, words }) => /\bonly\b/.test(text) && !words.some(({ term }) => term));
     if (!isOnly || this.#touched.length === 0 || this.#touched.includes('redact-pdf')) return;
     this.isUnsure = true;
     this.draft.remove(...ids.flatMap((id, index) => (this.#touched.includes(id) ? [] : index)));
@@ -548,6 +569,11 @@ function settingOf({ id }: StepRow, { kind, value }: Term, { text }: Clause, sta
     const before = standing?.split(',').filter(Boolean) ?? [];
     return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
   }
+  if (kind === 'whole') return NONE;
+  if (kind === 'cut') return value;
+  // "Now it's on its head": after it was turned.
+  if (kind === 'angle' && standing && value !== 'back' && /\b(?:now|still)\b/.test(text))
+    return String((Number(standing) + Number(value)) % 360);
   // "Wrong direction"
   if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
   if (kind !== 'pages') return value;

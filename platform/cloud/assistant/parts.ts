@@ -4,10 +4,11 @@ import { QUESTIONS } from './questions';
 import type { QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause, Word } from './reading/clauses';
+import { formatsIn } from './reading/formats';
 import { PhraseBook } from './reading/phrases';
 import { STEP_ROWS, rowOf } from './steps';
 import type { StepRow } from './steps';
-import { ANSWERS, HINTS, IMPOSSIBLE, NO_WAY_BACK } from './topics';
+import { ANSWERS, BESIDE, HINTS, IMPOSSIBLE, NO_WAY_BACK, WHERE } from './topics';
 
 /** What can be done to a step that somebody speaks of. */
 const EDITS = {
@@ -40,7 +41,7 @@ const BOOK = new PhraseBook<Owner>([
   ...QUESTIONS.map((question) => [{ kind: 'question', question }, question.says] as const),
   ...rows(ANSWERS).map(([text, says]) => [{ kind: 'answer', text }, says] as const),
   ...rows(HINTS).map(([text, says]) => [{ kind: 'hint', text }, says] as const),
-  ...rows(IMPOSSIBLE).map(([text, says]) => [{ kind: 'refusal', text }, says] as const),
+  ...rows({ ...BESIDE, ...IMPOSSIBLE }).map(([text, says]) => [{ kind: 'refusal', text }, says] as const),
 ]);
 
 interface Mention {
@@ -63,6 +64,8 @@ export interface Part {
   readonly isClosed: boolean;
   /** It asks for what no step does; whatever else it says belongs to that. */
   readonly isRefused: boolean;
+  /** So much so that no step helps with it. */
+  readonly isImpossible: boolean;
 }
 
 /** Commands that only tell something, and those that aren't even that. */
@@ -88,7 +91,9 @@ const WISHED = /\b(?:please|should|must|want|need|can you|could you)\b/;
 function partOf(clause: Clause, standing: readonly string[]): Part {
   const { asks, text, words } = clause;
   const isGone = (owner: Owner): boolean =>
-    'text' in owner && owner.text === NO_WAY_BACK && standing.includes('watermark-pdf');
+    'text' in owner &&
+    ((owner.text === NO_WAY_BACK && standing.includes('watermark-pdf')) ||
+      WHERE[owner.text]?.every((id) => standing.includes(id)) === false);
   const all = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner));
   // "Put our stamp on page 1" puts no page anywhere.
   const holdsStep = (at: readonly number[]): boolean =>
@@ -133,6 +138,7 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
     ),
     isClosed: asks ? isAnswered : steps.length === 0 && found.some(({ owner }) => owner.kind === 'hint'),
     isRefused: found.some(({ owner }) => owner.kind === 'refusal'),
+    isImpossible: found.some(({ owner }) => owner.kind === 'refusal' && owner.text in IMPOSSIBLE),
   };
 }
 
@@ -174,24 +180,43 @@ export function partsOf(
           : part,
       );
   }
-  const parts = all.map((part) => ({ ...part, isRefused: isRefused(part, all) }));
+  const parts = all.map((part, index) => ({
+    ...part,
+    // "Berg is the lawyer, she can stay"
+    edits: staysAfter(part, all[index + 1]) ? [...part.edits, { edit: 'keep' as const, at: [] }] : part.edits,
+    isRefused: isSo(part, all, (each) => each.isRefused),
+    isImpossible: isSo(part, all, (each) => each.isImpossible),
+  }));
   const regret = REGRET.exec(text)?.index;
-  return { parts: regret === undefined ? parts : withoutRegretted(parts, regret), isRegretted: regret !== undefined };
+  return {
+    parts: regret === undefined ? parts : withoutRegretted(parts, regret),
+    isRegretted:
+      regret !== undefined &&
+      !parts.some(({ clause, steps }) => steps.length > 0 && (clause.words[0]?.start ?? 0) >= regret),
+  };
 }
 
+const staysAfter = ({ steps }: Part, next?: Part): boolean =>
+  steps.length === 0 &&
+  next?.clause.opens === false &&
+  next.steps.length === 0 &&
+  next.edits.some(({ edit }) => edit === 'keep') &&
+  /^(?:that|it|they|she|he|this|those|these|who)\b/.test(next.clause.text);
+
 /** "Pull the amounts out and make me a list" is refused as a whole. */
-function isRefused(part: Part, parts: readonly Part[]): boolean {
+function isSo(part: Part, parts: readonly Part[], is: (part: Part) => boolean): boolean {
   const at = parts.indexOf(part);
   const start = parts.findLastIndex(({ clause }, index) => index <= at && clause.opens);
   const end = parts.findIndex(({ clause }, index) => index > at && clause.opens);
   const sentence = parts.slice(start, end === -1 ? undefined : end);
-  return part.isRefused || (part.steps.length === 0 && sentence.some((other) => other.isRefused));
+  return is(part) || (part.steps.length === 0 && sentence.some(is));
 }
 
 /** "Page 5 is an advert, throw it away": the words before tell what "it" is. */
 function joinedTo(before: Part, { clause, steps }: Part, standing: readonly string[]): Part | undefined {
   const refers = /\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4;
   if (!refers || steps.length > 0 || before.steps.length > 0 || before.clause.asks) return undefined;
+  if (clause.opens && !before.clause.words.some(({ term }) => term)) return undefined;
   const words = [...before.clause.words, ...clause.words];
   const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` }, standing);
   return joined.steps.length > 0 ? joined : undefined;
@@ -205,10 +230,17 @@ const REGRET =
 function withoutRegretted(parts: readonly Part[], place: number): readonly Part[] {
   const isLater = ({ clause }: Part): boolean => (clause.words[0]?.start ?? 0) >= place;
   const later = parts.filter(isLater);
-  if (later.some(({ steps }) => steps.length > 0)) return later;
+  if (later.some(({ steps }) => steps.length > 0))
+    return parts.filter(
+      (part) => isLater(part) || part.steps.length + part.edits.length + formatsIn([part.clause]).length === 0,
+    );
+  const hasFormat = formatsIn(later.map(({ clause }) => clause)).length > 0;
   const kinds = later.flatMap(({ clause }) => clause.words.flatMap(({ term }) => term?.kind ?? []));
   return parts.map((part) => {
-    const words = part.clause.words.filter(({ term }) => isLater(part) || !term || !kinds.includes(term.kind));
+    const formats = hasFormat && !isLater(part) ? formatsIn([part.clause]).map(({ word }) => word) : [];
+    const words = part.clause.words.filter(
+      (word) => isLater(part) || !(formats.includes(word) || (word.term && kinds.includes(word.term.kind))),
+    );
     return { ...part, clause: { ...part.clause, words } };
   });
 }

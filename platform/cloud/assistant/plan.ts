@@ -2,9 +2,10 @@ import type { AssistantRequest } from './assistant-request';
 import { REPLIES, TOOLS } from './commands';
 import type { Call } from './draft';
 import { COURTESIES } from './parts';
+import type { Doubt } from './reading/doubts';
 import { DO_THAT } from './questions';
 import type { Asked, QuestionRow } from './questions';
-import { AFTERWARDS, IMPOSSIBLE } from './topics';
+import { IMPOSSIBLE } from './topics';
 import { changeToUndo, lastChange, takeBack, withMemory } from './undo';
 import { understand } from './understand';
 import type { Understanding } from './understand';
@@ -16,12 +17,7 @@ export interface Plan {
   readonly question?: QuestionRow | undefined;
 }
 
-/** Steps that take something away, or lock it. In doubt they aren't even added. */
-const GRAVE = /"(?:delete-pages|split-pdf|redact-pdf)"|assword"/;
-
 /** Who asks for more than can be done may want no part of it. */
-const REMOVING = /"(?:delete-pages|split-pdf|redact-pdf|unprotect-pdf)"/;
-const isLeftOut = (text: string): boolean => text in IMPOSSIBLE && !(text in AFTERWARDS);
 
 /** One rule for everything: what is clear is done, what is cheap to take back is done and told, all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
@@ -30,15 +26,23 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   if (question) return { calls: [], notes: told, question };
   const { calls: others, notes } = carryOut(understood, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
-  const doubt = doubts.length > 0 ? [`I didn’t understand ${doubts.slice(0, 3).join(' and ')}.`] : [];
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
-  const isPartial = told.some(isLeftOut) && REMOVING.test(JSON.stringify(calls));
+  const isPartial = told.some((text) => text in IMPOSSIBLE);
+  const doubt = doubts.length > 0 ? [doubtOf(doubts, deeds.length === 0)] : [];
   const isSure = asked.isAgreed || (!isUnsure && !isPartial && doubts.length === 0);
   if (isSure) return { calls, notes };
-  const isCheap =
-    draft.lengthBefore === 0 && !isUnsure && !GRAVE.test(JSON.stringify(calls)) && !others.some(({ deed }) => deed);
-  if (deeds.length === 0 || isCheap) return { calls, notes: [...notes, ...doubt] };
+  if (deeds.length === 0) return { calls, notes: [...notes, ...doubt] };
   return { calls: [], notes: [...notes, ...doubt, `I would ${deeds.join(', ')}.`], question: DO_THAT };
+}
+
+function doubtOf(doubts: readonly Doubt[], isAll: boolean): string {
+  const deed = isAll ? doubts.find(({ isDeed }) => isDeed) : undefined;
+  return deed
+    ? `As far as I know, ${deed.said} isn’t possible here. I can make documents searchable or smaller, merge, split, convert, lock and redact them.`
+    : `I didn’t understand ${doubts
+        .slice(0, 3)
+        .map(({ said }) => said)
+        .join(' and ')}.`;
 }
 
 /** What should happen to the workflow itself. */

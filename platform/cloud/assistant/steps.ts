@@ -32,7 +32,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Flatten',
     does: 'fixes form fields and comments in the page',
     says: `
-      flatten; ${FIELDS} * permanent|fixed|frozen|final|uneditable; freeze; lock * ${FIELDS};
+      flatten; fixed part; become|make * part; ${FIELDS} * permanent|fixed|frozen|final|uneditable; freeze; lock * ${FIELDS};
       not|nobody|cannot|forbid * change|fill|type * ${FIELDS}; ${FIELDS} * not|nobody|cannot * change|type`,
   },
   {
@@ -51,7 +51,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'makes the text searchable',
     says: `
       searchable; ocr; text recognition; ^search$; search text|in|it|them|inside|through|function;
-      want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; select|copy text; only picture;
+      want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; can|cannot|able read * text; select|copy text; only picture;
       recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; blind people; accessible; selectable; search * words|text|things|anything in`,
     takes: { language: 'language' },
   },
@@ -69,8 +69,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Delete pages',
     does: 'leaves out the pages that you name',
     says: `
-      remove|skip|without * @pages; take|throw|leave|kick out|away|off * @pages; take|throw|leave|kick * @pages * out|away|off;
-      @pages * throw|kick out|away; @pages * remove; @pages * not want|need|belong; not want|need|belong * @pages; @pages out|away|off|go|gone; @pages * have|has|must|should|can * go|out|away; remove page`,
+      remove|skip|without * @pages; cut out * @pages; cut * @pages out; take|throw|leave|kick out|away|off * @pages; take|throw|leave|kick * @pages * out|away|off;
+      @pages * throw|kick out|away; @pages * remove; @pages * not want|need|belong; not want|need|belong * @pages; @pages out|away|off|go|gone|disappear; @pages * have|has|must|should|can * go|out|away; remove page`,
     takes: { pages: 'pageIndices' },
     lists: ['pageIndices'],
   },
@@ -79,10 +79,10 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Split',
     does: 'makes several files of each document',
     says: `
-      split; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new document; @pages be for; take|pull|get * @pages * own|separate|new document; @pages be|together * one document;
-      cut * into|up|apart; take|pull apart; single pages; page single|separate; every|each page be; each|every page * own|separate document; document per|for each|every page;
+      split; cut it|them|document; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new document; @pages be for; take|pull|get * @pages * own|separate|new document; @pages be|together * one document;
+      cut * into|up|apart; take|pull apart; single pages; page single|separate; @cut; every|each page be; each|every page * own|separate document; document per|for each|every page;
       make|create|into * two|three|four|several document|parts|pieces; make|create new document`,
-    takes: { pages: 'pageIndices' },
+    takes: { pages: 'pageIndices', cut: 'pageIndices' },
     lists: ['pageIndices'],
   },
   {
@@ -116,7 +116,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     says: `
-      unlock; remove|take|throw * password|lock; without password|lock; not want|need * password; unlock * @secret; open with @secret; password * out|off|away|gone;
+      unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; open with @secret; password * out|off|away|gone;
       be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
       has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },
@@ -132,6 +132,7 @@ export const STEP_ROWS: readonly StepRow[] = [
       opacity: 'opacity',
       depth: 'contentDepth',
       pages: 'pageIndices',
+      whole: 'pageIndices',
       text: '',
       name: '',
     },
@@ -196,7 +197,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Convert to images',
     does: 'makes an image of each page',
     says: 'pdf to image',
-    takes: { pages: 'pageRange' },
+    takes: { pages: 'pageRange', whole: 'pageRange' },
   },
 ];
 

@@ -1,7 +1,7 @@
 /** What people want to know, and how they ask. */
 export const ANSWERS: Readonly<Record<string, string>> = {
   'Either works, before or after: only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.': `
-    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; order * matter; better|best * before|after|first; be * before|after`,
+    before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; order * matter; better|best|faster * before|after|first; be * before|after`,
   'Some steps run on this computer, the others in the Ostrel cloud, which gets the documents for them.': `
     upload|send|leave|go|stay|store|share * somewhere|cloud|internet|online|private; where * document|it|they|data go|run|stored|land;
     upload; private; confidential; safe; gdpr; data protection; who * read|see * document; offline; cloud; server; without internet`,
@@ -17,9 +17,16 @@ export const ANSWERS: Readonly<Record<string, string>> = {
   'Compressing makes pictures coarser, text stays sharp. If a result looks bad, say “compress less”.': `
     lose|worse|bad * quality; quality * lose|worse|suffer|bad`,
   'I never see the passwords that stand in a step: type a new one in its settings if you don’t know it any more.': `
+    password * strong|good|safe|enough|easy; what * put there;
     which|what * password; be password * @secret; password still|right|correct; password * again; show * password`,
   'When the steps are right, say “run it”. If one of them still needs something, I say so.':
     'and now$; what now|next|missing; what * do now|next; ^now$',
+  'A workflow gives one kind of result: for another one, such as both Word and PDF, make a second workflow.':
+    'have|get both; both * and',
+  'What you type here goes to the assistant’s service, and our conversation is kept on this computer.':
+    'keep|store|save|remember|read * type|write|say|chat|conversation',
+  'It depends on the pages: OCR and the searches look at every one, so hundreds of them take a while.':
+    'run|running|take|takes * long|normal|minutes|hours|min; how long; why|so slow',
   'There is no preview: run it over a few documents first, and look at the results.':
     'preview; see * before; look * before; try * first',
   'I can’t count pages, only documents.': 'how many pages',
@@ -33,10 +40,18 @@ export const ANSWERS: Readonly<Record<string, string>> = {
 export const EVERY_DOCUMENT =
   'A workflow takes every document of its folder. To treat one apart, take it out of that folder, or give it a folder and a run of its own.';
 
+const NO_ARCHIVE = 'An archive file (PDF/A) allows no password: without “Protect PDF” it is valid.';
+const PASSWORD_FAILS = 'I never see passwords: type the right one in the settings of the step, capital letters count.';
+/** What only holds where these steps stand. */
+export const WHERE: Readonly<Record<string, readonly string[]>> = {
+  [NO_ARCHIVE]: ['pdf-to-pdfa', 'protect-pdf'],
+  [PASSWORD_FAILS]: ['protect-pdf'],
+};
+
 /** What can't be done for anybody, or not by me, and what to do instead. */
 export const HINTS: Readonly<Record<string, string>> = {
   'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder.': `
-    automatic|automatically|schedule; from now; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
+    automatic|automatically|automaticly|schedule; happen alone; without me|clicking|click; when * put|add * folder; from now; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
     new document * arrive|come|land|added|drop; by itself|themselves; whenever|always * new`,
   'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.': `
     stop * run|it|workflow; ^stop$; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
@@ -49,6 +64,8 @@ export const HINTS: Readonly<Record<string, string>> = {
     @some; only|except|not @file; not document; one of them; skip|leave * @some|@file`,
   'How large a watermark is, and where it stands, is set in its settings.':
     'watermark * big|small; make * watermark * big|small',
+  [NO_ARCHIVE]: 'not valid|accept|pdfa; invalid; reject; why * reject|refuse',
+  [PASSWORD_FAILS]: 'password * not work',
   'Up to 100 MB per file can be sent to the cloud. Make a larger one smaller first, or cut it into parts.': `
     be there limit; why * too big; too big * why; how big * can|may|be`,
   'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.': `
@@ -64,48 +81,19 @@ export const NO_WAY_BACK = 'No step takes a watermark off again.';
 
 export const NO_PASSWORD = 'Without its password a document can’t be unlocked.';
 
-/** What people do with the results afterwards. */
-export const AFTERWARDS: Readonly<Record<string, string>> = {
+/** What can't be done, or not by me, while all else that somebody asks for can. */
+export const BESIDE: Readonly<Record<string, string>> = {
   'I can’t send anything: attach the files from the results folder to an e-mail of your own.': `
     ^send; send|mail|forward|fax|post|email * to|them|it|him|her|all|out|everyone; ^upload; out to * by mail; by|per|via mail|email;
     get it|them to; reminder; invite; publish; deliver`,
   'I can’t print on paper: print the files from the results folder.':
     '^print; print document; print out|copies; on paper; print * printer',
-};
-
-/** What no step does, and how people ask for it all the same. */
-export const IMPOSSIBLE: Readonly<Record<string, string>> = {
-  ...AFTERWARDS,
   'Signing isn’t possible here, and a picture of a signature would be none.':
     'sign; signed; add|want|with|missing * signature|initials; ^signature; signature on|under|below',
   'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.': `
     page|bates numbers|numbering|number; number * page|pages; bates; add * date|time * on|page|pages; header; footer; running numbers; page x of`,
-  'No step reads amounts or other data out of documents.': `
-    extract|take|make|read|pull|list|get|copy|add * data|tables|table|totals|total|amounts|amount|sums|sum|prices|list|numbers * out|from|of|off|up;
-    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; list of; add up; total of; count|calculate; csv of; sum`,
-  'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.': `
-    without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
-  'No step fills letters or receipts from a list.': `
-    one|letter|document|receipt|certificate for each|every * list|name|member|child|person|customer; mail merge; serial letter;
-    with * name in it; each|every * with * own name; from|by * excel list`,
-  'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
-  'No step writes or changes text. To change a document’s words, convert it to Word.': `
-    make|write me|us * letter|text; write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
-    replace @name|@text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
-  'No step translates, and OCR doesn’t read that language.': `
-    turkish|russian|polish|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
-  'No step translates.': 'translate; @language to|into @language; into|to english|german|french|spanish|italian',
-  'I never see what your documents say, so I can’t tell or sum it up.': `
-    summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
-    read * to me; check * whether|if`,
   'No step renames files.':
-    '^rename document|@file; rename * by|after|with; file names; change * file name|names; name * files|results * after|by',
-  'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
-    sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
-  'One step has one password for all documents: those with another one need a folder and a run of their own.': `
-    each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
-  [NO_PASSWORD]: `
-    not|nobody know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
+    'filename|filenames; ^rename document|@file; rename * by|after|with; file names; change * file name|names; name * files|results * after|by',
   'No step finds blank or double pages: pages go by their numbers.': '@blank',
   'No step mends how a scan looks: crooked, dark or blurred pages stay so.': `
     crooked|skewed|tilted|blurry|dark|pale|faded|stains|shadows; deskew; brightness|contrast|brighter|darker|sharper|sharpen`,
@@ -119,22 +107,50 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     'remove|without * metadata|properties',
   'No step takes pictures out of documents.': 'extract|take|save|get * picture * out|from|of',
   'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.':
-    'remove|without * comments|annotations|notes',
+    'remove|without * comments|annotations|notes; comments|annotations|notes * not * go|see|read|send',
   'An Office file made of a PDF keeps the text, but its layout can differ.': `
     layout|formatting|tables|columns * broken|wrong|lost|different|gone|messed`,
-  'I only work on documents.':
-    'appointment; phone call; call * customer|client|him|her; remind * me; book * room|table|flight; weather',
   'No step highlights words.': 'highlight|underline; circle; arrow; mark * yellow|red|green',
   'No step makes tables of contents, bookmarks or links.':
     'table of contents; bookmarks|bookmark; index; hyperlinks; title page; cover page|sheet',
   'No step packs files into an archive.': 'zip; zipped; rar',
-  'No step handles sound or film.': 'mp3|audio|video|film|sound|music|podcast',
-  'No step reads or makes codes.': 'qr; qr code; barcode|barcodes',
   'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.': `
     dwg|dxf|idml|indd|psd|ai|heic|dcm|dicom|msg|eml|odt|ods|epub|vsd|webp|bmp|tex|djvu`,
   'Faces, stamps and signatures aren’t found: black bars only cover words.':
     'faces|face; number plates; license plates',
   'Handwriting isn’t read reliably: OCR knows printed text.': 'handwriting|handwritten; written by hand',
+};
+
+/** What no step does: whoever asks for it may want nothing of the rest. */
+export const IMPOSSIBLE: Readonly<Record<string, string>> = {
+  'No step reads amounts or other data out of documents.': `
+    in|into|to one|a table|list|spreadsheet; how much * spend|earn|owe|pay; extract|take|make|read|pull|list|get|copy|add * data|answers|numbers|tables|table|totals|total|amounts|amount|sums|sum|prices|list|numbers * out|from|of|off|up;
+    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; list of; add up; total of; count|calculate; csv of; sum`,
+  'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.': `
+    without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
+  'No step fills letters or receipts from a list.': `
+    one|letter|document|receipt|certificate for each|every * list|name|member|child|person|customer; mail merge; serial letter;
+    with * name in it; each|every * with * own name; from|by * excel list`,
+  'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
+  'No step writes or changes text. To change a document’s words, convert it to Word.': `
+    make|write me|us * letter|text; write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
+    replace @name|@text|@words|word|text|name|address|date|logo; change * date|price|address|text|name * in; search replace; rewrite`,
+  'No step translates, and OCR doesn’t read that language.': `
+    catalan|bulgarian|slovak|slovenian|icelandic|irish|albanian|thai|vietnamese|latin|persian|farsi|urdu|lithuanian|latvian|estonian|turkish|russian|polish|ukrainian|arabic|chinese|japanese|korean|greek|romanian|czech|hungarian|hebrew|croatian|serbian|hindi`,
+  'No step translates.': 'translate; @language to|into @language; into|to english|german|french|spanish|italian',
+  'I never see what your documents say, so I can’t tell or sum it up.': `
+    summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
+    read * to me; check * whether|if`,
+  'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
+    front of every|each; before every|each document; every|each * stay single|separate; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
+  'One step has one password for all documents: those with another one need a folder and a run of their own.': `
+    each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
+  [NO_PASSWORD]: `
+    not|nobody know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
+  'I only work on documents.':
+    'appointment; phone call; call * customer|client|him|her; remind * me; book * room|table|flight; weather',
+  'No step handles sound or film.': 'mp3|audio|video|film|sound|music|podcast',
+  'No step reads or makes codes.': 'qr; qr code; barcode|barcodes',
   'I never delete or move your own documents: results are new files.': `
     remove|move * original|originals|old document|files|folder; ^remove document$; clear|empty * folder; remove @file; remove * afterwards`,
 };

@@ -7,6 +7,7 @@ import type { Part } from './parts';
 import type { Asked, QuestionRow } from './questions';
 import type { Clause, Word } from './reading/clauses';
 import { VERB, doubtIn, isExcepting } from './reading/doubts';
+import type { Doubt } from './reading/doubts';
 import { rowOf } from './steps';
 import type { StepRow } from './steps';
 import { EVERY_DOCUMENT } from './topics';
@@ -17,7 +18,7 @@ export interface Understanding {
   /** Answers to what was asked, and what can't be done. */
   readonly told: readonly string[];
   /** Parts that matter and that nothing was made of. */
-  readonly doubts: readonly string[];
+  readonly doubts: readonly Doubt[];
   /** Steps that somebody excepts from what they want gone. */
   readonly keeps: readonly string[];
   /** Two readings are possible. */
@@ -26,6 +27,9 @@ export interface Understanding {
   readonly isUnsure: boolean;
 }
 
+/** "How can I make it smaller" may want that; "do you keep the names" and "why is it merged" want an answer. */
+const WONDERS =
+  /^(?:\W*(?:and|so|ok|but|then|hi|hello|hey|also) )*(?:(?:how|what) (?:do|can|could|if|about)|can|could|may|is (?:it|this|there) (?:also )?(?:possible|a way|any way)|should (?:i|we)|shall)\b/;
 const YES = /\b(?:go ahead|do it)$/;
 
 /** What a text asks for, and which of its words nothing was made of. */
@@ -47,7 +51,7 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   const questions = open.filter(({ clause }) => clause.asks);
   const definitions = questions.flatMap((part) => definitionsIn(part, draft));
   const isQuestion = questions.length > 0 && definitions.length === 0 && draft.calls.length === 0;
-  if (isQuestion) editor.carryOut(questions);
+  if (isQuestion) editor.carryOut(questions.filter(({ clause }) => WONDERS.test(clause.text)));
 
   const told = [...parts.flatMap((part) => part.told), ...definitions, ...editor.told];
   if (draft.calls.length + told.length + commands.length === 0 && !isQuestion) told.push(...editor.unchanged);
@@ -65,8 +69,8 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
     isUnsure:
       isQuestion ||
       isRegretted ||
-      // "Some photos lie on their side"
-      open.some((part) => part.steps.length > 0 && part.told.includes(EVERY_DOCUMENT)) ||
+      // "Only party.pdf is sideways"
+      told.includes(EVERY_DOCUMENT) ||
       editor.isUnsure ||
       commands.some(
         ({ command, words }) =>

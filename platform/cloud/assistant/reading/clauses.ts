@@ -106,6 +106,10 @@ export function clausesOf(text: string, hasPassword = false): Clause[] {
   return clauses;
 }
 
+const LISTED = ['data', 'name', 'text', 'words'];
+const isList = (words: readonly Word[]): boolean =>
+  words.some(({ term }) => term) &&
+  words.every(({ term, weight }) => (term ? LISTED.includes(term.kind) : weight === 'none'));
 const SHORT_END = /^\p{L}+(?: \p{L}+)?(?: ?[,;]|$)/u;
 const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
 
@@ -116,7 +120,7 @@ function questionOf(sentence: readonly Word[]): Clause {
 
 function clausesIn(sentence: readonly Word[]): Clause[] {
   const clauses: Clause[] = [];
-  let joint: Joint = 'next';
+  let joint = 'next' as Joint;
   let words: Word[] = [];
   const close = (next: Joint): void => {
     if (words.length > 0) {
@@ -131,6 +135,9 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     const [before, after] = [words.at(-1), sentence[index + 1]].map((other) => other?.text.toLowerCase() ?? '');
     // "Names: keep"
     if (word.text === ':' && SHORT_END.test(textOf(sentence.slice(index + 1)))) continue;
+    // "Phone numbers and addresses have to go"
+    if ((isSign(word) ? word.text === ',' : plain === 'and' || plain === 'or') && joint !== 'and' && isList(words))
+      continue;
     if (isSign(word)) close('and');
     else if (plain === 'so' && /^(?:i|we|they|it|no|nobody|people|you|that|everyone)$/.test(after ?? '')) close('so');
     else if (plain === 'but' && /^(?:everything|anything|all|nothing|pages?)$/.test(before ?? '')) close('except');

@@ -43,11 +43,12 @@ const TARGET = new RegExp(
     `(?:\\b(?:wants?|needs?|make|create|get|produce|prefer|accepts?|takes?|only|give (?:me|us)|send (?:me|us)|can i have) (?:me |us |them |it |some )?)${ADJECTIVES}${HERE}(?! (?:files? )?(?:to|into|as) (?:an? |one )?(?:pdf|word|excel|powerpoint|jpe?g|png)\\b)`,
     `\\b(?:make|turn)\\b[^${HERE}]{0,40} an? ${ADJECTIVES}${HERE}`,
     `\\bpdfs?\\b[^${HERE}]{0,30} (?:in|as) ${HERE}`,
+    `\\b(?:means?|meant) ${ADJECTIVES}${HERE}`,
     `${HERE} (?:files? )?(?:from|of|out of) (?:(?:the|these|those|my|our|this|each|every|all) )*(?:pdfs?|documents?|files?|scans?|pages?|these|those|this|it|them|each)\\b`,
   ].join('|'),
 );
 const SOURCE = new RegExp(
-  `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
+  `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in|(?:is|are|was)(?:n['’]?t| not) (?:in|there|inside)|(?:is|are) missing)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
 );
 const REJECTED = new RegExp(
   `\\b(?:not|no|dont|don['’]t|never|without|instead of|rather than)\\b[^${HERE}]{0,20}${HERE}`,

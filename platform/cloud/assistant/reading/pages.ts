@@ -37,7 +37,7 @@ const LISTS = [
 const MORE = new RegExp(`(?<=\\bpages?\\b[^\\n]{0,200})\\b\\d{1,3} ?(?:-|–|to) ?\\d{1,3}\\b`, 'gi');
 /** "It has 5 pages, I need 1 and 2." */
 const NEEDED = /(?<=\bpages?\b[^\n]{0,60}\b(?:need|want|only|keep) )\d{1,3}(?:(?:,| and|,? ?&| to| ?-)+ ?\d{1,3})+\b/gi;
-const COVER = /\b(?:cover|title|front)[ -]?(?:page|sheet)s?\b/gi;
+const COVER = /\b(?:the |a )?(?:cover|title|front)[ -]?(?:page|sheet)s?\b|\b(?:the|a) cover\b(?! letter)/gi;
 
 /** More is no list that anybody has typed on purpose. */
 const MAX_RANGE = 1000;
@@ -45,6 +45,29 @@ const range = (first: number, last: number): string =>
   last < first || last - first > MAX_RANGE
     ? ''
     : Array.from({ length: last - first + 1 }, (_, i) => first + i).join(',');
+
+/** "Every page is one employee", "always 2 per tenant" */
+const SIZE = new RegExp(
+  `\\b(?:every|each|one|1|a) page (?:is\\b|=|per\\b|for\\b)(?: (?:an?|one|1|another|each|every))?(?: \\w+)?|\\b(?:always )?(?<count>\\d{1,2}|${NUMBERS.slice(1).join('|')}) (?:pages )?(?:per|for (?:each|every)) (?!page)\\w+|\\b(?:every|each) \\w+ (?:has|gets) (?<has>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages`,
+  'gi',
+);
+const TOTAL = /\b(\d{1,3}) pages?\b/gi;
+
+/** Where a document of so many pages is cut when each part has the same number of them. */
+export function cutsIn(text: string): Term[] {
+  return [...text.matchAll(SIZE)].slice(0, 1).map((match) => {
+    const { 0: all, index, groups } = match;
+    const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? '1') + 1;
+    const total =
+      [...text.matchAll(TOTAL)]
+        .filter((other) => other.index < index || other.index >= index + all.length)
+        .map(([, count]) => Number(count))
+        .at(0) ?? Number(/\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text)?.[1] ?? 0) * size;
+    const starts = total ? Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size) : [];
+    const value = starts.map((start) => range(start, Math.min(start + size, total ?? 0) - 1)).join('|');
+    return { kind: 'cut', value, start: index, end: index + all.length };
+  });
+}
 
 /** The pages that a text names, counted from 0: "0,1,2|4" for "pages 1 to 3 and 5"; "" where it only says which kind. */
 export function pagesIn(text: string): Term[] {

@@ -11,7 +11,7 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
     /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera))/gi,
   ],
   ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
-  ['ADDRESS', /\b(?:home |postal |street )?address(?:es)?\b|\bwhere (?:they|people) live\b/gi],
+  ['ADDRESS', /\b(?:home |postal |street )?add?ress?(?:es)?\b|\bwhere (?:they|people) live\b/gi],
   [CARD, /\b(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?\b|\bcard (?:numbers?|details?)\b/gi],
   ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b(?: numbers?)?/gi],
   [
@@ -34,12 +34,12 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   // One name among others is found as a word.
   [
     'NAME',
-    /\b(?:sur|last |first |full )?names\b|(?:^|(?<=[:,] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
+    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
 ];
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
 export const PERSONAL = {
   value: `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`,
-  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\bpii\b|\bwho (?:it|they) (?:is|are)\b/gi,
+  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\bpii\b|\b(?:anything|everything|all) that (?:shows|tells|says|reveals|gives away) who\b(?: \w+){0,2} (?:is|are|was|were)\b|\bwho (?:it|they) (?:is|are)\b/gi,
 };

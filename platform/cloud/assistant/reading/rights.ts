@@ -13,7 +13,7 @@ export const ALL_RIGHTS = ['print', 'modify', 'copy', 'annotate', 'form', 'assem
 const OBJECT =
   '(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their) (?:text|documents?|files?|pdfs?|contents?|pages?)))?(?: (?:out )?(?:of|from) (?:it|them|these))?';
 const DEEDS = [
-  `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|comment(?:ing)?|annotate|read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,
+  `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate|read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,
   'fill(?:ing)?(?: in| out)?(?: (?:the|their))?(?: (?:form fields|forms?|fields))?',
 ];
 const DEED = `(?:${DEEDS.join('|')})`;

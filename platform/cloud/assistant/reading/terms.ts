@@ -1,4 +1,4 @@
-import { pagesIn, NUMBERS, ORDINALS, placeOf } from './pages';
+import { cutsIn, pagesIn, NUMBERS, ORDINALS, placeOf } from './pages';
 import { DATA_KINDS, PERSONAL } from './personal-data';
 import { QUOTED } from './quotes';
 import { rightsIn } from './rights';
@@ -7,10 +7,12 @@ import { namesIn, valuesIn } from './values';
 /** What a part of a text gives a step to work with. */
 export type TermKind =
   | 'angle'
+  | 'aside'
   | 'author'
   | 'blank'
   | 'called'
   | 'conformance'
+  | 'cut'
   | 'data'
   | 'depth'
   | 'description'
@@ -34,6 +36,7 @@ export type TermKind =
   | 'subject'
   | 'text'
   | 'title'
+  | 'whole'
   | 'words';
 
 export interface Term {
@@ -68,6 +71,12 @@ const stepsIn = ([all]: RegExpExecArray): string =>
 
 // The first that fits a place in the text counts.
 const ROWS: readonly Row[] = [
+  // Courtesy, and what goes without saying.
+  [
+    'aside',
+    /\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
+    '',
+  ],
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
   // What a stamp says.
   ['text', /\b(?:CONFIDENTIAL|DRAFT|PAID|SAMPLE|COPY|FINAL|URGENT|APPROVED|VOID|RECEIVED)\b/g, ([all]) => all],
@@ -141,26 +150,32 @@ const ROWS: readonly Row[] = [
     /\b(?:stronger|more visible|less transparent|(?:hardly|barely) sees? it|too (?:faint|pale|weak))\b/gi,
     '0.6',
   ],
-  ['depth', /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b/gi, 'above_existing'],
+  [
+    'depth',
+    /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b|\b(?:can['’]?t|cannot|don['’]?t) (?:even )?see the (?:logo|stamp|watermark)\b/gi,
+    'above_existing',
+  ],
   [
     'angle',
-    /\bupside[- ]down\b|\b180(?: ?°| ?deg\w*)?|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b/gi,
+    /\bupside[- ]down\b|\b180 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b/gi,
     '180',
   ],
   [
     'angle',
-    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )left|(?:counter|anti)-?clockwise)\b|\b270(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
+    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )left|(?:counter|anti)-?clockwise)\b|\b270 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b270\b|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
     '270',
   ],
   [
     'angle',
-    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )right|clockwise)\b|\b90(?: ?°| ?deg\w*)?|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
+    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |turn |rotate |90 )right|clockwise)\b|\b90 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b90\b|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
     '90',
   ],
+  // Beside a step that takes only some of them.
+  ['whole', /(?<!\b(?:remove|delete|without|not|turn|rotate|compress|merge) )\ball (?:the )?pages\b/gi, ''],
   ['angle', /\b(?:wrong|other|opposite) direction\b/gi, 'back'],
   [
     'order',
-    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
+    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
     'desc',
   ],
   [
@@ -176,7 +191,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
@@ -206,11 +221,12 @@ export function termsIn(text: string, hasPassword: boolean): Term[] {
       add({ kind, value: found, start: match.index, end: match.index + match[0].trimEnd().length });
     }
   };
+  cutsIn(text).forEach(add);
   valuesIn(text, hasPassword).forEach(add);
   rightsIn(text).forEach(add);
-  ROWS.slice(0, 7).forEach(read);
+  ROWS.slice(0, 8).forEach(read);
   pagesIn(text).forEach(add);
-  ROWS.slice(7).forEach(read);
+  ROWS.slice(8).forEach(read);
   namesIn(text).forEach(add);
   return terms.sort((a, b) => a.start - b.start);
 }

@@ -87,7 +87,7 @@ const LIKELY = [
   // "The password is the same for all: Elm#4"
   new RegExp(String.raw`${PASSWORD}(?:(?!\b(?:title|author|subject|keywords?|name)\b)[^.,;:!?\n]){1,50}: `, 'gi'),
   new RegExp(String.raw`${PASSWORD}(?:\s*[,–-])?\s+(?:by |with )?\(?(?=[^\s(])`, 'gi'),
-  /\b(?:lock|protect|encrypt|unlock|open|secure)\w*(?: [\w'’]+){0,5} (?:with|using|by) /gi,
+  /\b(?:lock|protect|encrypt|unlock|open|secure)\w*(?: [\w'’]+){0,5} +(?:with|using|by) +/gi,
   new RegExp(
     String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it|said|says|wants) )`,
     'gi',

@@ -18,7 +18,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   happen: 'happen happened',
   keep: 'keep retain hold stay remain',
   last: 'last end finally lastly bottom final',
-  lock: 'lock protect encrypt secure safeguard protection encryption',
+  lock: 'lock protect encrypt secure safeguard encryption',
   locked: 'locked protected encrypted secured',
   mail: 'mail email e-mail',
   make: 'make get render become turn',
@@ -50,6 +50,9 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   run: 'run execute launch rerun retry process',
   search: 'search lookup',
   find: 'find locate',
+  fill: 'fill',
+  filled: 'filled',
+  protection: 'protection',
   searchable: 'searchable findable',
   send: 'send',
   // After "send" and "give", whose stems they share: somebody else did it.
@@ -81,7 +84,7 @@ export const LIGHT = `a an the my our your their his her this that these those a
   now too also already would could can will should may might shall to in on at for from with into as by out off over
   there here still ok okay hey hi hello well actually quickly kindly maybe perhaps simply id im ive up wrong
   lets theres lot bit able let help sure have has had which who what new again r u ur together
-  dear mr mrs ms dr oh ah hmm um uh yeah btw em else everything whatever got pls plz ones myself anymore instead everywhere think guess hope like course
+  dear mr mrs ms dr oh ah hm hmm um uh yeah btw em else everything whatever got pls plz ones myself anymore instead everywhere think guess hope like course
   obviously anyway part`;
 
 /** Words as light as these that mean the same: what lies in the folder, whatever it is, and the forms of "be". */

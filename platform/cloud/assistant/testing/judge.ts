@@ -52,7 +52,9 @@ const isStep = (own: string, wanted: string): boolean => {
   const sorted = (setting: string): string =>
     setting.replace(/=(.*)/, (_, list: string) => `=${list.split(',').sort().join()}`);
   const isSet = (setting: string): boolean =>
-    ownSettings.map(sorted).includes(sorted(setting)) || setting === usual(id, setting);
+    (setting.endsWith('=') && !own.includes(` ${setting}`)) ||
+    ownSettings.map(sorted).includes(sorted(setting)) ||
+    setting === usual(id, setting);
   return id === ownId && settings.every(isSet);
 };
 /** Settings that a step has anyway aren't shown. */
@@ -65,6 +67,7 @@ const usual = (id: string | undefined, setting: string): string =>
     'merge-pdfs': 'mergeOrder=asc',
     'split-pdf': 'pageIndices=0,1|2,3',
     'optimize-pdf': 'profile=web',
+    'watermark-pdf': 'contentDepth=above_existing',
     'rotate-pdf': setting.startsWith('amount') ? 'amount=90' : 'page_index=-1',
   })[id ?? ''] ?? '';
 
