@@ -58,13 +58,11 @@ export function cutsIn(text: string): Term[] {
   return [...text.matchAll(SIZE)].slice(0, 1).map((match) => {
     const { 0: all, index, groups } = match;
     const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? '1') + 1;
-    const total =
-      [...text.matchAll(TOTAL)]
-        .filter((other) => other.index < index || other.index >= index + all.length)
-        .map(([, count]) => Number(count))
-        .at(0) ?? Number(/\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text)?.[1] ?? 0) * size;
-    const starts = total ? Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size) : [];
-    const value = starts.map((start) => range(start, Math.min(start + size, total ?? 0) - 1)).join('|');
+    const pages = [...text.matchAll(TOTAL)].find((other) => other.index < index || other.index >= index + all.length);
+    const files = /\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text);
+    const total = pages ? Number(pages[1]) : Number(files?.[1] ?? 0) * size;
+    const starts = Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size);
+    const value = starts.map((start) => range(start, Math.min(start + size, total) - 1)).join('|');
     return { kind: 'cut', value, start: index, end: index + all.length };
   });
 }
