@@ -32,7 +32,8 @@ export class Screen {
     await wait(300);
     this.#hands('type', '--delay', '5', path);
     await wait(300);
-    this.#hands('key', 'Return');
+    // Newer dialogs complete what is typed, also once it is complete.
+    this.#hands('key', '--delay', '20', 'shift+End', 'Delete', 'Return');
     await eventually(() => this.#activeWindow() !== title, `the end of the dialog “${title}”`);
   }
 

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { missingPackage } from '../methods/programs';
 
 /** Debian's “hunspell-en-us”; each line is a word, most with marks behind a slash. */
 const DICTIONARY = '/usr/share/hunspell/en_US.dic';
@@ -18,23 +19,26 @@ function wordsOf(line: string): string[] {
   return [word, ...Array.from(marks, (mark) => PREFIXES[mark]).flatMap((prefix) => (prefix ? [prefix + word] : []))];
 }
 
-/** Tells names from words; without the dictionary it knows every word, so that nothing is taken for a name. */
+/** Tells names from words. */
 export class EnglishWords {
   /** As the dictionary writes them: places and well-known names with a capital letter. */
-  readonly #words: ReadonlySet<string> | undefined;
+  readonly #words: ReadonlySet<string>;
 
-  constructor(dictionary: string | undefined) {
-    this.#words = dictionary === undefined ? undefined : new Set(dictionary.split('\n').flatMap(wordsOf));
+  constructor(dictionary: string) {
+    this.#words = new Set(dictionary.split('\n').flatMap(wordsOf));
   }
 
   static async load(): Promise<EnglishWords> {
-    return new EnglishWords(await readFile(DICTIONARY, 'utf8').catch(() => undefined));
+    const dictionary = await readFile(DICTIONARY, 'utf8').catch(() => undefined);
+    // Without it names would be missed, and stay in documents that are shared.
+    if (dictionary === undefined)
+      throw missingPackage('Names can’t be told from words on this machine.', 'hunspell-en-us');
+    return new EnglishWords(dictionary);
   }
 
   /** A usual word, such as stands in a sentence in small letters. */
   has(word: string): boolean {
     const words = this.#words;
-    if (!words) return true;
     const small = word.toLowerCase().replaceAll('’', "'");
     return (
       words.has(small) ||
@@ -44,7 +48,7 @@ export class EnglishWords {
 
   /** A place, a month, a company or a name that many have. */
   hasName(name: string): boolean {
-    return this.#words?.has(name) ?? true;
+    return this.#words.has(name);
   }
 
   /** Whether the dictionary knows most words of the text. */

@@ -37,7 +37,9 @@ export class BrowserProcess {
   static async start(options: BrowserOptions): Promise<BrowserProcess> {
     await clearLeftovers(options.profile);
     // A failure, for example on a full disk, doesn't keep the window from opening.
-    await prepareProfile(options.profile).catch(() => undefined);
+    await prepareProfile(options.profile).catch((error: unknown) =>
+      process.emitWarning(`Chromium may keep what is typed, since its settings could not be changed: ${String(error)}`),
+    );
     const command = await findChromium();
     if (!command) throw new Error('Chromium is not installed. Install the package "chromium" and start again.');
 
