@@ -65,11 +65,15 @@ export class Computer {
   }
 
   async chooseFolder(dialog: string, path: string): Promise<void> {
+    const isOpen = (): boolean => this.asks('as-user', `xdotool search --onlyvisible --name "${dialog}"`);
     await this.window(dialog);
-    this.type(path);
-    await wait(2_000);
-    // GNOME's newer dialog only goes to the folder at first.
-    if (this.asks('as-user', `xdotool search --onlyvisible --name "${dialog}"`)) this.do('key', 'Return');
+    // It may not take keys yet when it shows, and GNOME's newer one only goes to the folder at first.
+    while (isOpen()) {
+      this.type(path);
+      await wait(2_000);
+      if (isOpen()) this.do('key', 'Return');
+      await wait(2_000);
+    }
   }
 
   /** Presses something on the application's page with the mouse. */
