@@ -99,23 +99,33 @@ async function start(computer: Computer): Promise<void> {
   if (command) computer.do('as-root', `apt-get update -qq && ${command}`);
 }
 
+/** The key ring's service keeps an object while the desktop asks for a password. */
+const QUESTION = 'busctl --user tree org.freedesktop.secrets | grep -q /prompt/';
+
 async function signIn(computer: Computer, browser: Browser, typed: readonly string[]): Promise<void> {
+  const answer = async (): Promise<void> => {
+    await wait(3_000);
+    computer.shot('key ring');
+    computer.type(...typed);
+  };
   computer.press('Get Started');
   computer.press('Sign in with Ostrel');
+  // The browser may need the key ring before the application does.
+  await computer.until(`xdotool search --onlyvisible --name "Sign in – Ostrel" || ${QUESTION}`);
+  const wasAsked = computer.asks('as-user', QUESTION);
+  if (wasAsked) await answer();
   await computer.window('Sign in – Ostrel');
   computer.shot('2 browser');
   computer.type('Ana Costa', 'ana.costa@example.com');
   await computer.window('Ostrel Authentication');
   computer.shot('3 may the browser open the application');
   computer.do('key', ...(browser === 'chromium' ? ['Tab', 'Return'] : ['Tab', 'Tab', 'Tab', 'Return']));
-  if (typed.length > 0) {
-    await computer.until('busctl --user tree org.freedesktop.secrets | grep -q /prompt/');
-    await wait(3_000);
-    computer.shot('4 key ring');
-    computer.type(...typed);
+  if (typed.length > 0 && !wasAsked) {
+    await computer.until(QUESTION);
+    await answer();
   }
   computer.see('Connection confirmed.');
-  computer.shot('5 signed in');
+  computer.shot('4 signed in');
   computer.press('Continue');
   computer.press('Get Started');
 }
@@ -133,9 +143,9 @@ async function runWorkflow(computer: Computer): Promise<void> {
   computer.press('Password for permissions', 'textbox');
   computer.do('type', 'secret');
   computer.press('Save');
-  computer.shot('6 workflow');
+  computer.shot('5 workflow');
   computer.press('Run workflow');
   computer.see('2 documents processed…');
-  computer.shot('7 result');
+  computer.shot('6 result');
   computer.do('as-user', 'test "$(ls Archive | wc -l)" = 2');
 }
