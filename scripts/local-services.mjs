@@ -1,21 +1,32 @@
+import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { readDeployment } from './deployment.mjs';
 import { localFolder, root } from './setup.mjs';
 
 /**
- * The arguments for starting `platform/cloud` at the addresses that the local build uses.
- * @param {string[]} extra
+ * Starts `platform/cloud` at the addresses that the local build uses, and waits until it answers. When others have it
+ * running, the new process ends at once, and the application uses theirs.
+ * @param {string[]} [extra] further arguments
+ * @param {NodeJS.ProcessEnv} [env]
  */
-export function localServiceArguments(extra = []) {
+export async function startLocalServices(extra = [], env = process.env) {
   const { issuer, clientId, linkScheme, localServices } = readDeployment('local');
-  return [
-    join(root, 'dist/cloud/main.js'),
+  const options = [
     ...['--issuer', issuer],
     ...['--services', localServices.host],
     ...['--client-id', clientId],
     ...['--link-scheme', linkScheme],
     ...['--data', localFolder('cloud')],
     ...['--static', join(root, 'dist/static')],
-    ...extra,
   ];
+  const services = spawn(process.execPath, [join(root, 'dist/cloud/main.js'), ...options, ...extra], {
+    cwd: root,
+    env,
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  await new Promise((resolve) => {
+    services.once('message', resolve);
+    services.once('exit', resolve);
+  });
+  return services;
 }

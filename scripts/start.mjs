@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll, pageBuildArguments } from './build.mjs';
-import { localServiceArguments } from './local-services.mjs';
+import { startLocalServices } from './local-services.mjs';
 import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
 import { runPackages, withSessionServices } from './session-services.mjs';
 
@@ -34,20 +34,30 @@ await runScript(async () => {
  * @returns {Promise<number>} the application's exit code
  */
 async function runApplication(env) {
-  // When another start has services running, the new ones end at once and the application uses the others.
-  const services = spawn(process.execPath, localServiceArguments(), { cwd: root, env, stdio: 'inherit' });
-  const application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
+  let isEnding = false;
+  /** @type {import('node:child_process').ChildProcess | undefined} */
+  let application;
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, () => {
+      isEnding = true;
+      application?.kill(signal);
+    });
+  }
+  // Waits for them: the application renews the stored sign-in at once, and would take itself for offline.
+  const services = await startLocalServices([], env);
+  if (isEnding) {
+    services.kill();
+    return 0;
+  }
+  application = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/host/main.js')], {
     cwd: root,
     env,
     stdio: 'inherit',
   });
   const pageBuilder = developing ? rebuildPageWhenSaved() : null;
-  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
-    process.on(signal, () => application.kill(signal));
-  }
   const code = await new Promise((resolve) => {
-    application.on('error', () => resolve(1));
-    application.on('exit', (status) => resolve(status ?? 1));
+    application?.on('error', () => resolve(1));
+    application?.on('exit', (status) => resolve(status ?? 1));
   });
   services.kill();
   pageBuilder?.kill();

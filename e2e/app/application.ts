@@ -8,7 +8,7 @@ import { version } from '../../package.json';
 import { signInAsPerson } from '../../platform/cloud';
 import type { Person } from '../../platform/cloud';
 import { readDeployment } from '../../scripts/deployment.mjs';
-import { localServiceArguments } from '../../scripts/local-services.mjs';
+import { startLocalServices } from '../../scripts/local-services.mjs';
 import { root } from '../../scripts/setup.mjs';
 
 const { linkScheme } = readDeployment('local') as { linkScheme: string };
@@ -28,12 +28,7 @@ export async function eventually<T>(question: () => T | null | undefined | false
 
 /** Starts the cloud services for the local build, or uses those that are already running. */
 export async function startServices(...extra: string[]): Promise<{ stop(): Promise<void> }> {
-  const stdio = ['ignore', 'inherit', 'inherit', 'ipc'] as const;
-  const services = spawn(process.execPath, localServiceArguments(extra), { stdio: [...stdio] });
-  await new Promise((resolve) => {
-    services.once('message', resolve);
-    services.once('exit', resolve);
-  });
+  const services = await startLocalServices(extra);
   return { stop: () => ended(services) };
 }
 
