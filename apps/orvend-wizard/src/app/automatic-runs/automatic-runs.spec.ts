@@ -171,7 +171,13 @@ describe('new files in a watched folder', () => {
     window.main.answer(request, new Error('ENOSPC'));
     await window.arrive('a', '/in-a/1.pdf');
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-noted', ['/in-a/1.pdf']]]]);
+    const rowsInSight = new Set<number>();
+    window.main.answer(request, () => {
+      rowsInSight.add(window.attempts.length);
+      throw new Error('ENOSPC');
+    });
     await attempts().settleAll();
+    expect([...rowsInSight]).toEqual([1]);
     await window.arrive('a', '/in-a/2.pdf');
     expect([window.ran, window.attempts]).toEqual([[], [['waiting', 'not-noted', ['/in-a/1.pdf', '/in-a/2.pdf']]]]);
     window.main.answer(request, undefined);

@@ -170,8 +170,11 @@ export class RunAttemptService {
     return isBusy ? 'run-in-progress' : undefined;
   }
 
-  private async startWaiting(row: AttemptEntry): Promise<void> {
-    if (!this.starter) return;
+  private async startWaiting(waiting: AttemptEntry): Promise<void> {
+    // Tried before the row goes out of sight: somebody may be reading there why nothing runs.
+    if (waiting.attempt.reason === 'not-noted' && !(await this.hasRoomAgain(waiting))) return;
+    const row = this.findWaiting(waiting.id);
+    if (!this.starter || !row) return;
     const { id, attempt } = row;
     this.taken.add(id);
     // From here on, new files wait in a row of their own.
@@ -189,6 +192,12 @@ export class RunAttemptService {
       this.history.settleAttempt(row.id, { ...row.attempt, status: 'waiting' });
       throw error;
     }
+  }
+
+  private hasRoomAgain(row: AttemptEntry): Promise<boolean> {
+    // Without a change, but it stores the history once more.
+    this.history.settleAttempt(row.id, row.attempt);
+    return this.isNoted(row);
   }
 
   /** A run that is cut off before anybody has noted it would do everything a second time. */
