@@ -1,9 +1,9 @@
-import fs, { closeSync, constants, readlinkSync } from 'node:fs';
+import fs, { closeSync, constants, openSync, readlinkSync } from 'node:fs';
 import { lstat, mkdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { RequestError, errorCode } from './error-message';
-import { inTime } from './folder-looks';
+import { inTime, isNear } from './folder-looks';
 import type { PathGuard } from './path-guard';
 
 /**
@@ -30,9 +30,12 @@ interface FileTerms {
   readonly refusal?: () => RequestError;
 }
 
-// The numbers of open files take half as long as the library's handles, and each document needs several.
-const open = promisify(fs.open);
+// A document needs several of these, so they are the system's numbers, without the library's objects around them.
 const fstat = promisify(fs.fstat);
+const openLater = promisify(fs.open);
+/** At once among temporary files, whose disk always answers. */
+const open = async (path: string, flags: number): Promise<number> =>
+  isNear(path) ? openSync(path, flags) : openLater(path, flags);
 const IS_LINUX = process.platform === 'linux';
 const { O_RDONLY, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** Opens a folder as the start of paths only, which takes no right to list it. Missing among the constants. */

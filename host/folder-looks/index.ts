@@ -3,3 +3,4 @@ export { looksFromHere } from './looks';
 export type { Entry, Looks } from './looks';
 export type { Place } from './place';
 export { inTime } from './patience';
+export { isNear } from './near-files';
