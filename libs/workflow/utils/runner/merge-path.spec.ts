@@ -1,4 +1,6 @@
 import { writeFileSync } from 'node:fs';
+import type { PdfProblem } from '@orvend/bridge-contract';
+import { unfinishedRunFileNames } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
 import type { Steps } from './testing/run-fixture';
 import { only, useRunFixture } from './testing/run-fixture';
@@ -94,6 +96,24 @@ describe('merging', () => {
     expect(only(ending.events, 'stepFailed').map(({ error }) => error)).toEqual(sentences);
     expect(fixture.host.localSteps).toHaveLength(sentences.length > 0 ? 0 : 26);
   });
+
+  it.each(['local', 'cloud'] as const)(
+    'names the documents that keep the others from being merged (%s)',
+    async (executionMode) => {
+      const problems: Record<string, PdfProblem> = { 'b.pdf': 'password-protected', 'c.pdf': 'damaged-file' };
+      fixture.host.pdfProblem = (path) => Promise.resolve(problems[path.split('/').at(-1) ?? ''] ?? null);
+      fixture.host.engine = () =>
+        // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- crosses the bridge as plain data
+        Promise.reject({ code: 'LOCAL_OP_FAILED', message: '', reason: 'password-protected' });
+      fixture.host.cloud = () => ({ status: 422, ok: false, body: '' });
+      const { events, counts } = await fixture.run([MERGE], ['a.pdf', 'b.pdf', 'c.pdf'], { executionMode });
+      expect(only(events, 'stepFailed').map(({ fileIndex, reasonId }) => [fileIndex, reasonId])).toEqual([
+        [1, 'password-protected'],
+        [2, 'damaged-file'],
+      ]);
+      expect([counts, unfinishedRunFileNames(events, ['a.pdf', 'b.pdf', 'c.pdf']).length]).toEqual([[0, 3, 0, 0], 3]);
+    },
+  );
 
   it('fails when the result finds no place, and says so once for all', async () => {
     fixture.host.files.move = () =>

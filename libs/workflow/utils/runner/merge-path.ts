@@ -7,7 +7,7 @@ import type { RunTallies } from './completions';
 import { completeFile, completeFiles, outcomeOf } from './completions';
 import type { DataSource } from './data-documents';
 import { fanOut } from './data-documents';
-import { StepFailureError } from './failures';
+import { StepFailureError, unopenableAmong } from './failures';
 import { FileTracker } from './file-tracker';
 import { handleLocalStepFailure, tryLocally, withReason } from './local-call';
 import type { MergeInput } from './merge-inputs';
@@ -63,7 +63,7 @@ export class MergePath implements RunPath {
     if (inputs.length === 0) return;
     this.merging = inputs.map(({ file }) => file);
     merged.sources = this.merging.flatMap(({ sources }) => sources);
-    this.isMerged = await attempt(run, this.step, merged, () => this.merge(inputs));
+    this.isMerged = await this.mergeOrBlame(inputs);
     if (this.isMerged) await this.goOn();
   }
 
@@ -121,6 +121,20 @@ export class MergePath implements RunPath {
     file.skipReason = rejection.message;
     file.state = 'ended';
     completeFile(this.run, file);
+    return false;
+  }
+
+  /** Documents that can't be opened fail themselves: nobody could find out from the merged one which they are. */
+  private async mergeOrBlame(inputs: readonly MergeInput[]): Promise<boolean> {
+    const { run, step, merged } = this;
+    const merging = this.merge(inputs);
+    const toBlame = await merging.then(
+      () => [],
+      (error: unknown) => unopenableAmong(run, this.merging, error),
+    );
+    if (toBlame.length === 0) return attempt(run, step, merged, () => merging);
+    merged.state = 'failed';
+    for (const { file, failure } of toBlame) await attempt(run, step, file, () => Promise.reject(failure));
     return false;
   }
 
