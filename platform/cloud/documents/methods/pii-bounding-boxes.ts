@@ -10,6 +10,7 @@ import { defineMethod } from './method';
 const WORDS_LIKE_OTHERS = ['AGE', 'GENDER', 'MARITAL_STATUS', 'NATIONALITY', 'ETHNICITY'];
 /** Shorter values are numbers like others. */
 const MIN_SIGNS = 5;
+const WORD = /^\p{L}+$/u;
 
 /** Finds personal data of every kind; the caller picks the kinds that it wants. */
 export const method = defineMethod({
@@ -29,8 +30,8 @@ export const method = defineMethod({
     for (const { type, value } of found) {
       if (value.length < MIN_SIGNS || WORDS_LIKE_OTHERS.includes(type)) continue;
       const small = value.toLowerCase();
-      // What the document also writes in small letters is no name, or not only.
-      if (small !== value && written.includes(small)) continue;
+      // What the document also writes in small letters is a word, or not only a name.
+      if (small === value ? WORD.test(value) : written.includes(small)) continue;
       words.set(
         `${type} ${value}`,
         spelled(value).map((place) => ({ ...place, PIIType: type })),

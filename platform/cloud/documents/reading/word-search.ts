@@ -1,3 +1,4 @@
+import { withoutInner } from '../personal-data/spans';
 import type { Span } from '../personal-data/spans';
 import { foldText, foldWithPlaces } from './folded-text';
 
@@ -7,6 +8,10 @@ const [LONG_WORD, LONG_NUMBER] = [4, 6];
 const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]/u;
 const SIGN = /[\p{L}\p{M}\p{N}]/u;
 const FIGURE = /\d/;
+const SURROGATE = /[\uD800-\uDFFF]/;
+/** Of how many signs the beginning of a word is looked at, by its length. */
+const BEGINNINGS = [8, 3];
+const LONGEST = Math.max(...BEGINNINGS);
 /** What may stand between two words, or between the groups of a number. */
 const [BETWEEN_WORDS, BETWEEN_FIGURES] = ['[^\\p{L}\\p{N}]{0,3}', '[^\\p{L}\\p{N}\\n]{0,3}'];
 /** A line may end within a word. */
@@ -20,21 +25,58 @@ export type WordSearch = (text: string) => Span[];
  * found, on a page or anywhere else in a file.
  */
 export function searchFor(words: readonly string[]): WordSearch {
-  // The longest first, so that none hides a part of another.
-  const patterns = [...new Set(words.map(patternOf))].filter(Boolean).sort((a, b) => b.length - a.length);
-  if (patterns.length === 0) return () => [];
-  const pattern = new RegExp(patterns.join('|'), 'gu');
+  // A document may have thousands of names. Most places are the beginning of none, so these are told apart first.
+  const beginnings = new Map<string, string[]>();
+  const others: string[] = [];
+  for (const word of new Set(words.map((text) => foldText(text).trim()))) {
+    const [pattern, beginning] = [patternOf(word), beginningOf(word)];
+    if (!pattern) continue;
+    const alike = beginning ? (beginnings.get(beginning) ?? []) : others;
+    alike.push(pattern);
+    if (beginning) beginnings.set(beginning, alike);
+  }
+  const atBeginning = new Map(Array.from(beginnings, ([beginning, some]) => [beginning, anyOf(some, 'uy')]));
+  const anywhere = others.length > 0 ? anyOf(others, 'gu') : undefined;
   return (text) => {
     const { folded, places } = foldWithPlaces(text);
-    return Array.from(folded.matchAll(pattern), ({ 0: hit, index }) => ({
-      from: places[index] ?? 0,
-      to: places[index + hit.length] ?? text.length,
-    }));
+    const found = Array.from(anywhere ? folded.matchAll(anywhere) : [], ({ 0: hit, index }) => [
+      index,
+      index + hit.length,
+    ]);
+    let beginning = '';
+    let at: number[] = [];
+    for (let index = 0; index < folded.length && atBeginning.size > 0; index += 1) {
+      const sign = folded.charAt(index);
+      if (!SIGN.test(sign)) continue;
+      beginning = (beginning + (sign === 'o' ? '0' : sign)).slice(-LONGEST);
+      at = [...at, index].slice(-LONGEST);
+      for (const length of BEGINNINGS) {
+        const [pattern, start] = [atBeginning.get(beginning.slice(-length)), at.at(-length)];
+        if (!pattern || start === undefined) continue;
+        pattern.lastIndex = start;
+        if (pattern.test(folded)) found.push([start, pattern.lastIndex]);
+      }
+    }
+    return withoutInner(
+      found.map(([from = 0, to = 0]) => ({ from: places[from] ?? 0, to: places[to] ?? text.length })),
+    );
   };
 }
 
-function patternOf(word: string): string {
-  const folded = foldText(word).trim();
+/** The longest first, so that none hides a part of another. */
+const anyOf = (patterns: readonly string[], flags: string): RegExp =>
+  new RegExp(patterns.toSorted((a, b) => b.length - a.length).join('|'), flags);
+
+/** The first letters and digits of a word, if it begins with one. */
+function beginningOf(word: string): string {
+  const signs = word.split('').filter((sign) => SIGN.test(sign));
+  const length = BEGINNINGS.find((count) => signs.length >= count);
+  return length && SIGN.test(word.charAt(0)) && !SURROGATE.test(word)
+    ? signs.slice(0, length).join('').replaceAll('o', '0')
+    : '';
+}
+
+function patternOf(folded: string): string {
   const signs = Array.from(folded).filter((sign) => SIGN.test(sign));
   const figures = signs.filter((sign) => FIGURE.test(sign)).length;
   const isNumber = figures >= LONG_NUMBER;
