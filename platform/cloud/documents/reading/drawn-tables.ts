@@ -10,6 +10,7 @@ import { areaOf } from './grids';
 import type { Grid, Side } from './grids';
 import { linesOf } from './lines';
 import type { Shape } from './shapes';
+import { withOpenColumns } from './open-columns';
 import { CELLS } from './tolerances';
 
 interface FilledPlace extends Place, Things {
@@ -21,16 +22,17 @@ export type Read = (things: Things, area: Area) => Block[];
 
 /** A table whose lines are drawn, with all that lies in its cells; undefined for other grids. */
 export function drawnTable(
-  grid: Grid,
+  drawnGrid: Grid,
   { words, blocks }: Things,
   grounds: readonly Shape[],
   read: Read,
 ): Table | undefined {
-  const { xs, ys } = grid;
-  const places = cellsOf(grid);
   // The boxes and arrows of a diagram leave most places of their grid open.
-  if (places.length < CELLS.leastShare * (xs.length - 1) * (ys.length - 1)) return undefined;
-  const filled = places.map((place): FilledPlace => {
+  const most = (drawnGrid.xs.length - 1) * (drawnGrid.ys.length - 1);
+  if (cellsOf(drawnGrid).length < CELLS.leastShare * most) return undefined;
+  const grid = withOpenColumns(drawnGrid, words);
+  const { xs, ys } = grid;
+  const filled = cellsOf(grid).map((place): FilledPlace => {
     const isHere = (thing: Area): boolean => {
       const [row, column] = [slotOf(ys, (thing.y0 + thing.y1) / 2), slotOf(xs, (thing.x0 + thing.x1) / 2)];
       const [down, across] = [row - place.row, column - place.column];
@@ -90,7 +92,9 @@ function withOwnColumns(place: FilledPlace, xs: readonly Side[]): FilledPlace[] 
   const parts = lines.flatMap((line) => line.parts);
   const slots = [...new Set(parts.map(slotOfPart))].sort((a, b) => a - b);
   const isApart = lines.some((line) => new Set(line.parts.map(slotOfPart)).size > 1) || !parts.some(reachesOver);
-  if (slots.length < 2 || !isApart) return [place];
+  const endOf = (slot: number): number => slots.find((next) => next > slot) ?? Infinity;
+  const fits = parts.every((part) => slotOf(xs, part.x1 - 1) < endOf(slotOfPart(part)));
+  if (slots.length < 2 || !isApart || !fits) return [place];
   const starts = slots[0] === column ? slots : [column, ...slots];
   return starts.map((start, index) => {
     const end = starts[index + 1] ?? column + columns;

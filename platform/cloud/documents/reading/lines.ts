@@ -21,6 +21,8 @@ export interface Word extends Area {
   font: Font;
   /** The color behind it, unless that is white; six hexadecimal digits. */
   ground?: string;
+  /** Whether that color belongs to the words, not to what they stand on. */
+  isMarked?: boolean;
   /** Whether it goes on without a blank where the word before ends: its letters only look different. */
   isJoined?: boolean;
   /** Whether the document writes a blank before it, instead of only leaving white. */

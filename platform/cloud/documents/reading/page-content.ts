@@ -7,9 +7,10 @@ import type { Area } from './area';
 import { chartsIn } from './figures';
 import { areaOf, gridsOf } from './grids';
 import type { Grid } from './grids';
-import { onGrounds } from './grounds';
+import { onGrounds, withMarks } from './grounds';
 import { withoutLeaders } from './leaders';
 import type { Word } from './lines';
+import { scannedRules } from './scanned-rules';
 import { levelArea, shapesOf, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
 import { withTickBoxes } from './tick-boxes';
@@ -42,13 +43,21 @@ export function readPage(page: PdfPage): PageContent {
   const characters = withAccents(page.characters()).filter((character) => character.invented || isSeen(character));
   const upright = uprightOf(page, characters);
   const slope = slopeOf(characters, upright);
-  const shapes = shapesOf(page, upright);
+  const drawn = shapesOf(page, upright);
   const level = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
-  const underlined = withUnderlines(onGrounds(level, shapes, upright), shapes.across);
+  const scanned = level.some((word) => word.isRead) ? scannedRules(page, level, slope) : { across: [], down: [] };
+  const shapes = {
+    ...drawn,
+    across: [...drawn.across, ...scanned.across],
+    down: [...drawn.down, ...scanned.down],
+  };
+  const marked = withMarks(onGrounds(level, shapes, upright), shapes.grounds);
+  const { grounds } = marked;
+  const underlined = withUnderlines(marked.words, shapes.across);
   const { words, across, down, objects } = withTickBoxes(underlined.words, { ...shapes, across: underlined.across });
   const turned = turnedTexts(page, characters, upright);
-  const charts = chartsIn({ ...shapes, across, down, words });
-  const written = [...underlined.objects, ...objects];
+  const charts = chartsIn({ ...shapes, grounds, across, down, words });
+  const written = [...marked.objects, ...underlined.objects, ...objects];
   return {
     upright,
     slope,
@@ -56,6 +65,7 @@ export function readPage(page: PdfPage): PageContent {
     charts,
     written,
     ...shapes,
+    grounds,
     words: withoutLeaders(words),
     across,
     down,

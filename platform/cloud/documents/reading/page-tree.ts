@@ -14,6 +14,7 @@ import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
 import { paragraphsOf } from './paragraphs';
+import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
 import { textColumns } from './text-columns';
@@ -76,13 +77,19 @@ export class PageReader {
       ...down.map((rule) => ({ ...uprightArea(rule), objects: rule.objects })),
     ];
     const rest = [...pictures, ...drawings, ...grounds, ...rules].filter(({ objects }) =>
-      objects.some((object) => !this.#written.has(object)),
+      objects.some((object) => object >= 0 && !this.#written.has(object)),
     );
     if (rest.length === 0) return undefined;
     const area = around(rest);
     const x = (at: number): number => Math.max(0, Math.min(upright.width, at));
     const y = (at: number): number => Math.max(0, Math.min(upright.height, at));
-    const texts = this.page.words.filter((word) => word.isRead);
+    const isWiped = (rule: Rule): boolean =>
+      isScanned(rule) && rule.objects.every((object) => this.#written.has(object));
+    const wiped = { across: across.filter(isWiped), down: down.filter(isWiped) };
+    const texts = [
+      ...this.page.words.filter((word) => word.isRead),
+      ...scannedAreas(wiped, this.page.slope, upright.height),
+    ];
     const objects = [...new Set(rest.flatMap((shape) => shape.objects))];
     return {
       kind: 'figure',

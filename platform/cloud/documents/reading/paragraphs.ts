@@ -201,11 +201,14 @@ export function runsOf<T extends PlacedWord>(words: readonly T[]): { text: strin
     const run = runs.at(-1);
     const isAlike = run && looksLike(run.word.font, word.font) && near(run.word.size, word.size, 0.3);
     const isPlain = !run?.word.note && !word.note && !word.tab && run?.word.line === word.line;
-    if (isAlike && isPlain && run.word.script === word.script) run.text += text;
+    const isMarkedAlike = markOf(run?.word) === markOf(word);
+    if (isAlike && isPlain && isMarkedAlike && run.word.script === word.script) run.text += text;
     else runs.push({ text, word });
   });
   return runs;
 }
+
+const markOf = (word: Word | undefined): string | undefined => (word?.isMarked ? word.ground : undefined);
 
 /** Chinese and Japanese go on in the next line without one. */
 const isWithoutBlank = (word: Word, next: Word): boolean =>

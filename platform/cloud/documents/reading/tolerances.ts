@@ -93,6 +93,25 @@ export const UNDERLINES = {
   mostRules: 2000,
 } as const;
 
+/** The ground of marked words, in sizes of them: how high it is at most, and how far it reaches beyond them. */
+export const MARKS = { highest: 1.7, room: 0.3 } as const;
+
+/** Lines in a scan; in dots, but for what is in points. */
+export const SCANS = {
+  dpi: 144,
+  /** Lighter paper begins there, … */
+  thickest: 5,
+  /** … by as much, of 255. */
+  contrast: 14,
+  /** Dust, and other lines that cross this one. */
+  gap: 5,
+  /** Shorter ones are strokes of letters. */
+  shortestRun: 16,
+  /** In points: of a line, and of a piece that hardly leans. */
+  shortest: 36,
+  piece: 40,
+} as const;
+
 export const TICK_BOXES = { smallest: 6.5, largest: 16 } as const;
 
 export const WORDS = {

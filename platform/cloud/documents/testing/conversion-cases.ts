@@ -443,6 +443,33 @@ export const CONVERSION_CASES: MethodCase[] = [
     },
   },
   {
+    name: 'marked words stay marked in Word, and each line to write on stays',
+    method: 'to-docx',
+    document: () =>
+      drawnDocument([
+        {
+          texts: [[80, 100, 'Please sign below']],
+          grounds: [[79, 89, 162, 103]],
+          lines: [150, 180, 210].map((y) => [80, y, 400, y] as const),
+        },
+      ]),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.match(body, /<w:shd [^>]*w:fill="cccccc"[^>]*\/><\/w:rPr><w:t [^>]*>Please sign below/);
+      // Without a line between them, neighbours with the same border have only one.
+      assert.equal(body.match(/<w:between w:val="single"/g)?.length, 3);
+    },
+  },
+  {
+    name: 'the lines around a list that was scanned askew become those of a table',
+    method: 'to-docx',
+    document: () => scannedDocument([{ slant: 0.4, isRuled: true }]),
+    judge: (result) => {
+      const { 'word/document.xml': body = '' } = partsOf(only(result));
+      assert.match(body, /<w:tcBorders><w:top w:val="single"(?:(?!<\/w:tc>).)*original papers/);
+    },
+  },
+  {
     name: 'what runs up along the edge of a page does so in Word',
     method: 'to-docx',
     document: () =>

@@ -38,6 +38,8 @@ interface Scan {
   sheet?: number;
   page?: number;
   paper?: string;
+  /** Lines around each of its texts, as in a list. */
+  isRuled?: boolean;
 }
 
 /** Pages that are nothing but pictures of paper. */
@@ -53,10 +55,18 @@ export async function scannedDocument(scans: Scan[]): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
-async function photographed({ lines = LETTER, slant = 0, sheet = 0, paper = '#fff' }: Scan): Promise<Buffer> {
+async function photographed({
+  lines = LETTER,
+  slant = 0,
+  sheet = 0,
+  paper = '#fff',
+  isRuled = false,
+}: Scan): Promise<Buffer> {
   const text = lines.map((line, index) => `<text x="150" y="${200 + index * 70}">${line}</text>`).join('');
+  const frames = lines.map((_, index) => `<rect x="120" y="${152 + index * 70}" width="1200" height="70"/>`).join('');
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}" font-family="DejaVu Sans" font-size="38">
-    <rect width="100%" height="100%" fill="${paper}"/>${text}</svg>`;
+    <rect width="100%" height="100%" fill="${paper}"/>${text}
+    ${isRuled ? `<g fill="none" stroke="#333" stroke-width="3">${frames}</g>` : ''}</svg>`;
   const flat = await sharp(Buffer.from(svg))
     .rotate(slant + sheet * 90, { background: paper })
     .png()

@@ -7,6 +7,7 @@ import {
   LineRuleType,
   Paragraph as WordParagraph,
   Tab,
+  ShadingType,
   TabStopType,
   TextRun,
 } from 'docx';
@@ -65,7 +66,7 @@ export const wordRuns = (
   spacing = 0,
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
-  runsOf(words).map(({ text, word: { font, size, tab, script, note, ground, line } }) => {
+  runsOf(words).map(({ text, word: { font, size, tab, script, note, ground, isMarked, line } }) => {
     if (note) return new FootnoteReferenceRun({ children: note.map(noteParagraph) });
     const { bold, italic, family, color } = font;
     return new TextRun({
@@ -77,6 +78,7 @@ export const wordRuns = (
       // Headings have a color of their own.
       color: color === undefined || (isLight(color) && !ground) ? 'auto' : color,
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
+      ...(isMarked && ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
       ...(line === 'under' && { underline: {} }),
       ...(line === 'through' && { strike: true }),
       ...(script === 'super' && { superScript: true }),
@@ -142,9 +144,12 @@ function bulletIndent({ lines, hasBullet }: Paragraph, { left }: Place): { left:
 
 /** Indents and tab stops. */
 function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IParagraphOptions, 'indent' | 'tabStops'> {
-  if (align === 'center' || align === 'right') return {};
   const [first, ...others] = lines;
   if (!first) return {};
+  // A single line stays one, though its new font may be wider.
+  const room = others.length === 0 ? Math.min(0, right - left - widthOf(first) - 2 * sizeOf(first.words)) : 0;
+  if (align === 'center') return room < 0 ? { indent: { left: twips(room / 2), right: twips(room / 2) } } : {};
+  if (align === 'right') return room < 0 ? { indent: { left: twips(room) } } : {};
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
   const [tab] = tabs;
@@ -154,7 +159,6 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
     ? (tab?.at ?? left) - left
     : Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
   const space = right - Math.max(...lines.map((line) => line.x1));
-  // A single line stays one, though its new font may be wider.
   const end = align === 'justified' ? space : others.length === 0 ? Math.min(0, space - 2 * sizeOf(first.words)) : 0;
   return {
     indent: {

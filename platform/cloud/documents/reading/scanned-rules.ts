@@ -1,0 +1,105 @@
+import type { PdfPage } from '../pdfium';
+import type { Area } from './area';
+import type { Word } from './lines';
+import { levelArea, uprightArea } from './shapes';
+import type { Rule } from './shapes';
+import { SCANS } from './tolerances';
+
+/** The thin lines that a scan shows, level like its texts. No object of the page draws them, so their numbers are below 0. */
+export function scannedRules(page: PdfPage, words: readonly Word[], slope: number): Record<'across' | 'down', Rule[]> {
+  const { data, width, height, stride } = page.render(SCANS.dpi, { gray: true });
+  const at = (x: number, y: number): number => data[y * stride + x] ?? 0;
+  const reach = SCANS.thickest;
+  // Thin is what has lighter paper on both sides.
+  const isFlat = (x: number, level: number): boolean => {
+    const y = level + Math.round(slope * x);
+    return at(x, y) < Math.min(at(x, y - reach), at(x, y + reach)) - SCANS.contrast;
+  };
+  const isUpright = (y: number, place: number): boolean => {
+    const x = place - Math.round(slope * (y - height / 2));
+    return at(x, y) < Math.min(at(x - reach, y), at(x + reach, y)) - SCANS.contrast;
+  };
+  const isFree = (area: Area): boolean =>
+    !words.some(({ x0, x1, y0, y1 }) => {
+      const [room, up] = [(x1 - x0) / 5, (y1 - y0) / 5];
+      return area.x0 < x1 - room && area.x1 > x0 + room && area.y0 < y1 - up && area.y1 > y0 + up;
+    });
+  const across = rulesIn(isFlat, width, height).filter((rule) => isFree(levelArea(rule)));
+  const down = rulesIn(isUpright, height, width).filter((rule) => isFree(uprightArea(rule)));
+  const withNumber = (rule: Rule, index: number): Rule => ({ ...rule, objects: [-1 - index] });
+  const all = [...across, ...down].map(withNumber);
+  return { across: all.slice(0, across.length), down: all.slice(across.length) };
+}
+
+export const isScanned = ({ objects }: Rule): boolean => (objects[0] ?? 0) < 0;
+
+/** Where a scan shows its lines, piece by piece: those that go down lean as much as the others do. */
+export function scannedAreas(
+  { across, down }: Record<'across' | 'down', readonly Rule[]>,
+  slope: number,
+  height: number,
+) {
+  const leaning = down.flatMap((rule): Area[] => {
+    const pieces = Math.ceil((rule.to - rule.from) / SCANS.piece);
+    return Array.from({ length: pieces }, (_, index) => {
+      const [y0, y1] = [rule.from + index * SCANS.piece, Math.min(rule.to, rule.from + (index + 1) * SCANS.piece)];
+      const x = rule.at - slope * ((y0 + y1) / 2 - height / 2);
+      return { x0: x, x1: x, y0, y1 };
+    });
+  });
+  return [...across.map(levelArea), ...leaning];
+}
+
+interface Run {
+  from: number;
+  to: number;
+  /** The rows of dots that it takes, the last one first, and the number of its dots. */
+  last: number;
+  first: number;
+  dots: number;
+}
+
+/** Runs of dots that touch each other are one line, which may go up or down a little. */
+function rulesIn(isDot: (along: number, place: number) => boolean, length: number, places: number): Rule[] {
+  const points = 72 / SCANS.dpi;
+  const found: Run[] = [];
+  let open: Run[] = [];
+  for (let place = 0; place < places; place += 1) {
+    open = open.filter((run) => place - run.last <= SCANS.gap);
+    let start = -1;
+    let end = -Infinity;
+    for (let along = 0; along <= length; along += 1) {
+      if (along < length && isDot(along, place)) {
+        if (start < 0) start = along;
+        end = along;
+      } else if (start >= 0 && (along - end > SCANS.gap || along === length)) {
+        if (end - start >= SCANS.shortestRun)
+          add({ from: start, to: end, first: place, last: place, dots: end - start });
+        start = -1;
+      }
+    }
+  }
+  return found
+    .filter((run) => (run.to - run.from) * points > SCANS.shortest)
+    .map(({ from, to, first, last, dots }) => ({
+      from: from * points,
+      to: to * points,
+      at: ((first + last + 1) / 2) * points,
+      thickness: Math.max(0.5, (dots / (to - from)) * points * 0.5),
+      color: '000000',
+      objects: [],
+    }));
+
+  function add(run: Run): void {
+    const same = open.find((other) => run.from <= other.to + SCANS.gap && run.to >= other.from - SCANS.gap);
+    if (!same) {
+      found.push(run);
+      open.push(run);
+      return;
+    }
+    same.from = Math.min(same.from, run.from);
+    same.to = Math.max(same.to, run.to);
+    same.last = run.last;
+    same.dots += run.dots;
+  }
+}
