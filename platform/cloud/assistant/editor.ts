@@ -3,6 +3,7 @@ import type { Edit, Part } from './parts';
 import { FROM_WHAT, PASSWORD_FOR_WHAT, REDACT_WHAT } from './questions';
 import type { QuestionRow } from './questions';
 import type { Clause, Word } from './reading/clauses';
+import { PERSONAL } from './reading/personal-data';
 import { says } from './reading/doubts';
 import { formatsIn } from './reading/formats';
 import type { Format } from './reading/formats';
@@ -35,6 +36,8 @@ const ANYBODY = 'Anybody could open the documents then: that password only guard
 const FOR_RIGHTS =
   /\b(?:owner|master|admin|permissions?|rights?) password|\bpassword (?:for|to) (?:the )?(?:right|permission|lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
 const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
+const SPLIT_LAST =
+  '“Split PDF” is always the last step: take the pages out in one run, and merge the results in another.';
 const WHICH_PAGES =
   'Which pages? Tell me their numbers, such as “delete page 3” or “split into pages 1 to 3 and 4 to 6”.';
 const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
@@ -52,6 +55,8 @@ export class Editor {
   /** Settings that this message gives: "ocr-pdf language". */
   readonly #given = new Set<string>();
   #limitsRights = false;
+  /** What can't stand beside a step that may still go. */
+  readonly #late: { id: string; values: Values }[] = [];
   /** "The other way round, z first" is about the documents. */
   #sorts = false;
   /** Clauses that ask for other steps, or for what no step does: nothing in them is to be blacked out. */
@@ -136,7 +141,7 @@ export class Editor {
           ({ clause, kind, role, word }) =>
             role === 'source' &&
             !this.#turnsInto(kind) &&
-            (clause.words.at(-1) === word || /\b(?:also|too|in there)\b/.test(clause.text)),
+            (clause.words.at(-1) === word || /\b(?:also|too|in there|inside|missing)\b/.test(clause.text)),
         ),
       );
     // "E-mails but no phones" may want them readable or gone.
@@ -158,6 +163,8 @@ export class Editor {
       this.#spare(clause);
       this.#placeLeftTerms(clause);
     }
+    // "Take the lock off and make it Word"
+    for (const { id, values } of this.#late.splice(0)) this.#insert(id, values, undefined, true);
     this.#askForPages();
     this.#recogniseScans(parts);
     this.#keepOnly(clauses);
@@ -242,7 +249,8 @@ export class Editor {
       draft.indexOf(row.id) === -1 &&
       !hasSecret
     ) {
-      this.#dropStep('protect-pdf');
+      // "It asks for the password twice" wants it explained.
+      if (REMOVING.test(clause.text)) this.#dropStep('protect-pdf');
       return;
     }
     if (!draft.offers(row.id)) {
@@ -278,8 +286,18 @@ export class Editor {
       : undefined;
   }
 
-  #insert(id: string, values: Values, place?: number): void {
+  #insert(id: string, values: Values, place?: number, isLate = false): void {
+    // "Only page 1 of each, then all in one"
+    if (id === 'merge-pdfs' && this.#touched.includes('split-pdf') && this.draft.lengthBefore === 0) {
+      this.told.push(SPLIT_LAST);
+      this.isUnsure = true;
+      return;
+    }
     const blocker = this.draft.blockerOf(id);
+    if (blocker && !isLate) {
+      this.#late.push({ id, values });
+      return;
+    }
     if (blocker) {
       const [name, other] = [id, blocker].map((each) => this.draft.nameOf(each));
       this.told.push(`“${name}” and “${other}” can’t stand in one workflow, so I left the first one out.`);
@@ -396,13 +414,19 @@ export class Editor {
   }
 
   #grown(index: number, values: Values, clause: Clause | undefined): Values {
-    const row = rowOf(this.draft.ids[index] ?? '');
+    const id = this.draft.ids[index] ?? '';
+    const joint = JOINTS[id] ?? ',';
     return Object.fromEntries(
       Object.entries(values).map(([name, value]) => {
         const old = this.draft.valuesAt(index)[name];
-        const isMore = old && row?.lists?.includes(name) && !INSTEAD.test(clause?.text ?? '');
-        const joint = JOINTS[row?.id ?? ''] ?? ',';
-        return [name, isMore ? [...new Set([...old.split(joint), ...value.split(joint)])].join(joint) : value];
+        const isMore = old && rowOf(id)?.lists?.includes(name) && !INSTEAD.test(clause?.text ?? '');
+        if (!isMore) return [name, value];
+        // "Pages 1 and 2 belong together" takes them out of their own parts.
+        const pages = id === 'split-pdf' ? value.split(/[,|]/) : [];
+        const rest = old.split(joint).filter((part) => !part.split(',').some((page) => pages.includes(page)));
+        const parts =
+          rest.length < old.split(joint).length ? [...value.split(joint), ...rest] : [...rest, ...value.split(joint)];
+        return [name, [...new Set(parts)].join(joint)];
       }),
     );
   }
@@ -415,7 +439,10 @@ export class Editor {
     for (const id of FINDERS) {
       const row = rowOf(id);
       const [list = ''] = row?.lists ?? [];
-      const found = row ? clauses.map((clause) => this.#valuesFor(row, clause)[list] ?? '') : [];
+      const listed = row ? clauses.map((clause) => this.#valuesFor(row, clause)[list] ?? '') : [];
+      // "No personal data: names, addresses" tells which.
+      const kinds = listed.filter((value) => value !== PERSONAL.value);
+      const found = kinds.join(',').split(',').filter(Boolean).length > 1 ? kinds : listed;
       // "The names of these kids: Mia and Jonas" are two, not all.
       const all = found
         .join(',')
@@ -486,7 +513,11 @@ export class Editor {
         (value) => !spared.includes(value) && !(list === 'texts' && clause.text.includes(value.toLowerCase())),
       );
       // The search can't tell some names from others.
-      const isGuess = list === 'piiTypes' && old.includes('NAME') && (isSome || /\bnot all\b/.test(clause.text));
+      const isGuess =
+        list === 'piiTypes' &&
+        old.includes('NAME') &&
+        ((isSome && (this.draft.lengthBefore > 0 || clause.words.some(({ term }) => term))) ||
+          /\bnot all\b/.test(clause.text));
       if (isGuess) this.told.push(SPARED);
       this.isUnsure ||= isGuess;
       for (const word of row.readsText && !isGuess ? clause.words : terms) this.used.add(word);
@@ -548,7 +579,10 @@ const isContrast = (before: Part, part: Part): boolean =>
 const isAboutData = ({ clause, edits, steps }: Part): boolean =>
   steps.length + edits.length === 0 &&
   clause.words.some(({ term }) => term?.kind === 'data') &&
-  /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(clause.text);
+  /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(clause.text) &&
+  !/\b(?:too|also|as well)\b/.test(clause.text);
+
+const REMOVING = /\b(?:remove|delete|take|took|off|away|without|no|not|dont|n['’]t|unlock|open|rid|drop|gone|out)\b/;
 
 /** "The names we still need" */
 const NEEDED = /\b(?:i|we|they) (?:(?:still|do|really) )*(?:need|want)\b/;
@@ -577,7 +611,12 @@ function settingOf({ id }: StepRow, { kind, value }: Term, { text }: Clause, sta
   // "Wrong direction"
   if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
   if (kind !== 'pages') return value;
-  if (id === 'split-pdf') return /\b(?:only|just|keep|extract)\b/.test(text) ? value.replaceAll('|', ',') : value;
+  if (id === 'split-pdf')
+    return /\b(?:only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
+      text,
+    )
+      ? value.replaceAll('|', ',')
+      : value;
   if (id !== 'pdf-to-image') return value.replaceAll('|', ',');
   const ends = value.split('|').map((group) => group.split(','));
   return ends

@@ -75,10 +75,10 @@ const isHarmless = (command: Command): boolean => [...TELLING, ...COURTESIES].in
 
 /** "I merged these yesterday", "they are already searchable", "he says that merging is bad": tells something, and asks for nothing. */
 const TOLD =
-  /^(?:(?:it|there)['’]?s|(?:it|there) is|i have|i['’]ve got|we have|we['’]ve got) (?:only |just )?(?:one|a|1) (?:big |large |single |long |huge )?(?:pdf|file|document)|\balready\b|\bdid(?:n['’]?t| not)\b|\b(?:says?|said|told)\b|^(?:i|we|he|she|they|someone|(?:my|our|the)(?: \w+){1,3})(?: \w+)? (?<!\b(?:an?|the|us|these|those) )(?:merged|compressed|split|converted|rotated|locked|protected|encrypted|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
+  /^(?:(?:it|there)['’]?s|(?:it|there) is|i have|i['’]ve got|we have|we['’]ve got) (?:only |just )?(?:one|a|1) (?:big |large |single |long |huge )?(?:pdf|file|document)|\balready\b|\bdid(?:n['’]?t| not)\b|\b(?:says?|said|told)\b.*(?:ing|better|bad)\b|^(?:i|we|he|she|they|someone|(?:my|our|the)(?: \w+){1,3})(?: \w+)? (?<!\b(?:an?|the|us|these|those) )(?:merged|compressed|split|converted|rotated|locked|protected|encrypted|deleted|removed|redacted|shrunk)\b|\b(?:gave|sent|got|received)\b.*\bas one\b/;
 /** "I translate the claims", "my client wants to sign": others do that. "I forgot it" and "I need a list" ask for something. */
 const OTHERS =
-  /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
+  /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can(?:['’]?t|not)?| cannot)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
 const OWN = /^(?:forgot|forgotten|lost|need|want|have|dont|don['’]t|cannot|can['’]?t)$/i;
 const NEGATED = /\b(?:dont|don['’]t|do not|not|never|without)\b/;
 const textBefore = ({ words }: Clause, place = 0): string =>
@@ -200,8 +200,9 @@ const staysAfter = ({ steps }: Part, next?: Part): boolean =>
   steps.length === 0 &&
   next?.clause.opens === false &&
   next.steps.length === 0 &&
-  next.edits.some(({ edit }) => edit === 'keep') &&
-  /^(?:that|it|they|she|he|this|those|these|who)\b/.test(next.clause.text);
+  ((next.edits.some(({ edit }) => edit === 'keep') &&
+    /^(?:that|it|they|she|he|this|those|these|who)\b/.test(next.clause.text)) ||
+    /^(?:i|we|they) (?:still )?need (?:that|it|this|them)\b/.test(next.clause.text));
 
 /** "Pull the amounts out and make me a list" is refused as a whole. */
 function isSo(part: Part, parts: readonly Part[], is: (part: Part) => boolean): boolean {
@@ -216,8 +217,8 @@ function isSo(part: Part, parts: readonly Part[], is: (part: Part) => boolean): 
 function joinedTo(before: Part, { clause, steps }: Part, standing: readonly string[]): Part | undefined {
   const refers = /\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4;
   if (!refers || steps.length > 0 || before.steps.length > 0 || before.clause.asks) return undefined;
-  if (clause.opens && !before.clause.words.some(({ term }) => term)) return undefined;
   const words = [...before.clause.words, ...clause.words];
+  if (!words.some(({ term }) => term) && formatsIn([before.clause]).length === 0) return undefined;
   const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` }, standing);
   return joined.steps.length > 0 ? joined : undefined;
 }

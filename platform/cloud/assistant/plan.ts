@@ -17,13 +17,17 @@ export interface Plan {
   readonly question?: QuestionRow | undefined;
 }
 
+const UNKNOWN =
+  'I can’t answer that. What is sure: your own documents stay as they are, every result is a new file in the results folder, and nothing runs before you say so.';
+
 /** Who asks for more than can be done may want no part of it. */
 
 /** One rule for everything: what is clear is done, what is cheap to take back is done and told, all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const understood = understand(asked, request);
-  const { draft, told, doubts, question, isUnsure } = understood;
+  const { draft, told, doubts, question, isUnanswered, isUnsure } = understood;
   if (question) return { calls: [], notes: told, question };
+  if (isUnanswered) return { calls: [], notes: [UNKNOWN] };
   const { calls: others, notes } = carryOut(understood, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
   const deeds = calls.flatMap(({ deed }) => deed ?? []);

@@ -61,7 +61,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'turns the pages',
     says: `
       rotate; make * @angle; @angle; sideways; upright; right way up; wrong way up; lie|lying|on * side;
-      make|want|into * landscape|portrait`,
+      make|turn|into * landscape|portrait`,
     takes: { angle: 'amount', pages: 'page_index' },
   },
   {
@@ -116,7 +116,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     says: `
-      unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; open with @secret; password * out|off|away|gone;
+      unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; open with @secret; want * open; password * out|off|away|gone;
       be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
       has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },
@@ -142,7 +142,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Redact',
     does: 'blacks out what was found, for good',
     says: `
-      redact; ^black * @data|@words|@name; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|take * ${WORDS}; not want ${WORDS} * in|there;
+      redact; ^black * @data|@words|@name; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without * ${WORDS}; take out|off|away * ${WORDS}; take * ${WORDS} * out|off|away; not want ${WORDS} * in|there;
       @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
     readsText: true,
   },

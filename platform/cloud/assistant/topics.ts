@@ -58,7 +58,7 @@ export const HINTS: Readonly<Record<string, string>> = {
   'The results are in the results folder, which you choose below the steps. The button beside it opens it.': `
     where * document|result|it|they|them; cannot find result|document|it|them`,
   'The steps stay as they are: choose the next documents folder above the steps, and run the workflow again. Each folder takes a run of its own.': `
-    same * other|next|another|different; other|another|different|next|wrong folder|folders; change|use|take|choose * folder; # folders;
+    same * other|next|another|different; for * folder; other|another|different|next|wrong folder|folders; change|use|take|choose * folder; # folders;
     document|they are|lie in * folder`,
   [EVERY_DOCUMENT]: `
     @some; only|except|not @file; not document; one of them; skip|leave * @some|@file`,
@@ -71,9 +71,9 @@ export const HINTS: Readonly<Record<string, string>> = {
   'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.': `
     still * read|there|visible|readable * @data|@name|@words; @data|@name|@words * still * read|there|visible|readable`,
   'Put new documents into the documents folder, and run it again.':
-    'add|put|new|more document later|tomorrow|afterwards; when * new document|letter|invoice * later|tomorrow',
+    'found|got|have more|another document|letter|receipt|invoice; add|put|new|more document later|tomorrow|afterwards; when * new document|letter|invoice * later|tomorrow',
   'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.': `
-    wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
+    must|should|has be|come|go|stand first|last; first * second; wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
 };
 
 /** Only asked for where the watermark isn't a step of the workflow. */
@@ -125,7 +125,7 @@ export const BESIDE: Readonly<Record<string, string>> = {
 export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'No step reads amounts or other data out of documents.': `
     in|into|to one|a table|list|spreadsheet; how much * spend|earn|owe|pay; extract|take|make|read|pull|list|get|copy|add * data|answers|numbers|tables|table|totals|total|amounts|amount|sums|sum|prices|list|numbers * out|from|of|off|up;
-    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; list of; add up; total of; count|calculate; csv of; sum`,
+    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; make|want * table of; add up; total of; count|calculate; csv of; sum`,
   'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.': `
     without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
   'No step fills letters or receipts from a list.': `
@@ -142,13 +142,13 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
     read * to me; check * whether|if`,
   'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
-    front of every|each; before every|each document; every|each * stay single|separate; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
+    front of every|each; before every|each document; every|each * stay single|separate; ^sort * by; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
   'One step has one password for all documents: those with another one need a folder and a run of their own.': `
     each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
   [NO_PASSWORD]: `
     not|nobody know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
   'I only work on documents.':
-    'appointment; phone call; call * customer|client|him|her; remind * me; book * room|table|flight; weather',
+    'appointment; phone call; phone * customer|client|him|her; remind * me; book * room|table|flight; weather',
   'No step handles sound or film.': 'mp3|audio|video|film|sound|music|podcast',
   'No step reads or makes codes.': 'qr; qr code; barcode|barcodes',
   'I never delete or move your own documents: results are new files.': `

@@ -21,6 +21,8 @@ export interface Understanding {
   readonly doubts: readonly Doubt[];
   /** Steps that somebody excepts from what they want gone. */
   readonly keeps: readonly string[];
+  /** It asks what I can't tell, and for nothing else. */
+  readonly isUnanswered: boolean;
   /** Two readings are possible. */
   readonly question: QuestionRow | undefined;
   /** Somebody wants to know something rather than to have it done, or the changes rest on a guess. */
@@ -59,8 +61,10 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   const doubts = open
     .filter((part) => !part.isRefused && !(part.clause.asks && definitions.length > 0))
     .map((part) => ({ part, doubt: doubtIn(part, takesAway(part, parts), used, asked.text) }));
+  const isUnanswered = questions.length > 0 && draft.calls.length + told.length + commands.length === 0;
   return {
     draft,
+    isUnanswered,
     commands,
     told: [...new Set(told)],
     doubts: doubts.flatMap(({ doubt }) => doubt ?? []),

@@ -110,6 +110,22 @@ const LISTED = ['data', 'name', 'text', 'words'];
 const isList = (words: readonly Word[]): boolean =>
   words.some(({ term }) => term) &&
   words.every(({ term, weight }) => (term ? LISTED.includes(term.kind) : weight === 'none'));
+/** "Our client (Anna Berg) must not be in it": either bracket around a mere value. */
+function isApposition(sentence: readonly Word[], index: number): boolean {
+  const sign = sentence[index]?.text;
+  const [start, end] =
+    sign === '('
+      ? [index, sentence.findIndex(({ text }, at) => at > index && text === ')')]
+      : [sentence.findLastIndex(({ text }, at) => at < index && text === '('), index];
+  const inner = sentence.slice(start + 1, end);
+  return (
+    /^[()]$/.test(sign ?? '') &&
+    start !== -1 &&
+    end !== -1 &&
+    inner.length > 0 &&
+    inner.every(({ term }) => term?.kind === 'name')
+  );
+}
 const SHORT_END = /^\p{L}+(?: \p{L}+)?(?: ?[,;]|$)/u;
 const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
 
@@ -131,6 +147,7 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     words = [];
   };
   for (const [index, word] of sentence.entries()) {
+    if (isApposition(sentence, index)) continue;
     const plain = word.term ? '' : word.text.toLowerCase();
     const [before, after] = [words.at(-1), sentence[index + 1]].map((other) => other?.text.toLowerCase() ?? '');
     // "Names: keep"
@@ -140,7 +157,12 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
       continue;
     if (isSign(word)) close('and');
     else if (plain === 'so' && /^(?:i|we|they|it|no|nobody|people|you|that|everyone)$/.test(after ?? '')) close('so');
-    else if (plain === 'but' && /^(?:everything|anything|all|nothing|pages?)$/.test(before ?? '')) close('except');
+    else if (
+      plain === 'but' &&
+      sentence[index + 1]?.meaning !== 'remove' &&
+      /^(?:everything|anything|all|nothing|pages?)$/.test(before ?? '')
+    )
+      close('except');
     else if (JOINTS[plain]) close(JOINTS[plain]);
     else words.push(word);
   }

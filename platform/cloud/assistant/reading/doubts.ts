@@ -1,6 +1,7 @@
 import nlp from 'compromise';
 import type { Part } from '../parts';
-import type { Word } from './clauses';
+import type { Clause, Word } from './clauses';
+import { FORMAT_NAMES } from './vocabulary';
 
 export interface Doubt {
   /** As it was typed. */
@@ -42,7 +43,7 @@ export const VERB =
 export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, text: string): Doubt | undefined {
   const { clause, edits, steps } = part;
   const { joint, words } = clause;
-  const { verbs, things } = sortedOut(words);
+  const { verbs, things } = sortedOut(clause);
   const isExcept = isExcepting(part);
   const isKeeping = edits.some(({ edit }) => edit === 'keep');
   // "Turn the photos into a PDF": what became of the photos explains the verb.
@@ -62,7 +63,9 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
       /^not$/i.test(words[position - 1]?.text ?? '') &&
       [...used].some(({ term }) => term?.kind === word.term?.kind);
     if (isContrast || isRejected) return false;
-    const isNarrowed = isExcept || (isAbout && before !== undefined && NARROWING.test(before.text));
+    const isNarrowed =
+      isExcept ||
+      ((isAbout || /^only (?:for|in|on)\b/.test(clause.text)) && before !== undefined && NARROWING.test(before.text));
     if (word.term) return isNarrowed || !OFTEN_ASIDE.includes(word.term.kind);
     if (joint === 'if' || isExcept) return true;
     if (joint === 'before' || joint === 'after' || GENERIC.test(word.text)) return false;
@@ -84,7 +87,10 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
   const said = text.slice(first.start, verbs.has(last) ? words.at(-1)?.end : last.end);
   // Such a part may be a password, which an answer must not repeat.
   const isSecret = SECRET.test(clause.text) && /[^\p{L}\s'’]/u.test(said);
-  return { said: isSecret ? 'what stands beside the password' : `“${said}”`, isDeed: !isSecret && verbs.has(first) };
+  return {
+    said: isSecret ? 'what stands beside the password' : `“${said}”`,
+    isDeed: !isSecret && !clause.asks && verbs.has(first),
+  };
 }
 
 /** "In the witness statements", "for the summer fair". */
@@ -93,13 +99,14 @@ const isPlace = (words: readonly Word[], position: number): boolean =>
     .slice(Math.max(0, position - 4), position)
     .some(({ text }) => /^(?:in|on|from|for|at|to|by|of|with)$/i.test(text));
 
+const FORMATS = new Set(FORMAT_NAMES.split(' '));
 const ASKING = /^(?:can|could|will|would|should|shall|may|do|does|did|if)$/i;
 
 /** "Redact the judgment" names a document, "hide the salary" what has to go. */
 const ON_DOCUMENTS = /\b(?:anonymi|redact|censor)/;
 
 /** Verbs that ask for something, as in "please sort them" but not in "my son scanned them", and what may be things. */
-function sortedOut(words: readonly Word[]): { verbs: ReadonlySet<Word>; things: ReadonlySet<Word> } {
+function sortedOut({ joint, words }: Clause): { verbs: ReadonlySet<Word>; things: ReadonlySet<Word> } {
   const said = words.map(({ text }) => text.replace(/[.!?]/g, '')).join(' ');
   const sentences = nlp(said).json({ terms: { tags: true } }) as { terms: { tags: string[] }[] }[];
   const tags = sentences.flatMap(({ terms }) => terms.map((term) => term.tags));
@@ -112,7 +119,15 @@ function sortedOut(words: readonly Word[]): { verbs: ReadonlySet<Word>; things: 
     // "They go to the printer" asks for nothing.
     const isTold =
       /^(?:i|we|they|he|she|it|who)$/i.test(words[index - 1]?.text ?? '') && !ASKING.test(words[index - 2]?.text ?? '');
-    if (own.includes('Infinitive') && !hasSubject && !isTold) verbs.add(word);
+    // "The menu, the map"
+    if (
+      own.includes('Infinitive') &&
+      !FORMATS.has(word.text.toLowerCase()) &&
+      !hasSubject &&
+      !isTold &&
+      (joint !== 'and' || words.length > 1)
+    )
+      verbs.add(word);
     if (word.text.length > 2 && own.includes(ON_DOCUMENTS.test(said) ? 'Plural' : 'Noun')) things.add(word);
     hasSubject ||= word.weight !== 'none' && !GENERIC.test(word.text);
   }

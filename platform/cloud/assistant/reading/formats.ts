@@ -38,7 +38,8 @@ const HERE = '§';
 const ADJECTIVES = '(?:(?:an?|one|1|single|big|normal|proper|searchable|editable|separate|small|new|real|good|nice) )*';
 const TARGET = new RegExp(
   [
-    `\\b(?:to|into|as|2|become|be) ${ADJECTIVES}${HERE}`,
+    `\\b(?:to|into|as|(?<=\\w )2|become|be) ${ADJECTIVES}${HERE}`,
+    `\\b(?:as|into) an? (?:\\w+ ){0,3}${HERE}`,
     `\\b(?:want|need|like|get|have|make|give|convert|turn|save|export|work|edit|open|use|put)\\w*\\b[^${HERE}]{0,40} in ${ADJECTIVES}${HERE}`,
     `(?:\\b(?:wants?|needs?|make|create|get|produce|prefer|accepts?|takes?|only|give (?:me|us)|send (?:me|us)|can i have) (?:me |us |them |it |some )?)${ADJECTIVES}${HERE}(?! (?:files? )?(?:to|into|as) (?:an? |one )?(?:pdf|word|excel|powerpoint|jpe?g|png)\\b)`,
     `\\b(?:make|turn)\\b[^${HERE}]{0,40} an? ${ADJECTIVES}${HERE}`,

@@ -60,7 +60,9 @@ export function cutsIn(text: string): Term[] {
     const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? '1') + 1;
     const pages = [...text.matchAll(TOTAL)].find((other) => other.index < index || other.index >= index + all.length);
     const files = /\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text);
-    const total = pages ? Number(pages[1]) : Number(files?.[1] ?? 0) * size;
+    const noun = / (?:per|for (?:each|every)|each) (\p{L}+)$/iu.exec(all)?.[1];
+    const parts = noun ? new RegExp(`\\b(\\d{1,3}) ${noun}`, 'i').exec(text) : undefined;
+    const total = pages ? Number(pages[1]) : Number((parts ?? files)?.[1] ?? 0) * size;
     const starts = Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size);
     const value = starts.map((start) => range(start, Math.min(start + size, total) - 1)).join('|');
     return { kind: 'cut', value, start: index, end: index + all.length };

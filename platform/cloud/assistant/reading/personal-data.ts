@@ -5,10 +5,13 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['EMAIL,PHONE,ADDRESS', /\bcontact (?:details?|info\w*|data)\b/gi],
   ['URL', /\burls?\b|\bweb ?address(?:es)?\b|\blinks\b/gi],
   ['IP_ADDRESS', /\bip[- ]address(?:es)?\b/gi],
-  ['EMAIL', /\b(?:e-?)?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|for|of|in) )\be-?mails?\b/gi],
+  [
+    'EMAIL',
+    /\b(?:e-?)?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|his|her|our|their|your|for|of|in) )\be-?mails?\b(?! (?:it|them|this|to)\b)/gi,
+  ],
   [
     'PHONE',
-    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera))/gi,
+    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|their|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera))/gi,
   ],
   ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
   ['ADDRESS', /\b(?:home |postal |street )?add?ress?(?:es)?\b|\bwhere (?:they|people) live\b/gi],

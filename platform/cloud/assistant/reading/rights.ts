@@ -13,7 +13,8 @@ export const ALL_RIGHTS = ['print', 'modify', 'copy', 'annotate', 'form', 'assem
 const OBJECT =
   '(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their) (?:text|documents?|files?|pdfs?|contents?|pages?)))?(?: (?:out )?(?:of|from) (?:it|them|these))?';
 const DEEDS = [
-  `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate|read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,
+  '(?:read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b(?: (?:it|them|this|(?:the|my|our|their) \\w+))?',
+  `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,
   'fill(?:ing)?(?: in| out)?(?: (?:the|their))?(?: (?:form fields|forms?|fields))?',
 ];
 const DEED = `(?:${DEEDS.join('|')})`;
@@ -21,7 +22,7 @@ const LIST = `${DEED}(?:(?:,|,? and|,? or|,? nor) (?:no )?${DEED})*`;
 const MAY = '(?:(?:may|can|should|must|be|able|allowed|to|still|else) )*';
 
 /** "They may print it", "can only look at it". */
-const ALLOWED = `\\b(?:may|can|able to|allowed to|allow|permit|let (?:them|people)) (?<only>only |just )?(?:be able to )?(?<allowed>${LIST})(?<late> only|,? (?:but|and) nothing (?:else|more))?`;
+const ALLOWED = `\\b(?:may|can|should|able to|allowed to|allow|permit|let (?:them|people)) (?<only>only |just )?(?:be able to )?(?<allowed>${LIST})(?<late> only|,? (?:but|and) nothing (?:else|more))?`;
 /** "Nobody may print it", "must not be copied", "no printing". "I can't copy it" complains, "don't print them" forbids nobody. */
 const FORBIDDEN = [
   `\\b(?:nobody|no[ -]?one) ${MAY}`,

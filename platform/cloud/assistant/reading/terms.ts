@@ -96,12 +96,12 @@ const ROWS: readonly Row[] = [
   ],
   [
     'some',
-    /\b(?:some|half|one|a few|most|several|not all|the others?)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:in )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
+    /(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
     '',
   ],
   [
     'limit',
-    /\b(?:under|below|less than|smaller than|no more than|at most|max(?:imum)?\.?|up to|not over|within|(?<!\b(?:its?|it['’]s|is|are) )only(?: \w+)?) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b(?: (?:each|per \w+|in total|max(?:imum)?))?|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops)\b/gi,
+    /\b(?:under|below|less than|(?:no|not) (?:more|bigger|larger|over)(?: than)?|smaller than|no more than|at most|max(?:imum)?\.?|up to|not over|within|(?<!\b(?:its?|it['’]s|is|are) )only(?: \w+)?) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b(?: (?:each|per \w+|in total|max(?:imum)?))?|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops)\b/gi,
     '',
   ],
   [
@@ -157,7 +157,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'angle',
-    /\bupside[- ]down\b|\b180 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b/gi,
+    /\bupside[- ]down\b|\b180 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b|\b(?:head|top) (?:is|points) (?:at|on|to) the bottom\b/gi,
     '180',
   ],
   [
@@ -172,10 +172,10 @@ const ROWS: readonly Row[] = [
   ],
   // Beside a step that takes only some of them.
   ['whole', /(?<!\b(?:remove|delete|without|not|turn|rotate|compress|merge) )\ball (?:the )?pages\b/gi, ''],
-  ['angle', /\b(?:wrong|other|opposite) direction\b/gi, 'back'],
+  ['angle', /\b(?:wrong|other|opposite) direction\b|\bwrong way(?: (?:a)?round)?\b(?! up)/gi, 'back'],
   [
     'order',
-    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:in )?(?:reversed?|descending) (?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
+    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:in )?(?:reversed?|descending) (?:the )?(?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
     'desc',
   ],
   [
@@ -202,8 +202,8 @@ const ROWS: readonly Row[] = [
     /\b(?:english|german|french|spanish|italian|portuguese|dutch|finnish|swedish|danish|norwegian)\b/gi,
     lower,
   ],
-  ...DATA_KINDS.map(([value, says]): Row => ['data', says, value]),
   ['data', PERSONAL.says, PERSONAL.value],
+  ...DATA_KINDS.map(([value, says]): Row => ['data', says, value]),
 ];
 
 /** The values in a text, in its order. No two share a place. */

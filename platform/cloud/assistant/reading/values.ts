@@ -8,7 +8,13 @@ const LINK = String.raw`(?:\s*[:=]\s*|\s+(?:(?:is|are|be|to|as|should be|must be
 
 /** Keys whose value goes on to the end of its phrase. */
 const KEYS: readonly (readonly [TermKind, RegExp])[] = [
-  ['title', new RegExp(String.raw`\b[Tt]itle(?: (?:of|for|on|in) [^.,;:]{1,40}?)?${LINK}|\btitle (?=\p{Lu})`, 'gu')],
+  [
+    'title',
+    new RegExp(
+      String.raw`\b[Tt]itle(?: (?:of|for|on|in) [^.,;:]{1,40}?)?${LINK}|\b[Tt]itle \w+: |\btitle (?=\p{Lu})`,
+      'gu',
+    ),
+  ],
   [
     'author',
     new RegExp(
@@ -89,7 +95,7 @@ const LIKELY = [
   new RegExp(String.raw`${PASSWORD}(?:\s*[,–-])?\s+(?:by |with )?\(?(?=[^\s(])`, 'gi'),
   /\b(?:lock|protect|encrypt|unlock|open|secure)\w*(?: [\w'’]+){0,5} +(?:with|using|by) +/gi,
   new RegExp(
-    String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|make it|said|says|wants) )`,
+    String.raw`(?<=${PASSWORD}[^\n]{0,80})(?:\bit['’]?s |\bit is |\bit: |\(|\b(?:take|use|like|make it|said|says|wants) )`,
     'gi',
   ),
   /\b(?:lock|protect|encrypt) (?:it |them )?\(?/gi,
@@ -150,6 +156,7 @@ function secretsIn(text: string, hasPassword: boolean): Term[] {
     ...read(CORRECTED, true),
     ...read(SURE, true),
     ...LIKELY.slice(1).flatMap((says) => read(says, false)),
+    ...(hasPassword ? read(/\b(?:take|use|make it|rather) /gi, false).map((term) => ({ ...term, isGuess: true })) : []),
   ];
   // "Password for me Elm#4", or "sorry, it's Elm#5" where a step has one: nothing else looks like a password.
   const mixed = (hasPassword || ANY_PASSWORD.test(text)) && found.length === 0 ? [...text.matchAll(MIXED)] : [];
@@ -160,9 +167,10 @@ function secretsIn(text: string, hasPassword: boolean): Term[] {
 }
 
 const ANNOUNCED =
-  /\b(?:the )?(?:words?|terms?|phrases?|names?|mentions? of|references? to) (?!(?:files?|documents?|docs?|of|on|in|from|at|to|is|are|and|or|should|must|that|which|for|out|it|with|not|can|everywhere|anywhere|format|too|also|please|pls|plz|thanks|instead|now|so|because|but)\b)/gi;
+  /\b(?:the )?(?:words?|terms?|phrases?|names?|mentions? of|references? to) (?!(?:files?|documents?|docs?|of|on|in|from|at|to|is|are|and|or|should|must|that|which|for|out|it|with|not|can|everywhere|anywhere|letters?|format|too|also|please|pls|plz|thanks|instead|now|so|because|but)\b)/gi;
 const CAPITAL = String.raw`\p{Lu}[\p{L}\d'’-]*`;
-const CAPITALS = `${CAPITAL}(?: (?:(?:and|&) )?${CAPITAL})*`;
+/** "Lindenallee 14" is one as well. */
+const CAPITALS = `${CAPITAL}(?: (?:(?:and|&) )?${CAPITAL})*(?: \\d{1,4}\\p{L}?(?![\\p{L}\\d]))?`;
 const HONORIFIC = String.raw`(?:(?:Mrs?|Ms|Dr|Prof|Fam|Family|Herr|Frau)\b\.? )*`;
 /** "From the Berger contract" tells where. */
 const NAMES = new RegExp(
@@ -190,7 +198,7 @@ export function namesIn(text: string): Term[] {
   });
   const names = [...text.matchAll(NAMES)].flatMap(({ 0: all, groups, index }) => {
     const value = groups?.['name'] ?? '';
-    const words = value.split(/ (?:(?:and|&) )?/);
+    const words = value.replace(/ \d+\p{L}?$/u, '').split(/ (?:(?:and|&) )?/);
     const owner = /['’]s$/.exec(value);
     // "Maria's address" can't be told from others.
     if (owner)

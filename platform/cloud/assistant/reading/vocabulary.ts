@@ -90,6 +90,7 @@ export const LIGHT = `a an the my our your their his her this that these those a
 /** Words as light as these that mean the same: what lies in the folder, whatever it is, and the forms of "be". */
 export const LIGHT_MEANINGS: Readonly<Record<string, string>> = {
   document: 'document doc file pdf paper paperwork stuff thing material scan',
+  with: 'with w',
   be: 'be is are was were been being am its thats theyre',
 };
 
