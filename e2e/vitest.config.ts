@@ -8,6 +8,7 @@ export default mergeConfig(
     test: {
       include: ['e2e/app/**/*.spec.ts'],
       fileParallelism: false,
+      globalSetup: ['e2e/session.ts'],
       setupFiles: ['scripts/patient-tests.ts'],
     },
   }),

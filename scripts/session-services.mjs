@@ -40,16 +40,14 @@ const KEY_STORE = 'org.freedesktop.secrets';
  */
 
 /**
- * Where there is no session bus, as in a container, starts one with a key store. All programs that run from this folder
- * share them, and they end with the last of these programs. The key ring stays in `home`, so that a person is still
- * signed in after a restart. A person's own bus is used as it is: whatever answered there in place of the desktop's key
- * store would swallow the passwords of all other programs.
+ * Starts a session bus with a key store, for a machine that has none and for tests. All programs that run from this
+ * folder share them, and they end with the last of these programs. The key ring stays in `home`, so that a person is
+ * still signed in after a restart. Nothing of this is ever put onto a person's own bus: whatever answered there in place
+ * of the desktop's services would swallow the passwords and notifications of all other programs.
  * @param {string} [home]
  * @returns {Promise<SessionServices>}
  */
 export async function ensureSessionServices(home = fileURLToPath(new URL('../.local/session/', import.meta.url))) {
-  if (await hasSessionBus()) return { env: {}, stop: async () => {} };
-
   const users = join(home, 'users');
   const record = join(home, 'services.json');
   mkdirSync(users, { recursive: true, mode: 0o700 });
@@ -75,7 +73,7 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
 }
 
 /**
- * Runs the action with a session bus and a key store, and ends the services that were started for it.
+ * Runs the action with a session bus and a key store of its own, and ends them afterwards.
  * @template Result
  * @param {(env: NodeJS.ProcessEnv) => Promise<Result> | Result} action gets the environment for its programs
  * @returns {Promise<Result>}
@@ -93,8 +91,8 @@ export async function withSessionServices(action) {
   }
 }
 
-/** An empty address asks for services of our own, on a machine that has a bus. */
-async function hasSessionBus() {
+/** Whether the person has a bus of their own; an empty address says no. */
+export async function hasSessionBus() {
   const { DBUS_SESSION_BUS_ADDRESS: given, XDG_RUNTIME_DIR: runtimeFolder } = process.env;
   const address = given ?? (runtimeFolder && `unix:path=${join(runtimeFolder, 'bus')}`);
   return address ? answers(address) : false;

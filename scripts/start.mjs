@@ -5,7 +5,7 @@ import { documentPackages } from '../platform/cloud/documents/packages.mjs';
 import { buildAll, pageBuildArguments } from './build.mjs';
 import { startLocalServices } from './local-services.mjs';
 import { ensurePackages, ensureSystemPackages, root, runScript, SetupError } from './setup.mjs';
-import { runPackages, withSessionServices } from './session-services.mjs';
+import { hasSessionBus, runPackages, withSessionServices } from './session-services.mjs';
 
 const noDisplay = `The application needs a display, and this session has none (neither DISPLAY nor WAYLAND_DISPLAY is set).
 Start it from a desktop session, or give it a virtual display:
@@ -26,7 +26,7 @@ await runScript(async () => {
   // An error before the first window opens can be found only in the log.
   const dataFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ostrel Orvend');
   console.log(`Starting. The application's log is ${join(dataFolder, 'orvend.log')}`);
-  return withSessionServices(runApplication);
+  return (await hasSessionBus()) ? runApplication(process.env) : withSessionServices(runApplication);
 });
 
 /**
