@@ -5,7 +5,7 @@ import { manyPages } from '../runs/documents';
 import { SmallDisk } from '../stress/small-disk';
 import { eventually, startServices } from './application';
 import { mouse } from './hands';
-import { afterSetup, signIn } from './ready-application';
+import { afterSetup, automatic, signIn } from './ready-application';
 
 const inHome = useTempFolder();
 let services: Awaited<ReturnType<typeof startServices>>;
@@ -33,24 +33,8 @@ function fill(folder: string): void {
 it.runIf(process.getuid?.() === 0)('does each document once when the disk of its own data is full', async () => {
   for (const folder of ['Incoming', 'Archive', 'home/config']) mkdirSync(inHome(folder), { recursive: true });
   const disk = new SmallDisk(inHome('home/config'));
-  const createdAt = '2026-01-01T00:00:00.000Z';
-  const steps = [{ blockMethod: 'flatten', blockName: 'Flatten PDF', parameterValues: {} }];
-  const [sourceFolder, destFolder] = [inHome('Incoming'), inHome('Archive')];
-  const watch = { id: 'w', workflowId: 'w', workflowName: 'Invoices', enabled: true, debounceMs: 300, createdAt };
-  const application = afterSetup(
-    inHome('home'),
-    {},
-    {
-      executionMode: 'local',
-      savedWorkflows: [
-        {
-          ...{ id: 'w', name: 'Invoices', sourceFolder, destFolder, stepCount: 1, lastSavedAt: createdAt },
-          ...{ mode: 'auto', watchEnabled: true, document: { id: 'w', name: 'Invoices', steps, schemaVersion: 3 } },
-        },
-      ],
-      watchFolders: [{ ...watch, watchPath: sourceFolder, destPath: destFolder }],
-    },
-  );
+  const invoices = automatic(['Invoices', inHome('Incoming'), inHome('Archive')]);
+  const application = afterSetup(inHome('home'), {}, invoices);
   const becomeFull = async () => {
     const makeRoom = await disk.full();
     fill(inHome('home/config'));

@@ -1,0 +1,46 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import type { RunHistoryEntry } from '@orvend/core-utils';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { useTempFolder } from '../../host/testing/temp-folder';
+import { manyPages } from '../runs/documents';
+import { eventually, startServices } from './application';
+import { mouse } from './hands';
+import { afterSetup, automatic, signIn } from './ready-application';
+
+const inHome = useTempFolder();
+let services: Awaited<ReturnType<typeof startServices>>;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.stop());
+
+it('runs what has waited for days until somebody signed in', async () => {
+  const [sourceFolder, destFolder] = [inHome('Incoming'), inHome('Archive')];
+  for (const folder of [sourceFolder, destFolder]) mkdirSync(folder);
+  const results = () => readdirSync(destFolder).filter((name) => !name.startsWith('.'));
+  const names = ['1.pdf', '2.pdf', '3.pdf'];
+  const waitingFiles = names.map((name) => inHome('Incoming', name));
+  const document = await manyPages(1);
+  for (const path of waitingFiles) writeFileSync(path, document);
+  const before = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  const row: RunHistoryEntry = {
+    ...{ id: 'r', workflowId: 'Invoices', workflowName: 'Invoices', trigger: 'watch', logPath: '' },
+    ...{ startedAt: before, completedAt: before, durationMs: 0, sourceFolder, destFolder },
+    ...{ filesProcessed: names.length, succeeded: 0, failed: 0, creditsEstimate: 0 },
+    attempt: {
+      ...{ status: 'waiting', reason: 'signed-out', waitingSince: before, sourceFolder, destFolder },
+      ...{ waitingFiles, waitingCount: names.length },
+    },
+  };
+  const invoices = automatic(['Invoices', sourceFolder, destFolder]);
+  const application = afterSetup(inHome('home'), {}, { ...invoices, runHistory: [row] });
+  try {
+    const page = await application.open();
+    await page.getByText("3 new files are waiting and will run once you're back.").waitFor();
+    await signIn(application, page, mouse);
+    await eventually(() => results().length >= names.length, 'the results');
+    expect(results().sort()).toEqual(names);
+  } finally {
+    await application.quit();
+  }
+});
