@@ -144,6 +144,18 @@ it('goes on after a sign-out during a run by hand', async () => {
   expect(results()).toEqual(['a.pdf', 'b.pdf']);
 });
 
+it('goes on with another account where the service refuses the first, and makes nothing twice', async () => {
+  const { application, page } = await open(OPTIMIZE, { 'a.pdf': pdf, 'b.pdf': pdf });
+  await cloud.misbehave('documents.submit', { kind: 'answer', status: 403 }, { after: 1 });
+  await press(page, 'Run workflow');
+  await see(page, '1 of 2 documents processed. 1 failed.');
+  await cloud.behave();
+  await press(page, 'Change account and retry');
+  await application.signInWithBrowser({ name: 'Ben Okri', email: 'ben.okri@example.com' });
+  await see(page, '1 document processed · Saved to Processed');
+  expect(results()).toEqual(['a.pdf', 'b.pdf']);
+});
+
 it('says the same everywhere of documents that wait after a sign-out, and makes them once', async () => {
   const { application, page } = await open(OPTIMIZE, {}, true);
   await page.getByRole('switch', { name: 'Turn on automatic runs' }).click();

@@ -136,7 +136,9 @@ function describeGroup(
     ...(serviceSentence && { serviceSentence }),
   });
   const retry = fix?.kind === 'run-the-rest' ? retryOf(results, run) : undefined;
-  const action = fix?.kind === 'run-the-rest' ? retry && { ...fix, ...retry } : fix;
+  // Nobody expects to be signed out by a retry that doesn't say so.
+  const label = fix?.kind === 'run-the-rest' && fix.signsIn === 'anew' && { label: fix.label };
+  const action = fix?.kind === 'run-the-rest' ? retry && { ...fix, ...retry, ...label } : fix;
   return {
     key,
     outcome: isSkipReason(reasonId) ? 'skipped' : 'failed',

@@ -13,8 +13,8 @@ export type RunFixAction =
   | {
       readonly kind: 'run-the-rest';
       readonly label: string;
-      /** Nobody is signed in, perhaps: then this comes first. */
-      readonly signsIn?: boolean;
+      /** Nobody is signed in, perhaps: then this comes first. "anew": somebody is, and has to take another account. */
+      readonly signsIn?: true | 'anew';
       /** Absent: every document that the run did not come through with. */
       readonly fileNames?: readonly string[];
       /** The documents' folder; the workflow may have another one by now. Absent: the one that the last run read. */

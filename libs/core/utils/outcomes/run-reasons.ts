@@ -263,7 +263,7 @@ const REASONS: Readonly<Record<RunReasonId, (facts: RunReasonFacts) => ReasonWor
   'account-refused': () => ({
     title: "Ostrel didn't accept your account",
     explanation: "Ostrel didn't accept your account. Sign in with another one, or ask whoever manages it.",
-    fix: { kind: 'sign-in', label: 'Sign in again' },
+    fix: { kind: 'run-the-rest', label: 'Change account and retry', signsIn: 'anew' },
   }),
 };
 

@@ -13,6 +13,7 @@ import { WorkflowFolders } from './workflow-folders';
 
 type MoveStep = Extract<RunFixAction, { readonly kind: 'move-step' }>;
 type AddStep = Extract<RunFixAction, { readonly kind: 'add-step' }>;
+type RunTheRest = Extract<RunFixAction, { readonly kind: 'run-the-rest' }>;
 
 /** Does what a fix button says, wherever it was pressed. */
 @Injectable()
@@ -76,9 +77,7 @@ export class FixActions {
         this.addStep(fix);
         break;
       case 'run-the-rest':
-        this.control.runTheRest(fix);
-        // The run waits for it.
-        if (fix.signsIn && !this.session.isSignedIn()) void this.auth.login();
+        void this.runTheRest(fix);
         break;
       case 'skip-files':
         this.control.skipFiles(fix.fileNames);
@@ -93,6 +92,18 @@ export class FixActions {
         // No button on this page offers it.
         break;
     }
+  }
+
+  private async runTheRest(fix: RunTheRest): Promise<void> {
+    if (fix.signsIn === 'anew') {
+      const workflowId = this.workflow.id();
+      // Otherwise the browser would sign in with the same account, without a question.
+      await this.auth.logout();
+      if (this.workflow.id() !== workflowId) return;
+    }
+    this.control.runTheRest(fix);
+    // The run waits for it.
+    if (fix.signsIn && !this.session.isSignedIn()) void this.auth.login();
   }
 
   /** The settings for Redact PDF are those of the Find step before it, since it has none of its own. */
