@@ -96,6 +96,22 @@ it('runs the rest right after Stop', async () => {
   }
 });
 
+it('offers the rest where the application ended in the middle of a run', async () => {
+  const { application, page } = await openInvoices();
+  try {
+    await runUntil(page, 3);
+    await application.kill();
+    const again = await application.open();
+    await openWorkflow(again);
+    await again.getByText(/^The run stopped unexpectedly after \d+ of 24 documents\.$/).waitFor();
+    await press(again, /^Run the other \d+$/);
+    await again.getByText(/ documents? processed · Saved to Processed$/).waitFor();
+    expect(results('Processed').sort()).toEqual(results('Incoming').sort());
+  } finally {
+    await application.quit();
+  }
+});
+
 it('keeps a closed banner closed, also after a restart', async () => {
   const { application, page } = await openInvoices();
   try {

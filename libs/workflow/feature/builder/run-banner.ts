@@ -61,8 +61,8 @@ export class RunBanner {
     return newestFirst(this.history.entries()).filter((run) => !run.attempt && runBelongsToWorkflow(run, workflow));
   });
   /**
-   * A run whose documents may come through now, since something was changed, wherever that was: the run that the person
-   * comes from in History, or the last one.
+   * A run whose documents may come through now, since something was changed, wherever that was, or since the application
+   * only ended before them: the run that the person comes from in History, or the last one.
    */
   private readonly mended = computed(() => {
     const runs = this.recorded();
@@ -72,7 +72,7 @@ export class RunBanner {
         run &&
         !run.bannerClosed &&
         (run.unfinishedFiles?.fileNames.length || this.takenNow(run).length) &&
-        this.changeSince(run),
+        (run.unfinishedFiles?.cutOffBy || this.changeSince(run)),
     );
   });
   /** Whether the page still knows the last run by itself, and nothing has changed since. */
