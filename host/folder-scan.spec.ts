@@ -41,5 +41,8 @@ describe('documents of a folder', () => {
     put('a.pdf');
     const nothing = { exists: false, supported: 0, unsupported: 0 };
     expect([await scan(at('missing')), await scan(at('a.pdf')), await scan('')]).toEqual([nothing, nothing, nothing]);
+    mkdirSync(at('closed'));
+    const countFiles = () => Promise.reject(new Error('EACCES'));
+    expect(await scanFolder({ ...looksFromHere, countFiles }, at('closed'))).toEqual({ ...nothing, isClosed: true });
   });
 });

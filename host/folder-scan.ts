@@ -20,7 +20,7 @@ export async function scanFolder(looks: Looks, folder: string): Promise<FolderSc
   if (folder === '') return missing;
   return looks.countFiles(folder).then(
     (counts) => ({ exists: true, ...counts }),
-    () => missing,
+    async () => ((await isFolder(looks, folder)) ? { ...missing, isClosed: true } : missing),
   );
 }
 

@@ -65,6 +65,8 @@ export interface LockedPdf {
 export interface FolderScan {
   /** False when it is gone, is no folder or can't be listed. */
   readonly exists: boolean;
+  /** It is there, but can't be listed. */
+  readonly isClosed?: true;
   /** Files that a run can read. */
   readonly supported: number;
   readonly unsupported: number;

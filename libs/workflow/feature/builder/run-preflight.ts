@@ -161,6 +161,8 @@ export class RunPreflight {
     const files = await attempt.waitFor(this.bridge.invoke('folder:list-supported', workflow.sourceFolder));
     const wanted = onlyFiles ? files.filter((file) => onlyFiles.names.has(getFileName(file))) : files;
     if (wanted.length > 0) return wanted;
+    // The folder's card then says whether they are gone, or the folder is closed.
+    void this.folders.look();
     return onlyFiles ? this.endWithout(attempt) : end(attempt, RUN_REFUSALS.noFiles);
   }
 

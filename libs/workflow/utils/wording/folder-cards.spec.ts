@@ -34,6 +34,14 @@ it.each([
     "Can't find Incoming. It may have been moved or renamed.",
     'Choose again',
   ],
+  [
+    IN,
+    { ...scan(0), exists: false, isClosed: true } as const,
+    'missing',
+    `${TRAIL} · can't be opened`,
+    "Can't open Incoming. Ostrel Orvend doesn't have permission to read it.",
+    'Choose again',
+  ],
 ])('a documents folder "%s" with %j is %s', (folder, found, kind, subtitle, message, actionLabel) => {
   const title = folder ? 'Folder' : 'Choose a folder';
   expect(describeDocumentsFolder(folder, found)).toEqual({ kind, title, subtitle, message, actionLabel });

@@ -36,6 +36,7 @@ export function describeDocumentsFolder(folder: string, scan?: FolderScan, autom
     return { kind: 'empty', title: 'Choose a folder', subtitle: 'The documents this workflow will process' };
   }
   if (!scan) return card('checking', folder);
+  if (scan.isClosed) return closedCard(folder);
   if (!scan.exists) {
     const message = `Can't find ${folderName(folder)}. It may have been moved or renamed.`;
     return { ...card('missing', folder, 'not found'), message, actionLabel: 'Choose again' };
@@ -60,11 +61,13 @@ export function describeResultsFolder(folder: string, exists?: boolean, readable
     const message = `Can't find ${name}. It may have been moved or renamed, or its drive is disconnected.`;
     return { ...card('missing', folder, 'not found'), message, actionLabel: 'Choose again' };
   }
-  if (!readable) {
-    const message = `Can't open ${name}. Ostrel Orvend doesn't have permission to read it.`;
-    return { ...card('missing', folder, "can't be opened"), message, actionLabel: 'Choose again' };
-  }
+  if (!readable) return closedCard(folder);
   return card(exists ? 'ready' : 'checking', folder);
+}
+
+function closedCard(folder: string): FolderCardView {
+  const message = `Can't open ${folderName(folder)}. Ostrel Orvend doesn't have permission to read it.`;
+  return { ...card('missing', folder, "can't be opened"), message, actionLabel: 'Choose again' };
 }
 
 function card(kind: FolderCardKind, folder: string, ...facts: (string | false)[]): FolderCardView {

@@ -23,6 +23,10 @@ export function documentsFolderRow(
   });
   if (!sourceFolder) return row('documents-folder', 'Documents', 'Choose the folder with the documents.', 'Choose');
   const name = folderName(sourceFolder);
+  if (sourceScan?.isClosed) {
+    const explanation = "Ostrel Orvend doesn't have permission to read it.";
+    return row('documents-folder-missing', `Can't open ${name}`, explanation, 'Choose again');
+  }
   if (sourceScan?.exists === false) {
     const explanation = 'It may have been moved or renamed.';
     return row('documents-folder-missing', `Can't find ${name}`, explanation, 'Choose again');
