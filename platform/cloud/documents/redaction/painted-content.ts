@@ -1,7 +1,9 @@
 import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFPage } from '@cantoo/pdf-lib';
+import { contentOf, drawnNames } from './drawn-names';
 
 const name = (text: string): PDFName => PDFName.of(text);
+const MAX_DEPTH = 8;
 
 /**
  * Whether patterns or masks of the page draw letters or pictures. Areas are filled with them as if with a color, so
@@ -17,15 +19,26 @@ export function paintsWithContent({ node }: PDFPage): boolean {
       return mask instanceof PDFDict ? [mask.lookup(name('G'))] : [];
     });
     return (
-      [...valuesOf(resources, 'Pattern'), ...states].some((source) => drawsContent(resourcesOf(source))) ||
+      [...valuesOf(resources, 'Pattern'), ...states].some((source) => drawsContent(source)) ||
       valuesOf(resources, 'XObject').some((drawn) => paints(resourcesOf(drawn)))
     );
   };
   return paints(node.Resources());
 }
 
-const drawsContent = (resources: PDFDict | undefined): boolean =>
-  resources !== undefined && ['Font', 'XObject'].some((kind) => valuesOf(resources, kind).length > 0);
+/** Most only draw a gradient, maybe in a form of its own. */
+function drawsContent(source: unknown, depth = 0): boolean {
+  if (!(source instanceof PDFRawStream)) return false;
+  const content =
+    source.dict.get(name('Subtype')) === name('Image') ? undefined : contentOf(source.dict.context, [source]);
+  if (content === undefined || depth > MAX_DEPTH) return true;
+  const { Font, XObject } = drawnNames(content);
+  const forms = resourcesOf(source)?.lookup(name('XObject'));
+  return (
+    Font.size > 0 ||
+    [...XObject].some((key) => forms instanceof PDFDict && drawsContent(forms.lookup(name(key)), depth + 1))
+  );
+}
 
 function resourcesOf(source: unknown): PDFDict | undefined {
   const resources = source instanceof PDFRawStream ? source.dict.lookup(name('Resources')) : undefined;
