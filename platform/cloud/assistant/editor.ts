@@ -55,6 +55,7 @@ export class Editor {
   /** Settings that this message gives: "ocr-pdf language". */
   readonly #given = new Set<string>();
   #limitsRights = false;
+  #hasSecret = false;
   /** What can't stand beside a step that may still go. */
   readonly #late: { id: string; values: Values }[] = [];
   /** "The other way round, z first" is about the documents. */
@@ -73,6 +74,7 @@ export class Editor {
     const clauses = parts.map(({ clause }) => clause);
     this.#limitsRights = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'rights'));
     this.#opensFreely = FOR_RIGHTS.test(clauses.map(({ text }) => text).join(' '));
+    this.#hasSecret = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'secret'));
     this.#sorts = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'order'));
     const formats = formatsIn(parts.filter((part) => !part.isImpossible).map(({ clause }) => clause)).filter(
       ({ kind, word }) => kind === 'pdf' || !this.used.has(word),
@@ -253,6 +255,13 @@ export class Editor {
       if (REMOVING.test(clause.text)) this.#dropStep('protect-pdf');
       return;
     }
+    // "Bundled, and without any password" is about the result.
+    const isUnneeded =
+      row.id === 'unprotect-pdf' &&
+      draft.lengthBefore === 0 &&
+      !this.#hasSecret &&
+      /\b(?:without|no)\b/.test(clause.text);
+    if (isUnneeded) return;
     if (!draft.offers(row.id)) {
       this.told.push(`This version has no step that ${row.does}.`);
       return;
@@ -387,7 +396,7 @@ export class Editor {
         this.isUnsure = true;
       }
       const isList = row.lists?.includes(name) === true;
-      const isRejected = [1, 2, 3].some((by) => /^(?:not|no)$/i.test(wordAt(clause, position - by))) && !isList;
+      const isRejected = isNegated(clause, position) && !isList;
       if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
       this.used.add(word);
       if (term.kind === 'limit') this.told.push(NO_LIMIT);
@@ -564,6 +573,13 @@ export class Editor {
 const JOINTS: Readonly<Record<string, string>> = { 'split-pdf': '|' };
 /** A setting that is empty on purpose. */
 const NONE = 'none';
+
+/** "It isn't German, it's Dutch" rejects the first. */
+function isNegated({ words }: Clause, position: number): boolean {
+  const before = words.slice(Math.max(0, position - 3), position);
+  const own = before.slice(before.findLastIndex(({ term }) => term) + 1);
+  return own.some(({ text }) => /^(?:not|no|(?:is|are|was|were|do|does|did|ca|wo)n['’]?t)$/i.test(text));
+}
 
 const isOther = ({ role, kind }: Format): boolean => role === 'source' && kind !== 'pdf';
 

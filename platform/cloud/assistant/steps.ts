@@ -51,7 +51,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'makes the text searchable',
     says: `
       searchable; ocr; text recognition; ^search$; search text|in|it|them|inside|through|function;
-      want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; can|cannot|able read * text; select|copy text; only picture;
+      want|can|able|possible|with|for search|find; find * in; cannot|not search|select|copy; can|cannot|able read * text; select|copy text; be only picture; only a picture;
       recognise|recognize text; make|get|extract|want * text out|of|from; digitise|digitize; screen reader; blind people; accessible; selectable; search * words|text|things|anything in`,
     takes: { language: 'language' },
   },
@@ -116,7 +116,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Unlock',
     does: 'takes the password off',
     says: `
-      unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; open with @secret; want * open; password * out|off|away|gone;
+      unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; ^open with @secret; open it|them|document with @secret; want * open; cannot open * password; it|document|they ask password; password * out|off|away|gone;
       be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
       has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },

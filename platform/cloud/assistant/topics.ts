@@ -102,7 +102,7 @@ export const BESIDE: Readonly<Record<string, string>> = {
     crop; trim; margins|edges; a3|a4|a5|letter size|format; page size; two|2|four|4 pages * one|sheet|page; per sheet; side by side; booklet; resize; scale`,
   [NO_WAY_BACK]: 'remove * watermark; take * watermark off',
   'No step changes the order of pages, or puts pages into a document.': `
-    move|sort|reorder|rearrange|reverse|swap|insert|add * @pages; page order; order of pages; insert page|pages; add|insert * blank page`,
+    move|sort|reorder|rearrange|reverse|swap|insert|add * @pages; page order; order of pages; pages * mixed; insert page|pages; add|insert * blank page`,
   'No step takes a document’s properties out, “Set PDF properties” can only replace them.':
     'remove|without * metadata|properties',
   'No step takes pictures out of documents.': 'extract|take|save|get * picture * out|from|of',
@@ -148,7 +148,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   [NO_PASSWORD]: `
     not|nobody know|have|remember * password; password * not know|remember|have; lost|forgot|forgotten * password; password * lost|forgotten|unknown; crack; hack; guess`,
   'I only work on documents.':
-    'appointment; phone call; phone * customer|client|him|her; remind * me; book * room|table|flight; weather',
+    'make|book * appointment; phone call; phone * customer|client|him|her; remind * me; book * room|table|flight; weather',
   'No step handles sound or film.': 'mp3|audio|video|film|sound|music|podcast',
   'No step reads or makes codes.': 'qr; qr code; barcode|barcodes',
   'I never delete or move your own documents: results are new files.': `

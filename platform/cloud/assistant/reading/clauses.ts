@@ -69,12 +69,18 @@ const wordOf = (text: string, start: number): Word => ({ text, start, end: start
 /** "I want them as PDF/A, 3b?" is only unsure of a value. */
 const WISH = /\b(?:want|need|please)/i;
 
+const WORD_FILE = /^word (?:files?|docs?|documents?|format|version)\b/i;
+
 /** Every word and every sign that separates, values as one word each. */
 function wordsOf(text: string, hasPassword: boolean): Word[] {
   const terms = termsIn(text, hasPassword);
   const isFree = ({ index }: RegExpExecArray): boolean =>
     !terms.some(({ start, end }) => index >= start && index < end);
-  const words = [...text.matchAll(TOKEN)].filter(isFree).map(({ 0: token, index }) => wordOf(token, index));
+  const words = [...text.matchAll(TOKEN)].filter(isFree).map(({ 0: token, index }): Word => {
+    const word = wordOf(token, index);
+    // A Word file is no text.
+    return WORD_FILE.test(text.slice(index)) ? { ...word, meaning: 'word' } : word;
+  });
   const values = terms.map((term): Word => {
     const { kind, start, end } = term;
     return { text: text.slice(start, end), start, end, meaning: `@${kind}`, weight: 'full', term };

@@ -22,7 +22,7 @@ const LIST = `${DEED}(?:(?:,|,? and|,? or|,? nor) (?:no )?${DEED})*`;
 const MAY = '(?:(?:may|can|should|must|be|able|allowed|to|still|else) )*';
 
 /** "They may print it", "can only look at it". */
-const ALLOWED = `\\b(?:may|can|should|able to|allowed to|allow|permit|let (?:them|people)) (?<only>only |just )?(?:be able to )?(?<allowed>${LIST})(?<late> only|,? (?:but|and) nothing (?:else|more))?`;
+const ALLOWED = `(?<!\\b(?:i|we) )\\b(?:may|can|should|able to|allowed to|allow|permit|let (?:them|people)) (?<only>only |just )?(?:be able to )?(?<allowed>${LIST})(?<late> only|,? (?:but|and) nothing (?:else|more))?`;
 /** "Nobody may print it", "must not be copied", "no printing". "I can't copy it" complains, "don't print them" forbids nobody. */
 const FORBIDDEN = [
   `\\b(?:nobody|no[ -]?one) ${MAY}`,

@@ -91,7 +91,7 @@ const ROWS: readonly Row[] = [
   // "The March one", "number 7": a single document among many.
   [
     'some',
-    /\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
+    /\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b(?! by one)|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
     '',
   ],
   [
@@ -142,7 +142,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'depth',
-    /\b(?:behind|under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
+    /\bbehind the \w+\b|\b(?:under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
     'below_existing',
   ],
   [
@@ -191,7 +191,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse|shit\w*|crap\w*)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
