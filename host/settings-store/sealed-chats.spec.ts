@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { expect, it, vi } from 'vitest';
 import { logger } from '../logger';
 import { FakeKeyStore } from '../testing/fake-key-store';
@@ -76,6 +76,19 @@ it('leaves in the file what it can’t seal yet, as it was there, before the key
   await open(keyStore);
   await vi.waitFor(() => expect(everywhere()).not.toMatch(/"old"|tulip/));
   expect(await (await start()).chatsForPage()).toEqual([chat('a', 'tulip')]);
+});
+
+it('tries no more than once for a save where their key can’t be stored', async () => {
+  const warn = vi.spyOn(logger, 'warn').mockReturnValue();
+  mkdirSync(at('letter-box.json'));
+  const store = await start();
+  await store.setAll({ assistantConversations: [chat('a')] });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(warn.mock.calls.length).toBeLessThan(9);
+  expect(inFile()).not.toContain('tulip');
+  rmSync(at('letter-box.json'), { recursive: true });
+  await store.set('theme', 'dark');
+  expect(await (await start()).chatsForPage()).toEqual([chat('a')]);
 });
 
 it('keeps chats that another key sealed', async () => {

@@ -52,6 +52,7 @@ export class SettingsStore {
   /** Whether the file holds a password or a chat that anybody can read, as earlier versions wrote them. */
   #someClear = false;
   #sealsLater = false;
+  #hasOpened = false;
 
   constructor(
     private readonly dataFolder: string,
@@ -231,7 +232,8 @@ export class SettingsStore {
         }
         this.#unsealed = sealed;
         this.#someClear = isClear;
-        if (sealed.leftOut > 0 || isClear || chats.isBehind) void this.#sealLater();
+        // What can't be sealed with an open key store, such as on a full disk, waits for the next save.
+        if (!this.#hasOpened && (sealed.leftOut > 0 || isClear || chats.isBehind)) void this.#sealLater();
       },
     };
   }
@@ -256,6 +258,7 @@ export class SettingsStore {
   }
 
   #open(): void {
+    this.#hasOpened = true;
     this.#passwords.open();
     const assistantConversations = this.#chats.open(this.#held['assistantConversations']);
     this.#held = { ...this.#held, savedWorkflows: this.#passwords.readable, assistantConversations };
