@@ -65,6 +65,7 @@ async function liveThrough(machine: string, day: (typeof DAYS)[number], pictures
     await start(computer);
     await signIn(computer, browser, typed);
     await runWorkflow(computer);
+    if (kind === 'gnome') await quitWithoutTray(computer);
   } catch (error) {
     computer.shot('failed');
     throw error;
@@ -128,6 +129,17 @@ async function signIn(computer: Computer, browser: Browser, typed: readonly stri
   computer.shot('4 signed in');
   computer.press('Continue');
   computer.press('Get Started');
+}
+
+/** GNOME has no tray: the window is closed once into the background, and there a second time for good. */
+async function quitWithoutTray(computer: Computer): Promise<void> {
+  const isRunning = 'pgrep -u "$USER" -f "[d]ist/host/main.js"';
+  computer.do('as-user', 'wmctrl -c "Ostrel Orvend"');
+  await wait(3_000);
+  computer.shot('7 in the background');
+  computer.do('as-user', isRunning);
+  computer.do('as-user', 'wmctrl -c "Ostrel Orvend"');
+  await computer.until(`! ${isRunning}`);
 }
 
 async function runWorkflow(computer: Computer): Promise<void> {
