@@ -1,4 +1,5 @@
 import type { Desktop } from '@orvend/platform-desktop';
+import { logger } from '../logger';
 import type { RequestRegistry } from '../request-registry';
 
 export function registerAppHandlers(
@@ -8,5 +9,8 @@ export function registerAppHandlers(
 ): void {
   registry.handle('app:version', () => desktop.appVersion);
   registry.handle('app:has-tray', () => desktop.hasTray);
-  desktop.on('trayChanged', () => push('app:tray-changed', desktop.hasTray));
+  desktop.on('trayChanged', () => {
+    logger.info(desktop.hasTray ? 'The desktop shows the tray' : 'The desktop shows no tray');
+    push('app:tray-changed', desktop.hasTray);
+  });
 }
