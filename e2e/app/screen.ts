@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
+import { readFileSync, readdirSync } from 'node:fs';
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { eventually } from './application';
@@ -34,7 +35,19 @@ export class Screen {
     await wait(300);
     // Newer dialogs complete what is typed, also once it is complete.
     this.#hands('key', '--delay', '20', 'shift+End', 'Delete', 'Return');
-    await eventually(() => this.#activeWindow() !== title, `the end of the dialog “${title}”`);
+    // Its window may close long before it answers.
+    await eventually(() => !this.#asks(), `the answer of the dialog “${title}”`);
+  }
+
+  #asks(): boolean {
+    return readdirSync('/proc').some((pid) => {
+      try {
+        const isDialog = readFileSync(`/proc/${pid}/comm`, 'utf8') === 'zenity\n';
+        return isDialog && readFileSync(`/proc/${pid}/environ`, 'utf8').includes(`DISPLAY=${this.env['DISPLAY']}\0`);
+      } catch {
+        return false; // It is no process, or has just ended.
+      }
+    });
   }
 
   #activeWindow(): string {
