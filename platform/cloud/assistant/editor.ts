@@ -68,6 +68,8 @@ export class Editor {
   constructor(
     readonly draft: Draft,
     readonly used: Set<Word>,
+    /** The documents have a password already. */
+    readonly isLocked: boolean,
   ) {}
 
   carryOut(parts: readonly Part[]): void {
@@ -76,9 +78,11 @@ export class Editor {
     this.#opensFreely = FOR_RIGHTS.test(clauses.map(({ text }) => text).join(' '));
     this.#hasSecret = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'secret'));
     this.#sorts = clauses.some(({ words }) => words.some(({ term }) => term?.kind === 'order'));
-    const formats = formatsIn(parts.filter((part) => !part.isImpossible).map(({ clause }) => clause)).filter(
-      ({ kind, word }) => kind === 'pdf' || !this.used.has(word),
-    );
+    const formats = formatsIn(
+      parts
+        .filter((part) => !part.isImpossible && !part.edits.some(({ edit }) => edit === 'keep'))
+        .map(({ clause }) => clause),
+    ).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
     this.#convert(
       formats,
       parts.some(({ steps }) => steps.some(({ row }) => NEEDS_PDF.includes(row.id))),
@@ -100,10 +104,14 @@ export class Editor {
         const [position = 0] = at;
         // "Remove the merging", "the merging isn't needed"; "merge them, not …" wants it.
         const isDropped =
-          isDropping &&
-          (!drop ||
-            (drop[0] ?? 0) < position ||
-            (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1)));
+          (steps.length === 1 &&
+            this.draft.lengthBefore > 0 &&
+            position === 0 &&
+            /^\w+ (?:off|out)$/.test(clause.text)) ||
+          (isDropping &&
+            (!drop ||
+              (drop[0] ?? 0) < position ||
+              (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1))));
         // "Nobody knows the password"
         if (row.id === 'unprotect-pdf' && isLost) continue;
         // "Lock the list, but don't lock the minutes"
@@ -498,7 +506,7 @@ export class Editor {
 
   /** A password without a wish locks the documents of a new workflow; later it may as well be the one that they have. */
   #askWhose(clause: Clause): void {
-    const protect = rowOf('protect-pdf');
+    const protect = rowOf(this.isLocked ? 'unprotect-pdf' : 'protect-pdf');
     if (this.draft.lengthBefore > 0 || !protect) this.question = PASSWORD_FOR_WHAT;
     else this.#insert(protect.id, { ...protect.usual, ...this.#valuesFor(protect, clause) });
   }

@@ -80,6 +80,8 @@ const TOLD =
 const OTHERS =
   /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can(?:['’]?t|not)?| cannot)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
 const OWN = /^(?:forgot|forgotten|lost|need|want|have|dont|don['’]t|cannot|can['’]?t)$/i;
+const LOCKED =
+  /\b(?:can['’]?t|cannot|could ?n['’]?t) (?:even )?open\b(?!.*\bwithout\b)|\b(?:it|pdf|file|document) (?:always |still )?(?:wants|asks)\b/;
 const NEGATED = /\b(?:dont|don['’]t|do not|not|never|without)\b/;
 const textBefore = ({ words }: Clause, place = 0): string =>
   words
@@ -111,9 +113,10 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
   const isTold = TOLD.test(text) && !WISHED.test(text);
   const steps = found.flatMap(({ owner, at }) => {
     if (owner.kind !== 'step') return [];
-    // "My boss locked them with …"
-    const row = isTold && owner.row.id === 'protect-pdf' && hasSecret(clause) ? rowOf('unprotect-pdf') : owner.row;
-    return row && (!isTold || row !== owner.row) ? { row, at } : [];
+    // "My boss locked them with …", "I can't open it, it wants a code"
+    const isLocked = owner.row.id === 'protect-pdf' && ((isTold && hasSecret(clause)) || LOCKED.test(text));
+    const row = isLocked ? rowOf('unprotect-pdf') : owner.row;
+    return row && (!isTold || isLocked) ? { row, at } : [];
   });
   const commands = found.flatMap(({ owner, at }): Command[] => {
     if (owner.kind !== 'command') return [];

@@ -68,6 +68,7 @@ function carryOut(
       calls.push({ name: 'create_results_folder', input: name ? { name } : {}, deed: 'make a folder for the results' });
     } else if (command === 'name' && name) calls.push({ name: 'set_workflow_meta', input: { name } });
     else if (command === 'describe') calls.push({ name: 'set_workflow_meta', input: { description } });
+    else if (command === 'explain' && draft.length === 0) notes.push(REPLIES.help ?? '');
     else if (TOOLS[command]) calls.push(TOOLS[command]);
     else {
       const isAlone =

@@ -106,7 +106,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'locks the documents with a password',
     says: `
       lock; add|want|use|with|a|change|new|replace * password; ^password on|for; password must|should be; with @secret; must|should open * with @secret; @rights; nobody * open;
-      nobody|not|cannot * without * password; should|must be * locked; ask * code|password|pin * @secret`,
+      nobody|not|cannot * without * password; should|must be * locked; should|must be locked with @secret; ask * code|password|pin * @secret`,
     takes: { secret: 'userPassword', rights: 'permissions' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
     usual: { permissions: '' },
@@ -117,7 +117,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'takes the password off',
     says: `
       unlock; remove|take|throw * password|lock; without password|lock|protection; not want|need * password; unlock * @secret; ^open with @secret; open it|them|document with @secret; want * open; cannot open * password; it|document|they ask password; password * out|off|away|gone;
-      be|came|come|get|got * locked; locked document; has|have|got|there|theres|came|come|be|with * password on|already;
+      be|came|come|get|got * locked; locked * document; be locked with @secret; has|have|got|there|theres|came|come|be|with * password on|already;
       has|have|got|there|theres * password; sends|sent|come|came|arrive|get|got * with password; ask|asks for password; i|we cannot open; without one`,
     takes: { secret: 'password' },
   },

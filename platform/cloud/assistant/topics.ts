@@ -9,7 +9,7 @@ export const ANSWERS: Readonly<Record<string, string>> = {
     happen|change|overwrite|replace * original|originals|old; original|originals * safe|keep|change|gone|lost|there; backup; overwrite;
     lose|lost * document`,
   'What was blacked out is gone for good: the text under the bars is removed, not just covered. The original still has it, and names that weren’t found stay readable, so look through the result.': `
-    really gone|removed; black bars|boxes * remove|away|off|back; undo|reverse|recover * redact|black; still * under|behind|below; sure * gone|all|everything; all @data|@words gone|found|black`,
+    really gone|removed; black bars|boxes * remove|away|off|back|safe; undo|reverse|recover * redact|black; still * under|behind|below; sure * gone|all|everything; all @data|@words gone|found|black`,
   'Finding only marks the places; “Redact PDF” is what removes them, so it takes both.': `
     why * redact step|too; need * redact; search * enough`,
   'Web makes small files that load fast in a browser, Print keeps pictures sharp enough for paper, and Minimal file size gives up the most quality.': `
@@ -97,6 +97,7 @@ export const BESIDE: Readonly<Record<string, string>> = {
   'No step finds blank or double pages: pages go by their numbers.': '@blank',
   'No step mends how a scan looks: crooked, dark or blurred pages stay so.': `
     crooked|skewed|tilted|blurry|dark|pale|faded|stains|shadows; deskew; brightness|contrast|brighter|darker|sharper|sharpen`,
+  'No step changes how text looks.': 'bold|italic|underlined; font|fonts; letters|text * bigger|larger',
   'No step changes colors.': 'black-and-white; grayscale|greyscale|grey|gray; colors|colours|color|colour',
   'No step changes the size or the margins of pages.': `
     crop; trim; margins|edges; a3|a4|a5|letter size|format; page size; two|2|four|4 pages * one|sheet|page; per sheet; side by side; booklet; resize; scale`,

@@ -32,6 +32,8 @@ export interface Understanding {
 /** "How can I make it smaller" may want that; "do you keep the names" and "why is it merged" want an answer. */
 const WONDERS =
   /^(?:\W*(?:and|so|ok|but|then|hi|hello|hey|also) )*(?:(?:how|what) (?:do|can|could|if|about)|can|could|may|is (?:it|this|there) (?:also )?(?:possible|a way|any way)|should (?:i|we)|shall)\b/;
+const LOCKED =
+  /\b(?:is|are|was|were|came|an?|the|got|sent) (?:\w+ )?(?:locked|protected|encrypted)\b|\b(?:can['’]?t|cannot) open\b(?!.*\bwithout\b)|\b(?:wants|asks for) (?:a |the )?(?:code|password|pin)\b/i;
 const YES = /\b(?:go ahead|do it)$/;
 
 /** What a text asks for, and which of its words nothing was made of. */
@@ -47,7 +49,7 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   );
   if (commands.some(({ command }) => command === 'start-new')) draft.startNew();
 
-  const editor = new Editor(draft, used);
+  const editor = new Editor(draft, used, LOCKED.test(asked.text));
   const open = parts.filter(({ isClosed }) => !isClosed);
   editor.carryOut(open.filter(({ clause }) => !clause.asks));
   const questions = open.filter(({ clause }) => clause.asks);

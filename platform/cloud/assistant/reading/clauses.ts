@@ -129,10 +129,10 @@ function isApposition(sentence: readonly Word[], index: number): boolean {
     start !== -1 &&
     end !== -1 &&
     inner.length > 0 &&
-    inner.every(({ term }) => term?.kind === 'name')
+    inner.every(({ term }) => ['name', 'pages', 'text'].includes(term?.kind ?? ''))
   );
 }
-const SHORT_END = /^\p{L}+(?: \p{L}+)?(?: ?[,;]|$)/u;
+const SHORT_END = /^\p{L}+(?: \p{L}+)?$/u;
 const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
 
 function questionOf(sentence: readonly Word[]): Clause {

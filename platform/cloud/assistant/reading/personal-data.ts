@@ -11,7 +11,7 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ],
   [
     'PHONE',
-    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|their|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera))/gi,
+    /\b(?:(?:tele)?phone|mobile|cell(?:phone)?|fax)(?: numbers?|s\b)|(?<!\b(?:my|his|her|our|your|their|a|the|old|new|by|via|on) )\bphone\b(?! (?:pic|photo|foto|image|scan|call|camera|list|book|bill))/gi,
   ],
   ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
   ['ADDRESS', /\b(?:home |postal |street )?add?ress?(?:es)?\b|\bwhere (?:they|people) live\b/gi],

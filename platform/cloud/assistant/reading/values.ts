@@ -45,7 +45,10 @@ const TAIL =
 /** What a text gives by its key. A value reaches to the end of its phrase, or else it isn't taken. */
 export function valuesIn(text: string, hasPassword: boolean): Term[] {
   const termAt = (kind: TermKind, value: string, start: number): Term[] =>
-    value === '' ? [] : [{ kind, value: quotesIn(value)[0] ?? value, start, end: start + value.length }];
+    // "My name as the author" doesn't tell it.
+    value === '' || /^(?:my|our|his|her|their|the|an?) (?:own |full )?name$/i.test(value)
+      ? []
+      : [{ kind, value: quotesIn(value)[0] ?? value, start, end: start + value.length }];
   return [
     ...secretsIn(text, hasPassword),
     ...[...text.matchAll(AS_KEY)].flatMap(({ 1: value = '', 2: key = '', index }) =>
@@ -209,6 +212,8 @@ export function namesIn(text: string): Term[] {
     const isGuess = !opens && first > 0 && !words.slice(first).some(isKnown);
     if (isGuess) return { ...termAt('name', value, index + all.length - value.length), isGuess };
     const isOpening = opens && first === 0 && words.length === 1 && value === all;
+    // "Only the Ltd" is no name by itself.
+    if (/^(?:Ltd|GmbH|AG|Inc|KG|Co|Group|Holding|SE|LLC)$/.test(value)) return [];
     if (first === -1 || isOpening || words.slice(first).some(isKnown)) return [];
     const start = all.length - value.length + value.indexOf(words[first] ?? '');
     return termAt('name', all.slice(start), index + start);
