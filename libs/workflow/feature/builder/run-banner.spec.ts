@@ -209,7 +209,10 @@ describe('the banner', () => {
     desk.get(WorkflowFolders).browse('results');
     await settle();
     expect(desk.get(RunBanner).savedNote()).toBe('');
-    expect(shown()).toMatchObject({ body: 'Results now go to rescued.', fix: { fileNames: ['b.pdf'] } });
+    expect(shown()).toMatchObject({
+      body: expect.stringMatching(/disconnected\. Results now go to rescued\.$/),
+      fix: { fileNames: ['b.pdf'] },
+    });
     desk.get(FixActions).perform(shown()!.fix!);
     await settle();
     expect(desk.runs[1]?.request).toMatchObject({ sourceFiles: ['/in-a/b.pdf'], destDir: '/rescued' });

@@ -234,9 +234,12 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
     tone: saved === 0 ? 'error' : 'warning',
     // The step may have another number by now.
     title: problemTitle(counts, input.changedSince ? undefined : stepNumber),
-    body:
-      input.changedSince ??
-      [reason?.explanation, reason?.then, missingWordsSentence(input.missingWords)].filter(Boolean).join(' '),
+    body: [
+      reason?.explanation,
+      ...(input.changedSince ? [input.changedSince] : [reason?.then, missingWordsSentence(input.missingWords)]),
+    ]
+      .filter(Boolean)
+      .join(' '),
     ...(fix && isUseful(fix, counts) && { fix }),
     secondary: { kind: 'see-details', label: failed > 0 ? 'See details' : 'See which files' },
   };
