@@ -4,6 +4,7 @@ import { median } from '../usual-values';
 import { withAccents } from './accents';
 import { heightOf, holds, sizeOf, widthOf } from './area';
 import type { Area } from './area';
+import { withDrawnLetters } from './drawn-letters';
 import { chartsIn } from './figures';
 import { areaOf, gridsOf } from './grids';
 import type { Grid } from './grids';
@@ -40,14 +41,16 @@ export function readPage(page: PdfPage): PageContent {
   removeShadows(textLayers(page));
   const [left, bottom, right, top] = page.box;
   const isSeen = ({ box: [x0, y0, x1, y1] }: Character): boolean => x0 < right && x1 > left && y0 < top && y1 > bottom;
-  const characters = withAccents(page.characters()).filter((character) => character.invented || isSeen(character));
-  const upright = uprightOf(page, characters);
+  const seen = withAccents(page.characters()).filter((character) => character.invented || isSeen(character));
+  const upright = uprightOf(page, seen);
+  const { characters, drawings } = withDrawnLetters(page, seen, upright);
   const slope = slopeOf(characters, upright);
   const drawn = shapesOf(page, upright);
   const level = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
   const scanned = level.some((word) => word.isRead) ? scannedRules(page, level, slope) : { across: [], down: [] };
   const shapes = {
     ...drawn,
+    drawings: [...drawn.drawings, ...drawings],
     across: [...drawn.across, ...scanned.across],
     down: [...drawn.down, ...scanned.down],
   };

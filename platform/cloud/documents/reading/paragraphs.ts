@@ -41,10 +41,10 @@ export function paragraphsOf(
   const lines = linesOf(words).map((line) => textLine(line, frame));
   return blocksOf(lines)
     .flatMap((block) =>
-      isCentered(block, frame)
-        ? splitCentered(block, frame)
-        : isFlushRight(block)
-          ? block.map((line) => [line])
+      isFlushRight(block)
+        ? block.map((line) => [line])
+        : isCentered(block, frame)
+          ? splitCentered(block, frame)
           : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
     )
     .map((own) => ({
@@ -105,7 +105,8 @@ const isFlushRight = ([first, second, ...others]: readonly TextLine[]): boolean 
   !!first &&
   !!second &&
   [second, ...others].every((line) => near(line.x1, first.x1, 1.5)) &&
-  others.some((line) => !near(line.x0, second.x0, sizeOf(line.words)));
+  ([first, second, ...others].every(({ words }) => words.length === 1) ||
+    others.some((line) => !near(line.x0, second.x0, sizeOf(line.words))));
 
 /** Centered lines are free on both sides; only what nearly fills the width goes on. */
 function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {

@@ -4,6 +4,7 @@ import { PdfDocument, lib, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
 import { withJoinedLetters } from './joined-letters';
+import { keepState } from './ticked-fields';
 import { mostTurns } from './upright';
 
 /** How much of the time goes into recognising text, where there are scans. */
@@ -67,19 +68,28 @@ export async function readTwice<T, R>(
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });
 
-  const document = PdfDocument.open(readable);
-  try {
-    const results: T[] = [];
+  const results = await withPages(readable, async (usePage) => {
+    const found: T[] = [];
     for (const index of indices) {
-      document.page(index, turnUpright);
-      const result = document.page(index, (page) => {
-        mergeAnnotations(page);
-        return read(page, index);
-      });
-      results.push(await result);
-      progress(recognised + ((1 - recognised) * results.length) / indices.length);
+      found.push(await usePage(index, (page) => read(page, index)));
+      progress(recognised + ((1 - recognised) * found.length) / indices.length);
     }
-    return await finish(results, (index, use) => document.page(index, use));
+    return found;
+  });
+  return withPages(readable, (usePage) => finish(results, usePage));
+}
+
+/** What is merged leaves the document's lists for good, but the page only until it is closed: each page can be used once. */
+async function withPages<T>(bytes: Buffer, use: (usePage: UsePage) => T | Promise<T>): Promise<T> {
+  const document = PdfDocument.open(bytes);
+  try {
+    return await use((index, usePage) => {
+      document.page(index, turnUpright);
+      return document.page(index, (page) => {
+        mergeAnnotations(page);
+        return usePage(page);
+      });
+    });
   } finally {
     document.close();
   }
@@ -94,7 +104,7 @@ function mergeAnnotations(page: PdfPage): void {
   for (let at = 0, left = count; left > 0; left -= 1) {
     const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
     const isShown = (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0;
-    const isMerged = isShown && page.merge(annotation);
+    const isMerged = isShown && (page.merge(annotation) || (keepState(annotation) && page.merge(annotation)));
     lib.FPDFPage_CloseAnnot(annotation);
     if (!isMerged) at += 1;
   }

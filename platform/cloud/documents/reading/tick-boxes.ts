@@ -1,7 +1,7 @@
-import { heightOf, near, overlapDown, widthOf } from './area';
+import { heightOf, holds, near, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
-import type { Rule, Shapes } from './shapes';
+import type { Rule, Shape, Shapes } from './shapes';
 import { TICK_BOXES } from './tolerances';
 
 type Boxes = Pick<Shapes, 'across' | 'down' | 'drawings'>;
@@ -16,21 +16,16 @@ export function withTickBoxes(
   const squares = sides.flatMap((top) => {
     const side = top.to - top.from;
     const bottom = sides.find(({ at, from }) => near(at, top.at + side, 1.5) && near(from, top.from, 1.5));
-    return bottom
-      ? [
-          {
-            text: '☐',
-            x0: top.from,
-            x1: top.to,
-            y0: top.at,
-            y1: bottom.at,
-            objects: [top, bottom].flatMap((rule) => rule.objects),
-          },
-        ]
-      : [];
+    if (!bottom) return [];
+    const box = { x0: top.from, x1: top.to, y0: top.at, y1: bottom.at };
+    const marks = drawings.filter((drawing) => holds(box, drawing) && widthOf(drawing) <= side + 1);
+    const objects = [top, bottom, ...marks].flatMap((part) => part.objects);
+    return [{ text: marks.length > 0 ? '☒' : '☐', ...box, objects }];
   });
+  // What is filled is an icon.
+  const isCircle = ({ sides = 0, color }: Shape): boolean => sides > 1 && sides <= TICK_BOXES.mostArcs && !color;
   const circles = drawings
-    .filter((area) => isSmall(widthOf(area)) && near(widthOf(area), heightOf(area), 1))
+    .filter((area) => isCircle(area) && isSmall(widthOf(area)) && near(widthOf(area), heightOf(area), 1))
     .map((area) => ({ ...area, text: '◯' }));
   const ticks = [...squares, ...circles].flatMap(({ text, objects, x0, x1, ...box }) => {
     const area: Area = { x0, x1, ...box };

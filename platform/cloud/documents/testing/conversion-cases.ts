@@ -11,7 +11,7 @@ import { drawnDocument, grid, longTable, textRows } from './drawn-document';
 import { HOSTILE, SECRET, Trap } from './hostile-files';
 import type { MethodCase, ResultFile } from './method-cases';
 import { checkHeads, paragraph, sheetFile, wordFile } from './office-files';
-import { protectedDocument, report, scannedDocument } from './samples';
+import { protectedDocument, report, scannedDocument, stampedContract, tickedForm } from './samples';
 
 const only = (result: ResultFile[]): Buffer => {
   assert.equal(result.length, 1);
@@ -467,6 +467,26 @@ export const CONVERSION_CASES: MethodCase[] = [
     judge: (result) => {
       const { 'word/document.xml': body = '' } = partsOf(only(result));
       assert.match(body, /<w:tcBorders><w:top w:val="single"(?:(?!<\/w:tc>).)*original papers/);
+    },
+  },
+  {
+    name: 'letters that only their own font can write are drawn',
+    method: 'to-docx',
+    document: () => stampedContract('Helen Marsh', 'Harbour Office'),
+    judge: (result) => {
+      const parts = partsOf(only(result));
+      assert.doesNotMatch(parts['word/document.xml'] ?? '', /[\uE000-\uF8FF]/);
+      // They lie on the page's ground, as the stamp does.
+      assert(Object.keys(parts).some((name) => name.startsWith('word/media/')));
+    },
+  },
+  {
+    name: 'what is ticked in a form stays so',
+    method: 'to-docx',
+    document: () => tickedForm(['By letter', 'By phone']),
+    judge: (result) => {
+      const body = partsOf(only(result))['word/document.xml'] ?? '';
+      assert.match(body.replace(/<[^>]+>/g, ''), /☒ ?By letter.*☐ ?By phone/);
     },
   },
   {

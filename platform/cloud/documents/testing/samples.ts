@@ -97,6 +97,19 @@ export async function stampedContract(name: string, unreadable: string): Promise
   return Buffer.from(await document.save());
 }
 
+/** Boxes before their texts, of which the first is ticked. */
+export async function tickedForm(texts: readonly string[]): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const page = document.addPage([400, 400]);
+  texts.forEach((text, index) => {
+    page.drawText(text, { x: 50, y: 350 - index * 30, size: 12 });
+    const field = document.getForm().createCheckBox(`box${index}`);
+    field.addToPage(page, { x: 30, y: 348 - index * 30, width: 12, height: 12 });
+    if (index === 0) field.check();
+  });
+  return Buffer.from(await document.save());
+}
+
 /** A photograph, a diagram on two pages, the same in gray and as PNG files keep it, and a scan on yellow paper. */
 export async function picturedDocument(): Promise<Buffer> {
   const noise = { type: 'gaussian', mean: 128, sigma: 90 } as const;
