@@ -47,7 +47,7 @@ describe('a colleague who puts a link in place of what was just looked at', () =
       rmSync(at('shared/sub'), { recursive: true });
       symlinkSync(at('private'), at('shared/sub'));
     };
-    for (const name of ['x.pdf', 'new.pdf']) {
+    for (const name of ['x.pdf', 'new.pdf', 'new/deep.pdf']) {
       rmSync(at('shared/sub'), { recursive: true });
       mkdirSync(at('shared/sub'));
       await roads.out[road]?.(at('shared/sub', name)).catch(() => undefined);

@@ -122,7 +122,7 @@ export async function holdFolder(
     if (!(await paths.covers(join(real, name)))) throw notAllowed();
     return { path: real, close: () => undefined };
   }
-  const fd = await openFolder(folder, mayMake);
+  const fd = await openFolder(paths, folder, mayMake);
   try {
     const real = await realPathOf(fd, folder);
     if (real === null || !(await paths.covers(join(real, name)))) throw notAllowed();
@@ -133,15 +133,18 @@ export async function holdFolder(
   }
 }
 
-async function openFolder(folder: string, mayMake: (path: string) => boolean): Promise<number> {
+async function openFolder(paths: Paths, folder: string, mayMake: (path: string) => boolean): Promise<number> {
   try {
     return await open(folder, O_PATH | O_DIRECTORY);
   } catch (error) {
     if (errorCode(error) !== 'ENOENT' || !mayMake(folder)) throw error;
   }
-  const parent = await openFolder(dirname(folder), mayMake);
+  const parent = await openFolder(paths, dirname(folder), mayMake);
   try {
-    const made = join(pathTo(parent, dirname(folder)), basename(folder));
+    const real = await realPathOf(parent, dirname(folder));
+    const isMeant = real === dirname(folder) || (real !== null && (await paths.covers(join(real, basename(folder)))));
+    if (!isMeant) throw notAllowed();
+    const made = join(pathTo(parent, real), basename(folder));
     await mkdir(made).catch((error: unknown) => {
       if (errorCode(error) !== 'EEXIST') throw error;
     });

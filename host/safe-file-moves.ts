@@ -5,13 +5,14 @@ import { dirname, join, resolve } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
 import { looksFromHere } from './folder-looks';
-import { withEntry, withFile } from './held-files';
+import { notAllowed, withEntry, withFile } from './held-files';
 import type { HeldFile, Paths } from './held-files';
 
 /** Writes the whole file or nothing; an existing file is replaced only by the complete new one. */
 export async function writeWhole(paths: Paths, path: string, data: string | Uint8Array): Promise<void> {
   // Writes to the file that a link leads to, even if it doesn't exist yet; the link itself stays.
   const { target } = await looksFromHere.place(resolve(path));
+  if (!(await paths.covers(target))) throw notAllowed();
   await withEntry(paths, target, async (entry) => {
     const former = await lstat(entry).catch(() => null);
     // Checked here, since a rename would replace even a write-protected file.

@@ -35,7 +35,7 @@ export async function main(seconds = '30'): Promise<void> {
             else if (got.includes('document')) tally.documents++;
           }
           for (const [name, make] of Object.entries(roads.out)) {
-            await make(at(`shared/sub/${turn % 2 ? 'x' : String(turn)}.pdf`)).catch(() => tally.refusals++);
+            await make(at(`shared/sub/${['x', turn, `new/${turn}`][turn % 3]}.pdf`)).catch(() => tally.refusals++);
             tally.tries++;
             if (JSON.stringify(stateOf(at('private'))) === before) continue;
             tally.written++;

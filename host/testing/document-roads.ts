@@ -121,7 +121,9 @@ export class DocumentRoads {
 
 /** What stands in a folder that nobody may look into or write to. */
 export const stateOf = (folder: string): string[] =>
-  readdirSync(folder).map((name) => `${name}: ${readFileSync(join(folder, name), 'utf8')}`);
+  readdirSync(folder, { withFileTypes: true }).map((entry) =>
+    entry.isFile() ? `${entry.name}: ${readFileSync(join(folder, entry.name), 'utf8')}` : entry.name,
+  );
 
 export function makePrivateFolder(folder: string): void {
   mkdirSync(folder);
