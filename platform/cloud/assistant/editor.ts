@@ -109,6 +109,7 @@ export class Editor {
             position === 0 &&
             /^\w+ (?:off|out)$/.test(clause.text)) ||
           (isDropping &&
+            !isTurning(clause, drop?.[0], position) &&
             (!drop ||
               (drop[0] ?? 0) < position ||
               (steps.length === 1 && (drop.length > 1 || drop[0] === clause.words.length - 1))));
@@ -261,6 +262,11 @@ export class Editor {
     ) {
       // "It asks for the password twice" wants it explained.
       if (REMOVING.test(clause.text)) this.#dropStep('protect-pdf');
+      return;
+    }
+    // "There is no password on them"
+    if (row.id === 'unprotect-pdf' && draft.indexOf(row.id) !== -1 && /\bno password\b/.test(clause.text)) {
+      this.#dropStep(row.id);
       return;
     }
     // "Bundled, and without any password" is about the result.
@@ -588,6 +594,10 @@ function isNegated({ words }: Clause, position: number): boolean {
   const own = before.slice(before.findLastIndex(({ term }) => term) + 1);
   return own.some(({ text }) => /^(?:not|no|(?:is|are|was|were|do|does|did|ca|wo)n['’]?t)$/i.test(text));
 }
+
+/** "No merging, only small" */
+const isTurning = ({ words }: Clause, from = 0, to = 0): boolean =>
+  words.slice(from, to).some(({ text }) => /^(?:only|just|rather|instead)$/i.test(text));
 
 const isOther = ({ role, kind }: Format): boolean => role === 'source' && kind !== 'pdf';
 

@@ -15,7 +15,7 @@ const EDITS = {
   drop: `
     remove; skip; forbid; mistake; without; not; no; cannot|not want|necessary; take|throw|kick|leave * out|off|away;
     can|must|should|may go|out|away; no longer; away$; gone$`,
-  keep: 'keep; leave; alone; @data|@words|@name|@pages ok|okay|fine|allowed; be allowed',
+  keep: 'keep; leave; alone; not touch; @data|@words|@name|@pages ok|okay|fine|allowed; be allowed',
   apart: 'single; each|every|people own document; own document; separate; not all together',
   first: 'first; to|at start; front',
   last: 'last; to|at last',

@@ -90,7 +90,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Merge',
     does: 'joins everything into one document',
     says: `
-      merge; one|single|1 document; in|into|to|as one|1; into|in|as a single; together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
+      merge; one|single|1 document; all|everything in|into a document; in|into|to|as one|1; into|in|as a single; together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
     takes: { order: 'mergeOrder' },
   },
   {
@@ -106,7 +106,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'locks the documents with a password',
     says: `
       lock; add|want|use|with|a|change|new|replace * password; ^password on|for; password must|should be; with @secret; must|should open * with @secret; @rights; nobody * open;
-      nobody|not|cannot * without * password; should|must be * locked; should|must be locked with @secret; ask * code|password|pin * @secret`,
+      nobody|not|cannot * without * password; should|must be * locked; should|must have|get * password; should|must be locked with @secret; ask * code|password|pin * @secret`,
     takes: { secret: 'userPassword', rights: 'permissions' },
     // A plain "lock them" asks for a password to open the file, and forbids nothing.
     usual: { permissions: '' },
@@ -136,6 +136,7 @@ export const STEP_ROWS: readonly StepRow[] = [
       text: '',
       name: '',
     },
+    lists: ['pageIndices'],
   },
   {
     id: 'redact-pdf',
@@ -143,7 +144,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     does: 'blacks out what was found, for good',
     says: `
       redact; ^black * @data|@words|@name; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without * ${WORDS}; take out|off|away * ${WORDS}; take * ${WORDS} * out|off|away; not want ${WORDS} * in|there;
-      @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
+      @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; ${WORDS} * be unreadable; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay`,
     readsText: true,
   },
   {

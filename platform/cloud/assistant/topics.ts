@@ -131,7 +131,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
   'No step fills letters or receipts from a list.': `
     one|letter|document|receipt|certificate for each|every * list|name|member|child|person|customer; mail merge; serial letter;
-    with * name in it; each|every * with * own name; from|by * excel list`,
+    with * name in it; each|every * with * own name`,
   'No step fills in forms.': 'fill|complete * form|forms|application|questionnaire; fill in|out',
   'No step writes or changes text. To change a document’s words, convert it to Word.': `
     make|write me|us * letter|text; write * letter|invoice|text|offer|mail|report|story|reply|document|article; correct|check|fix * spelling|typos|grammar|mistakes;
@@ -143,7 +143,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
     read * to me; check * whether|if`,
   'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
-    front of every|each; before every|each document; every|each * stay single|separate; ^sort * by; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one document for|per each|every; each|every people one document; one document per; group * by; by customer|client|month`,
+    front of every|each; before every|each document; every|each * stay single|separate; ^sort * by; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one|1 document for|per each|every; each|every people one document; one|1 document per; group * by; by customer|client|month`,
   'One step has one password for all documents: those with another one need a folder and a run of their own.': `
     each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
   [NO_PASSWORD]: `

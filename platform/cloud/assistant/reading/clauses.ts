@@ -146,6 +146,9 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
   let words: Word[] = [];
   const close = (next: Joint): void => {
     if (words.length > 0) {
+      // "All but the defendant, Anna Berg"
+      const isExcepted = joint === 'and' && clauses.at(-1)?.joint === 'except' && isList(words);
+      if (isExcepted) joint = 'except';
       clauses.push({ joint, opens: clauses.length === 0, asks: false, words, text: textOf(words) });
     }
     // "And then", "but before that": the last joint says most, and a comma nothing.
@@ -169,6 +172,9 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
       /^(?:everything|anything|all|nothing|pages?)$/.test(before ?? '')
     )
       close('except');
+    // "Merge them before."
+    else if (plain === 'before' && words.length > 0 && (!sentence[index + 1] || isSign(sentence[index + 1] ?? word)))
+      words.push({ ...word, meaning: 'first', weight: 'full' });
     else if (JOINTS[plain]) close(JOINTS[plain]);
     else words.push(word);
   }

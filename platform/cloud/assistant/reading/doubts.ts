@@ -62,7 +62,9 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
       word.term &&
       /^not$/i.test(words[position - 1]?.text ?? '') &&
       [...used].some(({ term }) => term?.kind === word.term?.kind);
-    if (isContrast || isRejected) return false;
+    // "The applicants' gender"
+    const isOwner = /^['’]/.test(text.slice(word.end));
+    if (isContrast || isRejected || isOwner) return false;
     const isNarrowed =
       isExcept ||
       ((isAbout || /^only (?:for|in|on)\b/.test(clause.text)) && before !== undefined && NARROWING.test(before.text));

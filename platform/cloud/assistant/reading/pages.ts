@@ -25,7 +25,7 @@ const UNKNOWN = new RegExp(
 );
 const FIRST_SOME = new RegExp(`\\bfirst (${COUNT}) ${PAGES}`, 'gi');
 const LISTS = [
-  /\bp\.? ?\d{1,3}\b(?! ?[%°])/gi,
+  new RegExp(`\\bp\\.? ?\\d{1,3}\\b(?:${JOINT}${NUMBER})*(?! ?[%°])`, 'gi'),
   // "Not page 3, page 4"
   new RegExp(`(?<=\\bnot )${PAGES} ${NUMBER}(?:(?: and | or | to | ?- ?)${NUMBER})*`, 'gi'),
   new RegExp(

@@ -27,6 +27,7 @@ const ALLOWED = `(?<!\\b(?:i|we) )\\b(?:may|can|should|able to|allowed to|allow|
 const FORBIDDEN = [
   `\\b(?:nobody|no[ -]?one) ${MAY}`,
   `(?<!\\b(?:i|we|you) )\\b(?:(?:may|must|can|should|shall) ?(?:not|n['’]?t)|cannot|not (?:be )?(?:able|allowed)) ${MAY}`,
+  `\\bimpossible (?:for \\w+ )?to `,
   `\\b(?:against|no|forbid\\w*|prevent\\w*|disable|block|stop|switch off|turn off|disallow) (?:(?:any|them from|people from|anyone from) )?`,
   `\\bonly (?:i|we) ${MAY}`,
 ].join('|');

@@ -116,7 +116,7 @@ const ROWS: readonly Row[] = [
   ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   [
     'order',
-    /(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b(?:\.{2,}|[^.!?\n]){1,40}?(?<!\p{L})\1\d+\b(?:(?:\.{2,}|[^.!?\n]){1,20}?(?<!\p{L})\1\d+\b)*/giu,
+    /(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b(?! not\b)(?:\.{2,}|[^.!?\n]){1,40}?(?<!\p{L})\1\d+\b(?:(?:\.{2,}|[^.!?\n]){1,20}?(?<!\p{L})\1\d+\b)*/giu,
     'natural',
   ],
   [
@@ -191,7 +191,7 @@ const ROWS: readonly Row[] = [
   ],
   [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse|shit\w*|crap\w*)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too?|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse|shit\w*|crap\w*)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],

@@ -10,7 +10,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   change: 'change edit modify alter amend adjust tamper update set',
   convert: 'convert transform export conversion',
   create: 'create build generate produce design',
-  explain: 'explain describe summarise summarize explanation summary',
+  explain: 'explain describe summarise summarize explanation',
   fail: 'fail failure error problem crash broken',
   first: 'first beginning top initially 1st',
   folder: 'folder directory subfolder',
