@@ -42,13 +42,18 @@ const step = (blockMethod: string, blockName: string, parameterValues = {}): Per
 const OPTIMIZE = step('optimize', 'Optimize PDF');
 const results = () => readdirSync(inHome('Processed')).sort();
 
-/** Opens a workflow of one step for documents in "Incoming". */
-async function open(only: PersistedStep, documents: Readonly<Record<string, Buffer | string>>, automatic = false) {
+/** Opens a workflow for documents in "Incoming". */
+async function open(
+  only: PersistedStep | readonly PersistedStep[],
+  documents: Readonly<Record<string, Buffer | string>>,
+  automatic = false,
+) {
   for (const [name, content] of Object.entries(documents)) writeFileSync(inHome('Incoming', name), content);
+  const steps = [only].flat();
   const workflow = {
-    ...{ id: 'letters', name: 'Letters', stepCount: 1, lastSavedAt: '2026-01-01T00:00:00.000Z' },
+    ...{ id: 'letters', name: 'Letters', stepCount: steps.length, lastSavedAt: '2026-01-01T00:00:00.000Z' },
     ...{ sourceFolder: inHome('Incoming'), destFolder: inHome('Processed'), mode: automatic ? 'auto' : 'manual' },
-    document: { id: 'letters', name: 'Letters', steps: [only], schemaVersion: 3 },
+    document: { id: 'letters', name: 'Letters', steps, schemaVersion: 3 },
   };
   application = afterSetup(inHome('home'), {}, { savedWorkflows: [workflow] });
   const page = await application.open();
@@ -142,6 +147,25 @@ it('goes on after a sign-out during a run by hand', async () => {
   await application.signInWithBrowser(ANA);
   await see(page, '2 documents processed · Saved to Processed');
   expect(results()).toEqual(['a.pdf', 'b.pdf']);
+});
+
+it('makes the row that lacked a value once it has one, and no other again', async () => {
+  const data = inHome('Processed/pupils.csv');
+  writeFileSync(data, 'name,code\nAda,1\nBob,\nCyd,3\n');
+  const { page } = await open(
+    [
+      step('import-data', 'Import data', { dataSourcePath: data, namingTemplate: '{{name}}' }),
+      step('protect', 'Protect PDF', { ownerPassword: '{{code}}' }),
+    ],
+    { 'a.pdf': pdf },
+  );
+  await press(page, 'Run workflow');
+  await see(page, '2 of 3 documents processed. 1 failed.');
+  writeFileSync(data, 'name,code\nAda,1\nBob,2\nCyd,3\n');
+  await press(page, 'See details');
+  await press(page, 'Run again for the failed file');
+  await see(page, '1 document processed · Saved to Processed');
+  expect(results()).toEqual(['Ada.pdf', 'Bob.pdf', 'Cyd.pdf', 'pupils.csv']);
 });
 
 it('goes on with another account where the service refuses the first, and makes nothing twice', async () => {

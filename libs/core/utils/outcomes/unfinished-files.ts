@@ -41,8 +41,6 @@ export function unfinishedDataRowsOf(
   const indices = [...documents.names.keys()].filter((index) => index >= sourceCount);
   if (indices.length === 0) return asked ?? [];
   const left = indices.map((index, row) => ({ index, row })).filter(({ index }) => !isFinished(documents, index));
-  // Rows that only lack a value need better data, not another run.
-  if (left.every(({ index }) => documents.failures.get(index)?.reasonId === 'unresolved-variable')) return [];
   return left.map(({ row }) => asked?.[row] ?? row);
 }
 
