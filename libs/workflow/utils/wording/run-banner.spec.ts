@@ -107,7 +107,7 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
   [
     'some failures that a changed workflow may take',
     bannerOf(30, [27, 3], { fileResults: failures(3, 'password-protected'), changedSince: 'Mended.' }),
-    { body: `${PROTECTED} Mended.`, fix: retry('Retry the 3 files') },
+    { body: "Step 2 can't change protected files. Mended.", fix: retry('Retry the 3 files') },
   ],
   [
     'some failures that were bad luck',
