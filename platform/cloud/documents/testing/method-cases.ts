@@ -209,7 +209,8 @@ export const METHOD_CASES: MethodCase[] = [
       const found = JSON.stringify(textBoxes).match(/(?<="boundingBox":)\[[^\]-]+\]/g) ?? [];
       const boxes = found.map((box) => JSON.parse(box) as number[]);
       const isNear = boxes.every((box, page) =>
-        box.every((side, at) => Math.abs(side - (expected[page]?.[at] ?? 0)) < 5),
+        // Releases of Tesseract place letters a little differently.
+        box.every((side, at) => Math.abs(side - (expected[page]?.[at] ?? 0)) < 7),
       );
       assert(boxes.length === expected.length && isNear, found.join(' '));
     },
