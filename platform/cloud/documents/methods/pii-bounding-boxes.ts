@@ -16,18 +16,26 @@ const WORD = /^\p{L}+$/u;
 export const method = defineMethod({
   params: z.strictObject({ language: z.literal('en').default('en') }),
   async run(task) {
-    const pages = await readDocument(task, (page) => pageText(page), { everything: true });
-    const finder = new PersonalDataFinder(await EnglishWords.load(), pages);
-    const found = pages.flatMap(({ text, boxesOf, above }, pageIndex) =>
-      finder.find(text, above).map(({ type, from, to }) => ({
-        ...{ type, value: text.slice(from, to) },
-        boxes: boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
-      })),
+    const finder = new PersonalDataFinder(await EnglishWords.load());
+    const texts: string[] = [];
+    const pages = await readDocument(
+      task,
+      (page, pageIndex) => {
+        const { text, boxesOf, above } = pageText(page);
+        texts.push(text);
+        return finder.find(text, above).map(({ type, from, to }) => ({
+          ...{ type, value: text.slice(from, to) },
+          boxes: boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, PIIType: type })),
+        }));
+      },
+      { everything: true },
     );
 
-    const written = pages.map(({ text }) => text).join('\n');
+    const found = pages.flat();
+    const written = texts.join('\n');
+    const names = finder.familyNames(texts).map((value) => ({ type: 'NAME', value }));
     const words = new Map<string, object[]>();
-    for (const { type, value } of found) {
+    for (const { type, value } of [...found, ...names]) {
       if (value.length < MIN_SIGNS || WORDS_LIKE_OTHERS.includes(type)) continue;
       const small = value.toLowerCase();
       // What the document also writes in small letters is a word, or not only a name.

@@ -6,7 +6,7 @@ import { PersonalDataFinder } from './personal-data';
 
 const words = await EnglishWords.load();
 const found = (text: string): string[] =>
-  new PersonalDataFinder(words, [{ text }]).find(text).map(({ type, from, to }) => `${type} ${text.slice(from, to)}`);
+  new PersonalDataFinder(words).find(text).map(({ type, from, to }) => `${type} ${text.slice(from, to)}`);
 
 describe('personal data', () => {
   it('is found in every kind of the catalogue', () => {
@@ -37,10 +37,10 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
 
   it('makes a family name known that later stands alone', () => {
     expect(found('We met Sophie Laurent. Then Laurent left.')).toEqual(['NAME Sophie Laurent', 'NAME Laurent']);
-    const pages = [{ text: 'Then Laurent left.' }, { text: 'We met Sophie Laurent.' }];
-    expect(new PersonalDataFinder(words, pages).find('Then Laurent left.')).toMatchObject([{ type: 'NAME' }]);
-    // A document that uses the name as a word, wherever that is, means the word.
-    expect(new PersonalDataFinder(words, [...pages, { text: 'a laurent' }]).find('Then Laurent left.')).toEqual([]);
+    const finder = new PersonalDataFinder(words);
+    const pages = ['Then Laurent left.', 'We met Sophie Laurent and Ngozi Okafor.', 'an okafor'];
+    for (const page of pages) finder.find(page);
+    expect(finder.familyNames(pages)).toEqual(['Laurent']);
   });
 
   it('takes no common word for a family name, and no bracket for a part of one', () => {
@@ -62,7 +62,7 @@ The Annual Report names George Washington University on page (2015) 248-254, 5 m
 
   it('takes the words above a value for its label', () => {
     const names = ['Employee'];
-    const finder = new PersonalDataFinder(words, []);
+    const finder = new PersonalDataFinder(words);
     expect(finder.find('Okafor', () => names)).toEqual([{ type: 'NAME', from: 0, to: 6 }]);
     expect(finder.find('512345678', () => ['498765432', 'Passport number'])).toMatchObject([
       { type: 'PASSPORT_NUMBER' },

@@ -30,24 +30,21 @@ const CAPITALIZED = /(?<!\p{L})\p{Lu}\p{Ll}{3,}(?!\p{L})/gu;
 const FIELD = /(?<!\p{L})(?:name|number|date|address|phone|e-?mail|code|city|state|country|title|signature)(?!\p{L})/iu;
 
 type Above = (at: number) => readonly string[];
-const nothingAbove: Above = () => [];
 type IsLabelled = (label: RegExp, at: number) => boolean;
 
-/** Finds personal data, page by page: a person's full name makes the family name known on all pages. */
+/** Finds personal data, page by page: a person's full name makes the family name known from there on. */
 export class PersonalDataFinder {
-  readonly #familyNames: ReadonlySet<string>;
-  readonly #known = new Map<string, readonly Span[]>();
+  readonly #familyNames = new Set<string>();
 
-  constructor(
-    private readonly words: EnglishWords,
-    pages: readonly { text: string; above?: Above }[],
-  ) {
-    const names = new Set(pages.flatMap(({ text, above }) => familyNames(text, this.#fullNames(text, above), words)));
-    this.#familyNames = new Set([...names].filter((name) => !pages.some(({ text }) => isWordIn(text, name))));
+  constructor(private readonly words: EnglishWords) {}
+
+  /** Those of all persons found, unless one of these pages uses them as a word. */
+  familyNames(pages: readonly string[]): string[] {
+    return [...this.#familyNames].filter((name) => !pages.some((text) => isWordIn(text, name)));
   }
 
   /** `above` gives the texts that stand above a place, as in forms and tables. */
-  find(text: string, above: Above = nothingAbove): Found[] {
+  find(text: string, above: Above = () => []): Found[] {
     const isLabelled: IsLabelled = (label, at) =>
       label.test(text.slice(Math.max(0, at - REACH), at)) || above(at).some((head) => label.test(head));
     const shaped = KINDS.flatMap((kind) => matchesOf(kind, text, isLabelled));
@@ -74,18 +71,12 @@ export class PersonalDataFinder {
   }
 
   #names(text: string, above: Above): Found[] {
-    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => this.#familyNames.has(text.slice(from, to)));
-    return [...this.#fullNames(text, above), ...alone].map((span) => ({ ...span, type: 'NAME' }));
-  }
-
-  /** To look for names takes long, and each page is asked for them twice. */
-  #fullNames(text: string, above: Above = nothingAbove): readonly Span[] {
-    const known = this.#known.get(text);
-    if (known) return known;
     const filledIn = spansOf(text, FILLED_IN).filter(({ from, to }) => isNameField(text.slice(from, to), above(from)));
     const names = [...namesIn(text, this.words), ...filledIn];
-    this.#known.set(text, names);
-    return names;
+    for (const name of familyNames(text, names, this.words)) this.#familyNames.add(name);
+    const here = [...this.#familyNames].filter((name) => text.includes(name) && !isWordIn(text, name));
+    const alone = spansOf(text, CAPITALIZED).filter(({ from, to }) => here.includes(text.slice(from, to)));
+    return [...names, ...alone].map((span) => ({ ...span, type: 'NAME' }));
   }
 }
 
