@@ -172,9 +172,9 @@ export function* fileTexts(pdf: Buffer): Generator<string> {
     }
   }
   for (const part of parts) {
-    const text = part.toString('latin1');
+    const text = part.toString('latin1').replace(KEYS, '');
     yield part.toString('utf8').replace(KEYS, '').normalize('NFKC');
-    yield text.replace(KEYS, '');
+    yield text;
     for (const encoding of [part, part.subarray(1)]) yield encoding.toString('utf16le');
     yield Array.from(text.matchAll(WRITTEN), ([string]) => decoded(string))
       .join('')
