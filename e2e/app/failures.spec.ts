@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import type { PersistedStep } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
@@ -147,6 +147,16 @@ it('goes on after a sign-out during a run by hand', async () => {
   await application.signInWithBrowser(ANA);
   await see(page, '2 documents processed · Saved to Processed');
   expect(results()).toEqual(['a.pdf', 'b.pdf']);
+});
+
+it('shows at once which folder an automatic run lacks', async () => {
+  const { page } = await open(OPTIMIZE, {}, true);
+  await page.getByRole('switch', { name: 'Turn on automatic runs' }).click();
+  await see(page, 'Runs automatically');
+  renameSync(inHome('Processed'), inHome('Moved'));
+  writeFileSync(inHome('Incoming/a.pdf'), pdf);
+  await see(page, "Can't find Processed. It may have been moved or renamed, or its drive is disconnected.");
+  await see(page, 'Needs setup');
 });
 
 it('makes the row that lacked a value once it has one, and no other again', async () => {

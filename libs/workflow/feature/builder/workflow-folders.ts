@@ -2,6 +2,7 @@ import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
 import { AnalyticsEventName, folderName } from '@orvend/core-utils';
+import { HistoryStore } from '@orvend/history-data-access';
 import { WatchFolderService } from '@orvend/settings-data-access';
 import { LiveRunNotice } from '@orvend/workflow-data-access';
 import { stepFilesOf } from '@orvend/workflow-utils';
@@ -21,6 +22,7 @@ export class WorkflowFolders {
   private readonly answers = inject(RunAnswers);
   private readonly watches = inject(FolderWatches);
   private readonly watchFolders = inject(WatchFolderService);
+  private readonly history = inject(HistoryStore);
   private readonly notice = inject(LiveRunNotice);
   private readonly bridge = inject(BridgeService);
   private readonly dialogs = inject(DialogService);
@@ -30,6 +32,10 @@ export class WorkflowFolders {
 
   /** As one text, which stays the same while other settings of the steps change. */
   private readonly stepFiles = computed(() => stepFilesOf(this.workflow.steps()).join('\n'));
+  /** The row of the last automatic run that didn't start, perhaps for a folder that has gone. */
+  private readonly lastRefusal = computed(
+    () => this.history.entries().find((row) => row.attempt && row.workflowId === this.workflow.id())?.id,
+  );
   private lastLook = 0;
 
   constructor() {
@@ -44,6 +50,9 @@ export class WorkflowFolders {
     });
     effect(() => {
       if (this.stepFiles()) untracked(() => void this.look());
+    });
+    effect(() => {
+      if (this.lastRefusal()) untracked(() => void this.look());
     });
     // Checks again when a run starts, so that files added while the window had the focus are counted, and when it ends,
     // since it may have failed for a folder that has gone.
