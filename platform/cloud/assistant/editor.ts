@@ -1,4 +1,25 @@
 import type { Draft } from './draft';
+import {
+  FOR_RIGHTS,
+  REMOVING,
+  TWO_DOCUMENTS,
+  isAboutData,
+  isContrast,
+  isKeeping,
+  isNegated,
+  isTurning,
+  wordAt,
+} from './intent';
+import {
+  ANYBODY,
+  NO_EXCEPTIONS,
+  NO_LIMIT,
+  ONLY_OWNERS,
+  PAGES_BY_NUMBER,
+  SPARED,
+  SPLIT_LAST,
+  WHICH_PAGES,
+} from './notes';
 import type { Edit, Part } from './parts';
 import { FROM_WHAT, PASSWORD_FOR_WHAT, REDACT_WHAT } from './questions';
 import type { QuestionRow } from './questions';
@@ -7,8 +28,7 @@ import { PERSONAL } from './reading/personal-data';
 import { says } from './reading/doubts';
 import { formatsIn } from './reading/formats';
 import type { Format } from './reading/formats';
-import { ALL_RIGHTS } from './reading/rights';
-import type { Term } from './reading/terms';
+import { INSTEAD, NONE, grownBy, jointOf, settingOf } from './settings';
 import { FINDERS, rowOf } from './steps';
 import type { StepRow, Values } from './steps';
 import { EVERY_DOCUMENT, NO_PASSWORD } from './topics';
@@ -24,23 +44,7 @@ const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: 
 /** Steps that take nothing but PDFs, and that nobody asks for on the way to another format. */
 const NEEDS_PDF = ['pdf-to-pdfa', 'protect-pdf', 'set-pdf-properties', 'merge-pdfs'];
 
-/** "Also the dates" adds to a list, "only the dates" replaces it. */
-const INSTEAD = /\b(?:only|just|instead|rather|wrong)\b/;
 const STRONGER = /\b(?:more|still|further|even)\b/;
-
-const SPARED =
-  'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
-const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those that you want, such as “pages 2 to 9”.';
-const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
-const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
-const FOR_RIGHTS =
-  /\b(?:owner|master|admin|permissions?|rights?) password|\bpassword (?:for|to) (?:the )?(?:right|permission|lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
-const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
-const SPLIT_LAST =
-  '“Split PDF” is always the last step: take the pages out in one run, and merge the results in another.';
-const WHICH_PAGES =
-  'Which pages? Tell me their numbers, such as “delete page 3” or “split into pages 1 to 3 and 4 to 6”.';
-const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 
 /** Turns what was read into changes of the steps. Every word that a change rests on counts as understood. */
 export class Editor {
@@ -87,6 +91,14 @@ export class Editor {
       formats,
       parts.some(({ steps }) => steps.some(({ row }) => NEEDS_PDF.includes(row.id))),
     );
+    this.#goThrough(parts);
+    this.#readImplied(formats, parts);
+    this.#placeRest(parts);
+    this.#settle(parts);
+  }
+
+  /** Adds, drops and moves the steps that are named, clause by clause. */
+  #goThrough(parts: readonly Part[]): void {
     const isLost = parts.some(({ told }) => told.includes(NO_PASSWORD));
     let isDropping = false;
     let ahead: { row: StepRow; part: Part; side: 'before' | 'after' } | undefined;
@@ -133,6 +145,10 @@ export class Editor {
       // "No password, please."
       if (drop && clause.words.some(({ meaning }) => meaning === 'password')) this.#dropStep('protect-pdf');
     }
+  }
+
+  /** What the documents are may be all that somebody says of their conversion. */
+  #readImplied(formats: readonly Format[], parts: readonly Part[]): void {
     // "The invitation is Word. All in one file."
     const isImplied =
       this.draft.lengthBefore === 0 && this.#touched.length > 0 && !this.#touched.includes('watermark-pdf');
@@ -155,6 +171,11 @@ export class Editor {
             (clause.words.at(-1) === word || /\b(?:also|too|in there|inside|missing)\b/.test(clause.text)),
         ),
       );
+  }
+
+  /** Gives the steps what the other clauses say, and spares what shall stay. */
+  #placeRest(parts: readonly Part[]): void {
+    const clauses = parts.map(({ clause }) => clause);
     // "E-mails but no phones" may want them readable or gone.
     this.isUnsure ||= parts.some((part, index) => {
       const before = parts[index - 1];
@@ -174,6 +195,11 @@ export class Editor {
       this.#spare(clause);
       this.#placeLeftTerms(clause);
     }
+  }
+
+  /** Makes the steps fit together, and doubts what can't be meant like that. */
+  #settle(parts: readonly Part[]): void {
+    const clauses = parts.map(({ clause }) => clause);
     // "Take the lock off and make it Word"
     for (const { id, values } of this.#late.splice(0)) this.#insert(id, values, undefined, true);
     this.#askForPages();
@@ -206,7 +232,12 @@ export class Editor {
       formats.findLast(({ role }) => role === 'target') ??
       formats.find(({ role, kind }) => role === 'unclear' && this.#turnsInto(kind)) ??
       // "I have Word files. PDF please"
-      formats.find(({ role, kind }) => role === 'unclear' && kind === 'pdf' && formats.some(isOther));
+      formats.find(
+        ({ role, kind }) =>
+          role === 'unclear' &&
+          kind === 'pdf' &&
+          formats.some((other) => other.role === 'source' && other.kind !== 'pdf'),
+      );
     // "I don't need Word, PDF is enough"
     for (const { kind, role, word } of formats) {
       const isUnwanted = role === 'rejected' && this.draft.lengthBefore > 0 && (target?.kind ?? 'pdf') === 'pdf';
@@ -296,7 +327,7 @@ export class Editor {
       row.takes?.pages !== undefined && (clause.joint !== 'next' || clause.opens) ? this.#newMerging() : undefined;
     const place = has('first') ? 0 : has('last') ? draft.length : merging;
     if (standing === -1) this.#insert(row.id, { ...row.usual, ...values }, place);
-    else if (Object.keys(values).length > 0) this.#update(standing, this.#grown(standing, values, clause));
+    else if (Object.keys(values).length > 0) this.#grow(standing, values, clause);
     else if (place !== undefined) this.#move(standing, place);
     else if (STRONGER.test(clause.text) && row.id === 'optimize-pdf') this.#update(standing, row.usual ?? {});
     else this.unchanged.push(`“${draft.nameOf(row.id)}” is one of the steps already: open its settings to change it.`);
@@ -330,6 +361,11 @@ export class Editor {
     // Each page takes a step of its own.
     for (const page of pages.split(',')) this.draft.add(id, { ...others, ...(page && { page_index: page }) }, place);
     if (!this.#touched.includes(id)) this.#touched.push(id);
+  }
+
+  #grow(index: number, values: Values, clause: Clause): void {
+    const row = rowOf(this.draft.ids[index] ?? '');
+    this.#update(index, row ? grownBy(row, this.draft.valuesAt(index), values, clause) : values);
   }
 
   #update(index: number, values: Values): void {
@@ -431,27 +467,9 @@ export class Editor {
         continue;
       }
       this.#given.add(`${row.id} ${name}`);
-      values[name] = values[name] && isList ? `${values[name]}${JOINTS[row.id] ?? ','}${value}` : value;
+      values[name] = values[name] && isList ? `${values[name]}${jointOf(row)}${value}` : value;
     }
     return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value === NONE ? '' : value]));
-  }
-
-  #grown(index: number, values: Values, clause: Clause | undefined): Values {
-    const id = this.draft.ids[index] ?? '';
-    const joint = JOINTS[id] ?? ',';
-    return Object.fromEntries(
-      Object.entries(values).map(([name, value]) => {
-        const old = this.draft.valuesAt(index)[name];
-        const isMore = old && rowOf(id)?.lists?.includes(name) && !INSTEAD.test(clause?.text ?? '');
-        if (!isMore) return [name, value];
-        // "Pages 1 and 2 belong together" takes them out of their own parts.
-        const pages = id === 'split-pdf' ? value.split(/[,|]/) : [];
-        const rest = old.split(joint).filter((part) => !part.split(',').some((page) => pages.includes(page)));
-        const parts =
-          rest.length < old.split(joint).length ? [...value.split(joint), ...rest] : [...rest, ...value.split(joint)];
-        return [name, [...new Set(parts)].join(joint)];
-      }),
-    );
   }
 
   /** Redact blacks out what the steps in front of it have found. */
@@ -475,7 +493,8 @@ export class Editor {
       const standing = this.draft.indexOf(id);
       const values = { [list]: [...new Set(all)].join(',') };
       if (standing === -1) this.draft.add(id, values, this.draft.indexOf('redact-pdf'));
-      else this.draft.update(standing, this.#grown(standing, values, clauses[0]));
+      else if (row && clauses[0])
+        this.draft.update(standing, grownBy(row, this.draft.valuesAt(standing), values, clauses[0]));
     }
     if (!FINDERS.some((id) => this.draft.indexOf(id) !== -1)) this.question = REDACT_WHAT;
   }
@@ -505,7 +524,7 @@ export class Editor {
         this.isUnsure ||= isFound && clause.words.some((other) => says(other) && !this.used.has(other));
         const index = this.draft.indexOf(row.id);
         const values = this.#valuesFor(row, clause);
-        if (Object.keys(values).length > 0) this.#update(index, this.#grown(index, values, clause));
+        if (Object.keys(values).length > 0) this.#grow(index, values, clause);
       } else if (term.kind === 'secret' && term.value) this.#askWhose(clause);
     }
   }
@@ -581,79 +600,4 @@ export class Editor {
     this.#insert('ocr-pdf', {}, 0);
     for (const { clause } of parts) this.#placeLeftTerms(clause);
   }
-}
-
-/** Between the parts of a list; several pages make one file. */
-const JOINTS: Readonly<Record<string, string>> = { 'split-pdf': '|' };
-/** A setting that is empty on purpose. */
-const NONE = 'none';
-
-/** "It isn't German, it's Dutch" rejects the first. */
-function isNegated({ words }: Clause, position: number): boolean {
-  const before = words.slice(Math.max(0, position - 3), position);
-  const own = before.slice(before.findLastIndex(({ term }) => term) + 1);
-  return own.some(({ text }) => /^(?:not|no|(?:is|are|was|were|do|does|did|ca|wo)n['’]?t)$/i.test(text));
-}
-
-/** "No merging, only small" */
-const isTurning = ({ words }: Clause, from = 0, to = 0): boolean =>
-  words.slice(from, to).some(({ text }) => /^(?:only|just|rather|instead)$/i.test(text));
-
-const isOther = ({ role, kind }: Format): boolean => role === 'source' && kind !== 'pdf';
-
-const wordAt = ({ words }: Clause, position = -1): string => words[position]?.text ?? '';
-
-/** "Page 1 of the plans and page 2 of the letters" */
-const TWO_DOCUMENTS = /\bpages? \w+ (?:of|in) the (\w+).*\bpages? \w+ (?:of|in) the (?!\1)/;
-const namesData = ({ clause }: Part): boolean => clause.words.some(({ term }) => term?.kind === 'data');
-const isContrast = (before: Part, part: Part): boolean =>
-  part.clause.joint === 'but' && namesData(part) && namesData(before) && !isKeeping(before);
-
-/** "The names of the board are public" tells something about them, but not what should happen. */
-const isAboutData = ({ clause, edits, steps }: Part): boolean =>
-  steps.length + edits.length === 0 &&
-  clause.words.some(({ term }) => term?.kind === 'data') &&
-  /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(clause.text) &&
-  !/\b(?:too|also|as well)\b/.test(clause.text);
-
-const REMOVING = /\b(?:remove|delete|take|took|off|away|without|no|not|dont|n['’]t|unlock|open|rid|drop|gone|out)\b/;
-
-/** "The names we still need" */
-const NEEDED = /\b(?:i|we|they) (?:(?:still|do|really) )*(?:need|want)\b/;
-
-const isKeeping = ({ clause, edits, steps }: Part): boolean =>
-  clause.joint === 'except' ||
-  (clause.joint === 'instead' && steps.length === 0) ||
-  (steps.length + edits.length === 0 &&
-    clause.words.some(({ term }) => term?.kind === 'data') &&
-    (NEEDED.test(clause.text) || (clause.joint === 'but' && !/\b(?:also|too)\b/.test(clause.text)))) ||
-  // "Make sure no name remains" wants them gone.
-  (steps.length === 0 && edits.some(({ edit }) => edit === 'keep') !== edits.some(({ edit }) => edit === 'drop'));
-
-/** A value as the step's setting has it. */
-function settingOf({ id }: StepRow, { kind, value }: Term, { text }: Clause, standing: string | undefined): string {
-  if (kind === 'rights' && value.startsWith('-')) {
-    const banned = value.slice(1).split(',');
-    const before = standing?.split(',').filter(Boolean) ?? [];
-    return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
-  }
-  if (kind === 'whole') return NONE;
-  if (kind === 'cut') return value;
-  // "Now it's on its head": after it was turned.
-  if (kind === 'angle' && standing && value !== 'back' && /\b(?:now|still)\b/.test(text))
-    return String((Number(standing) + Number(value)) % 360);
-  // "Wrong direction"
-  if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
-  if (kind !== 'pages') return value;
-  if (id === 'split-pdf')
-    return /\b(?:only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
-      text,
-    )
-      ? value.replaceAll('|', ',')
-      : value;
-  if (id !== 'pdf-to-image') return value.replaceAll('|', ',');
-  const ends = value.split('|').map((group) => group.split(','));
-  return ends
-    .map((group) => [...new Set([group[0], group.at(-1)])].map((page) => Number(page) + 1).join('-'))
-    .join(', ');
 }

@@ -22,7 +22,7 @@ const UNKNOWN =
 
 /** Who asks for more than can be done may want no part of it. */
 
-/** One rule for everything: what is clear is done, what is cheap to take back is done and told, all else is offered. */
+/** One rule for everything: what is clear is done, and all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const understood = understand(asked, request);
   const { draft, told, doubts, question, isUnanswered, isUnsure } = understood;

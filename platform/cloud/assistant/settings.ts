@@ -1,0 +1,61 @@
+import type { Clause } from './reading/clauses';
+import { ALL_RIGHTS } from './reading/rights';
+import type { Term } from './reading/terms';
+import type { StepRow, Values } from './steps';
+
+/** "Also the dates" adds to a list, "only the dates" replaces it. */
+export const INSTEAD = /\b(?:only|just|instead|rather|wrong)\b/;
+/** Between the parts of a list; several pages make one file. */
+export const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
+/** A setting that is empty on purpose. */
+export const NONE = 'none';
+
+/** A value as the step's setting has it. */
+export function settingOf(
+  { id }: StepRow,
+  { kind, value }: Term,
+  { text }: Clause,
+  standing: string | undefined,
+): string {
+  if (kind === 'rights' && value.startsWith('-')) {
+    const banned = value.slice(1).split(',');
+    const before = standing?.split(',').filter(Boolean) ?? [];
+    return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
+  }
+  if (kind === 'whole') return NONE;
+  if (kind === 'cut') return value;
+  // "Now it's on its head": after it was turned.
+  if (kind === 'angle' && standing && value !== 'back' && /\b(?:now|still)\b/.test(text))
+    return String((Number(standing) + Number(value)) % 360);
+  // "Wrong direction"
+  if (value === 'back') return { '90': '270', '270': '90' }[standing ?? ''] ?? '';
+  if (kind !== 'pages') return value;
+  if (id === 'split-pdf')
+    return /\b(?:only|just|keep|extract|an? (?:separate|new|own|single|extra)|one (?:separate|new|file|pdf|document))\b/.test(
+      text,
+    )
+      ? value.replaceAll('|', ',')
+      : value;
+  if (id !== 'pdf-to-image') return value.replaceAll('|', ',');
+  const ends = value.split('|').map((group) => group.split(','));
+  return ends
+    .map((group) => [...new Set([group[0], group.at(-1)])].map((page) => Number(page) + 1).join('-'))
+    .join(', ');
+}
+
+/** New values together with those that a step has: lists grow, unless somebody wants others instead. */
+export function grownBy(row: StepRow, standing: Values, values: Values, { text }: Clause): Values {
+  const joint = jointOf(row);
+  return Object.fromEntries(
+    Object.entries(values).map(([name, value]) => {
+      const old = standing[name];
+      if (!old || !row.lists?.includes(name) || INSTEAD.test(text)) return [name, value];
+      // "Pages 1 and 2 belong together" takes them out of their own parts.
+      const pages = row.id === 'split-pdf' ? value.split(/[,|]/) : [];
+      const rest = old.split(joint).filter((part) => !part.split(',').some((page) => pages.includes(page)));
+      const isMoved = rest.length < old.split(joint).length;
+      const parts = isMoved ? [...value.split(joint), ...rest] : [...rest, ...value.split(joint)];
+      return [name, [...new Set(parts)].join(joint)];
+    }),
+  );
+}
