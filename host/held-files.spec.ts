@@ -1,4 +1,4 @@
-import { lstatSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { looksFromHere } from './folder-looks';
 import { PathGuard } from './path-guard';
@@ -53,6 +53,26 @@ describe('a colleague who puts a link in place of what was just looked at', () =
       await roads.out[road]?.(at('shared/sub', name)).catch(() => undefined);
     }
     expect(stateOf(at('private'))).toEqual(before);
+  });
+
+  it('opens no private file to others by way of one that is being replaced', async () => {
+    chmodSync(at('private/secret.txt'), 0o600);
+    let swapped = 0;
+    const colleague = setInterval(() => {
+      for (const name of readdirSync(at('shared')).filter((one) => one.endsWith('.tmp'))) {
+        rmSync(at('shared', name));
+        symlinkSync(at('private/secret.txt'), at('shared', name));
+        swapped++;
+      }
+    });
+    while (swapped < 10) {
+      rmSync(at('shared/a.json'), { force: true });
+      writeFileSync(at('shared/a.json'), 'document');
+      chmodSync(at('shared/a.json'), 0o666);
+      await roads.out['a text of the page']?.(at('shared/a.json')).catch(() => undefined);
+    }
+    clearInterval(colleague);
+    expect(statSync(at('private/secret.txt')).mode & 0o777).toBe(0o600);
   });
 });
 

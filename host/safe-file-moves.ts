@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { access, chmod, copyFile, link, lstat, rename, rm, writeFile } from 'node:fs/promises';
+import { access, copyFile, link, lstat, open, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { renameWithRetryAsync } from './atomic-file';
 import { RequestError, errorCode } from './error-message';
@@ -18,8 +18,14 @@ export async function writeWhole(paths: Paths, path: string, data: string | Uint
     // Checked here, since a rename would replace even a write-protected file.
     if (former) await access(entry, constants.W_OK);
     await finishFirst(entry, async (unfinished) => {
-      await writeFile(unfinished, data, { flag: 'wx' });
-      if (former) await chmod(unfinished, former.mode);
+      const file = await open(unfinished, 'wx');
+      try {
+        await file.writeFile(data);
+        // Not by its name, which somebody else may have given to a link meanwhile.
+        if (former) await file.chmod(former.mode);
+      } finally {
+        await file.close();
+      }
       await renameWithRetryAsync(unfinished, entry);
     });
   });
