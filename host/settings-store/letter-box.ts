@@ -87,7 +87,7 @@ export class LetterBox {
     if (privateKey === null) return null;
     const pair = { publicKey: made.publicKey.export(PUBLIC).toString('base64'), privateKey };
     try {
-      writeFileAtomic(this.#file, JSON.stringify([pair, ...this.#pairs]), { backup: false });
+      writeFileAtomic(this.#file, JSON.stringify([pair, ...this.#pairs]), { backup: 'new' });
     } catch (error) {
       logger.warn('The key for chats could not be stored', { error: redactedMessage(error) });
       return null;
@@ -113,10 +113,15 @@ function opened(bytes: Buffer, key: KeyObject): string | null {
 const sharedKey = (privateKey: KeyObject, publicKey: KeyObject, sender: Buffer): Buffer =>
   Buffer.from(hkdfSync('sha256', diffieHellman({ privateKey, publicKey }), sender, 'orvend letter box', 32));
 
+/** Without its pairs, no stored chat would ever open again, so the backup holds them too. */
 function readPairs(file: string): readonly KeyPair[] {
-  try {
-    return readJson(readFileSync(file, 'utf8'), keyPairs) ?? [];
-  } catch {
-    return [];
+  for (const path of [file, `${file}.bak`]) {
+    try {
+      const pairs = readJson(readFileSync(path, 'utf8'), keyPairs);
+      if (pairs) return pairs;
+    } catch {
+      // Missing, or held by another program.
+    }
   }
+  return [];
 }

@@ -99,3 +99,10 @@ it('keeps chats that another key sealed', async () => {
   await other.setAll({ assistantConversations: [chat('b')] });
   expect(await (await start()).chatsForPage()).toEqual([chat('a')]);
 });
+
+it('keeps them when the file of their key is damaged', async () => {
+  await (await start()).setAll({ assistantConversations: [chat('a')] });
+  writeFileSync(at('letter-box.json'), '[{"publicKey":"MC');
+  await (await start()).setAll({ assistantConversations: [chat('b'), chat('a')] });
+  expect(await (await start()).chatsForPage()).toEqual([chat('b'), chat('a')]);
+});
