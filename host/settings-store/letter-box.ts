@@ -11,18 +11,19 @@ import {
 import type { KeyObject } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { SecretCipher } from '@orvend/platform-desktop';
 import * as z from 'zod';
 import { writeFileAtomic } from '../atomic-file';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
 import { redactedMessage } from '../redact';
-import { seal, unseal } from './sealed-text';
-import type { Sealer } from './sealed-text';
 
 /** The private half is sealed by the key store. */
 const keyPairs = z.array(z.object({ publicKey: z.string(), privateKey: z.string() }));
 type KeyPair = z.output<typeof keyPairs>[number];
 
+/** The beginnings of encrypted texts: by the key store itself, and for a key pair. Earlier versions stored clear ones. */
+const SEALED = 'orvend-sealed-1:';
 const BOXED = 'orvend-boxed-1:';
 const PUBLIC = { type: 'spki', format: 'der' } as const;
 const PRIVATE = { type: 'pkcs8', format: 'der' } as const;
@@ -30,33 +31,34 @@ const PUBLIC_BYTES = 44;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-export const isBoxed = (text: string): boolean => text.startsWith(BOXED);
+export const isSealed = (text: string): boolean => text.startsWith(SEALED) || text.startsWith(BOXED);
 
 /**
- * Takes texts at any time, also while the key store is locked, but gives them back only when it is open: each is
- * encrypted for a key pair whose private half the key store seals. The very first text needs an open key store.
+ * Encrypts texts by the key store, and gives them back when that is open. While it is locked, it takes texts all the
+ * same: each is encrypted for a key pair that was made when the key store was open, and whose private half it seals.
  */
 export class LetterBox {
   readonly #file: string;
-  /** The newest comes first; older ones may open again with the key store that they belong to. */
+  /** First comes that of the key store that opened last; others may open again with the one that they belong to. */
   #pairs: readonly KeyPair[];
 
   constructor(
     dataFolder: string,
-    private readonly keyStore: Sealer,
+    private readonly keyStore: Pick<SecretCipher, 'encrypt' | 'decrypt' | 'opened'>,
   ) {
     this.#file = join(dataFolder, 'letter-box.json');
     this.#pairs = readPairs(this.#file);
+    void keyStore.opened.then(() => this.#prepare());
   }
 
-  /** Null as long as there is no key pair. */
+  /** Null while the key store is locked and has never been open before. */
   put(text: string): string | null {
+    const sealed = this.#seal(text);
+    if (sealed !== null) return sealed;
     const [pair] = this.#pairs;
-    // Nobody could take out what is encrypted for a pair that another key store has sealed.
-    const usable = pair && this.#privateKeyOf(pair) ? pair : (this.#newPair() ?? pair);
-    if (!usable) return null;
+    if (!pair) return null;
     const own = generateKeyPairSync('x25519');
-    const to = createPublicKey({ key: Buffer.from(usable.publicKey, 'base64'), ...PUBLIC });
+    const to = createPublicKey({ key: Buffer.from(pair.publicKey, 'base64'), ...PUBLIC });
     const sender = own.publicKey.export(PUBLIC);
     const nonce = randomBytes(NONCE_BYTES);
     const cipher = createCipheriv('aes-256-gcm', sharedKey(own.privateKey, to, sender), nonce);
@@ -65,8 +67,9 @@ export class LetterBox {
   }
 
   /** Null while the key store isn't open, and for a text that belongs to another one. */
-  take(boxed: string): string | null {
-    const bytes = Buffer.from(boxed.slice(BOXED.length), 'base64');
+  take(sealed: string): string | null {
+    if (!sealed.startsWith(BOXED)) return this.#unseal(sealed);
+    const bytes = Buffer.from(sealed.slice(BOXED.length), 'base64');
     for (const pair of this.#pairs) {
       const key = this.#privateKeyOf(pair);
       const text = key && opened(bytes, key);
@@ -75,25 +78,44 @@ export class LetterBox {
     return null;
   }
 
+  #seal(text: string): string | null {
+    try {
+      return SEALED + Buffer.from(this.keyStore.encrypt(text)).toString('base64');
+    } catch {
+      return null;
+    }
+  }
+
+  #unseal(sealed: string): string | null {
+    try {
+      return this.keyStore.decrypt(Buffer.from(sealed.slice(SEALED.length), 'base64'));
+    } catch {
+      return null;
+    }
+  }
+
   #privateKeyOf({ privateKey }: KeyPair): KeyObject | null {
-    const text = unseal(this.keyStore, privateKey);
+    const text = this.#unseal(privateKey);
     return text === null ? null : createPrivateKey({ key: Buffer.from(text, 'base64'), ...PRIVATE });
   }
 
-  /** Null while the key store isn't open. */
+  /** Puts a pair first that this key store can open. */
+  #prepare(): void {
+    const own = this.#pairs.find((pair) => this.#privateKeyOf(pair)) ?? this.#newPair();
+    if (!own || own === this.#pairs[0]) return;
+    const pairs = [own, ...this.#pairs.filter((pair) => pair !== own)];
+    try {
+      writeFileAtomic(this.#file, JSON.stringify(pairs), { backup: 'new' });
+      this.#pairs = pairs;
+    } catch (error) {
+      logger.warn('The key for locked times could not be stored', { error: redactedMessage(error) });
+    }
+  }
+
   #newPair(): KeyPair | null {
     const made = generateKeyPairSync('x25519');
-    const privateKey = seal(this.keyStore, made.privateKey.export(PRIVATE).toString('base64'));
-    if (privateKey === null) return null;
-    const pair = { publicKey: made.publicKey.export(PUBLIC).toString('base64'), privateKey };
-    try {
-      writeFileAtomic(this.#file, JSON.stringify([pair, ...this.#pairs]), { backup: 'new' });
-    } catch (error) {
-      logger.warn('The key for chats could not be stored', { error: redactedMessage(error) });
-      return null;
-    }
-    this.#pairs = [pair, ...this.#pairs];
-    return pair;
+    const privateKey = this.#seal(made.privateKey.export(PRIVATE).toString('base64'));
+    return privateKey === null ? null : { publicKey: made.publicKey.export(PUBLIC).toString('base64'), privateKey };
   }
 }
 
@@ -113,7 +135,7 @@ function opened(bytes: Buffer, key: KeyObject): string | null {
 const sharedKey = (privateKey: KeyObject, publicKey: KeyObject, sender: Buffer): Buffer =>
   Buffer.from(hkdfSync('sha256', diffieHellman({ privateKey, publicKey }), sender, 'orvend letter box', 32));
 
-/** Without its pairs, no stored chat would ever open again, so the backup holds them too. */
+/** Without its pairs, what was stored in locked times would never open again, so the backup holds them too. */
 function readPairs(file: string): readonly KeyPair[] {
   for (const path of [file, `${file}.bak`]) {
     try {

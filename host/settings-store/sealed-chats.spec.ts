@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, it, vi } from 'vitest';
 import { logger } from '../logger';
 import { FakeKeyStore } from '../testing/fake-key-store';
@@ -78,15 +78,17 @@ it('leaves in the file what it can’t seal yet, as it was there, before the key
   expect(await (await start()).chatsForPage()).toEqual([chat('a', 'tulip')]);
 });
 
-it('tries no more than once for a save where their key can’t be stored', async () => {
-  const warn = vi.spyOn(logger, 'warn').mockReturnValue();
-  mkdirSync(at('letter-box.json'));
-  const store = await start();
+it('tries no more than once for a save while an open key store refuses', async () => {
+  const keyStore = new FakeKeyStore();
+  const encrypt = vi.spyOn(keyStore, 'encrypt').mockImplementation(() => {
+    throw new Error('refused');
+  });
+  const store = await start(keyStore);
   await store.setAll({ assistantConversations: [chat('a')] });
   await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(warn.mock.calls.length).toBeLessThan(9);
+  expect(encrypt.mock.calls.length).toBeLessThan(9);
   expect(inFile()).not.toContain('tulip');
-  rmSync(at('letter-box.json'), { recursive: true });
+  encrypt.mockRestore();
   await store.set('theme', 'dark');
   expect(await (await start()).chatsForPage()).toEqual([chat('a')]);
 });
@@ -100,9 +102,17 @@ it('keeps chats that another key sealed', async () => {
   expect(await (await start()).chatsForPage()).toEqual([chat('a')]);
 });
 
-it('keeps them when the file of their key is damaged', async () => {
-  await (await start()).setAll({ assistantConversations: [chat('a')] });
+it('keeps those of locked times when the file of their key is damaged', async () => {
+  await start();
+  await (await start(new FakeKeyStore(false))).setAll({ assistantConversations: [chat('a')] });
+  expect(inFile()).not.toContain('tulip');
   writeFileSync(at('letter-box.json'), '[{"publicKey":"MC');
   await (await start()).setAll({ assistantConversations: [chat('b'), chat('a')] });
   expect(await (await start()).chatsForPage()).toEqual([chat('b'), chat('a')]);
+});
+
+it('opens those of locked times after the key was lost, or belongs to another desktop', async () => {
+  for (const key of ['one', 'two', 'one']) await start(new FakeKeyStore(true, key));
+  await (await start(new FakeKeyStore(false))).setAll({ assistantConversations: [chat('a')] });
+  expect(await (await start(new FakeKeyStore(true, 'one'))).chatsForPage()).toEqual([chat('a')]);
 });

@@ -1,10 +1,10 @@
 import * as z from 'zod';
 import { readJson } from '../read-json';
-import { isBoxed } from './letter-box';
+import { isSealed } from './letter-box';
 import type { LetterBox } from './letter-box';
 
 /** What the file shows of a chat: whose it is, so that it can be deleted while nobody can open it. */
-const sealedChat = z.object({ id: z.string(), workflowId: z.string(), sealed: z.string().refine(isBoxed) });
+const sealedChat = z.object({ id: z.string(), workflowId: z.string(), sealed: z.string().refine(isSealed) });
 type SealedChat = z.output<typeof sealedChat>;
 
 const chat = z.looseObject({ id: z.string().catch(''), workflowId: z.string().catch('') });

@@ -19,6 +19,8 @@ const setAside = (): string[] =>
     .filter((name) => /^settings\.corrupt-\d+\.json$/.test(name))
     .map((name) => readFileSync(at(name), 'utf8'));
 
+const settingsFiles = (): string[] => readdirSync(at()).filter((name) => name.startsWith('settings'));
+
 async function start(): Promise<SettingsStore> {
   const store = new SettingsStore(at(), new FakeKeyStore());
   await store.init();
@@ -36,7 +38,7 @@ const good = { schemaVersion: 12, sourceFolder: '/in' };
 const DAMAGED = ['{"schemaVersion": 12, "sourceFolder": "/i', '', 'null', '[]', '"text"', '\0\0\0\0'];
 
 describe('loading', () => {
-  it('starts with the defaults and writes nothing when there is no file', async () => {
+  it('starts with the defaults and writes no settings when there is no file', async () => {
     const store = await start();
     expect(store.getAll()).toEqual({
       schemaVersion: 12,
@@ -55,7 +57,7 @@ describe('loading', () => {
       executionMode: 'hybrid',
     });
     expect([store.loadWarning, store.loadOutcome]).toEqual([null, { kind: 'normal' }]);
-    expect(readdirSync(at())).toEqual([]);
+    expect(settingsFiles()).toEqual([]);
   });
 
   it.each([undefined, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])('brings a file of version %s up to date', async (version) => {
@@ -173,7 +175,7 @@ describe('loading', () => {
     expect(loaded.warnings).toEqual([
       'Settings could not be upgraded to the current schema version and were loaded as-is (oops).',
     ]);
-    expect(readdirSync(at())).toEqual([FILE]);
+    expect(settingsFiles()).toEqual([FILE]);
   });
 });
 
@@ -201,7 +203,7 @@ describe('saving', () => {
     await Promise.all(Array.from({ length: 100 }, (_, n) => store.set('sourceFolder', `/${n}`)));
     expect(read(FILE)['sourceFolder']).toBe('/99');
     // There is no backup, so only one write has taken place.
-    expect(readdirSync(at())).toEqual([FILE]);
+    expect(settingsFiles()).toEqual([FILE]);
   });
 
   it('lets the page write its own keys alone', async () => {

@@ -59,8 +59,9 @@ export class SettingsStore {
     private readonly cipher: SecretCipher,
   ) {
     this.#file = join(dataFolder, 'settings.json');
-    this.#passwords = new WorkflowPasswords(cipher);
-    this.#chats = new SealedChats(new LetterBox(dataFolder, cipher));
+    const box = new LetterBox(dataFolder, cipher);
+    this.#passwords = new WorkflowPasswords(box);
+    this.#chats = new SealedChats(box);
   }
 
   get loadOutcome(): SettingsLoadOutcome {
@@ -232,7 +233,7 @@ export class SettingsStore {
         }
         this.#unsealed = sealed;
         this.#someClear = isClear;
-        // What can't be sealed with an open key store, such as on a full disk, waits for the next save.
+        // What an open key store refuses to seal waits for the next save.
         if (!this.#hasOpened && (sealed.leftOut > 0 || isClear || chats.isBehind)) void this.#sealLater();
       },
     };

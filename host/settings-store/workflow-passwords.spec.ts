@@ -91,7 +91,7 @@ describe('while the key store is locked', () => {
       [step({ permissions: 'copy' }), step(print)],
       [step({ ...one, permissions: 'copy' }), step(two)],
     ],
-    ['gets another password', [step(one)], [step({ userPassword: 'new' })], [step({})]],
+    ['gets another password', [step(one)], [step({ userPassword: 'new' })], [step({ userPassword: 'new' })]],
     ['is moved', [step(one), merge, step(two)], [step(print), step({}), merge], [step(two), step(one), merge]],
     ['is removed', [step(one), step(two)], [step(print)], [step(two)]],
     ['is added before it', [step(two)], [step({}), step(print)], [step({}), step(two)]],

@@ -1,6 +1,6 @@
 import { hidePassword } from '../redact';
-import { isSealed, seal, unseal } from './sealed-text';
-import type { Sealer } from './sealed-text';
+import { isSealed } from './letter-box';
+import type { LetterBox } from './letter-box';
 import { findOrigins, mapSteps } from './workflow-steps';
 import type { StoredStep } from './workflow-steps';
 
@@ -26,7 +26,7 @@ export class WorkflowPasswords {
   /** Workflows whose passwords were opened after the page had got the list without them. */
   readonly #late = new Set<unknown>();
 
-  constructor(private readonly cipher: Sealer) {}
+  constructor(private readonly box: Pick<LetterBox, 'put' | 'take'>) {}
 
   /** The workflows without the passwords that are still encrypted. */
   get readable(): unknown {
@@ -131,11 +131,11 @@ export class WorkflowPasswords {
 
   #encrypt(password: string): string | null {
     hidePassword(password);
-    return seal(this.cipher, password);
+    return this.box.put(password);
   }
 
   #decrypt(sealed: string): string | null {
-    const password = unseal(this.cipher, sealed);
+    const password = this.box.take(sealed);
     if (password !== null) hidePassword(password);
     return password;
   }
