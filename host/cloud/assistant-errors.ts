@@ -2,7 +2,6 @@ import type { LlmError } from '@orvend/bridge-contract';
 import * as z from 'zod';
 import { logger } from '../logger';
 import { readJson } from '../read-json';
-import { redact } from '../redact';
 
 export const SIGN_IN_MESSAGE = 'Sign in to Ostrel to use the assistant.';
 export const NOT_CONFIGURED_MESSAGE = 'The Ostrel assistant service is not configured for this build.';
@@ -25,8 +24,9 @@ export async function parseHttpError(status: number, body: AsyncIterable<Uint8Ar
   if (own) return { type: own.type, status, message: own.title };
   if (status === 426) return { type: 'UpgradeRequiredError', status, message: UPGRADE_MESSAGE };
   if (status === 401) return { type: 'NotAuthorized', status, message: SIGN_IN_MESSAGE };
-  const start = redact(text).slice(0, 200);
-  logger.warn('Ostrel assistant service returned a non-contract error', { status, body: start });
+  // Whatever stands between here and the service may quote the chat, and people type passwords there.
+  const size = `${text.length} characters`;
+  logger.warn('Ostrel assistant service returned a non-contract error', { status, body: size });
   return { type: status === 503 ? 'ServiceUnavailableError' : 'APIError', status, message: GENERIC_FAILURE_MESSAGE };
 }
 

@@ -1,5 +1,3 @@
-import { redact } from '../redact';
-
 /** Far longer than any message, yet small enough to keep in memory. */
 const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
 
@@ -30,6 +28,7 @@ function parseLine(line: string): unknown[] {
   try {
     return [JSON.parse(text) as unknown];
   } catch {
-    throw new Error(`Ostrel assistant service sent a malformed NDJSON line: ${redact(text).slice(0, 200)}`);
+    // Not the line itself: this is logged, and a line that was cut quotes the chat.
+    throw new Error(`Ostrel assistant service sent a malformed NDJSON line: ${text.length} characters`);
   }
 }
