@@ -4,6 +4,7 @@ import { joinWords, linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { decimalSignOf, readNumber } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
+import { withScripts } from '../reading/text-lines';
 import { withWholeNumbers } from '../reading/whole-numbers';
 import { withoutCurrency } from './currency';
 import { datesIn } from './dates';
@@ -44,7 +45,9 @@ const MAX_GAP = 0.9;
 const MAX_WORDS = 4;
 
 export function rowsOf(pages: readonly (readonly Word[])[]): Row[] {
-  const lines = withWholeNumbers(pages).flatMap((words, page) => linesOf(words).map((line) => ({ line, page })));
+  const lines = withWholeNumbers(pages).flatMap((words, page) =>
+    linesOf(words).map((line) => ({ line: { ...line, words: withScripts(line.words) }, page })),
+  );
   const sign = decimalSignOf(lines.map(({ line }) => joinWords(line.words)));
   return lines.map(({ line: { words, x0, x1, y0, y1 }, page }) => {
     const figures = figuresIn(words, sign);

@@ -150,8 +150,18 @@ const isFigure = (word: Word | undefined): boolean => !!word && /^[^\p{L}]*\d[^\
 
 const areaOf = ({ x0, y0, x1, y1 }: Area): Area => ({ x0, y0, x1, y1 });
 
-export const joinWords = (words: readonly Word[]): string =>
-  words.map(({ text, isJoined }, index) => (index > 0 && !isJoined ? ` ${text}` : text)).join('');
+export const joinWords = (words: readonly (Word & { script?: keyof typeof SCRIPTS })[]): string =>
+  words
+    .map(({ text, script, isJoined }, index) => {
+      const isBesideNumber = /\d$/.test(words[index - 1]?.text ?? '') || /^\d/.test(words[index + 1]?.text ?? '');
+      const own =
+        script && isBesideNumber ? text.replace(/\d/g, (digit) => SCRIPTS[script][Number(digit)] ?? '') : text;
+      return index > 0 && !isJoined ? ` ${own}` : own;
+    })
+    .join('');
+
+/** The mark of a note is no digit of the number beside it. */
+const SCRIPTS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' } as const;
 
 export const textOf = (words: readonly Word[]): string =>
   linesOf(words)

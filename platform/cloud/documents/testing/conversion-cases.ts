@@ -414,6 +414,32 @@ export const CONVERSION_CASES: MethodCase[] = [
       assert.deepEqual([second, others], [[['Paid by', 'Helen Marsh']], []]);
     },
   },
+  {
+    name: 'the mark of a note is no digit of the amount before it',
+    method: 'to-xlsx',
+    document: () =>
+      drawnDocument([
+        {
+          texts: [
+            ...textRows([50, 200, 300], 100, [
+              ['Item', 'Weight', 'Price'],
+              ['Chair', '4', '500'],
+              ['Desk lamp', '10', '250'],
+              ['Sofa', '90', '800'],
+            ]),
+            [317, 112, '1', 6],
+          ],
+        },
+      ]),
+    judge: (result) => {
+      const [rows = []] = sheetsIn(only(result));
+      assert.deepEqual(rows.slice(1), [
+        ['Chair', 4, '500¹'],
+        ['Desk lamp', 10, 250],
+        ['Sofa', 90, 800],
+      ]);
+    },
+  },
   ...(['to-docx', 'to-xlsx', 'to-pptx'] as const).map((method): MethodCase => ({
     name: 'a protected document is refused with what to do',
     method,
