@@ -56,7 +56,7 @@ export function drawnTable(
       rows: place.rows,
       blocks: read(place, area),
       strokes: place.strokes,
-      ground: groundOf(area, grounds),
+      ground: groundOf(area, grounds)?.color,
     };
   };
   const rows = parted.heights.map(({ y0, y1 }, row) => {
@@ -139,10 +139,10 @@ function withOwnRows({ xs, ys }: Grid, places: readonly FilledPlace[]) {
 }
 
 /** What was painted last behind most of it. */
-export const groundOf = (cell: Area, grounds: readonly Shape[]): string | undefined =>
+export const groundOf = (cell: Area, grounds: readonly Shape[]): Shape | undefined =>
   grounds.findLast(
     (ground) =>
       holds(ground, cell) &&
       overlapAcross(ground, cell) > widthOf(cell) * CELLS.leastGround &&
       overlapDown(ground, cell) > heightOf(cell) * CELLS.leastGround,
-  )?.color;
+  );

@@ -5,13 +5,15 @@ import type { Cell, Side, Stroke, Table } from './blocks';
 import { withAlignments } from './cell-alignments';
 import { groundOf } from './drawn-tables';
 import type { Read } from './drawn-tables';
-import type { Rule, Shapes } from './shapes';
+import type { Rule, Shape, Shapes } from './shapes';
 import { CELLS } from './tolerances';
 
 /** Lines that belong to a table, and the table with them at the sides of its cells. */
 interface OpenTable {
   table: Table;
   rules: Set<Rule>;
+  /** What its cells stand on. */
+  painted: Set<Shape>;
 }
 
 /** A table that only its texts show, with the lines that some of its rows and columns have. */
@@ -20,7 +22,7 @@ export function openTable(
   { across, down, grounds }: Pick<Shapes, 'across' | 'down' | 'grounds'>,
   read: Read,
 ): OpenTable {
-  const rules = new Set<Rule>();
+  const [rules, painted] = [new Set<Rule>(), new Set<Shape>()];
   const lines = rows.map((row) => around(row.flat()));
   const sides = [...columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2), text.x1];
   /** Half way to the next row, and as far above the first one and below the last. */
@@ -56,11 +58,13 @@ export function openTable(
       ['right', column + span === columns.length ? strokeAt(down, x1, CELLS.padding, y0, y1) : undefined],
     ];
     const words = rows[row]?.[column] ?? [];
+    const ground = groundOf({ x0, x1, y0, y1 }, grounds);
+    if (ground) painted.add(ground);
     return {
       ...{ column, columns: span, rows: 1 },
       blocks: read({ words, blocks: [] }, { ...around(words), x0, x1 }),
       strokes: Object.fromEntries(strokes.filter(([, stroke]) => stroke)),
-      ground: groundOf({ x0, x1, y0, y1 }, grounds),
+      ground: ground?.color,
     };
   };
   const table = rows.map((row, index) => {
@@ -79,7 +83,7 @@ export function openTable(
     Math.max(text.y1, ...drawn.filter((at) => at > text.y0)),
   ];
   const found: Table = { kind: 'table', ...text, y0, y1, columns: sides.slice(0, -1), rows: table };
-  return { table: withAlignments(found), rules };
+  return { table: withAlignments(found), rules, painted };
 }
 
 /** Over how many columns a text reaches, if nothing else stands there. */

@@ -242,7 +242,7 @@ export class PageReader {
       rule.to - rule.from > LINES.shortest &&
       !rest.some((word) => word.y0 < rule.at && word.y1 > rule.at);
     const lines = across.filter(isLine).sort((a, b) => a.at - b.at);
-    this.#write([...taken, ...lines, ...page.grounds.filter((ground) => isInTable(ground))]);
+    this.#write([...taken, ...lines, ...found.flatMap(({ painted }) => [...painted])]);
     this.#across = this.#across.filter((rule) => !taken.has(rule) && !lines.includes(rule));
     const edges = [area.y0, ...lines.map(({ at }) => at), area.y1];
     const paragraphs = edges.slice(1).flatMap((bottom, index) => {
