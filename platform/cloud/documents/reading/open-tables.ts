@@ -6,6 +6,7 @@ import { withAlignments } from './cell-alignments';
 import { groundOf } from './drawn-tables';
 import type { Read } from './drawn-tables';
 import type { Rule, Shape, Shapes } from './shapes';
+import type { Column } from './table-columns';
 import { CELLS } from './tolerances';
 
 /** Lines that belong to a table, and the table with them at the sides of its cells. */
@@ -24,7 +25,7 @@ export function openTable(
 ): OpenTable {
   const [rules, painted] = [new Set<Rule>(), new Set<Shape>()];
   const lines = rows.map((row) => around(row.flat()));
-  const sides = [...columns.map(({ x0 }, index) => (x0 + (columns[index - 1]?.x1 ?? x0)) / 2), text.x1];
+  const sides = [...columns.map((column, index) => sideBefore(column, columns[index - 1], rows, index)), text.x1];
   /** Half way to the next row, and as far above the first one and below the last. */
   const edges = [...lines, undefined].map((line, index) => {
     const above = lines[index - 1];
@@ -84,6 +85,16 @@ export function openTable(
   ];
   const found: Table = { kind: 'table', ...text, y0, y1, columns: sides.slice(0, -1), rows: table };
   return { table: withAlignments(found), rules, painted };
+}
+
+/** In the white that all rows leave free, also those with larger letters, if there is any. */
+function sideBefore({ x0 }: Column, last: Column | undefined, rows: AlignedTable['rows'], index: number): number {
+  const gaps = rows.flatMap((row) => {
+    const [left = [], right = []] = [row[index - 1], row[index]];
+    return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
+  });
+  const [from, to] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
+  return from < to && gaps.length > 0 ? (from + to) / 2 : (x0 + (last?.x1 ?? x0)) / 2;
 }
 
 /** Over how many columns a text reaches, if nothing else stands there. */

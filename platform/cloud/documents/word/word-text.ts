@@ -40,6 +40,9 @@ export const spacer = (height: number): WordParagraph =>
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
   });
 
+/** In points: what a cell leaves free beside its text anyway. */
+const FREE_SIDE = 6;
+
 const ALIGNMENTS = {
   left: AlignmentType.LEFT,
   center: AlignmentType.CENTER,
@@ -149,7 +152,10 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
   // A single line stays one, though its new font may be wider.
   const room = others.length === 0 ? Math.min(0, right - left - widthOf(first) - 2 * sizeOf(first.words)) : 0;
   if (align === 'center') return room < 0 ? { indent: { left: twips(room / 2), right: twips(room / 2) } } : {};
-  if (align === 'right') return room < 0 ? { indent: { left: twips(room) } } : {};
+  if (align === 'right') {
+    const space = right - Math.max(...lines.map((line) => line.x1));
+    return { indent: { left: twips(room), ...(space > FREE_SIDE && { right: twips(space) }) } };
+  }
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
   const [tab] = tabs;
