@@ -6,8 +6,9 @@ import type { Line, Word } from './lines';
 export const wraps = (line: Area, next: Word | undefined, width: number): boolean =>
   !!next && /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
 
-/** Whether most of the lines of a cell are one text. */
+/** Whether most of the lines of a cell are one text; where each ends with a figure, they are entries. */
 export function isRunning(lines: readonly Line[], width: number): boolean {
+  if (lines.every(({ words }) => /\d$/.test(words.at(-1)?.text ?? ''))) return false;
   const count = lines.filter((line, index) => wraps(line, lines[index + 1]?.words[0], width)).length;
   return count > 0 && count >= (lines.length - 1) / 2;
 }
