@@ -104,7 +104,7 @@ const isCentered = (lines: readonly TextLine[], frame: Sides): boolean =>
 const isFlushRight = ([first, second, ...others]: readonly TextLine[]): boolean =>
   !!first &&
   !!second &&
-  [second, ...others].every((line) => near(line.x1, first.x1, 1.5)) &&
+  [second, ...others].every((line) => near(line.x1, first.x1, 2)) &&
   ([first, second, ...others].every(({ words }) => words.length === 1) ||
     others.some((line) => !near(line.x0, second.x0, sizeOf(line.words))));
 
@@ -126,7 +126,9 @@ function rightOf(block: readonly TextLine[], frame: Sides): number {
   const { x1 } = around(block);
   const full = block.slice(0, -1).filter((line, index) => isFull(line, block[index + 1], x1));
   const isFlush = full.length > 1 && full.every((line) => near(line.x1, x1, 1.5));
-  return isFlush || full.length > Math.max(3, block.length * 0.7) ? x1 : Math.max(x1, frame.x1);
+  // Names below each other are as narrow, but no text.
+  const isText = block.some(({ words }) => words.length > 3) && full.length > Math.max(3, block.length * 0.7);
+  return isFlush || isText ? x1 : Math.max(x1, frame.x1);
 }
 
 /** Whether the next word had no room in a line. */
