@@ -4,7 +4,7 @@ import type { Call } from './draft';
 export const COMMANDS = {
   run: `
     ^run|start$; ^go$; run|start workflow|it|them|now; ^do it$; ^lets|ok go$; ^go ahead|now$; go for it; ^try|test$; ^continue$;
-    kick off; run|start * again; ^run * document; redo * with`,
+    kick off; run * again; ^run * document; redo * with`,
   save: 'save * @called; ^save$; save workflow|changes; save it$; keep workflow',
   name: '@called; rename; change * name; workflow name',
   describe: '@description',

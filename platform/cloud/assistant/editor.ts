@@ -2,6 +2,7 @@ import type { Draft } from './draft';
 import {
   FOR_RIGHTS,
   REMOVING,
+  RIGHTS,
   TWO_DOCUMENTS,
   isAboutData,
   isContrast,
@@ -212,6 +213,12 @@ export class Editor {
     const hasBoth = ['protect-pdf', 'unprotect-pdf'].every((id) => this.#touched.includes(id));
     const secrets = clauses.flatMap(({ words }) => words.filter(({ term }) => term?.kind === 'secret'));
     if (hasBoth && secrets.length === 1) this.isUnsure = true;
+    // Every password needs its role, and every right its place.
+    const isOpen = secrets.some((word) => !this.used.has(word)) || (secrets.length > 1 && !hasBoth);
+    const leavesRights = secrets.length > 0 && !this.#limitsRights && clauses.some(({ text }) => RIGHTS.test(text));
+    const locksAgain =
+      this.isLocked && this.#touched.includes('protect-pdf') && !hasBoth && this.draft.lengthBefore === 0;
+    this.isUnsure ||= isOpen || leavesRights || locksAgain;
   }
 
   #tellEveryDocument(): void {

@@ -44,4 +44,8 @@ export const isKeeping = ({ clause, edits, steps }: Part): boolean =>
 
 /** A password that leaves the documents open, and only guards what others may do with them. */
 export const FOR_RIGHTS =
-  /\b(?:owner|master|admin|permissions?|rights?) password|\bpassword (?:for|to) (?:the )?(?:right|permission|lift|chang|edit)|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
+  /\b(?:owner|master|admin|permissions?|rights?) (?:password|pw|pwd|pin|code)|\b(?:password|pw|pwd|pin|code)?\b ?\b(?:for|to) (?:the |change the )?(?:rights?|permissions?|lift\w*|chang\w*|edit\w*)\b|\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/;
+
+/** "Printing is fine, no copying" */
+export const RIGHTS =
+  /\b(?:print|copy|edit|chang|comment)ing\b.*\b(?:ok|okay|fine|allowed|yes|no|not)\b|\bno (?:print|copy|edit|chang|comment)\w*/;

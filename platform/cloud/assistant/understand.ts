@@ -80,7 +80,18 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
       editor.isUnsure ||
       commands.some(
         ({ command, words }) =>
-          command === 'clear' || (command === 'run' && words.some((word) => word.weight !== 'none' && !used.has(word))),
+          command === 'clear' ||
+          (command === 'run' &&
+            (words.some((word) => word.weight !== 'none' && !used.has(word)) ||
+              // "Start again" may mean from the beginning.
+              /\bagain\b/i.test(
+                words
+                  .map(({ text }) => text)
+                  .join(' ')
+                  .replace(/\brun\b.*/i, ''),
+              ) ||
+              // Beside other wishes, "start" and "go" may mean those.
+              (draft.calls.length > 0 && !words.some(({ text }) => /^run$/i.test(text))))),
       ) ||
       doubts.some(({ part, doubt }) => doubt !== undefined && isExcepting(part)),
   };

@@ -36,7 +36,7 @@ const SAYS = new RegExp(
     `${ALLOWED}(?:,? (?:but|and)(?: (?:not|no|nobody)(?: to)?(?: ${MAY})?| only (?:i|we) ${MAY}) ?(?<not>${LIST}))?(?<no>(?:,? (?:and |but )?no ${LIST})*)`,
     `(?:${FORBIDDEN})(?<forbidden>${LIST}(?:,? (?:and |but )?no ${LIST})*)`,
     `\\b(?<sole>${DEED}) only\\b`,
-    `\\b(?<barred>${DEED}) (?:is|are|should be|must be|has to be) (?:forbidden|disabled|blocked|prevented|not (?:allowed|possible))\\b`,
+    `\\b(?<barred>${DEED}) (?:(?:is|are|should be|must be|has to be) )?(?:forbidden|disabled|blocked|prevented|no|not (?:ok|allowed|possible))\\b`,
     '\\bread[- ]only\\b',
     '\\b(?<banned>(?:not (?:be )?|un)(?:editable|printable))\\b',
   ].join('|'),

@@ -74,7 +74,7 @@ const ROWS: readonly Row[] = [
   // Courtesy, and what goes without saying.
   [
     'aside',
-    /\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
+    /\b(?:print|copy|edit)ing (?:is )?(?:ok|okay|fine|allowed|yes)\b|\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
     '',
   ],
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
@@ -183,6 +183,12 @@ const ROWS: readonly Row[] = [
     /(?<!\bpages? )\b\d+\p{L}? (?:(?:should|must|has to) )?(?:comes? |belongs? )?(?:before|after|in front of|behind) \d+\p{L}?\b/giu,
     'natural',
   ],
+  [
+    'order',
+    /\b(?:newest|latest|most recent)(?: \w+)? (?:first|on top|at the top)\b|\boldest(?: \w+)? last\b/gi,
+    'desc',
+  ],
+  ['order', /\boldest(?: \w+)? (?:first|on top|at the top)\b|\b(?:newest|latest)(?: \w+)? last\b/gi, 'asc'],
   ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
   [
     'order',
