@@ -129,7 +129,10 @@ it.each([
 
   const files = readdirSync(application.dataFolder, { withFileTypes: true }).filter((entry) => entry.isFile());
   expect(files.map((entry) => entry.name)).toContain('settings.json');
+  // Sealed texts hold any three letters; tokens hold these after a dot, too.
   for (const { name } of files) {
-    expect(readFileSync(join(application.dataFolder, name), 'utf8')).not.toMatch(/refresh_token|access_token|eyJ/);
+    expect(readFileSync(join(application.dataFolder, name), 'utf8')).not.toMatch(
+      /refresh_token|access_token|eyJ[\w-]+\.eyJ/,
+    );
   }
 });
