@@ -84,7 +84,7 @@ export const NO_PASSWORD = 'Without its password a document can’t be unlocked.
 /** What can't be done, or not by me, while all else that somebody asks for can. */
 export const BESIDE: Readonly<Record<string, string>> = {
   'I can’t send anything: attach the files from the results folder to an e-mail of your own.': `
-    ^send; send|mail|forward|fax|post|email * to|them|it|him|her|all|out|everyone; ^upload; out to * by mail; by|per|via mail|email;
+    ^send; ^fax; send|mail|forward|post|email * to|them|it|him|her|all|out|everyone; ^upload; out to * by mail; by|per|via mail|email;
     get it|them to; reminder; invite; publish; deliver`,
   'I can’t print on paper: print the files from the results folder.':
     '^print; print document; print out|copies; on paper; print * printer',

@@ -13,7 +13,7 @@ const NAMES: readonly (readonly [kind: Kind, value: string, words: string])[] = 
   [
     'picture',
     '',
-    'image images picture pictures pic pics photo photos foto fotos photographs screenshots tiff tif gif svg',
+    'image images picture pictures pic pics photo photos foto fotos photographs screenshots tiff tiffs tif tifs gif gifs svg svgs',
   ],
   ['misc', '', 'html htm web webpage webpages csv csvs xml rtf eps'],
 ];
@@ -45,6 +45,7 @@ const TARGET = new RegExp(
     `\\b(?:make|turn)\\b[^${HERE}]{0,40} an? ${ADJECTIVES}${HERE}`,
     `\\bpdfs?\\b[^${HERE}]{0,30} (?:in|as) ${HERE}`,
     `\\b(?:means?|meant) ${ADJECTIVES}${HERE}`,
+    `${HERE} as (?:the |a )?(?:result|output|format)\\b`,
     `${HERE} (?:files? )?(?:from|of|out of) (?:(?:the|these|those|my|our|this|each|every|all) )*(?:pdfs?|documents?|files?|scans?|pages?|these|those|this|it|them|each)\\b`,
   ].join('|'),
 );
@@ -56,7 +57,7 @@ const REJECTED = new RegExp(
 );
 /** "I have it as PNG" tells what there is. */
 const TOLD = new RegExp(
-  `^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|comes?|came|arrives?|sent)\\b(?: \\w+){0,4} (?:as|in) ${HERE}`,
+  `^(?:we|i|they) (?:\\w+ )?(?:get|receive|got) [^${HERE}]{0,20}${HERE}(?: \\w+)? (?:from|by|via)\\b|^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|comes?|came|arrives?|sent)\\b(?: \\w+){0,4} (?:as|in) ${HERE}`,
 );
 /** "The cash book as Excel" may be what there is. */
 const WISH = /\b(?:want|need|like|get|make|give|convert|turn|save|export|send|can|could|please|pls|instead|also)/;
