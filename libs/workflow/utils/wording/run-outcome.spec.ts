@@ -156,7 +156,8 @@ it('data rows, of which one lacks a value', async () => {
     ['import-data', { dataSourcePath, namingTemplate: '{{name}}' }],
     ['protect-pdf', { ownerPassword: '{{code}}' }],
   ];
-  const told = ['1 of 2 documents processed. 1 failed.', 'Open the data file', '', ''];
+  // The template stays, since the row can be made once it has its value.
+  const told = ['1 of 2 documents processed. 1 failed.', 'Open the data file', 'template.pdf', ''];
   expect(await tell(steps, ['template.pdf'])).toEqual(told);
 });
 
