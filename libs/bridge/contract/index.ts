@@ -108,13 +108,13 @@ export interface BridgeRequests {
   'temp:remove': (folder: string) => void;
   /** For runs whose page was closed or has crashed, by their ids: what has all of its results saved. */
   'run:documents-done': (runIds: readonly string[]) => Readonly<Record<string, readonly ResultSource[]>>;
-  /** Deletes the record of a run's results, since its end is now stored in History. */
   /** Fails when the main process couldn't note what the run saves. */
   'run:begin': (run: {
     readonly runId: string;
     readonly documents: readonly string[];
     readonly resultsFolder: string;
   }) => void;
+  /** Deletes the record of a run's results, since its end is now stored in History. */
   'run:forget': (runId: string) => void;
   'shell:show-in-folder': (place: { readonly folder: string; readonly fileName?: string }) => ShowInFolderResult;
 
