@@ -23,7 +23,7 @@ describe('main process and page agree on', () => {
     ['the largest upload', MAX_UPLOAD_BYTES, page.MAX_UPLOAD_BYTES],
     ['the largest download', MAX_DOWNLOAD_BYTES, page.MAX_DOWNLOAD_BYTES],
     ['how many runs are remembered', MAX_RUN_HISTORY, page.MAX_RUN_HISTORY],
-    ['the formats of a run', new Set(SUPPORTED_EXTENSIONS), new Set(pageEngine.EXT_TO_TYPE.keys())],
+    ['the formats of a run', new Set(SUPPORTED_EXTENSIONS), new Set(page.EXT_TO_TYPE.keys())],
     ['the local operations', engine.LOCAL_OP_NAMES, pageEngine.LOCAL_OP_NAMES],
   ])('%s', (_, host, copy) => {
     expect(copy).toEqual(host);

@@ -1,5 +1,4 @@
-import { naturalSortCompare } from '@orvend/core-utils';
-import { extensionOf } from '../validation/format-compatibility';
+import { extensionOf, naturalSortCompare } from '@orvend/core-utils';
 import type { InputFile } from './file-access';
 import type { FileTracker } from './file-tracker';
 import { getFileName } from './paths';

@@ -1,5 +1,5 @@
-import { RunEventType, StepFailureKind } from '@orvend/core-utils';
-import { extensionOf, formatRejection } from '../validation/format-compatibility';
+import { extensionOf, RunEventType, StepFailureKind } from '@orvend/core-utils';
+import { formatRejection } from '../validation/format-compatibility';
 import { MAX_MERGE_FILES, mergeLimitMessage } from '../validation/merge-limit';
 import { sendStep } from './cloud-call';
 import { downloadDocuments } from './cloud-documents';

@@ -1,8 +1,15 @@
 import type { ParameterValues } from '@orvend/core-utils';
-import { reasonForSkip, RunEventType, StepConsumesType, StepFailureKind, StepOutputType } from '@orvend/core-utils';
+import {
+  extensionOf,
+  reasonForSkip,
+  RunEventType,
+  StepConsumesType,
+  StepFailureKind,
+  StepOutputType,
+} from '@orvend/core-utils';
 import { methodOf, watermarkImagePath } from '../local-engine/step-method';
 import type { FormatRejection } from '../validation/format-compatibility';
-import { extensionOf, formatRejection } from '../validation/format-compatibility';
+import { formatRejection } from '../validation/format-compatibility';
 import { sendStep } from './cloud-call';
 import { downloadDocuments } from './cloud-documents';
 import { stampInCloud } from './cloud-stamps';

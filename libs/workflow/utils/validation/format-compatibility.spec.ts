@@ -1,7 +1,7 @@
 import type { ApiBlock, ParameterValues, WorkflowStep } from '@orvend/core-utils';
-import { getBlockById } from '@orvend/core-utils';
+import { extensionOf, formatLabel, getBlockById } from '@orvend/core-utils';
 import { describe, expect, it } from 'vitest';
-import { extensionOf, firstChainIncompatibility, formatLabel, formatRejection } from './format-compatibility';
+import { firstChainIncompatibility, formatRejection } from './format-compatibility';
 import { mergeLimitMessage } from './merge-limit';
 
 function block(id: string, changes: Partial<ApiBlock> = {}): ApiBlock {

@@ -4,8 +4,6 @@ import { getOutputExtension } from '../runner/request/target';
 import type { OpenedStep } from './opened-step';
 import { isKnownStep } from './opened-step';
 
-export { EXT_TO_TYPE, extensionOf, fileTypeForExtension, formatLabel } from '@orvend/core-utils';
-
 /** Why a step doesn't take a file; counted by its kind, never by its sentence. */
 export interface FormatRejection {
   readonly kind: StepSkipKind;

@@ -1,7 +1,7 @@
 import type { WorkflowStep, WorkflowVariables } from '@orvend/core-utils';
+import { extensionOf } from '@orvend/core-utils';
 import Papa from 'papaparse';
 import * as z from 'zod';
-import { extensionOf } from '../../validation/format-compatibility';
 
 export interface DataRow {
   /** A text for every column. */

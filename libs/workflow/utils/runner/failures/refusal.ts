@@ -1,6 +1,5 @@
 import type { PdfProblem } from '@orvend/bridge-contract';
-import { FALLBACK_REASON } from '@orvend/core-utils';
-import { extensionOf } from '../../validation/format-compatibility';
+import { extensionOf, FALLBACK_REASON } from '@orvend/core-utils';
 import type { Run } from '../run';
 import { apiFailureMessage, problemSentence } from './api-error-text';
 import type { FailedAnswer } from './cloud-failure';

@@ -1,7 +1,6 @@
 import type { PageSize } from '@orvend/bridge-contract';
-import { getBlockById } from '@orvend/core-utils';
+import { extensionOf, getBlockById } from '@orvend/core-utils';
 import { parseBoundingBox } from '../../local-engine/parse-values';
-import { extensionOf } from '../../validation/format-compatibility';
 
 /** In the order of the 3 by 3 picker. */
 export const WATERMARK_POSITIONS = [

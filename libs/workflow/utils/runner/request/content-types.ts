@@ -1,4 +1,4 @@
-import { extensionOf } from '../../validation/format-compatibility';
+import { extensionOf } from '@orvend/core-utils';
 
 const CONTENT_TYPES: ReadonlyMap<string, string> = new Map([
   ['.doc', 'application/msword'],

@@ -1,5 +1,6 @@
 import type { BlockMethod, WorkflowStep } from '@orvend/core-utils';
-import { firstChainIncompatibility, formatLabel } from '../format-compatibility';
+import { formatLabel } from '@orvend/core-utils';
+import { firstChainIncompatibility } from '../format-compatibility';
 import type { OpenedStep } from '../opened-step';
 import { stepName } from '../opened-step';
 import { RUN_BLOCKER_MESSAGES } from '../step-blockers';

@@ -1,5 +1,4 @@
-import { getBlockByMethod } from '@orvend/core-utils';
-import { extensionOf } from '../format-compatibility';
+import { extensionOf, getBlockByMethod } from '@orvend/core-utils';
 import { isBlank } from '../step-values';
 import type { Finding, JudgedStep } from './rule';
 import { error, warning } from './rule';
