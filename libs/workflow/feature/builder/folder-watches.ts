@@ -75,14 +75,13 @@ export class FolderWatches {
   /** Watches the workflow's documents folder. Returns false if that fails, and the workflow's row then says why. */
   private async watch(entry: SavedWorkflowEntry): Promise<boolean> {
     const watch = watchOf(entry);
-    const endless = hasOneFolder(entry)
-      ? 'results-in-watched-folder'
-      : await this.ask(
-          entry.id,
-          this.watches.wayBack(watch).then((wayBack) => endlessWatchReason(wayBack) ?? null),
-        );
-    if (endless) await this.stopByItself(entry.id, endless);
-    if (endless !== null) return false;
+    const wayBack = hasOneFolder(entry) ? [] : await this.ask(entry.id, this.watches.wayBack(watch));
+    if (wayBack === undefined) return false;
+    const endless = endlessWatchReason(wayBack);
+    if (endless) {
+      await this.stopByItself(entry.id, endless);
+      return false;
+    }
     const outcome = await this.ask(entry.id, this.watches.save(watch));
     if (outcome === 'failed') await this.stopByItself(entry.id, 'watch-failed');
     if (outcome === undefined || outcome === 'failed') return false;

@@ -181,7 +181,11 @@ export class RunBanner {
       return run && describeRunBanner(run);
     }
     const run = this.mended();
-    if (!run) return undefined;
+    return run && this.mendedView(run);
+  }
+
+  /** Offers the documents that may come through now, and no others. */
+  private mendedView(run: RunHistoryEntry): RunBannerView | undefined {
     const view = describeRunBanner({ ...recordedRun(run), changedSince: this.changeSince(run) });
     const taken = this.takenNow(run);
     const { fileNames: unfinished = [], dataRows = [] } = run.unfinishedFiles ?? {};
@@ -214,9 +218,9 @@ export class RunBanner {
   private finishedRun(): RunBannerInput | undefined {
     const summary = this.summary();
     if (!summary) return undefined;
-    // The loss of the connection may become known only after the run has ended.
     const waiting = this.waiting();
     const hasCrashed = this.recorded()[0]?.unfinishedFiles?.cutOffBy === 'crash';
+    // The loss of the connection may become known only after the run has ended.
     const isCutOff = this.connectivity.isOffline() && summary.succeededFiles < summary.totalFiles;
     return {
       summary,
