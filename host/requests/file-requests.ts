@@ -31,6 +31,7 @@ import { copyNew, destinationExists, moveNew, writeWhole } from '../safe-file-mo
 import type { ArgumentOf, SchemaOf } from './argument';
 import { read, readFields } from './argument';
 
+/** Takes the system's number for an open file, as the one in `fs/promises` doesn't. */
 const readFile = promisify(fs.readFile);
 /** The largest file that is read for the page. */
 const MAX_FILE_BYTES = 512 * 1024 * 1024;
