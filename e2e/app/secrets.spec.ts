@@ -1,5 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { spawn } from 'node:child_process';
 import { expect, it } from 'vitest';
@@ -9,6 +8,7 @@ import { readDeployment } from '../../scripts/deployment.mjs';
 import { formsOf, SecretSearch } from '../secrets/search';
 import { SecretivePerson, TWENTY_SECRETS } from '../secrets/secretive-person';
 import { startServices } from './application';
+import { processTree } from './processes';
 
 const { issuer } = readDeployment('local') as { issuer: string };
 const inHome = useTempFolder();
@@ -42,6 +42,7 @@ it('leaves no secret in any file or program, whoever quotes it and wherever the 
     await person.prepare();
     await person.work(await person.open(true));
     found.push(...search.inProcesses(person.application.pid), ...search.inFolder(inHome()));
+    await crashPage(person.application.pid);
     await person.application.kill();
     const again = person.work(await person.open(false)).catch(() => undefined);
     await new Promise((resolve) => setTimeout(resolve, Math.random() * 5_000));
@@ -51,6 +52,14 @@ it('leaves no secret in any file or program, whoever quotes it and wherever the 
     await person.application.kill();
     await services.stop();
   }
-  found.push(...search.inFolder(join(inHome())));
+  const reports = readdirSync(inHome(), { recursive: true }).filter((name) => String(name).endsWith('.dmp'));
+  found.push(...search.inFolder(inHome()), ...reports.map(String));
   expect(found).toEqual([]);
 });
+
+/** A report of the crash would contain memory of the page, and so by chance a secret. */
+async function crashPage(application: number): Promise<void> {
+  const isPage = (pid: number): boolean => readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer');
+  for (const page of processTree(application).filter(isPage)) process.kill(page, 'SIGSEGV');
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+}

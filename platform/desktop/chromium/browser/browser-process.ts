@@ -4,7 +4,7 @@ import { readFile, readlink, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { findChromium, signalGroup } from '../system/commands';
-import { prepareProfile } from './browser-profile';
+import { crashReportsIn, prepareProfile } from './browser-profile';
 import { ProtocolPipe } from './protocol-pipe';
 
 /** The time limit for each step of a start. */
@@ -46,6 +46,7 @@ export class BrowserProcess {
     // `detached`: Ctrl+C in a terminal then reaches only this process, which ends the browser in an orderly way.
     const child = spawn(command, ['--remote-debugging-pipe', `--user-data-dir=${options.profile}`, ...options.flags], {
       detached: true,
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReportsIn(options.profile) },
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     });
     const lastWords = collectLastWords(child);

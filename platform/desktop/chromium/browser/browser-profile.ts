@@ -17,14 +17,17 @@ const KEPT = ['Login Data', 'Login Data For Account', 'Web Data', 'Account Web D
 /** Folders in which the browser saves open windows with the text typed there. A file of that name prevents it. */
 const SESSIONS = ['Sessions', 'Sessions_Encrypted'];
 
+/** Where the browser would report crashes, with memory of the page. A file in place of a folder in it prevents that. */
+export const crashReportsIn = (profile: string): string => join(profile, 'Crash Reports');
+
 type Members = Readonly<Record<string, unknown>>;
 const members = z.record(z.string(), z.unknown());
 
 /** Prepares a folder as a browser's profile. A prepared one stays as it is, since a browser may be using it. */
 export async function prepareProfile(folder: string): Promise<void> {
   const data = join(folder, 'Default');
-  await mkdir(data, { recursive: true, mode: 0o700 });
-  await Promise.all(SESSIONS.map((name) => keepEmpty(join(data, name))));
+  for (const made of [data, crashReportsIn(folder)]) await mkdir(made, { recursive: true, mode: 0o700 });
+  await Promise.all([...SESSIONS.map((name) => join(data, name)), join(crashReportsIn(folder), 'new')].map(keepEmpty));
   const file = join(data, 'Preferences');
   const before = await readMembers(file);
   const preferences = merged(before, QUIET);
