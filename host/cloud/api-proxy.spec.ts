@@ -445,7 +445,10 @@ describe('a download', () => {
     writeFileSync(inFolder('new'), '');
     const left = vi.fn<() => void>();
     await services.answer((response) => halfAnAnswer(response.on('close', left)));
-    await expect(fetch('/a')).rejects.toThrow('ENOTDIR');
+    await expect(fetch('/a')).rejects.toMatchObject({
+      code: 'no-room-to-work',
+      message: expect.stringContaining('ENOTDIR'),
+    });
     await vi.waitFor(() => expect(left).toHaveBeenCalled());
   });
 
@@ -456,7 +459,7 @@ describe('a download', () => {
 
   it('ends beyond 500 MB', async () => {
     const body = Readable.from(Array<Buffer>(501).fill(Buffer.alloc(1024 * 1024)));
-    const download = streamResponseToFile(body, inFolder('new/a.pdf'), new AbortController().signal);
+    const download = streamResponseToFile(body, inFolder('a.pdf'), new AbortController().signal);
     await expect(download).rejects.toThrow('Download exceeds the 500 MB limit');
     expect(files()).toEqual([]);
   });

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream';
 import type { ApiCallRequest, ApiCallResponse } from '@orvend/bridge-contract';
 import type { Dispatcher } from 'undici';
 import { RequestError } from '../error-message';
-import { unwritten } from '../file-failures';
+import { unwrittenWork } from '../file-failures';
 import { withEntry } from '../held-files';
 import type { Paths } from '../held-files';
 import { logger } from '../logger';
@@ -96,7 +96,8 @@ async function downloaded(
     const ok = await withEntry(paths, target, (entry) => streamResponseToFile(body, entry, signal, kind));
     return { status, headers, body: '', ok };
   } catch (error) {
-    throw error instanceof RequestError ? error : unwritten('Failed to save the download', error);
+    // Only runs download, and only into their temporary folders.
+    throw error instanceof RequestError ? error : unwrittenWork('Failed to save the download', error);
   }
 }
 
