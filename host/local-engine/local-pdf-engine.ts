@@ -5,8 +5,8 @@ import { endThread, newEndSigns, oneAfterAnother } from '@orvend/platform-tools'
 import type { EndSigns } from '@orvend/platform-tools';
 import { AnalyticsEventName, analytics } from '../analytics';
 import { errorMessage } from '../error-message';
+import type { Paths } from '../held-files';
 import { logger } from '../logger';
-import type { PathGuard } from '../path-guard';
 import { redact } from '../redact';
 import { THREAD_MEMORY } from '../thread-memory';
 import { LocalEngineError } from './failures';
@@ -88,7 +88,7 @@ export class LocalPdfEngine {
   #lastFailure: LocalEngineFailure | null = null;
 
   constructor(
-    private readonly guard: Pick<PathGuard, 'allows' | 'covers'>,
+    private readonly guard: Paths,
     options: LocalEngineOptions = {},
     private readonly files: SdkPathContext = {
       isPackaged: false,
