@@ -22,6 +22,8 @@ const [SURE_IN_LINE, SURE_ALONE] = [40, 60];
 const EDGE = 4;
 /** Fewer dark dots are dirt. */
 const [MIN_DARK, DARK] = [150, 128];
+/** Of 255. Paper and JPEG differ by less, and Tesseract reads hundreds of words into a page of nothing else. */
+const FAINTEST = 14;
 /** The part of a word's place that another has to fill to stand for it. */
 const MOST = 0.7;
 const MEANINGFUL = /[\p{L}\p{N}]/u;
@@ -41,6 +43,7 @@ export interface WordLayer {
  * the second time it looks for single words where the first is sure of none.
  */
 export async function readWords(picture: Picture, dpi: number, language: string): Promise<WordLayer[]> {
+  if (isEmpty(picture)) return [];
   const columns = await runTesseract(picture, dpi, language, COLUMNS);
   const rest = withoutWords(picture, columns.words.filter(isSure(SURE_IN_LINE)));
   if (!rest) return [{ document: columns.document, toPicture: [] }];
@@ -72,6 +75,15 @@ export async function readWords(picture: Picture, dpi: number, language: string)
     { document: columns.document, toPicture: [] },
     ...(alone.size > 0 ? [{ document: scattered.document, toPicture: [quarterTurn(size, turns)] }] : []),
   ];
+}
+
+function isEmpty({ data }: Picture): boolean {
+  let [darkest, lightest] = [255, 0];
+  for (const value of data) {
+    if (value < darkest) darkest = value;
+    if (value > lightest) lightest = value;
+  }
+  return lightest - darkest < FAINTEST;
 }
 
 interface Word {

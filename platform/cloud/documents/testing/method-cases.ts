@@ -9,6 +9,7 @@ import {
   bomb,
   changedDocument,
   closeLines,
+  emptyScan,
   picturedDocument,
   protectedDocument,
   report,
@@ -180,6 +181,13 @@ export const METHOD_CASES: MethodCase[] = [
     document: () => scannedDocument([{ lines: [line] }]),
     judge: (result) => assert(shareOf([line], text(only(result))) > 0.8, text(only(result))),
   })),
+  {
+    name: 'no words are read into the noise of an empty page',
+    method: 'ocr',
+    params: { language: 'english' },
+    document: emptyScan,
+    judge: (result) => assert(text(only(result)).trim() === '', text(only(result)).slice(0, 200)),
+  },
   {
     name: 'pages with text stay as they are',
     method: 'ocr',

@@ -55,6 +55,16 @@ export async function scannedDocument(scans: Scan[]): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** The back of a sheet that was scanned on both sides: white, but for noise that nobody sees. */
+export async function emptyScan(): Promise<Buffer> {
+  const noise = { type: 'gaussian', mean: 254, sigma: 2 } as const;
+  const create = { width: WIDTH, height: HEIGHT, channels: 3, background: '#fff', noise } as const;
+  const document = await PDFDocument.create();
+  const picture = await document.embedJpg(await sharp({ create }).greyscale().jpeg({ quality: 75 }).toBuffer());
+  document.addPage([842, 595]).drawImage(picture, { x: 0, y: 0, width: 842, height: 595 });
+  return Buffer.from(await document.save());
+}
+
 async function photographed({
   lines = LETTER,
   slant = 0,
