@@ -95,8 +95,11 @@ export class LetterBox {
   }
 
   #privateKeyOf({ privateKey }: KeyPair): KeyObject | null {
-    const text = this.#unseal(privateKey);
-    return text === null ? null : createPrivateKey({ key: Buffer.from(text, 'base64'), ...PRIVATE });
+    try {
+      return createPrivateKey({ key: Buffer.from(this.#unseal(privateKey) ?? '', 'base64'), ...PRIVATE });
+    } catch {
+      return null; // locked, or the key store gives back something else
+    }
   }
 
   /** Puts a pair first that this key store can open. */
