@@ -133,6 +133,8 @@ describe('the banner', () => {
     TestBed.tick();
     const retry = { kind: 'run-the-rest', label: 'Retry this file', fileNames: ['letter.docx'] };
     expect(shown()).toMatchObject({ title: '1 of 2 documents processed. 1 skipped.', fix: retry });
+    desk.get(RunBanner).close();
+    expect(shown()).toBeUndefined();
   });
 
   it('offers no retry of documents that run again by themselves, and says of them what History says', async () => {

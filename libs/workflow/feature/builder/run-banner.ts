@@ -125,7 +125,7 @@ export class RunBanner {
     } else {
       const run = this.shownRun();
       this.forgetRun();
-      if (run?.unfinishedFiles) this.history.closeBanner(run.id);
+      if (run) this.history.closeBanner(run.id);
     }
   }
 
