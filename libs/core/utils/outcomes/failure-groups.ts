@@ -135,10 +135,7 @@ function describeGroup(
     fileCount: files.length,
     ...(serviceSentence && { serviceSentence }),
   });
-  const retry = fix?.kind === 'run-the-rest' ? retryOf(results, run) : undefined;
-  // Nobody expects to be signed out by a retry that doesn't say so.
-  const label = fix?.kind === 'run-the-rest' && fix.signsIn === 'anew' && { label: fix.label };
-  const action = fix?.kind === 'run-the-rest' ? retry && { ...fix, ...retry, ...label } : fix;
+  const action = fix?.kind === 'run-the-rest' ? retryOf(fix, results, run) : fix;
   return {
     key,
     outcome: isSkipReason(reasonId) ? 'skipped' : 'failed',
@@ -185,23 +182,24 @@ function describeFile({ fileName, failure, skip }: RunFileResult): RunProblemFil
   };
 }
 
-/** Runs the group's documents again; or, for a merged one, which is in no folder, all that the run has left. */
+/** Runs the group's documents again; or, where those are in no folder, as merged ones, all that the run has left. */
 function retryOf(
+  fix: Extract<RunFixAction, { readonly kind: 'run-the-rest' }>,
   results: readonly RunFileResult[],
   { filesProcessed = Infinity, unfinishedFiles, sourceFolder }: RunOfFailures,
 ): RunFixAction | undefined {
   const { dataRows } = unfinishedFiles ?? {};
-  if (unfinishedFiles && dataRows) {
-    const { fileNames } = unfinishedFiles;
-    const label = retryGroupLabel(dataRows.length);
-    return { kind: 'run-the-rest', label, fileNames, dataRows, ...(sourceFolder && { sourceFolder }) };
-  }
-  const fileNames = results.every(({ fileIndex }) => fileIndex < filesProcessed)
-    ? results.map(({ fileName }) => fileName)
-    : (unfinishedFiles?.fileNames ?? []);
+  const areInFolder = !dataRows && results.every(({ fileIndex }) => fileIndex < filesProcessed);
+  const fileNames = areInFolder ? results.map(({ fileName }) => fileName) : (unfinishedFiles?.fileNames ?? []);
   if (fileNames.length === 0) return undefined;
-  const label = retryGroupLabel(fileNames.length);
-  return { kind: 'run-the-rest', label, fileNames, ...(sourceFolder && { sourceFolder }) };
+  return {
+    ...fix,
+    // Nobody expects to be signed out by a retry that doesn't say so.
+    label: fix.signsIn === 'anew' ? fix.label : retryGroupLabel(dataRows?.length ?? fileNames.length),
+    fileNames,
+    ...(dataRows && { dataRows }),
+    ...(sourceFolder && { sourceFolder }),
+  };
 }
 
 function compareGroups(a: RunFailureGroup, b: RunFailureGroup): number {
