@@ -14,6 +14,8 @@ const SEPARATOR = '\u001f';
 export class Pickers {
   /** The folder that the next dialog shows first; by default `zenity` would list recent files. */
   #folder = homedir();
+  /** What was picked last under each title: results mostly go where the last ones went, not among the documents. */
+  readonly #answers = new Map<string, string>();
   #open: AbortController | null = null;
 
   async files(filters: FileFilter[]): Promise<string[]> {
@@ -31,8 +33,12 @@ export class Pickers {
   }
 
   async folder(title = 'Select a folder'): Promise<string | null> {
-    const picked = await this.#ask([`--title=${title}`, `--filename=${this.#folder}/`, '--directory']);
-    if (picked) this.#folder = picked;
+    const start = this.#answers.get(title) ?? this.#folder;
+    const picked = await this.#ask([`--title=${title}`, `--filename=${start}/`, '--directory']);
+    if (picked) {
+      this.#folder = picked;
+      this.#answers.set(title, picked);
+    }
     return picked;
   }
 
