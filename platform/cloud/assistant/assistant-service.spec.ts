@@ -160,6 +160,13 @@ describe('assistant', () => {
       /Unprotect PDF/,
     ],
     [
+      'makes an Excel file of a list that is one already',
+      'I need this price list in Excel',
+      [workflow('pdf-to-office')],
+      [/^add_step pdf-to-office/],
+      /Excel/,
+    ],
+    [
       'takes a typed yes for what it has offered',
       'run it',
       [halfDone, failed('OCR', 'The document is encrypted.'), picked('yes pls'), workflow('unprotect-pdf', 'ocr-pdf')],

@@ -126,7 +126,7 @@ export const BESIDE: Readonly<Record<string, string>> = {
 export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   'No step reads amounts or other data out of documents.': `
     in|into|to one|a table|list|spreadsheet; how much * spend|earn|owe|pay; extract|take|make|read|pull|list|get|copy|add * data|answers|numbers|tables|table|totals|total|amounts|amount|sums|sum|prices|list|numbers * out|from|of|off|up;
-    amounts|totals|sums|data|values * list|table|out|excel; make|want * list; make|want * table of; add up; total of; count|calculate; csv of; sum`,
+    amounts|totals|sums|data|values * list|table|out|excel; make * a list; make|want * list|table of; add up; total of; count|calculate; csv of; sum`,
   'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.': `
     without|remove|redact|hide|not|nobody|black * salary|salaries|amount|amounts|price|prices|costs|totals|margins|figures|rates`,
   'No step fills letters or receipts from a list.': `
