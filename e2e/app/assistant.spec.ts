@@ -10,22 +10,22 @@ import { protectedDocument } from '../../platform/cloud/documents/testing/sample
 import { readDeployment } from '../../scripts/deployment.mjs';
 import { letter } from '../runs/documents';
 import type { Application } from './application';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import type { Hands } from './hands';
 import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
+import { useServices } from './use-services';
 
 const { issuer } = readDeployment('local') as { issuer: string };
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices('--control');
 let cloud: CloudControl;
 let screen: Screen;
 let application: Application | undefined;
 
 beforeAll(async () => {
-  services = await startServices('--control');
   cloud = connectControl(issuer);
   screen = await Screen.open();
 });
@@ -35,7 +35,6 @@ afterEach(async () => {
 });
 afterAll(async () => {
   screen.close();
-  await services.stop();
 });
 
 /** Opens the application for a person who is signed in, and returns helpers for what its window shows. */

@@ -2,19 +2,16 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PersistedStep } from '@orvend/core-utils';
 import type { Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
-import { Application, startServices } from './application';
+import { Application } from './application';
 import { counting, keyboard, mouse } from './hands';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+useServices();
 
 const OPTIMIZE: PersistedStep = { blockMethod: 'optimize', blockName: 'Optimize PDF', parameterValues: {} };
 const OCR: PersistedStep = { blockMethod: 'ocr', blockName: 'OCR', parameterValues: { language: 'english' } };

@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, readdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import type { PersistedStep } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import type { CloudControl } from '../../platform/cloud';
 import { connectControl } from '../../platform/cloud';
@@ -9,23 +9,22 @@ import { protectedDocument } from '../../platform/cloud/documents/testing/sample
 import { readDeployment } from '../../scripts/deployment.mjs';
 import { letter } from '../runs/documents';
 import type { Application } from './application';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
+import { useServices } from './use-services';
 
 const { issuer } = readDeployment('local') as { issuer: string };
 const ANA = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices('--control');
 let cloud: CloudControl;
 let pdf: Buffer;
 beforeAll(async () => {
-  services = await startServices('--control');
   cloud = connectControl(issuer);
   pdf = await letter('a');
 });
-afterAll(() => services.stop());
 
 let application: Application | undefined;
 beforeEach(() => ['Incoming', 'Processed'].forEach((folder) => mkdirSync(inHome(folder))));

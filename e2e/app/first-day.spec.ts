@@ -4,27 +4,26 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
-import { Application, startServices } from './application';
+import { Application } from './application';
 import { barriers } from './barriers';
 import { counting, keyboard, mouse } from './hands';
 import { Notices } from './notices';
 import { Screen } from './screen';
+import { useServices } from './use-services';
 
 const ana = { name: 'Ana Costa', email: 'ana.costa@example.com' };
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices();
 let screen: Screen;
 let notices: Notices;
 beforeAll(async () => {
-  services = await startServices();
   screen = await Screen.open();
   notices = await Notices.open();
 });
 afterAll(async () => {
   notices.close();
   screen.close();
-  await services.stop();
 });
 
 it.each([

@@ -1,18 +1,15 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { manyPages } from '../runs/documents';
 import { SmallDisk } from '../stress/small-disk';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, automatic, signIn } from './ready-application';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+useServices();
 
 /** As many files as run without a question when they arrived while the application was closed. */
 const DOCUMENTS = 20;

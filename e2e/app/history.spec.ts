@@ -2,20 +2,17 @@ import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { PersistedStep, RunReasonId } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
 import { letter } from '../runs/documents';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+useServices();
 
 const FLATTEN: PersistedStep = { blockMethod: 'flatten', blockName: 'Flatten PDF', parameterValues: {} };
 const UNPROTECT: PersistedStep = {

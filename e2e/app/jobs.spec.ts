@@ -7,26 +7,25 @@ import { useTempFolder } from '../../host/testing/temp-folder';
 import { drawnDocument } from '../../platform/cloud/documents/testing/drawn-document';
 import { paragraph, wordFile } from '../../platform/cloud/documents/testing/office-files';
 import { openPdf } from '../runs/opened-pdf';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { barriers } from './barriers';
 import type { Hands } from './hands';
 import { keyboard, mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
 import { Screen } from './screen';
+import { useServices } from './use-services';
 
 const [WORD, IMAGE] = ['Word, Excel or PowerPoint to PDF', 'Image to PDF'];
 const letter = (text: string) => wordFile(paragraph(`<w:t>${text}</w:t>`));
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices();
 let screen: Screen;
 beforeAll(async () => {
-  services = await startServices();
   screen = await Screen.open();
 });
 afterAll(async () => {
   screen.close();
-  await services.stop();
 });
 
 /** A person with a task, who uses only what the window shows. */

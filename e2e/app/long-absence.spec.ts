@@ -1,18 +1,15 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import type { RunHistoryEntry } from '@orvend/core-utils';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { manyPages } from '../runs/documents';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, automatic, signIn } from './ready-application';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+useServices();
 
 it('runs what has waited for days until somebody signed in', async () => {
   const [sourceFolder, destFolder] = [inHome('Incoming'), inHome('Archive')];

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { cutOffRun } from '../runs/cut-off-run';
 import { runWhileSaving } from '../runs/run-mixed-folder';
@@ -6,16 +6,14 @@ import { buildRunApplication, RunWindow } from '../runs/run-window';
 import { stopRuns } from '../runs/stop-runs';
 import { runThroughDisturbances } from '../stress/automatic-runs';
 import { runThroughCuts } from '../stress/each-once';
-import { startServices } from './application';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
 let program: string;
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices('--control');
 beforeAll(async () => {
   program = buildRunApplication();
-  services = await startServices('--control');
 });
-afterAll(() => services.stop());
 
 it('ends each document of three runs at once as a result or with its reason, and replaces nothing', async () => {
   const window = new RunWindow(inHome(), program);

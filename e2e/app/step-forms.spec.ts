@@ -10,8 +10,9 @@ import type { SettingsWindow } from '../steps/forms/choices';
 import type { FormCase } from '../steps/forms/form-case';
 import { FORM_CASES } from '../steps/forms/form-cases';
 import { writeStamps } from '../steps/forms/watermark-cases';
-import { Application, startServices } from './application';
+import { Application } from './application';
 import { Screen } from './screen';
+import { useServices } from './use-services';
 
 /** Whether to try all cases, as `e2e/steps/forms` does. That takes some minutes. */
 const all = process.env['ORVEND_ALL_CASES'] !== undefined;
@@ -24,13 +25,12 @@ const foldersOf = ({ name }: FormCase) => {
   return { sourceFolder: join(home, place, 'Documents'), destFolder: join(home, place, 'Results') };
 };
 
-let services: Awaited<ReturnType<typeof startServices>>;
+useServices();
 let screen: Screen;
 let application: Application;
 let page: Page;
 beforeAll(async () => {
   await writeStamps();
-  services = await startServices();
   screen = await Screen.open();
   application = new Application(home, { env: { ...screen.env, ORVEND_HEADLESS: '' } });
   const savedWorkflows = cases.map((entry) => {
@@ -49,7 +49,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await application.quit();
   screen.close();
-  await services.stop();
   rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 });
 

@@ -2,20 +2,17 @@ import { chmodSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'no
 import { delimiter } from 'node:path';
 import type { PersistedStep } from '@orvend/core-utils';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { manyPages } from '../runs/documents';
 import type { Application } from './application';
-import { eventually, startServices } from './application';
+import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, signIn } from './ready-application';
+import { useServices } from './use-services';
 
 const inHome = useTempFolder();
-let services: Awaited<ReturnType<typeof startServices>>;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+useServices();
 
 const DOCUMENTS = 24;
 const STEPS: readonly PersistedStep[] = [
