@@ -130,6 +130,12 @@ describe('assistant', () => {
     expect(called).toHaveLength(1);
   });
 
+  it('asks for no pages when new documents are meant', async () => {
+    const { said, called } = await turn('make new scans searchable', [workflow('ocr-pdf')]);
+    expect(called).toContainEqual(expect.stringMatching(/^add_step ocr-pdf/));
+    expect(said.join(' ')).not.toContain('Which pages');
+  });
+
   const failed = (stepName: string, error: string) => ({
     events: [{ type: 'stepFailed', stepIndex: 0, stepName, error }],
   });
@@ -165,6 +171,13 @@ describe('assistant', () => {
       [workflow('pdf-to-office')],
       [/^add_step pdf-to-office/],
       /Excel/,
+    ],
+    [
+      'hears what is wanted behind a condition',
+      'whenever a scan arrives here make it smaller',
+      [picked('Do that'), workflow('ocr-pdf', 'optimize-pdf')],
+      [/^ask_question/, /^add_step optimize-pdf/],
+      /Optimize PDF/,
     ],
     [
       'takes a typed yes for what it has offered',

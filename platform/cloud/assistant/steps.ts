@@ -81,7 +81,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     says: `
       split; cut it|them|document; only * @pages; @pages only$; keep|extract @pages; @pages * extract; @pages * own|separate|another|new document; @pages be for; take|pull|get * @pages * own|separate|new document; @pages be|together * one document;
       cut * into|up|apart; take|pull apart; single pages; page single|separate; @cut; every|each page be; each|every page * own|separate document; document per|for each|every page;
-      make|create|into * two|three|four|several document|parts|pieces; make|create new document`,
+      make|create|into * two|three|four|several document|parts|pieces; make|create new document$; make|create new document with|of|from`,
     takes: { pages: 'pageIndices', cut: 'pageIndices' },
     lists: ['pageIndices'],
   },

@@ -140,6 +140,9 @@ function questionOf(sentence: readonly Word[]): Clause {
   return { joint: 'next', opens: true, asks: true, words, text: textOf(words) };
 }
 
+/** A verb behind them is no wish. */
+const SUBJECT = /^(?:i|you|we|they|he|she|it|who|that|to|not|can|could|must|should|will|would|do|does|did|have|has)$/;
+
 function clausesIn(sentence: readonly Word[]): Clause[] {
   const clauses: Clause[] = [];
   let joint = 'next' as Joint;
@@ -175,7 +178,11 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     // "Merge them before."
     else if (plain === 'before' && words.length > 0 && (!sentence[index + 1] || isSign(sentence[index + 1] ?? word)))
       words.push({ ...word, meaning: 'first', weight: 'full' });
-    else if (JOINTS[plain]) close(JOINTS[plain]);
+    // "When a scan arrives make it searchable"
+    else if (joint === 'if' && words.length > 1 && /^(?:it|them)$/.test(after ?? '') && !SUBJECT.test(before ?? '')) {
+      close('and');
+      words.push(word);
+    } else if (JOINTS[plain]) close(JOINTS[plain]);
     else words.push(word);
   }
   close('next');
