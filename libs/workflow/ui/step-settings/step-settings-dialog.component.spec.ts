@@ -48,6 +48,18 @@ describe('StepSettingsDialogComponent', () => {
     expect(window.events).toEqual(['cancelled']);
   });
 
+  it('saves with Enter in a box, unless the box needs the key', async () => {
+    const enter = () => new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    const { box, dialog, events, set, type } = await openSettings({ step: step('unprotect-pdf') });
+    await type('Current password', 'hazel');
+    box('Current password').dispatchEvent(enter());
+    expect(events).toEqual([['saved', { parameterValues: { password: 'hazel' }, ...NO_REVIEWS }]]);
+
+    await set({ step: step('extract-text-bounding-boxes', { texts: 'draft' }) });
+    dialog.querySelector('input')?.dispatchEvent(enter());
+    expect(events).toHaveLength(1);
+  });
+
   it('starts over with another step, and not with a preview that comes late', async () => {
     const { errors, events, set, press, type } = await openSettings({ step: rotate({ page_index: '1' }) });
     expect(document.activeElement?.closest('.option')?.textContent).toContain('One page');

@@ -122,6 +122,15 @@ export class StepSettingsDialogComponent {
     this.saved.emit({ parameterValues: this.state.values(), ...this.reviews() });
   }
 
+  /** Some boxes need the key themselves, and so does an input method that composes a word. */
+  protected saveFromBox(event: Event): void {
+    const isTyped = event.target instanceof HTMLInputElement && event.target.matches('.box');
+    if (!isTyped || event.defaultPrevented || (event instanceof KeyboardEvent && event.isComposing)) return;
+    // The key would also press what has the focus once the window has closed.
+    event.preventDefault();
+    this.save();
+  }
+
   /** Moves the focus to the first error, which may be out of sight in a long form. */
   private goToError(): void {
     const field = this.body()?.nativeElement.querySelector('.field.wrong');
