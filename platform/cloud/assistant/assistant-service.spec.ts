@@ -136,6 +136,13 @@ describe('assistant', () => {
     expect(said.join(' ')).not.toContain('Which pages');
   });
 
+  it('says that a last name alone stays readable', async () => {
+    const { said } = await turn('black out the name Clara Whitcombe', [workflow('extract-text-bounding-boxes')]);
+    expect(said.join(' ')).toContain('“Clara Whitcombe” is only hidden where it stands in full');
+    const alone = await turn('black out Whitcombe', [workflow('extract-text-bounding-boxes')]);
+    expect(alone.said.join(' ')).not.toContain('in full');
+  });
+
   const failed = (stepName: string, error: string) => ({
     events: [{ type: 'stepFailed', stepIndex: 0, stepName, error }],
   });

@@ -20,6 +20,7 @@ import {
   SPARED,
   SPLIT_LAST,
   WHICH_PAGES,
+  inFullOnly,
 } from './notes';
 import type { Edit, Part } from './parts';
 import { FROM_WHAT, PASSWORD_FOR_WHAT, REDACT_WHAT } from './questions';
@@ -42,6 +43,8 @@ const CONVERTING: Readonly<Record<Format['kind'], readonly [from: string, into: 
   misc: ['misc-to-pdf', ''],
 };
 
+/** “Anna Berg”, who may also stand there as “Ms Berg”. */
+const FULL_NAME = /^\p{Lu}\p{L}+ \p{Lu}\p{L}+$/u;
 /** Steps that take nothing but PDFs, and that nobody asks for on the way to another format. */
 const NEEDS_PDF = ['pdf-to-pdfa', 'protect-pdf', 'set-pdf-properties', 'merge-pdfs'];
 
@@ -460,6 +463,9 @@ export class Editor {
       this.isUnsure ||= term.isGuess === true;
       if (row.id === 'watermark-pdf' && (term.kind === 'text' || term.kind === 'name')) {
         this.told.push(`A watermark is an image here: choose one that shows “${term.value}”.`);
+      }
+      if (row.id === 'extract-text-bounding-boxes' && !isRejected && FULL_NAME.test(term.value)) {
+        this.told.push(inFullOnly(term.value));
       }
       // "German, not Dutch"; but "not on page 1" names no page.
       if (isRejected && term.kind === 'pages') {

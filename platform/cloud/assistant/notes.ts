@@ -10,3 +10,5 @@ export const SPLIT_LAST =
 export const WHICH_PAGES =
   'Which pages? Tell me their numbers, such as “delete page 3” or “split into pages 1 to 3 and 4 to 6”.';
 export const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
+export const inFullOnly = (name: string): string =>
+  `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
