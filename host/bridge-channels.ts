@@ -55,6 +55,7 @@ export const REQUEST_KINDS = Object.keys({
   'watch:remove': true,
   'watch:set-enabled': true,
   'watch:catch-up': true,
+  'watch:take': true,
   'watch:is-paused': true,
   'watch:resume-all': true,
   'notification:run-finished': true,

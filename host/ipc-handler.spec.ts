@@ -59,7 +59,7 @@ describe('IpcHandler', () => {
     services.ipc.registerHandlers();
     expect(handle.mock.calls.map(([kind]) => kind).sort()).toEqual([...REQUEST_KINDS].sort());
     expect(on.mock.calls.map(([kind]) => kind)).toEqual([...MESSAGE_KINDS]);
-    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([58, 4]);
+    expect([REQUEST_KINDS.length, MESSAGE_KINDS.length]).toEqual([59, 4]);
   });
 
   it("answers the main window's own page alone", async () => {

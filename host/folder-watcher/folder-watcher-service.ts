@@ -207,6 +207,12 @@ export class FolderWatcherService {
     return missed.map(({ watch, files }) => toEvent(watch, files));
   }
 
+  /** Files that a run has aren't offered again, even if the page was lost before it could answer for them. */
+  take(id: string, files: readonly string[]): void {
+    const watch = this.#list.find(id);
+    if (watch) this.#list.seenBy(watch).take(files);
+  }
+
   async #findMissed(watch: WatchFolderConfig, seen: SeenFiles): Promise<string[]> {
     const { files, unfinished } = watch.enabled
       ? await findMissedFiles(watch, seen, this.looks, this.times.settleMs)

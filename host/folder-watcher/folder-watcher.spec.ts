@@ -221,6 +221,17 @@ describe('a watched folder', () => {
     await eventually(() => expect(seen()).toEqual(['a.pdf']));
   });
 
+  it('offers nothing again that a run has, though its page was lost before it could answer', async () => {
+    await launchWith(record());
+    watcher.stopAll();
+    put('a.pdf', 'b.pdf');
+    await launch();
+    expect((await watcher.collectMissedFiles(() => false)).flatMap(({ files }) => names(files))).toHaveLength(2);
+    watcher.take('w1', [at('in', 'a.pdf')]);
+    await eventually(() => expect(offeredNames()).toEqual(['b.pdf']));
+    await eventually(() => expect(seen()).toEqual(['a.pdf', 'b.pdf']));
+  });
+
   it('offers after a pause what arrived meanwhile', async () => {
     await launchWith(record());
     const changed = vi.fn();

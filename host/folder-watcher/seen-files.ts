@@ -89,6 +89,10 @@ export class SeenFiles {
     this.#leftToCatchup = new Set();
   }
 
+  take(files: readonly string[]): void {
+    if (this.wasListed) this.update(files.filter((file) => !this.baseline?.has(file)));
+  }
+
   update(added: readonly string[], gone: ReadonlySet<string> = new Set()): void {
     if (this.baseline && added.length === 0 && gone.size === 0) return;
     const baseline = new Set(this.baseline);

@@ -9,6 +9,11 @@ const switched = z.object({
   enabled: z.boolean(),
 }) satisfies SchemaOf<ArgumentOf<'watch:set-enabled'>>;
 
+const taken = z.object({
+  id: z.string(),
+  files: z.array(z.string()),
+}) satisfies SchemaOf<ArgumentOf<'watch:take'>>;
+
 const foldersOfWatch = z.object({
   id: z.string(),
   watchPath: z.string().min(1),
@@ -44,6 +49,10 @@ export function registerWatchHandlers(
   registry.handle('watch:catch-up', () => {
     const lostBefore = windows.pagesLost;
     return watcher.collectMissedFiles(() => windows.pagesLost === lostBefore);
+  });
+  registry.handle('watch:take', (argument) => {
+    const { data: change } = taken.safeParse(argument);
+    if (change) watcher.take(change.id, change.files);
   });
   registry.handle('watch:is-paused', () => watcher.isPaused());
   registry.handle('watch:resume-all', () => watcher.resumeAll());

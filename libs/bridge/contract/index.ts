@@ -136,6 +136,8 @@ export interface BridgeRequests {
   'watch:set-enabled': (change: { readonly id: string; readonly enabled: boolean }) => void;
   /** Each file is reported once: the caller must act on what it gets. */
   'watch:catch-up': () => WatchCatchupItem[];
+  /** A run has these files of a watched folder, also when its page crashes before it could answer for them. */
+  'watch:take': (taken: { readonly id: string; readonly files: readonly string[] }) => void;
   'watch:is-paused': () => boolean;
   'watch:resume-all': () => void;
   /** Whether a notification was shown. */

@@ -203,6 +203,9 @@ export class RunAttemptService {
   /** A run that is cut off before anybody has noted it would do everything a second time. */
   private async isNoted({ id, attempt }: AttemptEntry): Promise<boolean> {
     if (!(await this.history.isStored())) return false;
+    const { configId, waitingFiles } = attempt;
+    // Before the run: the watcher would offer the files again to a page that follows a crash.
+    if (configId) await this.bridge.invoke('watch:take', { id: configId, files: waitingFiles }).catch(() => undefined);
     const run = { runId: id, documents: attempt.waitingFiles, resultsFolder: attempt.destFolder };
     return this.bridge.invoke('run:begin', run).then(
       () => true,
