@@ -132,6 +132,14 @@ export class Draft {
     if (step) this.#steps = this.#steps.with(index, { ...step, values: { ...step.values, ...values } });
   }
 
+  /** Whether what others may do changes, with a password of its own: nobody should have to guess which one that is. */
+  get decidesRights(): boolean {
+    return this.#steps.some(({ values: { ownerPassword }, was }) => {
+      const before = this.#before[was ?? -1]?.values.ownerPassword;
+      return ownerPassword !== undefined && ownerPassword !== before;
+    });
+  }
+
   /** What leads from the steps that stood to these: first what goes, then what moves, and then what is new or changed. */
   get calls(): Call[] {
     const calls: Call[] = [];

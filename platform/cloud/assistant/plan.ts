@@ -20,8 +20,6 @@ export interface Plan {
 const UNKNOWN =
   'I can’t answer that. What is sure: your own documents stay as they are, every result is a new file in the results folder, and nothing runs before you say so.';
 
-/** Who asks for more than can be done may want no part of it. */
-
 /** One rule for everything: what is clear is done, and all else is offered. */
 export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const understood = understand(asked, request);
@@ -31,9 +29,10 @@ export function planFor(asked: Asked, request: AssistantRequest): Plan {
   const { calls: others, notes } = carryOut(understood, request);
   const calls = withMemory([...draft.calls, ...others], draft.lengthBefore > 0);
   const deeds = calls.flatMap(({ deed }) => deed ?? []);
+  // Who asks for more than can be done may want no part of it.
   const isPartial = told.some((text) => text in IMPOSSIBLE);
   const doubt = doubts.length > 0 ? [doubtOf(doubts, deeds.length === 0)] : [];
-  const isSure = asked.isAgreed || (!isUnsure && !isPartial && doubts.length === 0);
+  const isSure = asked.isAgreed || (!isUnsure && !isPartial && !draft.decidesRights && doubts.length === 0);
   if (isSure) return { calls, notes };
   if (deeds.length === 0) return { calls, notes: [...notes, ...doubt] };
   return { calls: [], notes: [...notes, ...doubt, `I would ${deeds.join(', ')}.`], question: DO_THAT };

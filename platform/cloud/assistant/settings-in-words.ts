@@ -1,6 +1,8 @@
 import type { AssistantBlock } from './assistant-request';
 import type { Values } from './steps';
 
+/** Which password it is, in the words of the step's settings. */
+const ROLES: Readonly<Record<string, string>> = { userPassword: ' to open', ownerPassword: ' for permissions' };
 const PAGES = ['pageIndices', 'page_index'];
 /** "0,1|4" is "1, 2 | 5" for people. */
 const pagesInWords = (value: string): string =>
@@ -15,7 +17,7 @@ export const settingsInWords = ({ params = [] }: Pick<AssistantBlock, 'params'>,
     .flatMap(({ name, type, allowed, default: usual }): string[] => {
       const value = values[name];
       if (!value || value === usual || name === 'boundingBox') return [];
-      if (type === 'password') return [`a password of ${value.length} characters`];
+      if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];
       const chosen = allowed?.find((choice) => choice.value === value)?.label;
       return [chosen ?? value.replaceAll(',', ', ').replaceAll('_', ' ')];
