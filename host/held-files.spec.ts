@@ -60,9 +60,13 @@ describe('a colleague who puts a link in place of what was just looked at', () =
     let swapped = 0;
     const colleague = setInterval(() => {
       for (const name of readdirSync(at('shared')).filter((one) => one.endsWith('.tmp'))) {
-        rmSync(at('shared', name));
-        symlinkSync(at('private/secret.txt'), at('shared', name));
-        swapped++;
+        try {
+          rmSync(at('shared', name));
+          symlinkSync(at('private/secret.txt'), at('shared', name));
+          swapped++;
+        } catch {
+          // The file got its last name first.
+        }
       }
     });
     while (swapped < 10) {

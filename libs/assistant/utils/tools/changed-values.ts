@@ -31,6 +31,7 @@ const CODED: Readonly<Record<string, (value: string) => string>> = {
     value.includes('|') ? fromSplitRanges(value).join(' | ') : `pages ${fromPageIndices(value)}`,
   page_index: (value) => (Number(value) < 0 ? 'all pages' : `page ${Number(value) + 1}`),
   boundingBox: (value) => `place ${value}`,
+  texts: (value) => value.replaceAll(',', ', '),
 };
 
 function valueInWords({ name, type, options, optionLabels, piiGroups }: ApiParameter, value: string): string {
