@@ -223,10 +223,9 @@ describe('a window', () => {
     await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalledTimes(1), until);
     expect(rules.pageGone).toHaveBeenCalledWith('crashed', expect.any(Number));
 
-    const main = processes(root)
-      .map(Number)
-      .sort((a, b) => a - b)[0]!;
-    process.kill(main, 'SIGKILL');
+    // All processes but the browser's first one say what they are for. The lowest number needn't be the first's.
+    const [main] = processes(root).filter((pid) => !readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type='));
+    process.kill(Number(main), 'SIGKILL');
     await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalledTimes(2), until);
     expect(rules.pageGone).toHaveBeenLastCalledWith('killed', 9);
     expect(await window.push('known', 1)).toBe(true);
