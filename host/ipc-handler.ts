@@ -15,7 +15,7 @@ import { registerAuthHandlers } from './requests/auth-requests';
 import { registerApiHandlers } from './requests/cloud-requests';
 import { registerDiagnosticsHandlers } from './requests/diagnostics-requests';
 import { registerDialogHandlers } from './requests/dialog-requests';
-import { registerFileHandlers } from './requests/file-requests';
+import { registerPathHandlers } from './requests/path-requests';
 import { registerLocalEngineHandlers } from './requests/local-engine-requests';
 import { registerLogHandlers } from './requests/log-requests';
 import { registerNotificationHandlers } from './requests/notification-requests';
@@ -61,7 +61,7 @@ export class IpcHandler implements RequestRegistry, PageTraffic {
     registerAuthHandlers(this, this.auth, this.api, push);
     registerLlmHandlers(this, this.llm);
     registerDialogHandlers(this, this.desktop, this.guard);
-    registerFileHandlers(this, this.guard, this.looks, dataFolder);
+    registerPathHandlers(this, this.guard, this.looks, dataFolder);
     registerShellHandlers(this, this.desktop, this.guard, this.looks);
     registerLogHandlers(this, dataFolder, this.windows.pageFolder);
     registerAnalyticsHandlers(this, (stepIndex) => {

@@ -1,7 +1,7 @@
 // Does everything that the main process does with a folder, and measures how long other requests would have to wait.
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
-import { registerFileHandlers } from '../../host/requests/file-requests';
+import { registerPathHandlers } from '../../host/requests/path-requests';
 import { openFolderHost } from './folder-host';
 
 const [dataFolder = '', folder = '', count, documentCount] = process.argv.slice(2);
@@ -15,7 +15,7 @@ await guard.grantDir(folder);
 
 const requests = new Map<string, (argument: unknown, from: never) => unknown>();
 const registry = { handle: requests.set.bind(requests), on: () => undefined };
-registerFileHandlers(registry, guard, looks, dataFolder, { read: () => Promise.resolve([]) });
+registerPathHandlers(registry, guard, looks, dataFolder);
 const ask = async (kind: string) => requests.get(kind)?.(folder, undefined as never);
 const lengthOf = (list: unknown): number => (list as unknown[]).length;
 

@@ -7,7 +7,7 @@ import { execute } from '../cloud/exchange';
 import { looksFromHere } from '../folder-looks';
 import { holdRequest } from '../local-engine/input-files';
 import type { PathGuard } from '../path-guard';
-import { registerFileHandlers } from '../requests/file-requests';
+import { registerPathHandlers } from '../requests/path-requests';
 
 const LIMITS = { maxInputBytesPerFile: 1e9, maxInputBytesPerOp: 1e9 };
 
@@ -30,7 +30,8 @@ export class DocumentRoads {
       return Promise.resolve([]);
     };
     const problemOf = (file: string): Promise<null> => read(file).then(() => null);
-    registerFileHandlers(registry as never, guard, looksFromHere, dataFolder, { read }, { problemOf });
+    const readers = { pageSizes: { read }, pdfs: { problemOf } };
+    registerPathHandlers(registry as never, guard, looksFromHere, dataFolder, readers);
   }
 
   /** Each reads the document and answers what it has got hold of. */

@@ -24,14 +24,14 @@ import { FakeDesktop } from '../testing/fake-desktop';
 import type { FakeWindow } from '../testing/fake-desktop';
 import { useTempFolder } from '../testing/temp-folder';
 import { registerDialogHandlers } from './dialog-requests';
-import { registerFileHandlers } from './file-requests';
+import { registerPathHandlers } from './path-requests';
 import { registerShellHandlers } from './shell-requests';
 
 const at = useTempFolder();
 type Handler = (argument: unknown, from: FakeWindow) => unknown;
 const handlers = new Map<string, Handler>();
 const add = (kind: string, handler: Handler): void => void handlers.set(kind, handler);
-const registry = { handle: add, on: add } as unknown as Parameters<typeof registerFileHandlers>[0];
+const registry = { handle: add, on: add } as unknown as Parameters<typeof registerPathHandlers>[0];
 
 const window = Object.create(null) as FakeWindow;
 let desktop: FakeDesktop;
@@ -47,8 +47,8 @@ const outside = (...names: string[]): string => at('private', ...names);
 const REFUSED = 'EACCES: Path not allowed';
 
 const register = (): void => {
-  const pdfs = { problemOf: problemOfPdf };
-  registerFileHandlers(registry, guard, looksFromHere, at('data'), { read: readPageSizes }, pdfs);
+  const readers = { pageSizes: { read: readPageSizes }, pdfs: { problemOf: problemOfPdf } };
+  registerPathHandlers(registry, guard, looksFromHere, at('data'), readers);
 };
 
 beforeEach(async () => {

@@ -1,0 +1,26 @@
+import type { Looks } from '../folder-looks';
+import type { PathGuard } from '../path-guard';
+import type { RequestRegistry } from '../request-registry';
+import { RunResults } from '../run-results';
+import { registerDocumentHandlers } from './document-requests';
+import type { DocumentReaders } from './document-requests';
+import { registerFileHandlers } from './file-requests';
+import { registerFolderHandlers } from './folder-requests';
+import { PagePaths } from './page-paths';
+import { registerRunHandlers } from './run-requests';
+
+/** All requests for files and folders. */
+export function registerPathHandlers(
+  registry: RequestRegistry,
+  guard: PathGuard,
+  looks: Looks,
+  dataFolder: string,
+  readers?: DocumentReaders,
+): void {
+  const paths = new PagePaths(guard, looks);
+  const results = new RunResults(dataFolder, guard, looks);
+  registerDocumentHandlers(registry, paths, dataFolder, readers);
+  registerFileHandlers(registry, paths, results);
+  registerFolderHandlers(registry, paths);
+  registerRunHandlers(registry, paths, dataFolder, results);
+}
