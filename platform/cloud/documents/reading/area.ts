@@ -9,7 +9,7 @@ export interface Area {
 export const near = (a: number, b: number, by: number): boolean => Math.abs(a - b) <= by;
 
 export const widthOf = (area: Area): number => area.x1 - area.x0;
-export const heightOf = (area: Area): number => area.y1 - area.y0;
+export const heightOf = (area: Pick<Area, 'y0' | 'y1'>): number => area.y1 - area.y0;
 export const sizeOf = (area: Area): number => widthOf(area) * heightOf(area);
 
 /** The smallest area that holds all of them. */

@@ -48,11 +48,10 @@ export interface Table extends Area {
   isLayout?: boolean;
 }
 
-export interface Row {
+/** It begins where the one above ends, unless that stands on an earlier page. */
+export interface Row extends Pick<Area, 'y0' | 'y1'> {
   /** From left to right; where one reaches over several rows, the next ones lack it. */
   cells: Cell[];
-  /** In points, where lines or texts tell it. */
-  height?: number;
 }
 
 export interface Cell {

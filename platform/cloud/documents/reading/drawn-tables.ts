@@ -61,7 +61,7 @@ export function drawnTable(
   };
   const rows = parted.heights.map(({ y0, y1 }, row) => {
     const own = parted.places.filter((place) => place.row === row).sort((a, b) => a.column - b.column);
-    return { cells: own.map(cellAt), height: y1 - y0 };
+    return { cells: own.map(cellAt), y0, y1 };
   });
   return withAlignments({
     kind: 'table',

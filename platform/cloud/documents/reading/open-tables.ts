@@ -75,14 +75,15 @@ export function openTable(
       cells.push(cellAt(index, column, span));
       column += span;
     }
-    const [top, next] = [lines[index]?.y0 ?? 0, lines[index + 1]?.y0 ?? text.y1];
-    return { cells, height: next - top };
+    return { cells, y0: edges[index] ?? 0, y1: edges[index + 1] ?? 0 };
   });
   const drawn = across.filter((rule) => rules.has(rule)).map(({ at }) => at);
   const [y0, y1] = [
     Math.min(text.y0, ...drawn.filter((at) => at < text.y1)),
     Math.max(text.y1, ...drawn.filter((at) => at > text.y0)),
   ];
+  Object.assign(table[0] ?? {}, { y0 });
+  Object.assign(table.at(-1) ?? {}, { y1 });
   const found: Table = { kind: 'table', ...text, y0, y1, columns: sides.slice(0, -1), rows: table };
   return { table: withAlignments(found), rules, painted };
 }

@@ -266,7 +266,7 @@ function layoutOf(parts: readonly (Cell & Pick<Area, 'x0' | 'x1'>)[], area: Area
     add(x0, cell);
     if ((parts[index + 1]?.x0 ?? x1) > x1) add(x1, { column: 0, columns: 1, rows: 1, blocks: [], strokes: {} });
   });
-  return { kind: 'table', ...around([area]), columns, rows: [{ cells, height: heightOf(area) }], isLayout: true };
+  return { kind: 'table', ...around([area]), columns, rows: [{ cells, y0: area.y0, y1: area.y1 }], isLayout: true };
 }
 
 /** Lines to write on may stand beside each other. */

@@ -10,7 +10,7 @@ import {
   Table as WordTable,
 } from 'docx';
 import type { Paragraph } from 'docx';
-import { around } from '../reading/area';
+import { around, heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Cell, Row, Table } from '../reading/blocks';
@@ -28,11 +28,10 @@ type Write = (block: PlacedBlock) => (Paragraph | WordTable)[];
 
 /** `left` is the left side of the text around it. */
 export function wordTable(table: Table, left: number, write: Write): WordTable {
-  const { columns, rows, x0, x1, y0 } = table;
+  const { columns, rows, x0, x1 } = table;
   const sides = [...columns, x1];
   const widths = columns.map((side, column) => Math.max(MIN_WIDTH, (sides[column + 1] ?? x1) - side));
   const margin = marginOf(table);
-  let top = y0;
   return new WordTable({
     width: { size: twips(widths.reduce((sum, width) => sum + width, 0)), type: WidthType.DXA },
     columnWidths: widths.map(twips),
@@ -43,17 +42,15 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       [...SIDES, 'insideHorizontal', 'insideVertical'].map((side) => [side, borderOf(undefined)]),
     ),
     rows: rows.map((row, index) => {
-      const { height = 0 } = row;
       const children = row.cells.map((cell) => {
-        const end = rows.slice(index, index + cell.rows).reduce((sum, each) => sum + (each.height ?? 0), top);
-        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0: top, y1: end };
+        const { y1 } = rows[index + cell.rows - 1] ?? row;
+        const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0: row.y0, y1 };
         return wordCell(cell, area, margin, write);
       });
-      top += height;
       return new TableRow({
         cantSplit: !table.isLayout,
         tableHeader: index === 0 && rows.length > 1 && isHead(row),
-        ...(height > 0 && { height: { value: twips(height), rule: HeightRule.ATLEAST } }),
+        height: { value: twips(heightOf(row)), rule: HeightRule.ATLEAST },
         children,
       });
     }),
