@@ -13,8 +13,10 @@ import {
 } from '@orvend/workflow-ui';
 import { AssistantAtWork } from './assistant-at-work';
 import { DataFile } from './data-file';
+import { FinishedRun } from './finished-run';
 import { FixActions } from './fix-actions';
 import { OpenWorkflow } from './open-workflow';
+import { RecordedRuns } from './recorded-runs';
 import { RunAnswers } from './run-answers';
 import { RunBanner } from './run-banner';
 import { RunControl } from './run-control';
@@ -48,8 +50,10 @@ import { WorkflowPersistence } from './workflow-persistence';
   providers: [
     AssistantAtWork,
     DataFile,
+    FinishedRun,
     FixActions,
     OpenWorkflow,
+    RecordedRuns,
     RunAnswers,
     RunBanner,
     RunControl,

@@ -9,7 +9,9 @@ import { WorkflowStore } from '@orvend/workflow-data-access';
 import type { Answers } from '../../../../bridge/data-access/testing/main-process';
 import { MainProcess } from '../../../../bridge/data-access/testing/main-process';
 import { DataFile } from '../data-file';
+import { FinishedRun } from '../finished-run';
 import { OpenWorkflow } from '../open-workflow';
+import { RecordedRuns } from '../recorded-runs';
 import { RunBanner } from '../run-banner';
 import { StepAdding } from '../step-adding';
 import { StepEditing } from '../step-editing';
@@ -66,6 +68,8 @@ export class BuilderDesk {
     StepEditing,
     StepAdding,
     DataFile,
+    RecordedRuns,
+    FinishedRun,
     RunBanner,
   ];
   protected readonly services = BuilderDesk.services;
