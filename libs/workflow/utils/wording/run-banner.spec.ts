@@ -53,6 +53,10 @@ const withSentence = (result: RunFileResult): RunFileResult => ({
   ...result,
   ...(result.failure && { failure: { ...result.failure, serviceSentence: SENTENCE } }),
 });
+const atFirstStep = (result: RunFileResult): RunFileResult => ({
+  ...result,
+  ...(result.failure && { failure: { ...result.failure, stepIndex: 0 } }),
+});
 const retry = (label: string) => ({ kind: 'run-the-rest', label });
 const details = (label: string) => ({ kind: 'see-details', label });
 
@@ -125,6 +129,17 @@ it.each<[string, RunBannerView | undefined, Partial<Record<keyof RunBannerView, 
     {
       tone: 'error',
       title: 'Nothing was saved. All 30 documents failed at step 2.',
+      fix: addUnprotect,
+    },
+  ],
+  [
+    'failures for different reasons, at different steps',
+    bannerOf(5, [0, 5], {
+      fileResults: [...failures(3, 'password-protected'), ...failures(2, 'damaged-file', 3).map(atFirstStep)],
+    }),
+    {
+      title: 'Nothing was saved. All 5 documents failed.',
+      body: `${PROTECTED} Some failed for other reasons.`,
       fix: addUnprotect,
     },
   ],

@@ -5,6 +5,7 @@ import type {
   RunFileResult,
   RunFixAction,
   RunHistoryEntry,
+  RunProblemFile,
   RunStopId,
   RunSummary,
 } from '@orvend/core-utils';
@@ -15,7 +16,6 @@ import {
   documentCountOf,
   folderName,
   groupRunFailures,
-  leadingRunFailureGroup,
   mergedKind,
   missingWordsSentence,
   reasonFactsOf,
@@ -214,10 +214,10 @@ function wordsForCancelled({ summary }: RunBannerInput, { saved, left, total }: 
 
 function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words {
   const { saved, failed, left } = counts;
-  const group = leadingGroup(input.fileResults, failed);
+  const groups = groupsToTell(input.fileResults, failed);
+  const [group, ...others] = groups;
   const [first] = group?.files ?? [];
-  const stepIndex = first?.stepIndex;
-  const stepNumber = stepIndex === undefined ? undefined : stepIndex + 1;
+  const [stepNumber, ...otherSteps] = new Set(groups.flatMap(({ files }) => files.map(numberOfStep)));
   const reason =
     group &&
     describeRunReason(group.reasonId, {
@@ -233,10 +233,13 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
   return {
     tone: saved === 0 ? 'error' : 'warning',
     // The step may have another number by now.
-    title: problemTitle(counts, input.changedSince ? undefined : stepNumber),
+    title: problemTitle(counts, input.changedSince || otherSteps.length > 0 ? undefined : stepNumber),
     body: [
       reason?.explanation,
-      ...(input.changedSince ? [input.changedSince] : [reason?.then, missingWordsSentence(input.missingWords)]),
+      !input.changedSince && reason?.then,
+      others.some(({ informational }) => !informational) &&
+        `Some ${failed > 0 ? 'failed' : 'were skipped'} for other reasons.`,
+      input.changedSince ?? missingWordsSentence(input.missingWords),
     ]
       .filter(Boolean)
       .join(' '),
@@ -245,11 +248,15 @@ function wordsForProblems(input: RunBannerInput, counts: DocumentCounts): Words 
   };
 }
 
-/** A merge that had nothing to merge is recorded as failed, and yet no document has. */
-function leadingGroup(fileResults: RunBannerInput['fileResults'], failed: number): RunFailureGroup | null | undefined {
-  if (failed > 0) return leadingRunFailureGroup(fileResults);
-  return groupRunFailures(fileResults).find(({ outcome }) => outcome === 'skipped');
+/** The failures by their reasons; without any, what was skipped. */
+function groupsToTell(fileResults: RunBannerInput['fileResults'], failed: number): readonly RunFailureGroup[] {
+  const groups = groupRunFailures(fileResults);
+  const failures = groups.filter(({ outcome }) => outcome === 'failed');
+  // A merge that had nothing to merge is recorded as failed, and yet no document has.
+  return failed > 0 && failures.length > 0 ? failures : groups.filter(({ outcome }) => outcome === 'skipped');
 }
+
+const numberOfStep = ({ stepIndex }: RunProblemFile) => (stepIndex === undefined ? undefined : stepIndex + 1);
 
 function problemTitle({ total, saved, failed, skipped, unchanged }: DocumentCounts, stepNumber?: number): string {
   if (saved === 0 && failed > 0) {
