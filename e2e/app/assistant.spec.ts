@@ -91,7 +91,6 @@ it('builds, runs, explains and mends what somebody describes by keyboard alone',
   await chat.getByText('Add Unprotect PDF before step 1').waitFor();
   await press(button('Add it'));
   await expectSteps('Unprotect PDF', 'Flatten PDF', 'Optimize PDF');
-  await press(button('Edit step 1: Unprotect PDF'));
   await type(page.getByRole('textbox', { name: 'Password' }), 'owner');
   await press(button('Save'));
   await press(button('Retry this file'));

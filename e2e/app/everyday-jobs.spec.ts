@@ -65,13 +65,12 @@ it.each([
     await see('2 of 4 documents processed. 2 failed.');
     await see("Step 1 can't change protected files. Add Unprotect PDF first, with their password.");
     await press(button('Add Unprotect PDF'));
-    await press(button('Edit step 1: Unprotect PDF'));
     await type(page.getByRole('textbox', { name: 'Current password' }), 'owner');
     await press(button('Save'));
     await press(button('Retry the 2 files'));
     await see('2 documents processed · Saved to Archive');
     expect(readdirSync(inHome('Invoices', 'Archive')).sort()).toEqual(Object.keys(invoices).sort());
-    expect(done).toEqual({ presses: 7, texts: 1 });
+    expect(done).toEqual({ presses: 6, texts: 1 });
 
     await press(link('Workflows'));
     await type(page.getByRole('textbox', { name: 'Search your workflows' }), 'lease');

@@ -80,7 +80,6 @@ it.each([
     await see('Files are password protected');
     await expectNoBarriers();
     await press(button('Add Unprotect PDF'));
-    await press(button('Edit step 1: Unprotect PDF'));
     await type(field('Current password'), 'owner');
     await press(button('Save'));
 

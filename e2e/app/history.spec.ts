@@ -119,8 +119,6 @@ it('leads from a failed document to its result, by whatever mends it', async () 
 
     await openRun('Locked');
     await press('Add Unprotect PDF');
-    await page.getByRole('group', { name: 'Step 2' }).waitFor();
-    await page.getByRole('group', { name: 'Step 1' }).click();
     await enterPassword(page);
     await runAgain('Locked');
     await expectResult(inHome('Locked/results/Locked.pdf'));

@@ -8,6 +8,7 @@ export {
   NOT_A_WORKFLOW_MESSAGE,
   passwordStepNames,
   previewWorkflowFile,
+  stepNeedsPassword,
 } from './documents/workflow-file-preview';
 export type {
   WorkflowFilePreview,

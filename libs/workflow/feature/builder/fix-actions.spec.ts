@@ -48,7 +48,7 @@ describe('a fix', () => {
     expect(methods().map((method) => method?.replace('pii-bounding-boxes', 'find'))).toEqual(expected);
   });
 
-  it('adds the named step with nothing but its defaults, or says that there is none', async () => {
+  it('adds the named step with nothing but its defaults and asks for its password, or says that there is none', async () => {
     await open('flatten', 'flatten');
     perform({ kind: 'add-step', label: '', blockName: 'Unprotect PDF', beforeStepNumber: 2 });
     perform({ kind: 'add-step', label: '', blockName: 'Iron PDF' });
@@ -56,6 +56,7 @@ describe('a fix', () => {
       ['flatten', 'unprotect', 'flatten'],
       ['Added Unprotect PDF', '"Iron PDF" isn\'t in the step library.'],
     ]);
+    expect(desk.get(StepEditing).opened()?.block.method).toBe('unprotect');
   });
 
   it('shows the documents that gave no result where they are', async () => {

@@ -4,7 +4,7 @@ import type { RunFixAction } from '@orvend/core-utils';
 import { ApiFamily, getBlockByName } from '@orvend/core-utils';
 import { AuthService, AuthStore, DiagnosticsService } from '@orvend/settings-data-access';
 import { WorkflowManagerService } from '@orvend/shared-utils';
-import { moveForFix, pairedStepRoles } from '@orvend/workflow-utils';
+import { moveForFix, pairedStepRoles, stepNeedsPassword } from '@orvend/workflow-utils';
 import { OpenWorkflow } from './open-workflow';
 import { RunControl } from './run-control';
 import { StepAdding, newStep } from './step-adding';
@@ -129,6 +129,9 @@ export class FixActions {
     }
     const count = this.workflow.steps().length;
     const index = Math.min(Math.max((beforeStepNumber ?? count + 1) - 1, 0), count);
-    this.adding.add(newStep(block), index);
+    const step = newStep(block);
+    this.adding.add(step, index);
+    // Without it the step does nothing, and its card doesn't say so.
+    if (stepNeedsPassword(step, block)) this.steps.openSettings(index);
   }
 }

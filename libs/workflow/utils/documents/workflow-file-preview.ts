@@ -68,8 +68,11 @@ const unknownStep = (step: PersistedStep, number: number): WorkflowImportError =
   detail: `Unknown block: method=${step.blockMethod} name=${step.blockName}`,
 });
 
-/** Whether the step takes a password and was stored without any. */
-export function stepNeedsPassword({ parameterValues }: PersistedStep, block: Pick<ApiBlock, 'parameters'>): boolean {
+/** Whether the step takes a password and has none. */
+export function stepNeedsPassword(
+  { parameterValues }: Pick<PersistedStep, 'parameterValues'>,
+  block: Pick<ApiBlock, 'parameters'>,
+): boolean {
   const passwords = block.parameters.filter(({ type }) => type === ParameterType.PASSWORD).map(({ name }) => name);
   return passwords.length > 0 && isBlank(parameterValues, ...passwords);
 }
