@@ -2,7 +2,7 @@ import { around, heightOf, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { DocumentTree } from '../reading/document-tree';
 import { withNotes } from './notes';
-import { isLevel, placedBlocks } from './placed-blocks';
+import { LEAST_HEIGHT, isLevel, placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 import { tornParagraph, withoutRest } from './torn-paragraphs';
 
@@ -38,7 +38,8 @@ export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree,
     const frame = frames[index];
     if (!frame) return;
     const { width, height } = page.content.upright;
-    let above = frame.y0;
+    // The picture of a ground hangs on a paragraph of its own.
+    let above = Math.min(top, frame.y0) + (page.ground ? LEAST_HEIGHT : 0);
     const placed = page.parts.map((columns) => {
       const filled = columns.map((column) => ({ ...column, blocks: placedBlocks(column.blocks, column, above) }));
       above = Math.max(...columns.map((column) => column.y1));
@@ -51,7 +52,6 @@ export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree,
     const isFull =
       !!end &&
       end.y1 > bottom * FULL &&
-      frame.y0 - top < height * MAX_WHITE &&
       end.blocks.every(({ gap }) => gap < height * MAX_WHITE) &&
       !isFoot(end.blocks.findLast(isLevel), height);
     parts.forEach((columns, part) => {

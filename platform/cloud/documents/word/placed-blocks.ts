@@ -1,3 +1,4 @@
+import { heightOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { Block } from '../reading/blocks';
 
@@ -11,10 +12,18 @@ export interface PlacedBlock {
   right: number;
 }
 
+/** The least height of a paragraph, in points. */
+export const LEAST_HEIGHT = 1;
+/** By how much lines may overlap, in heights of them: some fonts claim more room than their lines have. */
+const MAX_OVERLAP = 0.3;
+
 /** Whether it takes room in its column, as texts that run up or down don't. */
 export const isLevel = ({ block }: Pick<PlacedBlock, 'block'>): boolean => block.kind !== 'turned';
 
-/** The blocks of a column that begins at `top`. */
+/**
+ * The blocks of a column that begins at `top`. Each stands as far below the one above as Word needs to draw it where it
+ * stood: what had to move down moves nothing that has white above it.
+ */
 export function placedBlocks(
   blocks: readonly Block[],
   { x0, x1 }: Pick<Area, 'x0' | 'x1'>,
@@ -23,9 +32,15 @@ export function placedBlocks(
   let above = top;
   return blocks.map((block) => {
     // A text on its side moves with what its middle stands beside.
-    const y0 = isLevel({ block }) ? block.y0 : (block.y0 + block.y1) / 2;
-    const placed = { block, gap: y0 - above, left: x0, right: x1 };
-    if (isLevel({ block })) above = Math.max(above, block.y1);
-    return placed;
+    if (!isLevel({ block })) return { block, gap: (block.y0 + block.y1) / 2 - above, left: x0, right: x1 };
+    const gap = Math.max(leastGap(block), block.y0 - above);
+    above += gap + heightOf(block);
+    return { block, gap, left: x0, right: x1 };
   });
+}
+
+/** Above tables and lines stands a paragraph of its own. */
+function leastGap(block: Block): number {
+  if (block.kind !== 'paragraph') return block.kind === 'figure' ? 0 : LEAST_HEIGHT;
+  return -MAX_OVERLAP * heightOf(block.lines[0] ?? block);
 }

@@ -33,7 +33,7 @@ export function sectionProperties(
       margin: {
         left: margin(sides[0]?.x0 ?? frame.x0),
         right: margin(width - (sides.at(-1)?.x1 ?? frame.x1) - 2),
-        top: margin(top),
+        top: twips(top),
         bottom: twips(Math.max(LEAST_FOOT, height - bottom - SLACK)),
         header: twips(header),
         footer: twips(footer),

@@ -7,13 +7,9 @@ import type { Word } from '../reading/lines';
 import { mostFrequent } from '../usual-values';
 import { flowOf } from './flow';
 import { runningText } from './head-and-foot';
-import { isLevel } from './placed-blocks';
 import { sectionProperties } from './section-properties';
 import { wordBlock } from './word-blocks';
 import { spacer } from './word-text';
-
-/** How much of the white above the last line of a page may go to fonts and feet that take more room, in points. */
-const MAX_SPARE = 30;
 
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, FigurePicture>): Promise<Buffer> {
@@ -32,8 +28,6 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
     const top = Math.min(frames.top, section.startsPage ? section.frame.y0 : Infinity);
     const hasHead = !last || section.head !== last.head;
     const next = sections.find((other, place) => place > index && other.head !== section.head);
-    // The ground takes no room.
-    const first = section.blocks.findIndex(({ block }) => block.kind !== 'figure' || !block.objects);
     return {
       ...(hasHead && heads.between(section.page, next?.page ?? pages.length, section.frame)),
       properties: sectionProperties(
@@ -42,12 +36,7 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
         index === 0 ? heads.firstNumber : undefined,
       ),
       children: [
-        ...section.blocks.flatMap((placed, place) => {
-          const lead = place === first && section.startsPage ? section.frame.y0 - top : 0;
-          const isFoot = isAlone && place > 0 && place === section.blocks.findLastIndex(isLevel);
-          const spare = isFoot ? Math.min(MAX_SPARE, Math.max(0, placed.gap / 2)) : 0;
-          return wordBlock({ ...placed, gap: placed.gap + lead - spare }, { headings, pictures });
-        }),
+        ...section.blocks.flatMap((placed) => wordBlock(placed, { headings, pictures })),
         // Sections end with a paragraph, which would take the room of a line after a table.
         ...(section.blocks.at(-1)?.block.kind === 'table' ? [spacer(0)] : []),
       ],

@@ -195,23 +195,22 @@ const DRAWN_SIGN = 12;
 /** How high the lines of a font are, measured in the size of its letters. */
 const LINE_HEIGHTS: Readonly<Record<string, number>> = { Calibri: 1.22, Verdana: 1.22, Cambria: 1.17 };
 const USUAL_HEIGHT = 1.15;
-/** Some fonts claim more room than their lines have. */
-const MAX_OVERLAP = 0.3;
 
-/** Each line takes as much room as it did: Word counts in 240ths of what its font wants. */
+/** Each line takes as much room as it did. */
 function spacingOf(paragraph: Paragraph, { gap }: Place): ISpacingProperties {
   const [first] = paragraph.lines;
   const family = first?.words[0]?.font.family ?? '';
   const size = Math.max(...(first?.words ?? []).map((word) => word.size));
   const natural = (size > 0 ? size : 10) * (LINE_HEIGHTS[family] ?? USUAL_HEIGHT);
   const own = heightOf(first ?? paragraph);
-  // What overlaps more stands beside it.
-  const room = own + Math.max(-MAX_OVERLAP * own, gap);
-  const height = Math.min(2 * natural, Math.max(0.8 * natural, pitchOf(paragraph) || Math.min(natural, room)));
+  const room = own + gap;
+  const height = Math.max(0.8 * natural, pitchOf(paragraph) || Math.min(natural, room));
   return {
     before: twips(Math.max(0, room - height)),
     after: 0,
-    line: Math.round((240 * height) / natural),
-    lineRule: LineRuleType.AUTO,
+    // Programs put what is more than a font wants above its lines here, and below them where they count in shares of it.
+    ...(height > natural
+      ? { line: twips(height), lineRule: LineRuleType.AT_LEAST }
+      : { line: Math.round((240 * height) / natural), lineRule: LineRuleType.AUTO }),
   };
 }
