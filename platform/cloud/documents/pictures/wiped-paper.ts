@@ -1,4 +1,5 @@
 import type { Area } from '../reading/area';
+import { median } from '../usual-values';
 
 /** A scan whose texts stand elsewhere as well. */
 export interface Paper {
@@ -13,33 +14,122 @@ interface Pixels {
   info: { width: number; height: number; channels: number };
 }
 
-/** In pixels: how far letters reach out of their place. */
-const REACH = 3;
+const WHITE = 0xff;
+/** The paper is measured in squares of so many pixels; where it seems much darker than elsewhere, there is a picture. */
+const [SQUARE, PICTURE] = [64, 0.75];
+/** What is as light as that share of its paper is paper. */
+const LIGHT = 0.86;
+/** In points: how far letters reach out of their place, how large their rests are, and dust. */
+const [REACH, REST, DUST] = [1, 7, 1.5];
+/** Shadows along the edge of a scan are narrower than this share of it. */
+const SHADOW = 0.05;
 
-/** The scan with level lines and without the texts that were read from it: lines, logos and what nobody could read stay. */
-export function wipedPaper({ data, info }: Pixels, { texts, slope }: Paper, scale: number): Buffer {
-  const { width, height, channels } = info;
-  const level = Buffer.alloc(data.length, 0xff);
+/**
+ * The scan on white paper, with level lines and without the texts that were read from it: lines, logos, stamps and what
+ * nobody could read stay.
+ */
+export function wipedPaper(pixels: Pixels, { texts, slope }: Paper, scale: number): Buffer {
+  const { width, height, channels } = pixels.info;
+  const level = levelled(onWhite(pixels), pixels.info, slope);
+  /** 1 for ink, and 2 where a text was. */
+  const ink = new Uint8Array(width * height);
+  for (let at = 0; at < ink.length; at += 1) {
+    for (let channel = 0; channel < Math.min(3, channels); channel += 1)
+      if ((level[at * channels + channel] ?? WHITE) < WHITE) ink[at] = 1;
+  }
+  const pixel = (at: number, limit: number): number => Math.min(limit, Math.max(0, Math.round(at * scale)));
+  for (const { x0, y0, x1, y1 } of texts) {
+    const [left, right] = [pixel(x0 - REACH, width), pixel(x1 + REACH, width)] as const;
+    for (let y = pixel(y0 - REACH, height); y < pixel(y1 + REACH, height); y += 1) {
+      level.fill(WHITE, (y * width + left) * channels, (y * width + right) * channels);
+      ink.fill(2, y * width + left, y * width + right);
+    }
+  }
+  for (const { places, touchesText, touchesEdge, ...area } of spots(ink, width, height)) {
+    const size = Math.max(area.x1 - area.x0, area.y1 - area.y0) / scale;
+    const isShadow = touchesEdge && (area.x1 - area.x0 < width * SHADOW || area.y1 - area.y0 < height * SHADOW);
+    if (isShadow || size < (touchesText ? REST : DUST))
+      for (const at of places) level.fill(WHITE, at * channels, (at + 1) * channels);
+  }
+  return level;
+}
+
+/** The picture as if its paper were white, however the light fell on it. */
+function onWhite({ data, info: { width, height, channels } }: Pixels): Buffer {
+  const [across, down] = [Math.ceil(width / SQUARE), Math.ceil(height / SQUARE)];
+  const papers = Array.from({ length: Math.min(3, channels) }, (_, channel) => {
+    const lights = Array.from({ length: across * down }, (_, square) => {
+      const [left, top] = [(square % across) * SQUARE, Math.floor(square / across) * SQUARE];
+      const values: number[] = [];
+      for (let y = top; y < Math.min(height, top + SQUARE); y += 4)
+        for (let x = left; x < Math.min(width, left + SQUARE); x += 4)
+          values.push(data[(y * width + x) * channels + channel] ?? WHITE);
+      return values.sort((a, b) => a - b)[Math.floor(values.length * 0.7)] ?? WHITE;
+    });
+    const usual = median(lights);
+    return lights.map((light) => (light < usual * PICTURE ? usual : light) * LIGHT);
+  });
+  const result = Buffer.from(data);
+  for (let y = 0; y < height; y += 1) {
+    const row = Math.floor(y / SQUARE) * across;
+    for (let x = 0; x < width; x += 1) {
+      const [at, square] = [(y * width + x) * channels, row + Math.floor(x / SQUARE)];
+      papers.forEach((paper, channel) => {
+        result[at + channel] = Math.min(WHITE, ((data[at + channel] ?? WHITE) * WHITE) / (paper[square] ?? WHITE));
+      });
+    }
+  }
+  return result;
+}
+
+function levelled(data: Buffer, { width, height, channels }: Pixels['info'], slope: number): Buffer {
+  const level = Buffer.alloc(data.length, WHITE);
   for (let x = 0; x < width; x += 1) {
     const shift = Math.round(slope * x);
     for (let y = Math.max(0, -shift); y < Math.min(height, height - shift); y += 1) {
-      const [from, to] = [((y + shift) * width + x) * channels, (y * width + x) * channels];
-      for (let channel = 0; channel < channels; channel += 1) level[to + channel] = data[from + channel] ?? 0xff;
+      const from = ((y + shift) * width + x) * channels;
+      data.copy(level, (y * width + x) * channels, from, from + channels);
     }
   }
-  for (const area of texts) {
-    const [left, top] = [area.x0, area.y0].map((side) => Math.max(0, Math.floor(side * scale) - REACH)) as [
-      number,
-      number,
-    ];
-    const right = Math.min(width - 1, Math.ceil(area.x1 * scale) + REACH);
-    const bottom = Math.min(height - 1, Math.ceil(area.y1 * scale) + REACH);
-    const corners = [left, right].flatMap((x) => [top, bottom].map((y) => (y * width + x) * channels));
-    // Others of the corners may lie on a line or on a letter.
-    const paper = corners.sort((a, b) => (level[b] ?? 0) - (level[a] ?? 0))[0] ?? 0;
-    const color = Buffer.from(level.subarray(paper, paper + channels));
-    for (let y = top; y <= bottom; y += 1)
-      level.fill(color, (y * width + left) * channels, (y * width + right + 1) * channels);
-  }
   return level;
+}
+
+/** Ink that hangs together. */
+interface Spot extends Area {
+  places: number[];
+  touchesText: boolean;
+  touchesEdge: boolean;
+}
+
+function* spots(ink: Uint8Array, width: number, height: number): Generator<Spot> {
+  for (let start = 0; start < ink.length; start += 1) {
+    if (ink[start] !== 1) continue;
+    const spot = { places: [start], x0: width, y0: height, x1: 0, y1: 0, touchesText: false, touchesEdge: false };
+    ink[start] = 0;
+    for (let next = 0; next < spot.places.length; next += 1) {
+      const at = spot.places[next] ?? 0;
+      const [x, y] = [at % width, Math.floor(at / width)];
+      Object.assign(spot, {
+        x0: Math.min(spot.x0, x),
+        y0: Math.min(spot.y0, y),
+        x1: Math.max(spot.x1, x + 1),
+        y1: Math.max(spot.y1, y + 1),
+      });
+      if (x === 0 || y === 0 || x === width - 1 || y === height - 1) spot.touchesEdge = true;
+      for (const [dx, dy] of [
+        [1, 0],
+        [-1, 0],
+        [0, 1],
+        [0, -1],
+      ] as const) {
+        if (x + dx < 0 || x + dx >= width) continue;
+        const place = at + dx + dy * width;
+        if (ink[place] === 2) spot.touchesText = true;
+        if (ink[place] !== 1) continue;
+        ink[place] = 0;
+        spot.places.push(place);
+      }
+    }
+    yield spot;
+  }
 }
