@@ -512,7 +512,7 @@ export const CONVERSION_CASES: MethodCase[] = [
     document: () => tickedForm(['By letter', 'By phone']),
     judge: (result) => {
       const body = partsOf(only(result))['word/document.xml'] ?? '';
-      assert.match(body.replace(/<[^>]+>/g, ''), /☒ ?By letter.*☐ ?By phone/);
+      assert.match(body.replace(/<[^>]+>/g, ''), /☒ *By letter.*☐ *By phone/);
     },
   },
   {
@@ -566,7 +566,7 @@ export const CONVERSION_CASES: MethodCase[] = [
     judge: (result) => {
       const { 'word/document.xml': body = '' } = partsOf(only(result));
       const paragraphs = body.split('</w:p>').map((each) => each.replace(/<[^>]+>/g, ''));
-      assert.equal(paragraphs.filter((each) => /^☐ (?:yes|no)$/.test(each)).length, 8);
+      assert.equal(paragraphs.filter((each) => /^☐ +(?:yes|no)$/.test(each)).length, 8);
       assert.match(body, /<w:tcBorders>(?:(?!<\/w:tcBorders>).)*<w:bottom w:val="single".*part 4/);
     },
   },

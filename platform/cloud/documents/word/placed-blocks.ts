@@ -31,8 +31,12 @@ export function placedBlocks(
 ): PlacedBlock[] {
   let above = top;
   return blocks.map((block) => {
-    // A text on its side moves with what its middle stands beside.
-    if (!isLevel({ block })) return { block, gap: (block.y0 + block.y1) / 2 - above, left: x0, right: x1 };
+    // A text on its side hangs on a paragraph of its own, and moves with what its middle stands beside.
+    if (!isLevel({ block })) {
+      const gap = (block.y0 + block.y1) / 2 - above;
+      above += LEAST_HEIGHT;
+      return { block, gap, left: x0, right: x1 };
+    }
     const gap = Math.max(leastGap(block), block.y0 - above);
     above += gap + heightOf(block);
     return { block, gap, left: x0, right: x1 };

@@ -10,7 +10,7 @@ import { ShapeRun } from 'docx/shapes';
 import { heightOf, widthOf } from '../reading/area';
 import type { Word } from '../reading/lines';
 import { newWidth } from '../slides/letter-widths';
-import { EMUS, PIXELS, TWIPS, twips, wordRuns } from './word-text';
+import { EMUS, PIXELS, TWIPS, wordRuns } from './word-text';
 import type { Place } from './word-text';
 
 /** Programs hide what has no room in a frame. */
@@ -53,6 +53,6 @@ export function turnedText(word: Word, { left, right }: Pick<Place, 'left' | 'ri
     // The library declares its runs anew for its shapes.
     // eslint-disable-next-line @typescript-eslint/no-unsafe-class-instance-assignment
     children: [frame],
-    spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(gap)), lineRule: LineRuleType.EXACT },
+    spacing: { before: 0, after: 0, line: TWIPS, lineRule: LineRuleType.EXACT },
   });
 }

@@ -20,7 +20,7 @@ import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
-import { newWidth } from '../slides/letter-widths';
+import { blankWidth, newWidth } from '../slides/letter-widths';
 import { fittedSpacing } from './fitted-spacing';
 
 /** Word measures in twentieths of a point, letters in halves. */
@@ -40,9 +40,6 @@ export const spacer = (height: number): WordParagraph =>
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
   });
 
-/** In points: what a cell leaves free beside its text anyway. */
-const FREE_SIDE = 6;
-
 const ALIGNMENTS = {
   left: AlignmentType.LEFT,
   center: AlignmentType.CENTER,
@@ -52,6 +49,9 @@ const ALIGNMENTS = {
 /** Signs that Word writes by itself; a dash stays one. */
 const BULLET = /^[•◦▪‣●○●∙\uF0B7\uF0A7]$/u;
 const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3] as const;
+
+/** The white after a sentence may be half as wide again as a blank. */
+const BLANK_SHARE = 0.3;
 
 /** Such text becomes black, since the dark background behind it is lost. */
 const MAX_LIGHTNESS = 200;
@@ -107,7 +107,9 @@ export const twips = (points: number): number => Math.round(points * TWIPS);
 export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Content): WordParagraph {
   const { headings } = place;
   const { lines, align, hasBullet } = paragraph;
-  const words = runningText(lines).map(withOwnWidth);
+  const words = runningText(lines).map((word, index, all) =>
+    withOwnWidth(word, lines.length === 1 ? all[index + 1] : undefined),
+  );
   const isList = hasBullet || (words.length > 1 && BULLET.test(words[0]?.text ?? ''));
   const spacing = fittedSpacing(paragraph, words, roomOf(paragraph, place));
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
@@ -122,10 +124,13 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
   return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading, keepNext: true }) });
 }
 
-/** A line to write on is as long as it was. */
-function withOwnWidth(word: PlacedWord): PlacedWord {
+/** A line to write on is as long as it was, and so is white that was made of several blanks. */
+function withOwnWidth(word: PlacedWord, next: PlacedWord | undefined): PlacedWord {
   const width = newWidth({ ...word, text: '_' });
-  return /^_{4,}$/.test(word.text) && width ? { ...word, text: '_'.repeat(Math.floor(widthOf(word) / width)) } : word;
+  const text = /^_{4,}$/.test(word.text) && width ? '_'.repeat(Math.floor(widthOf(word) / width)) : word.text;
+  const isFree = next && !next.tab && !next.isJoined && !next.isRead;
+  const blanks = isFree ? Math.floor((next.x0 - word.x1) / blankWidth(word) + BLANK_SHARE) - 1 : 0;
+  return { ...word, text: text + ' '.repeat(Math.max(0, blanks)) };
 }
 
 /** How wide the lines are that the text may fill. */
@@ -154,7 +159,7 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
   if (align === 'center') return room < 0 ? { indent: { left: twips(room / 2), right: twips(room / 2) } } : {};
   if (align === 'right') {
     const space = right - Math.max(...lines.map((line) => line.x1));
-    return { indent: { left: twips(room), ...(space > FREE_SIDE && { right: twips(space) }) } };
+    return { indent: { left: twips(room), right: twips(Math.max(0, space)) } };
   }
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
