@@ -3,13 +3,8 @@ import type { Area } from './area';
 import type { Block } from './blocks';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
+import type { Things } from './parts';
 import { BESIDE } from './tolerances';
-
-/** Words, and blocks that stand in no line. */
-export interface Things {
-  words: readonly Word[];
-  blocks: readonly Block[];
-}
 
 /** Blocks at one height with the texts that stand there as well, from left to right. */
 export interface Group extends Area {

@@ -1,6 +1,6 @@
 import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
-import type { Things } from './beside';
+import type { Things } from './parts';
 import type { Block, Cell, Table } from './blocks';
 import { withAlignments } from './cell-alignments';
 import { rowsIn } from './drawn-rows';

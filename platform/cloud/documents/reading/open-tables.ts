@@ -1,4 +1,3 @@
-import type { AlignedTable } from './aligned-tables';
 import { around, heightOf, near } from './area';
 import type { Area } from './area';
 import type { Cell, Side, Stroke, Table } from './blocks';
@@ -7,9 +6,17 @@ import { groundOf } from './drawn-tables';
 import type { Read } from './drawn-tables';
 import type { Rule, Shape, Shapes } from './shapes';
 import type { Column } from './table-columns';
+import type { Rows } from './table-rows';
 import { CELLS } from './tolerances';
 
 /** Lines that belong to a table, and the table with them at the sides of its cells. */
+/** A table that only the columns of its text show. */
+export interface AlignedTable extends Area {
+  columns: readonly Column[];
+  /** The words of each row, by column. */
+  rows: Rows;
+}
+
 interface OpenTable {
   table: Table;
   rules: Set<Rule>;

@@ -1,23 +1,23 @@
-import { alignedTables } from './aligned-tables';
 import { around, heightOf, holds, near, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { groupsOf } from './beside';
-import type { Group, Things } from './beside';
+import type { Group } from './beside';
 import type { Block, Cell, Figure, Table } from './blocks';
 import { drawnTable } from './drawn-tables';
 import { figuresIn } from './figures';
 import { cellAreas } from './grid-cells';
 import { areaOf } from './grids';
 import type { Grid } from './grids';
-import { labelledTexts } from './labelled-texts';
 import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
 import { paragraphsOf } from './paragraphs';
+import { columnsIn, partsOf } from './parts';
+import type { Part, Things } from './parts';
 import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
-import { textColumns } from './text-columns';
+import { rowsOf } from './table-rows';
 import { CELLS, LINES, SHAPES } from './tolerances';
 
 /** An area of running text, with all that stands in it. */
@@ -48,23 +48,13 @@ export class PageReader {
 
   /** From top to bottom; columns that stand beside each other are one part. `sides` are those of a single column. */
   parts(sides?: Pick<Area, 'x0' | 'x1'>): Column[][] {
-    const { words, blocks } = this.#things;
-    const parts = textColumns(
-      words,
-      blocks.filter(({ kind }) => kind !== 'turned'),
-    );
-    // A page may hold nothing but a text that runs aslant.
-    if (parts.length === 0 && blocks.length > 0) parts.push([around(blocks)]);
-    const areas = parts.flat();
-    const placeOf = new Map<Area, Area | undefined>(
-      [...words, ...blocks].map((thing) => [thing, nearest(thing, areas)]),
-    );
-    return parts.map((columns) =>
-      columns.map((area) => {
-        const isHere = (thing: Area): boolean => placeOf.get(thing) === area;
-        const things = { words: words.filter(isHere), blocks: blocks.filter(isHere) };
-        const own = columns.length > 1 ? area : { ...area, ...(sides && { x0: sides.x0, x1: sides.x1 }) };
-        return { ...own, blocks: this.#blocksIn(things, { ...own, y0: -Infinity, y1: Infinity }) };
+    const parts = columnsIn(this.#things);
+    const tops = [-Infinity, ...parts.slice(1).map((pieces) => around(pieces).y0), Infinity];
+    return parts.map((pieces, index) =>
+      pieces.map(({ words, blocks, ...own }) => {
+        const area = pieces.length > 1 ? own : { ...own, ...sides };
+        const [y0 = 0, y1 = 0] = tops.slice(index);
+        return { ...area, blocks: this.#read({ words, blocks }, { ...area, y0, y1 }) };
       }),
     );
   }
@@ -157,7 +147,7 @@ export class PageReader {
     const { words, blocks } = this.#things;
     const inside = { words: words.filter(isInside), blocks: blocks.filter(isInside) };
     // A frame around a whole list says nothing about its columns.
-    if (grid.xs.length === 2 && alignedTables(inside.words).length > 0) return;
+    if (grid.xs.length === 2 && partsOf(inside).some(({ kind }) => kind === 'table')) return;
     const [word] = inside.words;
     if (word && grid.xs.length + grid.ys.length === 4 && heightOf(area) < word.size * CELLS.tight) {
       this.#across = this.#across.filter((rule) => !grid.across.includes(rule));
@@ -166,7 +156,7 @@ export class PageReader {
     const grounds = this.page.grounds.filter((ground) => holds(area, ground));
     const across = this.#across;
     this.#across = across.filter((rule) => !grid.across.includes(rule));
-    const table = drawnTable(grid, inside, grounds, (things, cell) => this.#blocksIn(things, cell));
+    const table = drawnTable(grid, inside, grounds, (things, cell) => this.#read(things, cell));
     if (!table) this.#across = across;
     if (!table) return;
     this.#things = {
@@ -176,7 +166,7 @@ export class PageReader {
     this.#write([...grid.across, ...grid.down, ...grounds]);
   }
 
-  #blocksIn({ words, blocks }: Things, area: Area): Block[] {
+  #read({ words, blocks }: Things, area: Area): Block[] {
     const turned = blocks.filter(({ kind }) => kind === 'turned');
     const { groups, rest } = groupsOf({ words, blocks: blocks.filter(({ kind }) => kind !== 'turned') });
     const result: Block[] = [];
@@ -211,45 +201,55 @@ export class PageReader {
           : [];
       const [cell, ...rest] = box ?? [];
       const isBox = cell && rest.length === 0;
-      const content = isBox ? cell : { blocks: this.#blocksIn(part, own), strokes: {} };
+      const content = isBox ? cell : { blocks: this.#read(part, own), strokes: {} };
       return { ...content, column: 0, columns: 1, rows: 1, x0: own.x0, x1: isBox ? part.x1 : own.x1 };
     });
     return [layoutOf(cells, area)];
   }
 
-  /** Tables without drawn lines, paragraphs, and the lines between them. */
-  #texts(words: readonly Word[], area: Area): Block[] {
+  #openTable({ lines, columns }: Extract<Part, { kind: 'table' }>): Table {
     const { page } = this;
-    const across = this.#across.filter(
-      ({ from, to, at }) => at > area.y0 && at < area.y1 && from < area.x1 && to > area.x0,
+    const found = openTable(
+      { ...around(lines), columns, rows: rowsOf(lines, columns) },
+      { across: this.#across, down: page.down, grounds: page.grounds },
+      (things, sides) => this.#texts(things.words, sides),
     );
-    const labelled = labelledTexts(words);
-    const left = new Set(labelled.flatMap((table) => table.rows.flat(2)));
-    const aligned = [...labelled, ...alignedTables(words.filter((word) => !left.has(word)))];
-    const inTables = new Set(aligned.flatMap((table) => table.rows.flat(2)));
-    const found = aligned.map((table) =>
-      openTable(table, { across, down: page.down, grounds: page.grounds }, (things, sides) =>
-        this.#blocksIn(things, sides),
-      ),
-    );
-    const tables = found.map(({ table }) => table);
-    const taken = new Set(found.flatMap(({ rules }) => [...rules]));
+    this.#write([...found.rules, ...found.painted]);
+    this.#across = this.#across.filter((rule) => !found.rules.has(rule));
+    return found.table;
+  }
+
+  /** Tables without drawn lines, paragraphs, and the lines between them. */
+  #texts(all: readonly Word[], area: Area): Block[] {
+    const { page } = this;
+    const parts = partsOf({ words: all, blocks: [] });
+    const words = parts.flatMap((part) => (part.kind === 'whole' ? part.lines.flatMap((line) => line.words) : []));
+    const tables = parts.flatMap((part): Table[] => {
+      if (part.kind === 'whole') return [];
+      if (part.kind === 'table') return [this.#openTable(part)];
+      const cells = part.pieces.map((piece) => ({
+        ...{ column: 0, columns: 1, rows: 1, strokes: {}, x0: piece.x0, x1: piece.x1 },
+        blocks: this.#read(piece, piece),
+      }));
+      return [layoutOf(cells, around(part.pieces))];
+    });
     const isInTable = (thing: Area): boolean => tables.some((table) => holds(table, thing));
-    const rest = words.filter((word) => !inTables.has(word));
-    const isLine = (rule: Rule): boolean =>
-      !taken.has(rule) &&
-      !isInTable(levelArea(rule)) &&
-      rule.to - rule.from > LINES.shortest &&
-      !rest.some((word) => word.y0 < rule.at && word.y1 > rule.at);
-    const lines = across.filter(isLine).sort((a, b) => a.at - b.at);
-    this.#write([...taken, ...lines, ...found.flatMap(({ painted }) => [...painted])]);
-    this.#across = this.#across.filter((rule) => !taken.has(rule) && !lines.includes(rule));
+    const isLine = ({ from, to, at }: Rule): boolean =>
+      at > area.y0 &&
+      at < area.y1 &&
+      from < area.x1 &&
+      to > area.x0 &&
+      to - from > LINES.shortest &&
+      !isInTable({ x0: from, x1: to, y0: at, y1: at }) &&
+      !words.some((word) => word.y0 < at && word.y1 > at);
+    const lines = this.#across.filter(isLine).sort((a, b) => a.at - b.at);
+    this.#write(lines);
+    this.#across = this.#across.filter((rule) => !lines.includes(rule));
     const edges = [area.y0, ...lines.map(({ at }) => at), area.y1];
     const paragraphs = edges.slice(1).flatMap((bottom, index) => {
       const isHere = (word: Word): boolean =>
         (index === 0 || middleOf(word) >= (edges[index] ?? 0)) && (index === lines.length || middleOf(word) < bottom);
-      const own = rest.filter(isHere);
-      return paragraphsOf(own, { drawings: page.drawings, frame: area });
+      return paragraphsOf(words.filter(isHere), { drawings: page.drawings, frame: area });
     });
     return [...tables, ...paragraphs, ...linesBeside(lines)].sort((a, b) => a.y0 - b.y0);
   }
@@ -296,14 +296,3 @@ function linesBeside(rules: readonly Rule[]): Block[] {
 }
 
 const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;
-
-/** Everything belongs to an area, also what lies between two of them: nothing gets lost. */
-function nearest(thing: Area, areas: readonly Area[]): Area | undefined {
-  const [x, y] = [(thing.x0 + thing.x1) / 2, (thing.y0 + thing.y1) / 2];
-  const distance = (area: Area): number =>
-    Math.max(0, area.x0 - x, x - area.x1) + Math.max(0, area.y0 - y, y - area.y1);
-  return areas.reduce<Area | undefined>(
-    (best, area) => (best && distance(best) <= distance(area) ? best : area),
-    undefined,
-  );
-}

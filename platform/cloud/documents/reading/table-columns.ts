@@ -1,18 +1,40 @@
+import { median } from '../usual-values';
 import { around, overlapAcross } from './area';
 import type { Area } from './area';
 import type { Line, Part, Word } from './lines';
+import { TABLES, WHITE } from './tolerances';
 
 export type Column = Pick<Area, 'x0' | 'x1'>;
 
-/** How much wider than between words the gap between two cells is at least. */
-const WIDER = 1.2;
-/** The widest blank between words, in sizes of a letter. */
-const BLANK = 0.5;
-/** The share of a text, or of a column, from which on it stands in there. */
-const REACH = 0.2;
+const isFigure = (word: Word): boolean => /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
+
+/** Whether there is more room before a word than between those of a sentence; figures never follow each other in one. */
+function isWhite(words: readonly Word[], at: number): boolean {
+  const [last, word] = [words[at - 1], words[at]];
+  if (!last || !word) return true;
+  const gap = word.x0 - last.x1;
+  const blanks = words.flatMap((next, index) => {
+    const blank = next.x0 - (words[index - 1]?.x1 ?? -Infinity);
+    return index !== at && blank < next.size * WHITE.widestBlank ? [blank] : [];
+  });
+  const usual = isFigure(word) && isFigure(last) ? 0 : WHITE.wider * median(blanks, WHITE.gap * word.size);
+  return gap > Math.max(WHITE.gap * word.size, usual);
+}
+
+/** The texts of a line. */
+export function withParts(line: Line): Line {
+  const parts: Part[] = [];
+  line.words.forEach((word, index) => {
+    const part = parts.at(-1);
+    if (part && !isWhite(line.words, index)) Object.assign(part, around([part, word])).words.push(word);
+    else parts.push({ ...around([word]), words: [word] });
+  });
+  return { ...line, parts };
+}
 
 /** Columns lie where hardly any line has a gap. */
 export function columnsOf(lines: readonly Line[]): Column[] {
+  if (lines.length === 0) return [];
   const { x0, x1 } = around(lines);
   const from = Math.floor(x0);
   const covered = new Uint16Array(Math.ceil(x1) - from + 2);
@@ -21,7 +43,7 @@ export function columnsOf(lines: readonly Line[]): Column[] {
   }
   const columns: Column[] = [];
   covered.forEach((count, index) => {
-    if (count <= lines.length * 0.12) return;
+    if (count <= lines.length * TABLES.mostAcross) return;
     const x = index + from;
     const column = columns.at(-1);
     if (column && x - column.x1 < 3) column.x1 = x;
@@ -35,49 +57,39 @@ export const columnsUnder = (part: Pick<Area, 'x0' | 'x1'>, columns: readonly Co
 
 export function cellsOf(line: Line, columns: readonly Column[]): Word[][] {
   const row = columns.map((): Word[] => []);
-  for (const piece of line.parts.flatMap((part) => piecesOf(part, columns))) {
+  for (const piece of piecesOf(line, columns)) {
     const overlaps = columns.map((column) => overlapAcross(piece, { ...piece, ...column }));
     row[overlaps.indexOf(Math.max(...overlaps))]?.push(...piece.words);
   }
   return row;
 }
 
-/** Cells that stand close are parted where the columns are; a head over several columns stays whole. */
-export function piecesOf(part: Part, columns: readonly Column[]): Part[] {
-  const under = columns.filter((column) => columnsUnder(part, [column], 2) > 0);
-  const ends = under.slice(1).map((column, index) => middleOf(under[index] as Column, column));
+/** A line is parted where its white reaches from one column to the next, or is wider than elsewhere between them. */
+export function piecesOf({ words }: Pick<Line, 'words'>, columns: readonly Column[]): Part[] {
   const pieces: Part[] = [];
-  const gaps: number[] = [];
-  for (const word of part.words) {
-    const piece = pieces.at(-1);
-    const gap = word.x0 - (piece?.x1 ?? -Infinity);
-    if (piece && !ends.some((end) => middleOf(piece, piece) < end && middleOf(word, word) >= end)) {
-      gaps.push(gap);
-      Object.assign(piece, around([piece, word])).words.push(word);
-    } else pieces.push({ ...around([word]), words: [word] });
-  }
-  // Between the words of a sentence there is no more room than elsewhere.
-  const usual = Math.max(...gaps, isFigures(part) ? 0 : (part.words[0]?.size ?? 0) * BLANK);
-  const isParted = pieces.every((piece, index) => {
-    const gap = piece.x0 - (pieces[index - 1]?.x1 ?? -Infinity);
-    return columnsUnder(piece, columns, 2) < 2 && gap > usual * WIDER;
+  words.forEach((word, index) => {
+    const [piece, last] = [pieces.at(-1), words[index - 1]];
+    const isParted = columns.some(({ x0 }, at) => {
+      const [from, to] = [columns[at - 1]?.x1 ?? Infinity, last?.x1 ?? 0];
+      return (
+        (to < from + 1 && word.x0 > x0 - 1 && word.x0 - to > WHITE.least * word.size) ||
+        (to < x0 && word.x0 > from && isWhite(words, index))
+      );
+    });
+    if (piece && !isParted) Object.assign(piece, around([piece, word])).words.push(word);
+    else pieces.push({ ...around([word]), words: [word] });
   });
-  return isParted ? pieces : [part];
+  return pieces;
 }
-
-const isFigures = ({ words }: Part): boolean => words.every((word) => /\d/.test(word.text));
-
-/** The middle of the gap between two columns. */
-const middleOf = (a: Column, b: Column): number => (a.x0 < b.x0 ? a.x1 + b.x0 : b.x1 + a.x0) / 2;
 
 /** Whether each text has columns of its own; the name of a sum may reach over several. */
 export function keepsTo(line: Line, columns: readonly Column[]): boolean {
-  const parts = line.parts.flatMap((part) => piecesOf(part, columns));
+  const parts = piecesOf(line, columns);
   // Larger letters may reach a little into the next column.
   const isIn = (part: Part, { x0, x1 }: Column): boolean =>
-    Math.min(part.x1, x1) - Math.max(part.x0, x0) > Math.min(x1 - x0, part.x1 - part.x0) * REACH;
+    Math.min(part.x1, x1) - Math.max(part.x0, x0) > Math.min(x1 - x0, part.x1 - part.x0) * TABLES.reach;
   const counts = parts.map((part) => columns.filter((column) => isIn(part, column)).length);
   const taken = columns.filter((column) => parts.some((part) => isIn(part, column))).length;
   const isApart = counts.reduce((sum, count) => sum + count, 0) === taken;
-  return isApart && counts.every((count) => count === 1 || (count > 1 && parts.length > 1));
+  return isApart && counts.every((count) => count === 1 || parts.length > 1);
 }

@@ -119,16 +119,50 @@ export const WORDS = {
   leastSlope: 0.002,
 } as const;
 
-export const LABELS = {
-  /** The white behind a label at least, in sizes of a letter, and how much wider it is than the blanks of its line. */
-  gap: 0.42,
+/** The white between two texts of a line, in sizes of a letter. */
+export const WHITE = {
+  /** Wider than the blanks of most fonts: enough where it goes down over many lines. */
+  least: 0.4,
+  gap: 0.5,
+  /** So much wider than the blanks of its line, … */
   wider: 1.5,
-  /** In words: of a label at most, and of a line of its text at least. */
-  mostWords: 8,
-  leastWords: 4,
-  leastRows: 2,
-  /** The share of lines that are one text. */
-  leastRunning: 0.8,
-  /** Between two texts, in heights of a line. */
-  rowGap: 2,
+  /** … which are narrower than that. */
+  widestBlank: 0.9,
+} as const;
+
+/** What stands beside each other, in columns or in rows. */
+export const PARTS = {
+  /** Of a column of text: in lines, with running text and without, and in sizes of a letter. */
+  leastLines: 5,
+  leastEntries: 10,
+  leastWidth: 9,
+  /** The share that begins together: at most of columns that run on, and at least in a table. */
+  mostStep: 0.4,
+  leastStep: 0.6,
+  /** How far apart two lines of one height stand, in sizes of a letter. */
+  sameBase: 0.4,
+  /** So many lines that go on in the next one make a text; begins a line of it beside none, that counts more. */
+  leastRunning: 3,
+  runningWeight: 5,
+} as const;
+
+/** Tables that only their texts show. */
+export const TABLES = {
+  leastLines: 3,
+  /** All the white that parts two columns, in sizes of a letter: two lines need more than ten. */
+  leastWhite: 1.5,
+  /** The share of lines that may reach over the white between two columns. */
+  mostAcross: 0.12,
+  /** Of the most cells that a line has: how many a full one has. */
+  full: 0.6,
+  /** In words: more are a text across the columns, not a head of several. */
+  mostWords: 5,
+  /** Words in a line of a column that holds texts. */
+  textWords: 4,
+  /** The share of a text, or of a column, from which on it stands in there. */
+  reach: 0.2,
+  /** Between lines of a text, between rows, and before a sum; in heights of a line. */
+  lineGap: 1.6,
+  rowGap: 2.5,
+  sumGap: 8,
 } as const;

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { around } from './area';
+import type { Area } from './area';
 import type { Word } from './lines';
-import { textColumns } from './text-columns';
+import { columnsIn } from './parts';
 
 const [SIZE, PITCH, LETTER] = [10, 12, 5];
 const font = { bold: false, italic: false, family: 'Arial' };
@@ -34,13 +35,18 @@ const cells = (x: number, y: number, texts: readonly string[], pitch = PITCH): W
       .map((word) => ({ ...word, text: entry })),
   );
 
+const columnsOf = (words: readonly Word[], blocks: readonly Area[] = []): Area[][] =>
+  columnsIn({ words, blocks: blocks.map((area) => ({ kind: 'figure', ...area, words: [] })) }).map((pieces) =>
+    pieces.map((piece) => around([piece])),
+  );
+
 const [left, right] = [text(50, 100, 240, 30), text(310, 100, 240, 28, 7)];
 
 it('finds columns between a title and a figure that lie across', () => {
   const title = text(100, 40, 400, 2);
   const figure = { x0: 60, x1: 540, y0: 480, y1: 600 };
   const below = [text(50, 620, 240, 8), text(310, 620, 240, 8, 3)];
-  expect(textColumns([...title, ...left, ...right, ...below.flat()], [figure])).toEqual([
+  expect(columnsOf([...title, ...left, ...right, ...below.flat()], [figure])).toEqual([
     [around(title)],
     [around(left), around(right)],
     [figure],
@@ -50,13 +56,13 @@ it('finds columns between a title and a figure that lie across', () => {
 
 it('lets a long line stand out into the space between columns', () => {
   const long = left.map((word, index) => (index === 100 ? { ...word, x1: 308 } : word));
-  expect(textColumns([...long, ...right])).toHaveLength(1);
-  expect(textColumns([...long, ...right])[0]).toHaveLength(2);
+  expect(columnsOf([...long, ...right])).toHaveLength(1);
+  expect(columnsOf([...long, ...right])[0]).toHaveLength(2);
 });
 
 it('finds the three columns of a newsletter', () => {
   const columns = [0, 1, 2].map((column) => text(50 + column * 170, 100, 155, 20, column * 5));
-  expect(textColumns(columns.flat())).toEqual([columns.map(around)]);
+  expect(columnsOf(columns.flat())).toEqual([columns.map(around)]);
 });
 
 const ROWS = [0, 1, 2, 3, 4, 5, 6, 7];
@@ -90,5 +96,5 @@ it.each([
     [50, 310].map((x) => ROWS.flatMap((row) => text(x, 100 + row * 60, 240, 3 + (row % 2), row))),
   ],
 ])('takes a table with %s for no text columns', (_, columns) => {
-  expect(textColumns(columns.flat())).toEqual([[around(columns.flat())]]);
+  expect(columnsOf(columns.flat())).toEqual([[around(columns.flat())]]);
 });

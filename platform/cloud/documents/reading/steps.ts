@@ -1,0 +1,50 @@
+import { around, heightOf, near, overlapDown, widthOf } from './area';
+import type { Line, Word } from './lines';
+import { isMark } from './text-lines';
+import { PARTS } from './tolerances';
+
+/**
+ * How much of what stands beside each other begins together, from 0 to 1: the rows of a table do; texts that run on by
+ * themselves, or merely stand beside each other, begin anywhere.
+ */
+export function stepOf(columns: readonly (readonly Line[])[], size: number): number {
+  const running = columns.filter(isRunning);
+  const places = columns.map((lines) => {
+    const { x1 } = around(lines);
+    return lines.map((line, at) => ({ line, isStart: !running.includes(lines) || !goesOn(lines[at - 1], line, x1) }));
+  });
+  let [together, apart] = [0, 0];
+  places.forEach((own, column) => {
+    for (const { line } of own.filter(({ isStart }) => isStart)) {
+      for (const others of places.filter((_, other) => other !== column)) {
+        const beside = others.find((place) => overlapDown(place.line, line) > heightOf(line) / 2);
+        if (beside?.isStart && near(baseOf(beside.line), baseOf(line), size * PARTS.sameBase)) together += 0.5;
+        else if (beside) apart += 1;
+      }
+    }
+  });
+  // Texts that run on begin together now and then.
+  const weight = running.length > 1 ? PARTS.runningWeight : 1;
+  return together + apart === 0 ? 1 : together / (together + weight * apart);
+}
+
+/** Fonts claim different room for the same letters. */
+const baseOf = ({ words: [word], y1 }: Line): number => word?.base ?? y1;
+
+/** Whether several lines go on in the next one. */
+export function isRunning(lines: readonly Line[]): boolean {
+  const { x1 } = around(lines);
+  return lines.filter((line, index) => goesOn(lines[index - 1], line, x1)).length >= PARTS.leastRunning;
+}
+
+/** Whether a sentence goes on in the next line, whose first word had no room in this one. */
+function goesOn(line: Line | undefined, next: Line, right: number): boolean {
+  const [word] = next.words;
+  if (!line || !word || line.parts.length > 1 || next.y0 - line.y1 > heightOf(line)) return false;
+  const isFull = line.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
+  return isFull && isSentence(line.words) && !/^[\p{Lu}\p{N}]/u.test(word.text) && !isMark(word);
+}
+
+/** Chinese and Japanese have no blanks between their words. */
+const isSentence = (words: readonly Word[]): boolean =>
+  words.length > 2 || words.some(({ text }) => /\p{Lo}{5}/u.test(text));

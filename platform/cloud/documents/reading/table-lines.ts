@@ -1,0 +1,121 @@
+import { median } from '../usual-values';
+import { heightOf, near, overlapAcross, widthOf } from './area';
+import type { Area } from './area';
+import { linesOf } from './lines';
+import type { Line } from './lines';
+import type { Part } from './parts';
+import { stepOf } from './steps';
+import { cellsOf, columnsOf, columnsUnder, keepsTo, piecesOf } from './table-columns';
+import type { Column } from './table-columns';
+import { isMark, sizeOf } from './text-lines';
+import { PARTS, TABLES } from './tolerances';
+
+interface Found {
+  lines: readonly Line[];
+  columns: readonly Column[];
+}
+
+/** The table whose columns this white parts: of the lines beside it, and those around that keep to the columns. */
+export function tableAt(own: readonly Line[], gutter: Area, all: readonly Line[]): Part | undefined {
+  const isParted = ({ parts }: Line): boolean =>
+    parts.some(({ x1 }) => x1 <= gutter.x0 + 1) && parts.some(({ x0 }) => x0 >= gutter.x1 - 1);
+  const isNext = (line: Line, last: Line): boolean =>
+    line.y0 - last.y1 < heightOf(last) * TABLES.rowGap && !beginsTable(line, last);
+  for (const run of runsOf(own, isNext)) {
+    const lines = between(run, isParted);
+    const size = median(lines.flatMap(({ words }) => words.map((word) => word.size)));
+    if (lines.filter(isParted).length * widthOf(gutter) < size * TABLES.leastWhite) continue;
+    const columns = columnsOf(fullLines(lines));
+    // Titles, notes and paragraphs are none of its rows.
+    const isRow = (line: Line): boolean =>
+      !piecesOf(line, columns).some(
+        ({ words, ...piece }) => words.length > TABLES.mostWords && columnsUnder(piece, columns, 2) > 1,
+      );
+    for (const rows of runsOf(lines, (line, last) => isRow(line) && isRow(last))) {
+      const found = tableOf(between(rows, hasGap), size);
+      if (found) return { kind: 'table', blocks: [], ...grown(found, all) };
+    }
+  }
+  return undefined;
+}
+
+/** Lines that follow each other, each as it has to. */
+export function runsOf(lines: readonly Line[], isNext: (line: Line, last: Line) => boolean): Line[][] {
+  const runs: Line[][] = [];
+  for (const line of lines) {
+    const last = runs.at(-1)?.at(-1);
+    if (last && isNext(line, last)) runs.at(-1)?.push(line);
+    else runs.push([line]);
+  }
+  return runs;
+}
+
+/** From the first to the last of these lines. */
+const between = (lines: readonly Line[], isOne: (line: Line) => boolean): Line[] =>
+  lines.slice(Math.max(0, lines.findIndex(isOne)), lines.findLastIndex(isOne) + 1);
+
+/** Bold heads after usual text. */
+const beginsTable = (line: Line, last: Line): boolean =>
+  line.parts.length > 2 &&
+  line.words.every((word) => word.font.bold && !/\d/.test(word.text)) &&
+  last.words.every((word) => !word.font.bold);
+
+const hasGap = (line: Line): boolean => line.parts.length > 1;
+
+/** Sums below a table have a few cells of their own width. */
+function fullLines(lines: readonly Line[]): Line[] {
+  const most = Math.max(...lines.map((line) => line.parts.length));
+  const full = lines.filter((line) => hasGap(line) && line.parts.length >= most * TABLES.full);
+  const isHeaded = full.length === 2 && full.every((line) => line.parts.length === most);
+  return full.length >= TABLES.leastLines || isHeaded ? full : lines.filter(hasGap);
+}
+
+/** These lines as a table, if what stands beside each other depends on each other. */
+function tableOf(lines: readonly Line[], size: number): Found | undefined {
+  const columns = columnsOf(fullLines(lines));
+  if (columns.length < 2 || !isEnough(lines)) return undefined;
+  const rows = lines.map((line) => cellsOf(line, columns));
+  const full = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1);
+  const alone = rows.filter((row) => !full.includes(row) && (row[0]?.length ?? 0) > 0);
+  // Most rows of a text with a stray word beside it are that text.
+  if (full.length < rows.length / 2 && alone.length > full.length / 2) return undefined;
+  const texts = columns.map((_, column) => linesOf(rows.flatMap((row) => row[column] ?? [])));
+  return stepOf(texts, size) <= PARTS.leastStep || isList(texts) ? undefined : { lines, columns };
+}
+
+/** Two lines are a table if one names what stands right below it, or if their texts go on in others. */
+function isEnough(lines: readonly Line[]): boolean {
+  const [first, second] = lines.filter(hasGap);
+  if (!first || !second || lines.length >= TABLES.leastLines) return !!second;
+  const isHeaded = first.parts.every((part, index) => overlapAcross(part, second.parts[index] ?? first) > 0);
+  return isHeaded && first.parts.length >= TABLES.leastLines && first.parts.length === second.parts.length;
+}
+
+/** The signs in front of a list's entries are no column. */
+const isList = ([first = [], ...others]: readonly (readonly Line[])[]): boolean =>
+  others.length === 1 &&
+  first.every(({ words: [word, ...rest] }) => rest.length === 0 && (isMark(word) || (word?.text.length ?? 0) < 4));
+
+/** With the lines around that keep to the columns: longer cells, and sums below. */
+function grown({ lines, columns }: Found, all: readonly Line[]): Found {
+  const rows = [...lines];
+  // The notes below a table are none of its rows.
+  const sizes = lines.flatMap((line) => line.parts.map(({ words }) => sizeOf(words)));
+  const follows = (line: Line, above: Line, added: Line): boolean => {
+    if (!keepsTo(added, columns) || beginsTable(line, above)) return false;
+    const gap = (line.y0 - above.y1) / heightOf(above);
+    const isSum = /\d\D*$/.test(added.words.at(-1)?.text ?? '');
+    if (hasGap(added)) return gap < (isSum ? TABLES.sumGap : TABLES.rowGap);
+    return gap < TABLES.lineGap && added === line && sizes.some((size) => near(size, sizeOf(added.words), 0.5));
+  };
+  for (const line of all.slice(all.indexOf(rows.at(-1) as Line) + 1)) {
+    if (!follows(line, rows.at(-1) as Line, line)) break;
+    rows.push(line);
+  }
+  for (const line of all.slice(0, all.indexOf(rows[0] as Line)).reverse()) {
+    if (!follows(rows[0] as Line, line, line)) break;
+    rows.unshift(line);
+  }
+  // Text that begins at the left side, above or below, is a paragraph.
+  return { columns, lines: between(rows, (line) => hasGap(line) || columnsUnder(line, columns.slice(0, 1), 0) === 0) };
+}
