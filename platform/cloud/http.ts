@@ -1,7 +1,13 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import { createConnection } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { JobBehaviour, LoggedRequest } from './control/cloud-control';
+import { hasCode } from './system-error';
 
 export const LOOPBACK = '127.0.0.1';
+
+/** Somewhat longer than the system keeps the port of a connection that has ended. */
+const PORT_PATIENCE_MS = 70_000;
 
 /** A request with its answer, as it is passed through a service. */
 export interface Visit {
@@ -25,17 +31,40 @@ export class Problem extends Error {
   }
 }
 
+/**
+ * Answers the port. The system may have lent the wanted one to somebody's connection: then nobody listens there, and it
+ * is free again soon.
+ */
 export async function listen(server: Server, port: number): Promise<number> {
-  await new Promise<void>((resolve, reject) => {
+  const end = Date.now() + PORT_PATIENCE_MS;
+  while (!server.listening) {
+    try {
+      await attempt(server, port);
+    } catch (error) {
+      if (!hasCode(error, 'EADDRINUSE') || Date.now() > end || (await isAnswered(port))) throw error;
+      await wait(100);
+    }
+  }
+  const address = server.address();
+  if (address === null || typeof address === 'string') throw new Error('The server has no port.');
+  return address.port;
+}
+
+function attempt(server: Server, port: number): Promise<void> {
+  return new Promise((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, LOOPBACK, () => {
       server.off('error', reject);
       resolve();
     });
   });
-  const address = server.address();
-  if (address === null || typeof address === 'string') throw new Error('The server has no port.');
-  return address.port;
+}
+
+function isAnswered(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const connection = createConnection(port, LOOPBACK, () => resolve(true));
+    connection.on('connect', () => connection.destroy()).on('error', () => resolve(false));
+  });
 }
 
 export async function close(server: Server): Promise<void> {

@@ -18,6 +18,8 @@ const USAGE = `The maker's services for this machine, as a process of its own.
   --control               lets tests steer the services
 `;
 
+/** Read first, since it may end while the services start; then another process takes its place. */
+const parent = process.ppid;
 const { issuer, options } = readArguments();
 keepToHalfTheCores();
 try {
@@ -36,7 +38,7 @@ try {
 async function answersAs(address: string): Promise<boolean> {
   try {
     const answer = await new Promise<IncomingMessage>((resolve, reject) => {
-      get(`${address}/.well-known/openid-configuration`, { signal: AbortSignal.timeout(5000) }, resolve).on(
+      get(`${address}/.well-known/openid-configuration`, { signal: AbortSignal.timeout(30_000) }, resolve).on(
         'error',
         reject,
       );
@@ -80,9 +82,8 @@ function readArguments(): { issuer: string; options: CloudOptions } {
 
 /** Ends on a signal, and when the process that started the services is gone, however it ended. */
 function stopWithParent(cloud: Cloud): void {
-  const parent = process.ppid;
   const watch = setInterval(() => {
-    if (!isRunning(parent)) stop();
+    if (process.ppid !== parent) stop();
   }, 1000);
   const stop = (): void => {
     clearInterval(watch);
@@ -90,14 +91,4 @@ function stopWithParent(cloud: Cloud): void {
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, stop);
   process.once('disconnect', stop);
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    // "Not permitted" means that the process exists but belongs to another user.
-    return hasCode(error, 'EPERM');
-  }
 }
