@@ -21,6 +21,7 @@ for place in /usr /opt /bin /sbin /lib /lib32 /lib64 /dev /proc /etc/alternative
   elif [ -e "$place" ]; then : > "$root$place"; mount --bind "$place" "$root$place"
   fi
 done
+if [ -d /dev/shm ]; then mount -t tmpfs none "$root/dev/shm"; fi
 mkdir -p "$root$TMPDIR" "$root/tmp"
 mount --rbind "$TMPDIR" "$root$TMPDIR"
 exec unshare --root="$root" "$@"`;
