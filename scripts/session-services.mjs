@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { isRunning } from './processes.mjs';
+import { endProcesses, processName, processesWhere } from './processes.mjs';
 
 /** The programs that the application's desktop shell runs, with their Debian packages. */
 export const runPackages = [
@@ -36,7 +36,7 @@ const KEY_STORE = 'org.freedesktop.secrets';
 
 /**
  * @typedef {{ env: Record<string, string>, stop: () => Promise<void> }} SessionServices
- * @typedef {{ address: string, folder: string, processes: number[] }} OwnServices
+ * @typedef {{ address: string, folder: string }} OwnServices
  */
 
 /**
@@ -51,7 +51,7 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
   const users = join(home, 'users');
   const record = join(home, 'services.json');
   mkdirSync(users, { recursive: true, mode: 0o700 });
-  const user = join(users, String(process.pid));
+  const user = join(users, processName(process.pid));
   writeFileSync(user, '');
   let services = readServices(record);
   if (!services || !(await answers(services.address))) {
@@ -64,7 +64,7 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
     env: { DBUS_SESSION_BUS_ADDRESS: address },
     stop: async () => {
       rmSync(user, { force: true });
-      if (readdirSync(users).some((pid) => isRunning(Number(pid)))) return;
+      if (readdirSync(users).some((name) => processName(Number.parseInt(name)) === name)) return;
       const last = readServices(record);
       rmSync(record, { force: true });
       if (last) await end(last);
@@ -127,11 +127,11 @@ async function start(home) {
   const address = `unix:path=${join(folder, 'bus')}`;
   const config = join(folder, 'bus.conf');
   writeFileSync(config, busConfig(address));
-  const processes = [startProcess('dbus-daemon', ['--nofork', '--nosyslog', `--config-file=${config}`], {})];
+  startProcess('dbus-daemon', ['--nofork', '--nosyslog', `--config-file=${config}`], {});
   await until(() => answers(address), 'dbus-daemon');
-  processes.push(startKeyring(address, folder, home));
+  startKeyring(address, folder, home);
   await until(() => isOwned(address, KEY_STORE), 'gnome-keyring-daemon');
-  return { address, folder, processes };
+  return { address, folder };
 }
 
 /**
@@ -143,13 +143,10 @@ function startKeyring(address, folder, home) {
   if (!existsSync(passwordFile)) writeFileSync(passwordFile, randomBytes(24).toString('hex'), { mode: 0o600 });
   const args = ['--foreground', '--unlock', '--components=secrets', `--control-directory=${join(folder, 'keyring')}`];
   const env = { DBUS_SESSION_BUS_ADDRESS: address, XDG_DATA_HOME: join(home, 'data') };
-  return startProcess('gnome-keyring-daemon', args, env, readFileSync(passwordFile, 'utf8'));
+  startProcess('gnome-keyring-daemon', args, env, readFileSync(passwordFile, 'utf8'));
 }
 
-/**
- * @param {string} command @param {string[]} args @param {Record<string, string>} env @param {string} [input]
- * @returns {number} its process id
- */
+/** @param {string} command @param {string[]} args @param {Record<string, string>} env @param {string} [input] */
 function startProcess(command, args, env, input = '') {
   const child = spawn(command, args, {
     env: { ...process.env, ...env },
@@ -160,7 +157,6 @@ function startProcess(command, args, env, input = '') {
   child.stdin.on('error', () => {});
   child.stdin.end(input);
   child.unref();
-  return child.pid ?? 0;
 }
 
 /** @param {() => Promise<unknown>} condition @param {string} name */
@@ -195,9 +191,9 @@ function readServices(file) {
 }
 
 /** @param {OwnServices} services */
-async function end({ processes, folder }) {
-  const running = processes.filter(isRunning);
-  for (const pid of running) process.kill(pid);
-  await until(async () => !running.some(isRunning), 'end of the session services');
+async function end({ folder }) {
+  // Found by their folder, since a number from an earlier day may be another program's by now.
+  const left = await endProcesses(processesWhere((parts) => parts.some((part) => part.includes(folder))));
+  if (left.length > 0) throw new Error(`The session services don't end: ${left.join()}`);
   rmSync(folder, { recursive: true, force: true });
 }
