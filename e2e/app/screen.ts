@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
-import { readFileSync, readdirSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { once } from 'node:events';
-import { setTimeout as wait } from 'node:timers/promises';
+import { processesWhere, untilAtRest } from '../../scripts/processes.mjs';
 import { eventually } from './application';
 
 /** A virtual display with a window manager, on which the application's windows and the system's dialogs open. */
@@ -29,25 +29,27 @@ export class Screen {
   /** Types a path into the file dialog with this title and confirms it. */
   async pick(title: string, path: string): Promise<void> {
     await eventually(() => this.#activeWindow() === title, `the dialog “${title}”`);
+    const dialog = await eventually(() => this.#dialog(), `the program of the dialog “${title}”`);
     // The dialog reads its list of files after its window has appeared.
-    await wait(300);
+    await untilAtRest(dialog);
     this.#hands('type', '--delay', '5', path);
-    await wait(300);
+    await untilAtRest(dialog);
     // Newer dialogs complete what is typed, also once it is complete.
     this.#hands('key', '--delay', '20', 'shift+End', 'Delete', 'Return');
     // Its window may close long before it answers.
-    await eventually(() => !this.#asks(), `the answer of the dialog “${title}”`);
+    await eventually(() => this.#dialog() !== dialog, `the answer of the dialog “${title}”`);
   }
 
-  #asks(): boolean {
-    return readdirSync('/proc').some((pid) => {
+  /** The process of the dialog on this display. */
+  #dialog(): number | undefined {
+    const isHere = (pid: number): boolean => {
       try {
-        const isDialog = readFileSync(`/proc/${pid}/comm`, 'utf8') === 'zenity\n';
-        return isDialog && readFileSync(`/proc/${pid}/environ`, 'utf8').includes(`DISPLAY=${this.env['DISPLAY']}\0`);
+        return readFileSync(`/proc/${pid}/environ`, 'utf8').includes(`DISPLAY=${this.env['DISPLAY']}\0`);
       } catch {
-        return false; // It is no process, or has just ended.
+        return false; // It has just ended.
       }
-    });
+    };
+    return processesWhere(([command = '']) => /(^|\/)zenity$/.test(command)).find(isHere);
   }
 
   #activeWindow(): string {

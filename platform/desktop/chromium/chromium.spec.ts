@@ -32,17 +32,20 @@ const until = { interval: 10 };
 
 afterAll(() => rmSync(root, { recursive: true, force: true }));
 
-/** The command lines of all processes that were started for this folder, also of those whose parent has ended. */
-function processes(folder: string): string[] {
+/** All processes that were started for this folder, also those whose parent has ended. */
+function processes(folder: string): { pid: number; commandLine: string }[] {
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
-    .filter((pid) => {
-      try {
-        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(folder);
-      } catch {
-        return false; // the process has just ended
-      }
-    });
+    .map((pid) => ({ pid: Number(pid), commandLine: commandLineOf(pid) }))
+    .filter(({ commandLine }) => commandLine.includes(folder));
+}
+
+function commandLineOf(pid: string): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return ''; // the process has just ended
+  }
 }
 
 describe('a window', () => {
@@ -224,8 +227,8 @@ describe('a window', () => {
     expect(rules.pageGone).toHaveBeenCalledWith('crashed', expect.any(Number));
 
     // All processes but the browser's first one say what they are for. The lowest number needn't be the first's.
-    const [main] = processes(root).filter((pid) => !readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type='));
-    process.kill(Number(main), 'SIGKILL');
+    const main = processes(root).find(({ commandLine }) => !commandLine.includes('--type='));
+    process.kill(main!.pid, 'SIGKILL');
     await vi.waitFor(() => expect(rules.loaded).toHaveBeenCalledTimes(2), until);
     expect(rules.pageGone).toHaveBeenLastCalledWith('killed', 9);
     expect(await window.push('known', 1)).toBe(true);

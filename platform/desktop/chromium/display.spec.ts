@@ -5,6 +5,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { processesWhere, untilAtRest } from '../../../scripts/processes.mjs';
 import type { AppWindow, Desktop, WindowRules } from '../index';
 import { openDesktop } from './index';
 import { fixtureWindow } from './testing/fixture-window';
@@ -19,6 +20,13 @@ const windows = () =>
     .split('\n')
     .filter(Boolean)
     .map((line) => line.split(/\s+/));
+
+/** Waits until the dialog with this title has the keyboard, and has done what follows its window: reading the files. */
+async function answerable(title: string): Promise<void> {
+  await vi.waitFor(() => expect(run('xdotool', 'getactivewindow', 'getwindowname').trim()).toBe(title), until);
+  const dialogs = processesWhere(([command, ...args]) => command === 'zenity' && args.includes(`--title=${title}`));
+  await Promise.all(dialogs.map(untilAtRest));
+}
 
 /** Tests that need a window manager or file dialogs, on a display of their own. */
 describe('on a display', () => {
@@ -37,7 +45,7 @@ describe('on a display', () => {
       return false;
     }),
     pageGone: vi.fn(),
-    message: vi.fn(),
+    message: vi.fn<WindowRules['message']>(),
     request: vi.fn(async () => null),
   } satisfies WindowRules;
 
@@ -57,7 +65,11 @@ describe('on a display', () => {
     await vi.waitFor(() => run('wmctrl', '-m'), until);
 
     desktop = openDesktop({ name: 'Display test', version: '1', packaged: false });
-    window = desktop.openWindow(fixtureWindow(root), rules);
+    const bridge = `(link) => {
+      window.bridge = link;
+      document.addEventListener('visibilitychange', () => link.message(document.visibilityState));
+    }`;
+    window = desktop.openWindow({ ...fixtureWindow(root), bridge }, rules);
     await vi.waitFor(() => expect(rules.firstPaint).toHaveBeenCalled(), until);
     await vi.waitFor(() => expect(windows()).toHaveLength(1), until);
     id = windows()[0]?.[0] ?? '';
@@ -73,16 +85,18 @@ describe('on a display', () => {
   });
 
   it('hides when the person closes it, and comes back in front', async () => {
+    const noticed = (state: string) => vi.waitFor(() => expect(rules.message.mock.lastCall?.[1]).toBe(state), until);
     for (const close of [() => run('wmctrl', '-ic', id), () => run('xdotool', 'key', 'ctrl+w')]) {
       await vi.waitFor(() => expect(window.focused).toBe(true), until);
       close();
       await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
       expect([window.minimized, window.focused, window.destroyed]).toEqual([true, false, false]);
       // The page notices a little later that it is hidden, and must do so before its window comes back.
-      await new Promise((resolve) => setTimeout(resolve, 200));
+      await noticed('hidden');
       window.restore();
       window.show();
       window.focus();
+      await noticed('visible');
     }
     expect(rules.mayClose).toHaveBeenCalledTimes(2);
   });
@@ -102,7 +116,7 @@ describe('on a display', () => {
 
   it('asks whether to close it when its page hangs, and then closes it as always', async () => {
     void window.push('hang', null).catch(() => undefined);
-    await vi.waitFor(() => expect(windows().map((line) => line.at(-1))).toContain('test'), until);
+    await answerable('Display test');
     run('xdotool', 'key', 'Return');
     await vi.waitFor(() => expect(run('xprop', '-id', id, 'WM_STATE')).toContain('Iconic'), until);
     await vi.waitFor(() => expect(rules.pageGone).toHaveBeenCalledWith('crashed', expect.any(Number)), until);
@@ -113,11 +127,7 @@ describe('on a display', () => {
 
   it('asks for files, a folder and a target in front of the window', async () => {
     const answer = async (title: string, ...keys: string[]) => {
-      await vi.waitFor(() => {
-        expect(run('xdotool', 'getactivewindow', 'getwindowname').trim()).toBe(title);
-      }, until);
-      // The dialog shows its window before it has read the files.
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      await answerable(title);
       if (keys.length > 0) run('xdotool', 'key', '--delay', '50', ...keys);
     };
     const pdf = [{ name: 'PDF Files', extensions: ['pdf'] }];

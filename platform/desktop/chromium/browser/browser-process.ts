@@ -8,7 +8,7 @@ import { crashReportsIn, prepareProfile } from './browser-profile';
 import { ProtocolPipe } from './protocol-pipe';
 
 /** The time limit for each step of a start. */
-const STEP_LIMIT_MS = 20_000;
+const STEP_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 2_000;
 
 export interface BrowserOptions {
@@ -110,9 +110,9 @@ async function clearLeftovers(profile: string): Promise<void> {
   const lock = join(profile, 'SingletonLock');
   const holder = Number(/-(\d+)$/.exec(await readlink(lock).catch(() => ''))?.[1]);
   const commandLine = (): Promise<string> => readFile(`/proc/${holder}/cmdline`, 'utf8').catch(() => '');
-  if (holder && (await commandLine()).split('\0').includes(`--user-data-dir=${profile}`)) {
+  while (holder && (await commandLine()).split('\0').includes(`--user-data-dir=${profile}`)) {
     signalGroup(holder, 'SIGKILL');
-    while (await commandLine()) await delay(10);
+    await delay(10);
   }
   await rm(lock, { force: true });
 }
