@@ -224,6 +224,7 @@ describe('a watched folder', () => {
   it('offers nothing again that a run has, though its page was lost before it could answer', async () => {
     await launchWith(record());
     watcher.stopAll();
+    settings.flushSync();
     put('a.pdf', 'b.pdf');
     await launch();
     expect((await watcher.collectMissedFiles(() => false)).flatMap(({ files }) => names(files))).toHaveLength(2);

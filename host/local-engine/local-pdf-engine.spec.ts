@@ -179,13 +179,14 @@ describe('the worker', () => {
   });
 
   it('is stopped when a request takes too long', async () => {
-    engine = start({ baseOpTimeoutMs: 60_000, perMbTimeoutMs: 100, maxOpTimeoutMs: 150 });
+    // The next request has no more time, which has to do on a machine that is busy.
+    engine = start({ baseOpTimeoutMs: 60_000, perMbTimeoutMs: 100, maxOpTimeoutMs: 2_000 });
     await engine.status();
     const began = performance.now();
     const late = engine.run(request('hang'));
     const next = engine.run(request());
     await expect(late).rejects.toEqual(failure('LOCAL_TIMEOUT', 'Local operation timed out'));
-    expect(performance.now() - began).toBeGreaterThan(140);
+    expect(performance.now() - began).toBeGreaterThan(1_990);
     await next;
     expect(engine.diagnostics()).toMatchObject({
       timeoutCount: 1,

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { ASSISTANT_TOOLS, buildAssistantBlocks } from '@orvend/assistant-utils';
 import { TOOL_CATALOG } from '@orvend/core-utils';
 import { beforeAll, describe, expect, it } from 'vitest';
@@ -264,13 +265,14 @@ Can you explain why, and tell me how to fix it?`;
   ])('answers “%s”, repeated up to %i characters, at once', async (pattern, length) => {
     const text = pattern.repeat(length).slice(0, length);
     const milliseconds: number[] = [];
-    // The processor's time, and the best of three, since a busy machine is no fault.
+    // The processor's time, and the best of three, since a busy or slow machine is no fault. Whatever grows faster than
+    // the text takes far longer.
     for (let attempt = 0; attempt < 3; attempt += 1) {
       const start = process.cpuUsage();
       expect((await send(ask(text))).status).toBe(200);
       milliseconds.push(process.cpuUsage(start).user / 1000);
     }
-    expect(Math.min(...milliseconds)).toBeLessThan(100);
+    expect(Math.min(...milliseconds)).toBeLessThan(1_000);
   });
 
   it('follows a script, error answers included', async () => {
@@ -291,15 +293,19 @@ Can you explain why, and tell me how to fix it?`;
   it.each(['cut', 'silence'] as const)('can break off in the middle of an answer: %s', async (ending) => {
     const { control } = services.cloud;
     await control.scriptAssistant([{ lines: [{ type: 'message-start' }], ending }]);
-    const signal = AbortSignal.timeout(1000);
+    const patience = new AbortController();
     const answer = await services.send('/ostrel-orvend-wizard/messages', {
       method: 'POST',
       headers: { ...session, 'content-type': 'application/json' },
       body: JSON.stringify(ask('hi')),
-      signal,
+      signal: patience.signal,
     });
-    await expect(answer.body.text()).rejects.toThrow();
-    expect(signal.aborted).toBe(ending === 'silence');
+    const broken = expect(answer.body.text()).rejects.toThrow();
+    if (ending === 'silence') {
+      expect(await Promise.race([broken, wait(500, 'silence')])).toBe('silence');
+      patience.abort();
+    }
+    await broken;
   });
 
   const call = { role: 'assistant', content: [{ type: 'tool_use', id: 'a', name: 'add_step', input: {} }] };

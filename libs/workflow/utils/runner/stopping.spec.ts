@@ -113,9 +113,10 @@ it('starts with a subscription, and stops without one', async () => {
   const run = createWorkflowRunner(...fixture.host.capabilities).run(fixture.request(['ocr-pdf'], manyNames(50)));
   await wait(20);
   expect(fixture.host.requests).toEqual([]);
-  const subscription = run.subscribe();
-  await eventually(() => expect(fixture.host.cloudSteps.length).toBeGreaterThan(1));
-  subscription.unsubscribe();
+  const subscription = run.subscribe(() => {
+    if (fixture.host.cloudSteps.length > 1) subscription.unsubscribe();
+  });
+  await eventually(() => expect(subscription.closed).toBe(true));
   await eventually(() => expect(readdirSync(fixture.at('temp'))).toEqual([]));
   expect(fixture.host.cloudSteps.length).toBeLessThan(50);
 });
