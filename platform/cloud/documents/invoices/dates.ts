@@ -1,20 +1,21 @@
 import { plainWords } from './labels';
 
-/** How the months' names begin, in the languages of the labels. */
-const MONTHS = [
-  /^(?:jan|gen|ene|tammi|stycz)/,
-  /^(?:feb|fev|fevr|helmi|lut)/,
-  /^(?:mar(?!ras)|maa|mrt|mrz)/,
-  /^(?:apr|avr|abr|huhti|kwie)/,
-  /^(?:may|mai|mag|mei|maj|touko)/,
-  /^(?:jun|juin|giu|kesa|czer)/,
-  /^(?:jul|juil|lug|heina|lip)/,
-  /^(?:aug|aou|ago|elo|sier)/,
-  /^(?:sep|set|syys|wrze)/,
-  /^(?:oct|okt|ott|out|loka|pazd)/,
-  /^(?:nov|marras|list)/,
-  /^(?:dec|dez|dic|des|joulu|grud)/,
-];
+const LANGUAGES = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'tr', 'cs', 'hu'];
+
+/** The months by their names, as they stand alone and in a date, whole and short. */
+const MONTHS = new Map(
+  Array.from({ length: 12 }, (_, index) =>
+    LANGUAGES.flatMap((language) =>
+      ([{ month: 'long' }, { month: 'short' }, { month: 'long', day: 'numeric' }] as const).map((form) => {
+        const parts = new Intl.DateTimeFormat(language, form).formatToParts(new Date(2000, index, 1));
+        return [
+          plainWords(parts.find(({ type }) => type === 'month')?.value ?? '').replace('.', ''),
+          index + 1,
+        ] as const;
+      }),
+    ),
+  ).flat(),
+);
 
 const FORMS = [
   /(?<![\d.,])(?<year>\d{4})[./-](?<month>\d\d?)[./-](?<day>\d\d?)(?![\d])/,
@@ -36,7 +37,7 @@ interface FoundDate {
 export function datesIn(text: string): FoundDate[] {
   const found = FORMS.flatMap((form) =>
     Array.from(text.matchAll(form)).flatMap(({ 0: match, index, groups = {} }) => {
-      const { year = '', month = monthOf(groups['name']), day, first, second } = groups;
+      const { year = '', month = String(MONTHS.get(plainWords(groups['name'] ?? ''))), day, first, second } = groups;
       const [a, b] = [Number(first), Number(second)];
       const isMonthFirst = b > 12 ? true : a > 12 ? false : undefined;
       const read = (order: boolean | undefined): string | undefined => {
@@ -49,11 +50,6 @@ export function datesIn(text: string): FoundDate[] {
     }),
   );
   return found.sort((a, b) => a.from - b.from || b.to - a.to);
-}
-
-function monthOf(name = ''): string | undefined {
-  const index = MONTHS.findIndex((form) => form.test(plainWords(name)));
-  return index < 0 ? undefined : String(index + 1);
 }
 
 function dateOf(year = '', month = '', day = ''): string | undefined {

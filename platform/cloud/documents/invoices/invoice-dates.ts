@@ -1,7 +1,7 @@
 import { datesIn } from './dates';
-import { DATES } from './labels';
-import { firstOf, labelled } from './places';
-import type { Place } from './places';
+import { DATES, plainWords } from './labels';
+import { labelled } from './places';
+import type { Row } from './rows';
 
 interface InvoiceDates {
   invoiceDate: string | undefined;
@@ -11,21 +11,25 @@ interface InvoiceDates {
 /** Before a date that needs no label stand a town or “the”, but no sentence. */
 const MAX_WORDS = 2;
 
-export function readDates(places: readonly Place[], plain: string, currency: string | undefined): InvoiceDates {
+export function readDates(rows: readonly Row[], text: string, currency: string | undefined): InvoiceDates {
+  const found = rows.flatMap(({ pieces }) =>
+    pieces.flatMap((piece) =>
+      datesIn(piece.text).map((date) => ({
+        ...date,
+        isAlone: piece.text.slice(0, date.from).split(' ').length <= MAX_WORDS + 1,
+      })),
+    ),
+  );
   const read = (isMonthFirst: boolean | undefined): InvoiceDates => {
     const dateOf = (labels: readonly RegExp[]): string | undefined =>
-      firstOf(labelled(places, labels), ({ text }) => datesIn(text)[0]?.read(isMonthFirst));
+      labelled(rows, labels).flatMap((place) => datesIn(place.text)[0]?.read(isMonthFirst) ?? [])[0];
     const dueDate = dateOf(DATES.dueDate);
-    const alone = places.flatMap(({ text }) =>
-      datesIn(text)
-        .filter(({ from }) => text.slice(0, from).split(' ').length <= MAX_WORDS + 1)
-        .map((date) => date.read(isMonthFirst)),
-    );
+    const alone = found.filter(({ isAlone }) => isAlone).map((date) => date.read(isMonthFirst));
     const [only, ...others] = new Set(alone.filter((date) => date !== dueDate));
     return { invoiceDate: dateOf(DATES.invoiceDate) ?? (others.length === 0 ? only : undefined), dueDate };
   };
-  const certain = places.flatMap(({ text }) => datesIn(text)).find((date) => date.isMonthFirst !== undefined);
-  const order = certain?.isMonthFirst ?? usualOrder(plain, currency);
+  const order =
+    found.find((date) => date.isMonthFirst !== undefined)?.isMonthFirst ?? usualOrder(plainWords(text), currency);
   if (order !== undefined) return read(order);
   // Nobody has to pay before the invoice is written.
   const possible = [true, false]

@@ -26,96 +26,75 @@ export const CODES = {
 export const DATES = {
   invoiceDate: labels(
     'invoice date|date of (?:invoice|issue)|issue date|issued(?: on)?|rechnungsdatum|ausgestellt am|date de (?:la )?facture|date de facturation|fecha de (?:la )?factura|fecha de emision',
-    'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date|data wystawienia|date paid',
-    '(?<!\\p{L}[ -]?)(?:date(?! due)|datum|fecha|data|dato|paivays)',
+    'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date|data wystawienia|date paid|fatura tarihi|datum vystaveni|szamla kelte',
+    '(?<!\\p{L}[ -]?)(?:date(?! due| of)|datum|fecha|data(?! sprzedazy| dostawy)|dato|paivays|tarihi?|kelt)',
     'created|dated|vom|du|del',
   ),
   dueDate: labels(
-    'due date|date due|payment due|due on|due by|due|deadline|pay by|payable by|fallig(?:keit)?(?: am)?|zahlbar bis|bezahlbar bis|zahlungsziel|zu zahlen bis',
+    'due date|date due|payment due|due on|due by|due|deadline|pay by|payable by|fallig(?:keit)?(?: am)?|zahlbar bis|bezahlbar bis|zahlungsziel|zu zahlen bis|(?:zahlen|uberweisen) sie\\P{N}* bis(?: zum)?',
     "date d'echeance|echeance|date limite(?: de paiement)?|a payer avant(?: le)?|vencimiento|fecha de vencimiento|scadenza|data di scadenza",
-    'data de vencimento|vencimento|vervaldatum|te betalen voor|betalingsdato|forfall|forfallodatum|forfaldsdato|forfallsdato|erapaiva|termin platnosci',
+    'data de vencimento|vencimento|vervaldatum|te betalen voor|betalingsdato|forfall|forfallodatum|forfaldsdato|forfallsdato|forfallodag|erapaiva|termin platnosci|vade(?: tarihi)?|(?:datum )?splatnosti?|fizetesi hatarido',
   ),
 };
 
 const TAX =
-  'sales tax|vat|gst|hst|pst|qst|tax(?:es)?|mwst|ust|umsatzsteuer|mehrwertsteuer|steuern?|t\\.?v\\.?a|iva|imposta|btw|moms|mva|alv|icms|podatek|kwota vat|ptu';
+  'sales tax|vat|gst|hst|pst|qst|tax(?:es)?|mwst|ust|umsatzsteuer|mehrwertsteuer|steuern?|t\\.?v\\.?a|iva|imposta|btw|moms|mva|alv|icms|podatek|kwota vat|ptu|kdv|dph|afa';
 const WITHOUT =
   'ex|excl(?:uding|usief|usive)?|exkl(?:usive)?|eks(?:kl|l)?|without|before|ohne|hors|sin|sem|senza|uten|uden|ilman';
 const WITH = 'inc|incl(?:uding|usief|usive|uido)?|inkl(?:usive)?|with|after|mit|con|com';
 const SUBTOTAL =
-  '(?:mva-?)?grunnlag|momsgrundlag|bemessungsgrundlage|grondslag|sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma';
+  '(?:mva-?)?grunnlag|momsgrundlag|bemessungsgrundlage|grondslag|sub-? ?totals?|subtotaal|zwischensumme|sous-? ?total|subtotale|delsumma|delsum|valisumma|mal hizmet toplam tutari|ara toplam|zaklad dane';
 const SUM =
-  'totals?|totalt|totale|totaal|total ?sum(?:ma|me)?|total(?:betrag|belopp|belob|bedrag|summa)|totaalbedrag|gesamt(?:betrag|summe|preis)?|sum|summe|summa|razem|suma|ogolem|yhteensa|i ?alt|amount|betrag|montant|importe|importo|bedrag|belopp|belob|prix|valor|wartosc|kwota';
+  'totals?|totalt|totale|totaal|total ?sum(?:ma|me)?|total(?:betrag|belopp|belob|bedrag|summa)|totaalbedrag|gesamt(?:betrag|summe|preis)?|sum|summe|summa|razem|suma|ogolem|yhteensa|i ?alt|amount|betrag|montant|importe|importo|bedrag|belopp|belob|prix|valor|wartosc|kwota|(?:genel )?toplam|tutar|celkem|osszesen';
 
-/** What an amount below the items may be. */
-export type SumKind = 'carried' | 'paid' | 'gross' | 'tax' | 'due' | 'net' | 'adjustment' | 'total';
+/** What an amount below the items may be, by its words; the first that fit count. */
+const SUM_WORDS = {
+  carried:
+    '^(?:carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport)|this far',
+  withheld: 'withholding(?: tax)?|retencion(?: irpf)?|irpf|ritenuta(?: d.acconto)?|retenue a la source',
+  gross: `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:betrag|summe)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma|celkem s dph`,
+  due: '(?:amount|balance|total) (?:due|payable|to pay|owing)|zu (?:be)?zahlen(?:der betrag)?|zahlbetrag|zahlungsbetrag|restbetrag|(?:net|solde|somme|montant|reste) (?:a (?:payer|regler)|du)|(?:total|importe|netto|totale) (?:a pagar|da pagare|a pagare)|pendente|(?:totaal )?te betalen|openstaand|do zaplaty|naleznosc(?: ogolem)?|att betala|(?:at|a) betale|maksettava(?: yhteensa)?|odenecek(?: tutar)?|k uhrade|fizetendo',
+  net: `${SUBTOTAL}|net(?:to)?(?:betrag|summe|bedrag|belopp)?|(?:${WITHOUT})\\.? ?(?:${TAX}|taxes|taxe|remise|discount|rabatt)|h\\.?t\\.?|htva|taxable(?: amount)?|tax base|base imponible|imponibile|base tributavel|veroton(?: summa)?`,
+  tax: TAX,
+  paid: '(?:pre)?paid|payments?|deposit|applied balance|credits? applied|bezahlt|gezahlt\\p{L}*|anzahlung|abschlage|acomptes?|deja (?:paye|regle)|pagado|anticipo|pagato|acconto|pago|betaald|aanbetaling|zaplacono|betalt|forskott|maksettu',
+  reduction: 'discounts?|rabatt?|skonto|remises?|descuentos?|sconto|desconto|korting|alennus|iskonto|sleva|kedvezmeny',
+  surcharge:
+    'shipping|delivery|freight|postage|handling|insurance|packing|fees?|surcharge|versand(?:kosten)?|porto|fracht|frais(?: de port)?|envio|spedizione|verzendkosten|frakt|fragt|dostawa|rounding|rundung|arrondi|afronding|\\p{L}*avrundning|afrunding|tips?|trinkgeld|service charge|imposta di bollo',
+  total: SUM,
+};
 
-/** The words for it; the first that fit count. */
-export const SUMS: readonly (readonly [SumKind, RegExp])[] = [
-  [
-    'carried',
-    label('carried (?:forward|over)|brought forward|ubertrag|a reporter|report|riporto|suma y sigue|transport'),
-  ],
-  ['adjustment', label('withholding(?: tax)?|retencion(?: irpf)?|irpf|ritenuta(?: d.acconto)?|retenue a la source')],
-  [
-    'gross',
-    label(
-      `(?:${SUM})[^\\d]*(?<!\\p{L})(?:(?:${WITH})\\.? (?:${TAX})|ttc|tvac|brutto|gross)|ttc|grand total|(?:total )?invoice (?:total|value|amount)|rechnungs(?:betrag|summe)|endbetrag|endsumme|brutto(?:betrag|summe)?|totale (?:documento|fattura|complessivo)|total factura|factuurbedrag|fakturabelopp|loppusumma`,
-    ),
-  ],
-  ['tax', label(`(?:${SUM}|${SUBTOTAL}) (?:de |of )?(?:${TAX})|(?:${TAX}) (?:due|paid)`)],
-  [
-    'paid',
-    label(
-      '(?:pre)?paid|payments?|deposit|applied balance|credits? applied|bezahlt|gezahlt\\p{L}*|anzahlung|abschlage|acomptes?|deja (?:paye|regle)|pagado|anticipo|pagato|acconto|pago|betaald|aanbetaling|zaplacono|betalt|forskott|maksettu',
-    ),
-  ],
-  [
-    'due',
-    label(
-      '(?:amount|balance|total) (?:due|payable|to pay|owing)|zu (?:be)?zahlen(?:der betrag)?|zahlbetrag|zahlungsbetrag|restbetrag|(?:net|solde|somme|montant|reste) (?:a (?:payer|regler)|du)|(?:total|importe|netto|totale) (?:a pagar|da pagare|a pagare)|pendente|(?:totaal )?te betalen|openstaand|do zaplaty|naleznosc(?: ogolem)?|att betala|(?:at|a) betale|maksettava(?: yhteensa)?',
-    ),
-  ],
-  [
-    'net',
-    label(
-      `${SUBTOTAL}|net(?:to)?(?:betrag|summe|bedrag|belopp)?|(?:${WITHOUT})\\.? ?(?:${TAX}|taxes|taxe|remise|discount|rabatt)|h\\.?t\\.?|htva|taxable(?: amount)?|tax base|base imponible|imponibile|base tributavel|veroton(?: summa)?`,
-    ),
-  ],
-  [
-    'adjustment',
-    label(
-      'discounts?|rabatt?|skonto|remises?|descuentos?|sconto|desconto|korting|alennus|shipping|delivery|freight|postage|handling|insurance|packing|fees?|surcharge|versand(?:kosten)?|porto|fracht|frais(?: de port)?|envio|spedizione|verzendkosten|frakt|fragt|dostawa|rounding|rundung|arrondi|afronding|\\p{L}*avrundning|afrunding|tips?|trinkgeld|service charge|imposta di bollo',
-    ),
-  ],
-  ['tax', label(TAX)],
-  ['total', label(SUM)],
-];
+export type SumKind = keyof typeof SUM_WORDS;
 
-export const SELLER = label(
-  'from|seller|vendor|supplier|bill(?:ed)? from|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|saljare|selger|saelger|myyja',
+const SUMS = Object.entries(SUM_WORDS).map(([kind, words]) => [kind as SumKind, label(words)] as const);
+
+export const kindOf = (plain: string): SumKind | undefined => SUMS.find(([, words]) => words.test(plain))?.[0];
+
+/** Alone, or in front of a name. */
+export const SELLER = new RegExp(
+  '^(?:from|seller|vendor|supplier|bill(?:ed)? from|sold by|remit to|payable to|verkaufer|lieferant|rechnungssteller|vendeur|fournisseur|emetteur|proveedor|emisor|venditore|fornitore|verkoper|leverancier|sprzedawca|satici|dodavatel|elado|saljare|selger|saelger|myyja) ?(?::|$)',
 );
-export const CUSTOMER = label(
-  'to|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|faktura till|faktureres til|faktur[ae]adress?e?|asiakas',
+export const CUSTOMER = new RegExp(
+  '^(?:to|til|bill(?:ed)? ?to|billing(?: address)?|invoiced? ?(?:to|for)|invoice issued for|sold to|ship(?:ped)? ?to|shipping address|customer|client|rechnung an|an|rechnungsadresse|rechnungsempfanger|empfanger|lieferadd?resse|kunde|facture a|facturation|adresse de facturation|livraison|expedition|destinataire|cliente|destinatario|spett\\.?le|intestatario|sede legale|enviar para|factuur aan|klant|factuuradres|nabywca|sayin|alici|odberatel|vevo|faktura till|faktureres til|faktur[ae]adress?e?|asiakas)(?!\\p{L})',
+  'u',
 );
 
 /** Names of the paper, not of who sends it. */
 export const TITLE = label(
-  'invoice|(?:cash )?receipt|credit note|rechnung|gutschrift|quittung|kassenbon|facture|avoir|devis|recu|ticket|note de frais|factura|recibo|fattura|ricevuta|documento commerciale|fatura|factuur|bon|faktura|kvitto|kvittering|lasku|kuitti|paragon',
+  'invoice|(?:cash )?receipt|credit note|rechnung|gutschrift|quittung|kassenbon|facture|avoir|devis|recu|ticket|note de frais|factura|recibo|fattura|ricevuta|documento commerciale|fatura|factuur|bon|faktura|kvitto|kvittering|lasku|kuitti|paragon|szamla',
 );
 
 /** Words in the heads of the columns. */
 export const COLUMNS = {
   quantity:
-    /qty|quant|qt[te]e?|\bcant|menge|anzahl|\banz|aantal|antal|cantidad|hours|hrs|stunden|\bunits\b|maara|ilosc|q\.?ta|\bcount/,
-  unitPrice: /unit|rate|price|preis|prijs|p\.?u\.?\b|prix|prezzo|precio|preco|pris\b|hinta|cena/,
+    /qty|quant|qt[te]e?|\bcant|menge|anzahl|\banz|aantal|antal|cantidad|hours|hrs|stunden|\bunits\b|maara|ilosc|q\.?ta|\bcount|miktar|adet|mnozstvi|mennyiseg/,
+  unitPrice: /unit|rate|price|preis|prijs|p\.?u\.?\b|prix|prezzo|precio|preco|pris\b|hinta|cena|fiyat|egysegar/,
   amount:
-    /amount|total|betrag|montant|bedrag|importe|importo|valor|valeur|belopp|belob|gesamt|\bsum|yhteensa|wartosc|extended|\bprix ttc/,
+    /amount|total|betrag|montant|bedrag|importe|importo|valor|valeur|belopp|belob|gesamt|\bsum|yhteensa|wartosc|extended|\bprix ttc|tutar|toplam|celkem|osszeg/,
   description:
-    /descri|item|article|artikel|artikkel|bezeichnung|beschreibung|leistung|position|designation|libelle|omschrijving|product|produit|concept|beskrivning|beskrivelse|benamning|details|service|kuvaus|nazwa|nature/,
+    /descri|item|article|artikel|artikkel|bezeichnung|beschreibung|leistung|position|designation|libelle|omschrijving|product|produit|concept|beskrivning|beskrivelse|benamning|details|service|kuvaus|nazwa|nature|hizmet|aciklama|popis|nazev|megnevezes/,
 };
 
-const LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', ß: 's', æ: 'a', '’': "'" };
+const LETTERS: Readonly<Record<string, string>> = { ø: 'o', ł: 'l', ß: 's', æ: 'a', ı: 'i', '’': "'" };
 
 /** In small letters without accents, one letter for each. */
 export const plainWords = (text: string): string =>

@@ -1,11 +1,6 @@
 import { heightOf, overlapAcross, widthOf } from '../reading/area';
 import { CODES, DATES } from './labels';
-import type { Row, Text } from './rows';
-
-/** A piece of a line, with what stands around it. */
-export interface Place extends Text {
-  row: Row;
-}
+import type { Piece, Row } from './rows';
 
 interface LabelledText {
   text: string;
@@ -13,59 +8,48 @@ interface LabelledText {
   isBelow: boolean;
 }
 
+/** In heights of a line. */
 const MAX_GAP = 2.5;
-/** How many places before and behind a label, line by line, may belong to it. */
-const NEIGHBOURS = 40;
 const NAMES = [...Object.values(CODES), ...Object.values(DATES)].flat();
-
-export const placesOf = (rows: readonly Row[]): Place[] =>
-  rows.flatMap((row) => row.parts.map((part) => ({ ...part, row })));
+const isNamed = ({ plain }: Piece): boolean => NAMES.some((label) => label.exec(plain)?.index === 0);
 
 /** The texts that these labels belong to, the most telling first. */
-export function labelled(places: readonly Place[], labels: readonly RegExp[]): LabelledText[] {
-  return labels.flatMap((label) =>
-    places.flatMap((place, index) => {
-      const match = label.exec(place.plain);
-      if (!match) return [];
-      const behind = place.text.slice(match.index + match[0].length);
-      const near = places.slice(Math.max(0, index - NEIGHBOURS), index + NEIGHBOURS);
-      const under = below(withinPlace(place, match.index, match[0].length), near);
-      return [
-        ...[behind, ...besides(place, near, behind)].map((text) => ({ text, isBelow: false })),
-        ...(under ? [{ text: under.text, isBelow: true }] : []),
-      ];
-    }),
-  );
-}
-
-/** What stands to the right, as far as nothing else is named there. */
-function besides(place: Place, near: readonly Place[], behind: string): string[] {
-  const others = near.filter((other) => other.row === place.row && other.x0 >= place.x1);
-  const end = others.findIndex(({ plain }) => NAMES.some((label) => label.exec(plain)?.index === 0));
-  const texts = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
-  return texts.map((_, index) => [behind, ...texts.slice(0, index + 1)].join('  '));
-}
-
-/** Where these letters of a place stand: two heads of columns may be close together. */
-function withinPlace(place: Place, from: number, length: number): Place {
-  const letter = widthOf(place) / place.text.length;
-  return { ...place, x0: place.x0 + from * letter, x1: place.x0 + (from + length) * letter };
-}
-
-const below = (place: Place, near: readonly Place[]): Place | undefined =>
-  near.find(
-    (other) =>
-      other.row.page === place.row.page &&
-      other.y0 > place.y0 + heightOf(place) / 2 &&
-      other.y0 - place.y1 < MAX_GAP * heightOf(place) &&
-      overlapAcross(other, place) > 0,
+export const labelled = (rows: readonly Row[], labels: readonly RegExp[]): LabelledText[] =>
+  labels.flatMap((label) =>
+    rows.flatMap((row, index) =>
+      row.pieces.flatMap((piece, at) => {
+        const match = label.exec(piece.plain);
+        if (!match) return [];
+        const others = row.pieces.slice(at + 1);
+        const end = others.findIndex(isNamed);
+        const beside = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
+        const under = below(withinPiece(piece, match.index, match[0].length), row, rows.slice(index + 1));
+        return [
+          { text: [piece.text.slice(match.index + match[0].length), ...beside].join('  '), isBelow: false },
+          ...(under ? [{ text: under.text, isBelow: true }] : []),
+        ];
+      }),
+    ),
   );
 
-/** What can first be read of them. */
-export function firstOf<T, R>(items: readonly T[], read: (item: T) => R | undefined): R | undefined {
-  for (const item of items) {
-    const result = read(item);
-    if (result !== undefined) return result;
+/** Where these letters stand: two heads of columns may be close together. */
+function withinPiece(piece: Piece, from: number, length: number): Piece {
+  const letter = widthOf(piece) / piece.text.length;
+  return { ...piece, x0: piece.x0 + from * letter, x1: piece.x0 + (from + length) * letter };
+}
+
+function below(piece: Piece, { page, y1 }: Row, rows: readonly Row[]): Piece | undefined {
+  for (const row of rows) {
+    if (row.page !== page || row.y0 - y1 > MAX_GAP * heightOf(piece)) return undefined;
+    const found =
+      row.y1 > y1 &&
+      (row.pieces.find((other) => overlapAcross(other, piece) > 0) ??
+        row.pieces.find((other) => isInColumn(other, piece)));
+    if (found) return found;
   }
   return undefined;
 }
+
+/** Whether two texts stand below each other. */
+export const isInColumn = (a: Piece, b: Piece): boolean =>
+  overlapAcross(a, b) > 0 || overlapAcross({ ...a, ...a.column }, { ...b, ...b.column }) > 0;

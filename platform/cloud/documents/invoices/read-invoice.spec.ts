@@ -1,13 +1,17 @@
 import { describe, expect, it } from 'vitest';
+import { documentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
+import type { PageContent } from '../reading/page-content';
 import { readInvoice } from './read-invoice';
+import type { Invoice } from './read-invoice';
 
 const [WIDTH, LINE] = [6, 14];
 const FONT = { bold: false, italic: false, family: 'Courier New' };
 
 /** The words of a typewritten page, where a person would read them. */
-const pageOf = (text: string): Parameters<typeof readInvoice>[0][number] => ({
-  upright: { height: 842 },
+const pageOf = (text: string): PageContent => ({
+  ...{ upright: { width: 595, height: 842 } as PageContent['upright'], slope: 0 },
+  ...{ turned: [], charts: [], grids: [], written: [], across: [], down: [], pictures: [], drawings: [], grounds: [] },
   words: text.split('\n').flatMap((line, row) =>
     Array.from(line.matchAll(/\S+/g), ({ 0: word, index }): Word => {
       const [x0, y0] = [50 + index * WIDTH, 50 + row * LINE];
@@ -16,7 +20,7 @@ const pageOf = (text: string): Parameters<typeof readInvoice>[0][number] => ({
   ),
 });
 
-const read = (...pages: string[]): unknown => readInvoice(pages.map(pageOf));
+const read = (...pages: string[]): Invoice | undefined => readInvoice(documentTree(pages.map(pageOf)));
 
 describe('sums of an invoice', () => {
   it.each([
@@ -96,40 +100,36 @@ Total          -120.00`,
       { subtotal: -100, tax: -20, total: -120 },
     ],
   ])('%s', (_, text, sums) => {
-    const { subtotal, tax, total } = readInvoice([pageOf(text)]) ?? {};
+    const { subtotal, tax, total } = read(text) ?? {};
     expect({ subtotal, tax, total }).toEqual({ subtotal: undefined, tax: undefined, ...sums });
   });
 });
 
 describe('items of an invoice', () => {
   it('go on over pages, past what was carried over', () => {
-    const invoice = readInvoice(
-      [
-        `Facture n° 7
+    const invoice = read(
+      `Facture n° 7
 Désignation        Quantité    Prix unitaire    Montant
 Pain de campagne      140 pce           3,85     539,00
 A reporter                                       539,00`,
-        `Report                                           539,00
+      `Report                                           539,00
 Désignation        Quantité    Prix unitaire    Montant
 Croissant             600 pce           0,82     492,00
   pur beurre
 Total HT                                       1 031,00`,
-      ].map(pageOf),
     );
     expect(invoice?.lineItems).toEqual([
       { description: 'Pain de campagne', quantity: 140, unitPrice: 3.85, amount: 539 },
-      { description: 'Croissant', quantity: 600, unitPrice: 0.82, amount: 492 },
+      { description: 'Croissant pur beurre', quantity: 600, unitPrice: 0.82, amount: 492 },
     ]);
   });
 
   it('need no head where they add up', () => {
-    const invoice = readInvoice([
-      pageOf(`DAR JASMIN
+    const invoice = read(`DAR JASMIN
 Tel 0123
 2 x bol       12.50     25.00
 3 x bougie    15.90     47.70
-TOTAL                   72.70`),
-    ]);
+TOTAL                   72.70`);
     expect(invoice?.lineItems).toEqual([
       { description: 'bol', quantity: 2, unitPrice: 12.5, amount: 25 },
       { description: 'bougie', quantity: 3, unitPrice: 15.9, amount: 47.7 },

@@ -1,117 +1,106 @@
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
+import type { Block, Table } from '../reading/blocks';
+import type { DocumentTree } from '../reading/document-tree';
 import { joinWords, linesOf } from '../reading/lines';
-import type { Word } from '../reading/lines';
-import { decimalSignOf, readNumber } from '../reading/numbers';
+import type { Line, Word } from '../reading/lines';
+import { decimalSignOf } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
-import { withScripts } from '../reading/text-lines';
-import { withWholeNumbers } from '../reading/whole-numbers';
-import { withoutCurrency } from './currency';
-import { datesIn } from './dates';
+import { covered, figuresIn } from './figures';
+import type { Figure } from './figures';
 import { plainWords } from './labels';
 
-/** A number that stands for itself: no part of a date, a code or a sentence. */
-export interface Figure extends Area {
-  value: number;
-  /** It has a currency, or as many decimals as money has. */
-  isMoney: boolean;
-  /** As it is written: “€”, “CHF”. */
-  currency?: string;
-  words: readonly Word[];
-}
-
-export interface Text extends Area {
+/** A text in one cell of a table, or at one place of a line. */
+export interface Piece extends Area {
   text: string;
-  /** The text as `plainWords` gives it, in which labels are searched. */
+  /** The text as `plainWords` gives it, with blanks for amounts; labels are searched there. */
   plain: string;
-  words: readonly Word[];
+  /** Of the letters. */
+  size: number;
+  /** The sides of its column. */
+  column: Column;
 }
 
-/** A line of the document. */
+type Column = Pick<Area, 'x0' | 'x1'>;
+
+export interface PlacedFigure extends Figure {
+  piece: Piece;
+}
+
+/** What stands beside each other: a line of a text, or a row of a table. */
 export interface Row extends Area {
   page: number;
+  pieces: readonly Piece[];
+  figures: readonly PlacedFigure[];
+  /** The figures that are money. */
+  amounts: readonly PlacedFigure[];
+}
+
+interface Place {
   words: readonly Word[];
-  /** Words without a wide gap between them. */
-  parts: readonly Text[];
-  /** The same without the figures. */
-  texts: readonly Text[];
-  figures: readonly Figure[];
+  column: Column;
 }
 
-/** Between the thousands of a number stands no more than a blank, measured in the size of the letters. */
-const MAX_BLANK = 0.65;
-const MAX_GAP = 0.9;
-/** “( CHF 17.00 )” */
-const MAX_WORDS = 4;
-
-export function rowsOf(pages: readonly (readonly Word[])[]): Row[] {
-  const lines = withWholeNumbers(pages).flatMap((words, page) =>
-    linesOf(words).map((line) => ({ line: { ...line, words: withScripts(line.words) }, page })),
-  );
-  const sign = decimalSignOf(lines.map(({ line }) => joinWords(line.words)));
-  return lines.map(({ line: { words, x0, x1, y0, y1 }, page }) => {
-    const figures = figuresIn(words, sign);
-    return { x0, x1, y0, y1, page, words, figures, parts: textsIn(words, []), texts: textsIn(words, figures) };
+export function rowsOf({ pages }: DocumentTree): Row[] {
+  const sign = decimalSignOf(pages.flatMap(({ content }) => content.words.map(({ text }) => text)));
+  return pages.flatMap(({ running: { head, foot }, parts }, page) => {
+    const texts = parts.flat().flatMap((column) => rowsIn(column.blocks));
+    return [...head.map(lineOf), ...texts, ...foot.map(lineOf)].flatMap((lines) => {
+      const rows = lines.map((places) => rowOf(places, page, sign));
+      // A row with several amounts below each other is several rows.
+      if (rows.filter(({ amounts }) => amounts.length > 0).length !== 1) return rows;
+      return [
+        rowOf(
+          lines.flat().sort((a, b) => a.column.x0 - b.column.x0),
+          page,
+          sign,
+        ),
+      ];
+    });
   });
 }
 
-function figuresIn(words: readonly Word[], sign: DecimalSign): Figure[] {
-  const dated = wordsOfDates(words);
-  const figures: Figure[] = [];
-  for (let from = 0; from < words.length; from += 1) {
-    for (let to = Math.min(words.length, from + MAX_WORDS); to > from; to -= 1) {
-      const figure = figureOf(words, from, to, sign);
-      if (!figure || figure.words.some((word) => dated.has(word))) continue;
-      figures.push(figure);
-      from = to - 1;
-      break;
-    }
-  }
-  return figures;
-}
+/** The lines of each row, with what stands beside each other. */
+const rowsIn = (blocks: readonly Block[]): Place[][][] =>
+  blocks.flatMap((block) => (block.kind === 'table' ? rowsOfTable(block) : linesOf(wordsIn([block])).map(lineOf)));
 
-function figureOf(words: readonly Word[], from: number, to: number, sign: DecimalSign): Figure | undefined {
-  const used = words.slice(from, to);
-  const isTorn = used.some((word, index) => index > 0 && !follows(used[index - 1], word, MAX_BLANK));
-  if (isTorn) return undefined;
-  const { number, sign: currency } = withoutCurrency(joinWords(used));
-  const read = readNumber(number, (/([.,])\d{1,2}\D*$/.exec(number)?.[1] as DecimalSign | undefined) ?? sign);
-  if (!read || read.after === '%') return undefined;
-  const [before, after] = [words[from - 1], words[to]];
-  const isMoney = currency !== undefined || read.decimals === 2;
-  const isAlone = !follows(before, used[0], MAX_GAP) && !follows(used.at(-1), after, MAX_GAP);
-  if (after?.text === '%' || (!isMoney && !isAlone)) return undefined;
-  return { ...around(used), value: read.value, isMoney, ...(currency && { currency }), words: used };
-}
+const lineOf = ({ parts }: Line): Place[][] => [parts.map((part) => ({ words: part.words, column: part }))];
 
-const follows = (before: Word | undefined, word: Word | undefined, gap: number): boolean =>
-  !!before && !!word && word.x0 - before.x1 < word.size * gap;
-
-function wordsOfDates(words: readonly Word[]): Set<Word> {
-  const dates = datesIn(joinWords(words));
-  if (dates.length === 0) return new Set();
-  const dated = words.filter((word, index) => {
-    const end = joinWords(words.slice(0, index + 1)).length;
-    return dates.some(({ from, to }) => end - word.text.length < to && end > from);
+const rowsOfTable = ({ rows, columns, x1 }: Table): Place[][][] =>
+  rows.flatMap(({ cells }) => {
+    if (cells.some(({ blocks }) => blocks.some((block) => block.kind === 'table' && wordsIn([block]).length > 0)))
+      return cells.flatMap(({ blocks }) => rowsIn(blocks));
+    const places = cells.map((cell) => ({
+      words: wordsIn(cell.blocks),
+      column: { x0: columns[cell.column] ?? x1, x1: columns[cell.column + cell.columns] ?? x1 },
+    }));
+    const lines = linesOf(places.flatMap(({ words }) => words)).map(({ parts }) =>
+      parts.flatMap((part) =>
+        places
+          .map(({ words, column }) => ({ words: part.words.filter((word) => words.includes(word)), column }))
+          .filter(({ words }) => words.length > 0),
+      ),
+    );
+    return [lines];
   });
-  return new Set(dated);
+
+function rowOf(places: readonly Place[], page: number, sign: DecimalSign): Row {
+  const figures: PlacedFigure[] = [];
+  const pieces = places.map(({ words, column }): Piece => {
+    // “R E C H N U N G” is a word too.
+    const text = joinWords(words).replace(/^(?:\p{L} ){3,}\p{L}$/u, (spaced) => spaced.replaceAll(' ', ''));
+    const found = figuresIn(text, sign);
+    const plain = covered(
+      plainWords(text),
+      found.filter(({ isMoney }) => isMoney),
+      ' ',
+    );
+    const piece = { ...around(words), text, plain, size: words[0]?.size ?? 0, column };
+    figures.push(...found.map((figure) => ({ ...figure, piece })));
+    return piece;
+  });
+  return { ...around(pieces), page, pieces, figures, amounts: figures.filter(({ isMoney }) => isMoney) };
 }
 
-function textsIn(words: readonly Word[], figures: readonly Figure[]): Text[] {
-  const taken = new Set(figures.flatMap((figure) => figure.words));
-  const texts: Word[][] = [];
-  words.forEach((word, index) => {
-    if (taken.has(word)) return;
-    const before = words[index - 1];
-    if (before && !taken.has(before) && follows(before, word, MAX_GAP)) texts.at(-1)?.push(word);
-    else texts.push([word]);
-  });
-  return texts.map((piece) => {
-    const text = withoutSpacing(joinWords(piece));
-    return { ...around(piece), text, plain: plainWords(text), words: piece };
-  });
-}
-
-/** “R E C H N U N G” is a word too. */
-const withoutSpacing = (text: string): string =>
-  /^(?:\p{L} ){3,}\p{L}$/u.test(text) ? text.replaceAll(' ', '') : text;
+export const says = ({ plain }: Piece): boolean => /\p{L}{2}/u.test(plain);

@@ -1,5 +1,6 @@
 import * as z from 'zod';
 import { readInvoice } from '../invoices/read-invoice';
+import { documentTree } from '../reading/document-tree';
 import { readPage } from '../reading/page-content';
 import { readDocument } from '../reading/read-document';
 import { DocumentError, defineMethod } from './method';
@@ -11,7 +12,7 @@ export const method = defineMethod({
     if (pages.every((page) => page.words.length === 0)) {
       throw new DocumentError('NoText', 'The document holds no text that could be read.');
     }
-    const invoice = readInvoice(pages);
+    const invoice = readInvoice(documentTree(pages));
     if (!invoice) {
       const detail =
         'No invoice data was found. The document may be no invoice, or written in a language that this step doesn’t know.';
