@@ -63,27 +63,35 @@ export function rowsOf({ pages }: DocumentTree): Row[] {
 
 /** The lines of each row, with what stands beside each other. */
 const rowsIn = (blocks: readonly Block[]): Place[][][] =>
-  blocks.flatMap((block) => (block.kind === 'table' ? rowsOfTable(block) : linesOf(wordsIn([block])).map(lineOf)));
+  blocks.flatMap((block) => {
+    if (block.kind !== 'table') return linesOf(wordsIn([block])).map(lineOf);
+    return block.rows.flatMap((row) => {
+      const places = placesIn({ ...block, rows: [row] });
+      const lines = linesOf(places.flatMap(({ words }) => words)).map(({ parts }) =>
+        parts.flatMap((part) =>
+          places
+            .map(({ words, column }) => ({ words: part.words.filter((word) => words.includes(word)), column }))
+            .filter(({ words }) => words.length > 0),
+        ),
+      );
+      // A cell with a table has rows of its own.
+      const isRow = row.cells.every(({ blocks: inner }) => inner.every(({ kind }) => kind !== 'table'));
+      return isRow ? [lines] : lines.map((line) => [line]);
+    });
+  });
 
 const lineOf = ({ parts }: Line): Place[][] => [parts.map((part) => ({ words: part.words, column: part }))];
 
-const rowsOfTable = ({ rows, columns, x1 }: Table): Place[][][] =>
-  rows.flatMap(({ cells }) => {
-    if (cells.some(({ blocks }) => blocks.some((block) => block.kind === 'table' && wordsIn([block]).length > 0)))
-      return cells.flatMap(({ blocks }) => rowsIn(blocks));
-    const places = cells.map((cell) => ({
-      words: wordsIn(cell.blocks),
-      column: { x0: columns[cell.column] ?? x1, x1: columns[cell.column + cell.columns] ?? x1 },
-    }));
-    const lines = linesOf(places.flatMap(({ words }) => words)).map(({ parts }) =>
-      parts.flatMap((part) =>
-        places
-          .map(({ words, column }) => ({ words: part.words.filter((word) => words.includes(word)), column }))
-          .filter(({ words }) => words.length > 0),
-      ),
-    );
-    return [lines];
-  });
+/** What stands in each cell, also in those of the tables in it. */
+const placesIn = ({ rows, columns, x1 }: Table): Place[] =>
+  rows.flatMap(({ cells }) =>
+    cells.flatMap(({ blocks, ...cell }) => {
+      const column = { x0: columns[cell.column] ?? x1, x1: columns[cell.column + cell.columns] ?? x1 };
+      return blocks.flatMap((block) =>
+        block.kind === 'table' ? placesIn(block) : [{ words: wordsIn([block]), column }],
+      );
+    }),
+  );
 
 function rowOf(places: readonly Place[], page: number, sign: DecimalSign): Row {
   const figures: PlacedFigure[] = [];
