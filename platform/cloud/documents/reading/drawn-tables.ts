@@ -1,148 +1,135 @@
-import { around, heightOf, holds, overlapAcross, overlapDown, widthOf } from './area';
+import { median } from '../usual-values';
+import { around } from './area';
 import type { Area } from './area';
-import type { Things } from './parts';
-import type { Block, Cell, Table } from './blocks';
-import { withAlignments } from './cell-alignments';
-import { rowsIn } from './drawn-rows';
-import { cellsOf, strokesOf } from './grid-cells';
-import type { Place, Strokes } from './grid-cells';
-import { areaOf } from './grids';
-import type { Grid, Side } from './grids';
+import { cellsOf } from './grid-cells';
+import type { Grid } from './grids';
 import { linesOf } from './lines';
+import type { Word } from './lines';
+import type { Things } from './parts';
 import type { Shape } from './shapes';
-import { withOpenColumns } from './open-columns';
-import { CELLS } from './tolerances';
-
-interface FilledPlace extends Place, Things {
-  strokes: Strokes;
-}
-
-/** Makes blocks of what stands in this area. */
-export type Read = (things: Things, area: Area) => Block[];
+import { stepOf } from './steps';
+import { columnsOf, columnsUnder, piecesOf, withParts } from './table-columns';
+import type { Column } from './table-columns';
+import { rowsOf } from './table-rows';
+import { tableOf } from './tables';
+import type { Edge, Filled, Read } from './tables';
+import { CELLS, PARTS } from './tolerances';
+import type { Table } from './blocks';
 
 /** A table whose lines are drawn, with all that lies in its cells; undefined for other grids. */
-export function drawnTable(
-  drawnGrid: Grid,
-  { words, blocks }: Things,
-  grounds: readonly Shape[],
-  read: Read,
-): Table | undefined {
+export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: Read): Table | undefined {
+  const places = cellsOf(grid);
   // The boxes and arrows of a diagram leave most places of their grid open.
-  const most = (drawnGrid.xs.length - 1) * (drawnGrid.ys.length - 1);
-  if (cellsOf(drawnGrid).length < CELLS.leastShare * most) return undefined;
-  const grid = withOpenColumns(drawnGrid, words);
-  const { xs, ys } = grid;
-  const filled = cellsOf(grid).map((place): FilledPlace => {
+  if (places.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
+  const ys = grid.ys.map(edgeOf);
+  const xs = withOpenColumns(grid, things.words).map(edgeOf);
+  const filled = cellsOf({ ...grid, xs }).map((place): Filled => {
     const isHere = (thing: Area): boolean => {
-      const [row, column] = [slotOf(ys, (thing.y0 + thing.y1) / 2), slotOf(xs, (thing.x0 + thing.x1) / 2)];
-      const [down, across] = [row - place.row, column - place.column];
+      const down = slotOf(ys, (thing.y0 + thing.y1) / 2) - place.row;
+      const across = slotOf(xs, (thing.x0 + thing.x1) / 2) - place.column;
       return down >= 0 && down < place.rows && across >= 0 && across < place.columns;
     };
-    return { ...place, strokes: strokesOf(grid, place), words: words.filter(isHere), blocks: blocks.filter(isHere) };
+    return { ...place, words: things.words.filter(isHere), blocks: things.blocks.filter(isHere) };
   });
-  const parted = withOwnRows(
-    grid,
-    filled.flatMap((place) => withOwnColumns(place, xs)),
-  );
-  // A side at which no cell begins parts nothing.
-  const starts = [...new Set(parted.places.map(({ column }) => column))].sort((a, b) => a - b);
-  const cellAt = (place: FilledPlace): Cell => {
-    const end = place.column + place.columns;
-    const y1 = parted.heights[place.row + place.rows - 1]?.y1 ?? 0;
-    const area = { x0: middleOf(xs[place.column]), x1: middleOf(xs[end]), y0: parted.heights[place.row]?.y0 ?? 0, y1 };
-    return {
-      column: starts.indexOf(place.column),
-      columns: starts.filter((column) => column >= place.column && column < end).length,
-      rows: place.rows,
-      blocks: read(place, area),
-      strokes: place.strokes,
-      ground: groundOf(area, grounds)?.color,
-    };
-  };
-  const rows = parted.heights.map(({ y0, y1 }, row) => {
-    const own = parted.places.filter((place) => place.row === row).sort((a, b) => a.column - b.column);
-    return { cells: own.map(cellAt), y0, y1 };
-  });
-  return withAlignments({
-    kind: 'table',
-    ...areaOf(grid),
-    columns: starts.map((column) => middleOf(xs[column])),
-    rows,
-  });
+  const own = filled.flatMap((place) => withOwnColumns(place, xs));
+  const parted = withOwnRows(own, xs, ys);
+  return tableOf({ xs, ys: parted.ys }, parted.places, { ...grid, grounds }, read).table;
 }
 
-const slotOf = (sides: readonly Side[], at: number): number =>
+const edgeOf = ({ from, to }: Pick<Edge, 'from' | 'to'>): Edge => ({ from, to, at: (from + to) / 2 });
+
+const slotOf = (edges: readonly Edge[], at: number): number =>
   Math.min(
     Math.max(
       0,
-      sides.findLastIndex((side) => middleOf(side) <= at),
+      edges.findLastIndex((edge) => edge.at <= at),
     ),
-    sides.length - 2,
+    edges.length - 2,
   );
 
-const middleOf = (side: Side | undefined): number => (side ? (side.from + side.to) / 2 : 0);
+const columnsBetween = (xs: readonly Pick<Edge, 'from' | 'to'>[]): Column[] =>
+  xs.slice(1).map(({ from }, index) => ({ x0: xs[index]?.to ?? from, x1: from }));
+
+/** With an edge wherever each row between two drawn lines has its texts apart at the same places. */
+function withOpenColumns({ xs, ys }: Grid, words: readonly Word[]): Pick<Edge, 'from' | 'to'>[] {
+  const open = columnsBetween(xs).flatMap(({ x0, x1 }) => {
+    const lines = linesOf(words.filter((word) => word.x0 + word.x1 > 2 * x0 && word.x0 + word.x1 < 2 * x1)).map(
+      withParts,
+    );
+    const rows = new Set(lines.map(({ y0, y1 }) => ys.findLastIndex(({ from }) => from <= (y0 + y1) / 2)));
+    const columns = columnsOf(lines);
+    const isFull = lines.every(
+      ({ parts }) => parts.length === columns.length && parts.every((part) => columnsUnder(part, columns, 0) === 1),
+    );
+    if (lines.length < 2 || rows.size < lines.length || !isFull) return [];
+    return columns.slice(1).map((column, at) => ({ from: columns[at]?.x1 ?? column.x0, to: column.x0 }));
+  });
+  return [...xs, ...open].sort((a, b) => a.from - b.from);
+}
 
 /** Where a line is missing between two columns, what stands apart in them are cells nevertheless. */
-function withOwnColumns(place: FilledPlace, xs: readonly Side[]): FilledPlace[] {
-  const { column, columns, words, strokes } = place;
-  if (columns === 1 || words.length === 0 || place.blocks.length > 0) return [place];
-  const reachesOver = ({ x0, x1 }: Area): boolean => slotOf(xs, x0 + 1) !== slotOf(xs, x1 - 1);
-  const slotOfPart = (part: Area): number => slotOf(xs, reachesOver(part) ? part.x0 + 1 : (part.x0 + part.x1) / 2);
-  const lines = linesOf(words);
-  const parts = lines.flatMap((line) => line.parts);
-  const slots = [...new Set(parts.map(slotOfPart))].sort((a, b) => a - b);
-  const isApart = lines.some((line) => new Set(line.parts.map(slotOfPart)).size > 1) || !parts.some(reachesOver);
-  const endOf = (slot: number): number => slots.find((next) => next > slot) ?? Infinity;
-  const fits = parts.every((part) => slotOf(xs, part.x1 - 1) < endOf(slotOfPart(part)));
-  if (slots.length < 2 || !isApart || !fits) return [place];
-  const starts = slots[0] === column ? slots : [column, ...slots];
+function withOwnColumns(place: Filled, xs: readonly Edge[]): Filled[] {
+  const edges = xs.slice(place.column, place.column + place.columns + 1);
+  if (place.columns === 1 || place.words.length === 0 || place.blocks.length > 0) return [place];
+  const pieces = linesOf(place.words).flatMap((line) => piecesOf(line, columnsBetween(edges)));
+  const starts = edges.slice(0, -1).flatMap(({ at }, index) => {
+    const isFree = pieces.every(({ x0, x1 }) => x0 > at - 1 || x1 < at + 1);
+    const hasText = pieces.some(({ x0 }) => x0 > at - 1 && x0 < (edges[index + 1]?.at ?? 0));
+    return index === 0 || (isFree && hasText && pieces.some(({ x1 }) => x1 < at + 1)) ? [index] : [];
+  });
   return starts.map((start, index) => {
-    const end = starts[index + 1] ?? column + columns;
-    const own = parts.filter((part) => slotOfPart(part) === start).flatMap((part) => part.words);
-    const sides = { left: start === column && strokes.left, right: end === column + columns && strokes.right };
-    return { ...place, column: start, columns: end - start, words: own, strokes: drawn({ ...strokes, ...sides }) };
+    const end = starts[index + 1] ?? place.columns;
+    const isHere = ({ x0, x1 }: Word): boolean =>
+      (index === 0 || x0 + x1 >= 2 * (edges[start]?.at ?? 0)) &&
+      (end === place.columns || x0 + x1 < 2 * (edges[end]?.at ?? 0));
+    return { ...place, column: place.column + start, columns: end - start, words: place.words.filter(isHere) };
   });
 }
 
-const drawn = (strokes: Record<string, Strokes[keyof Strokes] | false>): Strokes =>
-  Object.fromEntries(Object.entries(strokes).filter(([, stroke]) => stroke));
-
 /** Often a line is drawn below several rows only. */
-function withOwnRows({ xs, ys }: Grid, places: readonly FilledPlace[]) {
-  const bands = ys.slice(1).map((bottom, row) => {
+function withOwnRows(places: readonly Filled[], xs: readonly Edge[], drawn: readonly Edge[]) {
+  const [ys, starts]: [Edge[], number[]] = [[], []];
+  const bands = drawn.map((edge, row) => {
     const cells = places.filter((place) => place.row === row && place.rows === 1);
-    const words = cells.map((cell) => [...cell.words]);
-    const widthAt = (index: number): number => {
-      const { column = 0, columns = 0 } = cells[index] ?? {};
-      return middleOf(xs[column + columns]) - middleOf(xs[column]);
-    };
-    const isText = cells.every(({ blocks }) => blocks.length === 0);
-    return { cells, rows: isText ? rowsIn(words, widthAt) : [words], y0: middleOf(ys[row]), y1: middleOf(bottom) };
+    const rows = rowsIn(cells, xs);
+    starts.push(ys.length);
+    ys.push(edge);
+    const texts = rows.map((own) => around(own.flat()));
+    for (const [index, { y0 }] of texts.entries()) {
+      const above = texts[index - 1];
+      if (above) ys.push(edgeOf({ from: above.y1, to: y0 }));
+    }
+    return { cells, rows };
   });
-  const starts = bands.reduce((all, { rows }) => [...all, (all.at(-1) ?? 0) + rows.length], [0]);
-  const heights = bands.flatMap(({ rows, y0, y1 }) => {
-    const texts = rows.map((row) => around(row.flat()));
-    const edges = rows.slice(1).map((_, at) => ((texts[at]?.y1 ?? y0) + (texts[at + 1]?.y0 ?? y1)) / 2);
-    return rows.map((_, at) => ({ y0: edges[at - 1] ?? y0, y1: edges[at] ?? y1 }));
-  });
-  const parted = places.flatMap((place): FilledPlace[] => {
+  const parted = places.flatMap((place): Filled[] => {
     const row = starts[place.row] ?? 0;
     const { cells = [], rows = [] } = bands[place.row] ?? {};
     const index = cells.indexOf(place);
-    if (index < 0 || rows.length === 1) return [{ ...place, row, rows: (starts[place.row + place.rows] ?? 0) - row }];
-    return rows.map((words, at) => {
-      const sides = { top: at === 0 && place.strokes.top, bottom: at === rows.length - 1 && place.strokes.bottom };
-      return { ...place, row: row + at, words: words[index] ?? [], strokes: drawn({ ...place.strokes, ...sides }) };
-    });
+    if (index < 0 || rows.length < 2) return [{ ...place, row, rows: (starts[place.row + place.rows] ?? 0) - row }];
+    return rows.map((words, at) => ({ ...place, row: row + at, words: words[index] ?? [] }));
   });
-  return { places: parted, heights };
+  return { places: parted, ys };
 }
 
-/** What was painted last behind most of it. */
-export const groundOf = (cell: Area, grounds: readonly Shape[]): Shape | undefined =>
-  grounds.findLast(
-    (ground) =>
-      holds(ground, cell) &&
-      overlapAcross(ground, cell) > widthOf(cell) * CELLS.leastGround &&
-      overlapDown(ground, cell) > heightOf(cell) * CELLS.leastGround,
-  );
+/** The rows between two drawn lines, if the texts there keep step. */
+function rowsIn(cells: readonly Filled[], xs: readonly Edge[]): Word[][][] {
+  const texts = cells.map(({ words }) => linesOf(words)).filter((lines) => lines.length > 0);
+  const words = cells.flatMap((cell) => cell.words);
+  const size = median(words.map((word) => word.size));
+  if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  if (texts.every((lines) => lines.length < 2) || stepOf(texts, size) <= PARTS.leastStep) return [];
+  const columns = cells.map(({ column, columns: count }) => ({
+    x0: xs[column]?.to ?? 0,
+    x1: xs[column + count]?.from ?? 0,
+  }));
+  const lines = linesOf(words);
+  const rows: Word[][][] = [];
+  for (const row of rowsOf(lines, columns)) {
+    const isFull = row.filter((cell) => cell.length > 0).length >= Math.max(2, texts.length * CELLS.leastFilled);
+    const last = rows.at(-1);
+    if (last && !isFull) row.forEach((cell, column) => last[column]?.push(...cell));
+    else rows.push(row);
+  }
+  // What a field is called stands in it, above its text.
+  return rows.length > 2 || rows.length === lines.length ? rows : [];
+}

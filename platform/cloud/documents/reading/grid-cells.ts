@@ -1,5 +1,4 @@
 import type { Area } from './area';
-import type { Side as CellSide, Stroke } from './blocks';
 import type { Grid, Side } from './grids';
 import type { Rule } from './shapes';
 
@@ -11,16 +10,14 @@ export interface Place {
   columns: number;
 }
 
-export type Strokes = Partial<Record<CellSide, Stroke>>;
-
 /** The cells that the lines of a grid part: each as wide, and then as high, as nothing runs through it. */
 export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
   const [rowCount, columnCount] = [ys.length - 1, xs.length - 1];
   const taken = new Set<number>();
   const isFree = (row: number, column: number): boolean =>
     row < rowCount && column < columnCount && !taken.has(row * columnCount + column);
-  const hasWallBefore = (row: number, column: number): boolean => !!wallAt(down, xs[column], ys, row);
-  const hasWallAbove = (row: number, column: number): boolean => !!wallAt(across, ys[row], xs, column);
+  const hasWallBefore = (row: number, column: number): boolean => hasWall(down, xs[column], ys, row);
+  const hasWallAbove = (row: number, column: number): boolean => hasWall(across, ys[row], xs, column);
   const cells: Place[] = [];
   for (let row = 0; row < rowCount; row += 1) {
     for (let column = 0; column < columnCount; column += 1) {
@@ -38,32 +35,14 @@ export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
   return cells;
 }
 
-/** The lines along the sides of a cell, as far as they are drawn. */
-export function strokesOf({ across, down, xs, ys }: Grid, { row, column, rows, columns }: Place): Strokes {
-  const strokes: [CellSide, Rule | undefined][] = [
-    ['top', wallAt(across, ys[row], xs, column)],
-    ['bottom', wallAt(across, ys[row + rows], xs, column)],
-    ['left', wallAt(down, xs[column], ys, row)],
-    ['right', wallAt(down, xs[column + columns], ys, row)],
-  ];
-  return Object.fromEntries(
-    strokes.flatMap(([side, rule]) => (rule ? [[side, { color: rule.color, thickness: rule.thickness }]] : [])),
-  );
-}
-
-/** The line that runs here from one crossing line to the next. */
-function wallAt(
-  rules: readonly Rule[],
-  side: Side | undefined,
-  crossing: readonly Side[],
-  slot: number,
-): Rule | undefined {
+/** Whether a line runs here from one crossing line to the next. */
+function hasWall(rules: readonly Rule[], side: Side | undefined, crossing: readonly Side[], slot: number): boolean {
   const [start, end] = [crossing[slot], crossing[slot + 1]];
-  if (!side || !start || !end) return undefined;
+  if (!side || !start || !end) return false;
   const reach = (other: Side): number => Math.min(2, (other.to - other.from) / 2);
   const [first, last] = [start.to - reach(start), end.from + reach(end)];
   const middle = (start.to + end.from) / 2;
-  return rules.find(
+  return rules.some(
     (rule) =>
       rule.at > side.from - 1 &&
       rule.at < side.to + 1 &&

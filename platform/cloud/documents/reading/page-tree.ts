@@ -17,7 +17,6 @@ import type { Part, Things } from './parts';
 import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
-import { rowsOf } from './table-rows';
 import { CELLS, LINES, SHAPES } from './tolerances';
 
 /** An area of running text, with all that stands in it. */
@@ -155,7 +154,10 @@ export class PageReader {
     }
     const grounds = this.page.grounds.filter((ground) => holds(area, ground));
     const across = this.#across;
-    this.#across = across.filter((rule) => !grid.across.includes(rule));
+    // A scan shows a line in several pieces, of which some meet no other.
+    const isPiece = (rule: Rule): boolean =>
+      holds(area, levelArea(rule)) && grid.ys.some(({ from, to }) => rule.at > from - 3 && rule.at < to + 3);
+    this.#across = across.filter((rule) => !grid.across.includes(rule) && !isPiece(rule));
     const table = drawnTable(grid, inside, grounds, (things, cell) => this.#read(things, cell));
     if (!table) this.#across = across;
     if (!table) return;
@@ -207,16 +209,15 @@ export class PageReader {
     return [layoutOf(cells, area)];
   }
 
-  #openTable({ lines, columns }: Extract<Part, { kind: 'table' }>): Table {
+  #openTable(part: Extract<Part, { kind: 'table' }>): Table {
     const { page } = this;
-    const found = openTable(
-      { ...around(lines), columns, rows: rowsOf(lines, columns) },
-      { across: this.#across, down: page.down, grounds: page.grounds },
-      (things, sides) => this.#texts(things.words, sides),
+    const shapes = { across: this.#across, down: page.down, grounds: page.grounds };
+    const { table, drawn } = openTable(part, shapes, ({ words }, { x0, x1 }) =>
+      this.#texts(words, { ...around(words), x0, x1 }),
     );
-    this.#write([...found.rules, ...found.painted]);
-    this.#across = this.#across.filter((rule) => !found.rules.has(rule));
-    return found.table;
+    this.#write(drawn);
+    this.#across = this.#across.filter((rule) => !drawn.has(rule));
+    return table;
   }
 
   /** Tables without drawn lines, paragraphs, and the lines between them. */

@@ -42,7 +42,7 @@ function goesOn(line: Line | undefined, next: Line, right: number): boolean {
   const [word] = next.words;
   if (!line || !word || line.parts.length > 1 || next.y0 - line.y1 > heightOf(line)) return false;
   const isFull = line.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
-  return isFull && isSentence(line.words) && !/^[\p{Lu}\p{N}]/u.test(word.text) && !isMark(word);
+  return isFull && isSentence(line.words) && /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) && !isMark(word);
 }
 
 /** Chinese and Japanese have no blanks between their words. */

@@ -65,14 +65,14 @@ export function cellsOf(line: Line, columns: readonly Column[]): Word[][] {
 }
 
 /** A line is parted where its white reaches from one column to the next, or is wider than elsewhere between them. */
-export function piecesOf({ words }: Pick<Line, 'words'>, columns: readonly Column[]): Part[] {
+export function piecesOf({ words, parts }: Line, columns: readonly Column[]): Part[] {
   const pieces: Part[] = [];
   words.forEach((word, index) => {
     const [piece, last] = [pieces.at(-1), words[index - 1]];
     const isParted = columns.some(({ x0 }, at) => {
       const [from, to] = [columns[at - 1]?.x1 ?? Infinity, last?.x1 ?? 0];
       return (
-        (to < from + 1 && word.x0 > x0 - 1 && word.x0 - to > WHITE.least * word.size) ||
+        (parts.length > 1 && to < from + 1 && word.x0 > x0 - 1 && word.x0 - to > WHITE.least * word.size) ||
         (to < x0 && word.x0 > from && isWhite(words, index))
       );
     });

@@ -5,7 +5,6 @@ import type { Line, Word } from './lines';
 import { cellsOf } from './table-columns';
 import type { Column as Side } from './table-columns';
 import { TABLES } from './tolerances';
-import { wraps } from './wrapped-lines';
 
 /** The words of each cell, by row and column. */
 export type Rows = Word[][][];
@@ -78,7 +77,9 @@ function goesOn(text: readonly Word[], next: Word, { width, pitch }: Column): bo
   const line = around(linesOf(text).slice(-1));
   const [first, second] = text;
   const isSentence = !!first && /^\P{N}*\p{L}/u.test(first.text) && (!!second || /^\p{Ll}/u.test(next.text));
-  return isSentence && next.y1 - line.y1 < pitch * WIDER && wraps(line, next, width);
+  // Figures never go on below.
+  const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
+  return isSentence && isFull && next.y1 - line.y1 < pitch * WIDER;
 }
 
 /** Whether this word is larger or bolder than the text above it. */

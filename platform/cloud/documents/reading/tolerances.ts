@@ -30,6 +30,8 @@ export const CELLS = {
   /** The share of a cell's side that a line takes, or of the cell that its ground does. */
   leastStroke: 0.6,
   leastGround: 0.6,
+  /** Of a row without a line below it, the share of the cells with a text. */
+  leastFilled: 0.6,
   /** A frame that is no higher than that, in sizes of its letters, marks words within their line. */
   tight: 2.2,
   /** By how much texts that line up may differ. */

@@ -1,0 +1,86 @@
+import { heightOf, holds, overlapAcross, overlapDown, widthOf } from './area';
+import type { Area } from './area';
+import type { Block, Cell, Side as CellSide, Stroke, Table } from './blocks';
+import { withAlignments } from './cell-alignments';
+import type { Place } from './grid-cells';
+import type { Things } from './parts';
+import type { Rule, Shape, Shapes } from './shapes';
+import { CELLS } from './tolerances';
+
+/** Where cells meet, and from where to where a line may be drawn that parts them. */
+export interface Edge {
+  at: number;
+  from: number;
+  to: number;
+}
+
+export interface Filled extends Place, Things {}
+
+/** Makes blocks of what stands in this area. */
+export type Read = (things: Things, area: Area) => Block[];
+
+export interface DrawnTable {
+  table: Table;
+  /** The lines and grounds that its cells show. */
+  drawn: Set<Rule | Shape>;
+}
+
+/** A table with these cells between its edges, whoever found them, and the lines and grounds that each has. */
+export function tableOf(
+  { xs, ys }: { xs: readonly Edge[]; ys: readonly Edge[] },
+  places: readonly Filled[],
+  { across, down, grounds }: Pick<Shapes, 'across' | 'down' | 'grounds'>,
+  read: Read,
+): DrawnTable {
+  const drawn = new Set<Rule | Shape>();
+  const strokeAt = (rules: readonly Rule[], edge: Edge | undefined, from: number, to: number): Stroke | undefined => {
+    const rule = rules.find(
+      (each) =>
+        edge &&
+        each.at > edge.from - 1 &&
+        each.at < edge.to + 1 &&
+        Math.min(each.to, to) - Math.max(each.from, from) > (to - from) * CELLS.leastStroke,
+    );
+    if (rule) drawn.add(rule);
+    return rule && { color: rule.color, thickness: rule.thickness };
+  };
+  // An edge at which no cell begins parts nothing.
+  const starts = [...new Set(places.map(({ column }) => column))].sort((a, b) => a - b);
+  const cellAt = (place: Filled): Cell => {
+    const [end, foot] = [place.column + place.columns, place.row + place.rows];
+    const [left, right, top, bottom] = [xs[place.column], xs[end], ys[place.row], ys[foot]];
+    const area = { x0: left?.at ?? 0, x1: right?.at ?? 0, y0: top?.at ?? 0, y1: bottom?.at ?? 0 };
+    const strokes: [CellSide, Stroke | undefined][] = [
+      ['top', strokeAt(across, top, area.x0, area.x1)],
+      ['right', strokeAt(down, right, area.y0, area.y1)],
+      ['bottom', strokeAt(across, bottom, area.x0, area.x1)],
+      ['left', strokeAt(down, left, area.y0, area.y1)],
+    ];
+    const ground = groundOf(area, grounds);
+    if (ground) drawn.add(ground);
+    return {
+      column: starts.indexOf(place.column),
+      columns: starts.filter((column) => column >= place.column && column < end).length,
+      rows: place.rows,
+      blocks: read(place, area),
+      strokes: Object.fromEntries(strokes.filter(([, stroke]) => stroke)),
+      ground: ground?.color,
+    };
+  };
+  const rows = ys.slice(1).map((bottom, row) => {
+    const own = places.filter((place) => place.row === row).sort((a, b) => a.column - b.column);
+    return { cells: own.map(cellAt), y0: ys[row]?.at ?? 0, y1: bottom.at };
+  });
+  const area = { x0: xs[0]?.at ?? 0, x1: xs.at(-1)?.at ?? 0, y0: ys[0]?.at ?? 0, y1: ys.at(-1)?.at ?? 0 };
+  const columns = starts.map((column) => xs[column]?.at ?? 0);
+  return { table: withAlignments({ kind: 'table', ...area, columns, rows }), drawn };
+}
+
+/** What was painted last behind most of it. */
+const groundOf = (cell: Area, grounds: readonly Shape[]): Shape | undefined =>
+  grounds.findLast(
+    (ground) =>
+      holds(ground, cell) &&
+      overlapAcross(ground, cell) > widthOf(cell) * CELLS.leastGround &&
+      overlapDown(ground, cell) > heightOf(cell) * CELLS.leastGround,
+  );
