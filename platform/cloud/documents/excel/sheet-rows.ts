@@ -1,144 +1,134 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { heightOf, widthOf } from '../reading/area';
-import { textOf, wordsIn } from '../reading/blocks';
-import type { Block, Cell, Figure, Row, Table } from '../reading/blocks';
+import { around, heightOf } from '../reading/area';
+import type { Area } from '../reading/area';
+import { textOf } from '../reading/blocks';
+import type { Block, Cell, Figure, Line } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
-import { headRows, isNumeric } from './heads';
-import type { Notation } from './numbers';
-
-/** In points, at least. */
-export const ROW_HEIGHT = 15;
-const COLUMN_WIDTH = 60;
+import { columnsFor, isData } from './sheet-columns';
+import type { Placed, Sides } from './sheet-columns';
+import { tableRows } from './table-rows';
 
 export interface SheetCell {
+  /** The sheet's column, and how many columns and rows it takes. */
+  column: number;
+  span: readonly [columns: number, rows: number];
   text: string;
-  isBold?: boolean;
-  /** Of its letters, in the document. */
-  size?: number | undefined;
-  /** What the cell is in a table. */
-  kind?: 'head' | 'body';
-  align?: 'left' | 'center' | 'right';
+  words: readonly Word[];
+  align?: Placed['align'];
+  isInTable?: boolean;
+  /** Whether the text takes several lines there. */
+  isWrapped?: boolean;
   strokes?: Cell['strokes'];
-  /** How many columns and rows it takes. */
-  span?: readonly [columns: number, rows: number];
   /** Six hexadecimal digits. */
   ground?: string | undefined;
-  color?: string | undefined;
-  /** It reaches over the rows below, which are left free for it. */
-  picture?: FigurePicture & { text: string };
+  /** They reach over the rows below. */
+  pictures?: readonly SheetPicture[];
 }
 
-/** A line of text is a single cell, unless it consists of things that stand apart. */
-export type SheetRow = (SheetCell | undefined)[];
+export type SheetPicture = FigurePicture & { text: string };
 
-/** What is the same for all of a document. */
+export interface SheetRow extends Pick<Area, 'y0' | 'y1'> {
+  cells: SheetCell[];
+}
+
+/** What is the same for all of a sheet. */
 export interface SheetContext {
-  notation: Notation;
+  columns: Sides[];
   pictures: ReadonlyMap<Figure, FigurePicture>;
 }
 
-/** In sizes of a letter: texts further apart than the first don't follow each other in a sentence; white of a line's height. */
-const [APART, ROOM] = [2, 0.8];
-/** Of 255. */
-const LIGHT = 170;
+/** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
+const APART = 2;
+/** In points: of a row beside a picture, and by how much a text may miss the middle of the sheet. */
+const [ROW_HEIGHT, OFF_CENTER] = [12, 10];
 
-/** Where the page has room for a line, the sheet has an empty row. */
-export function sheetRows(blocks: readonly Block[], context: SheetContext): SheetRow[] {
-  let above: Block | undefined;
-  return blocks.flatMap((block) => {
-    const rows = rowsOf(block, context);
-    const size = wordsIn([block])[0]?.size ?? ROW_HEIGHT;
-    const isApart = rows.length > 0 && above && block.y0 - above.y1 > size * ROOM;
-    if (rows.length > 0) above = block;
-    return isApart ? [[], ...rows] : rows;
-  });
-}
-
-function rowsOf(block: Block, context: SheetContext): SheetRow[] {
-  switch (block.kind) {
-    case 'paragraph':
-      return block.lines.map((line) => lineRow(line.words));
-    case 'turned':
-      return [[{ text: block.word.text }]];
-    case 'line':
-      return [];
-    case 'figure': {
-      const picture = context.pictures.get(block);
-      const rows = Array.from({ length: Math.ceil(heightOf(block) / ROW_HEIGHT) }, (): SheetRow => []);
-      // What stands beside it begins in a free column.
-      const free = Array<undefined>(Math.floor(widthOf(block) / COLUMN_WIDTH)).fill(undefined);
-      rows[0] = picture ? [{ text: '', picture: { ...picture, text: textOf([block]) } }, ...free] : [];
-      return rows;
+/** The blocks of the tree in the columns of a sheet, row by row as they stand on the page. */
+export const sheetRows = (blocks: readonly Block[], context: SheetContext): SheetRow[] =>
+  blocks.flatMap((block): SheetRow[] => {
+    switch (block.kind) {
+      case 'paragraph':
+        return block.lines.map((line) => lineRow(line.words, context, block.align));
+      case 'turned':
+        return [lineRow([block.word], context)];
+      case 'line':
+        return [{ y0: block.y0, y1: block.y1, cells: lineCells(block, context) }];
+      case 'figure':
+        return pictureRows(block, context);
+      case 'table':
+        if (isData(block)) return tableRows(block, context);
+        return block.rows.flatMap(({ cells }) =>
+          besideEachOther(cells.flatMap((cell) => sheetRows(cell.blocks, context))),
+        );
     }
-    case 'table':
-      // A frame around a text is no table.
-      return isData(block) ? tableRows(block, context) : block.rows.flatMap((row) => besideEachOther(row, context));
-  }
-}
+  });
 
-const isData = ({ isLayout, columns, rows }: Table): boolean =>
-  !isLayout &&
-  columns.length > 1 &&
-  rows.every(({ cells }) =>
-    cells.every(({ blocks }) => blocks.every(({ kind }) => kind === 'paragraph' || kind === 'turned')),
-  );
-
-/** With an empty column between them. */
-const besideEachOther = ({ cells }: Row, context: SheetContext): SheetRow[] =>
-  cells.reduce<SheetRow[]>((left, cell) => {
-    const right = sheetRows(cell.blocks, context);
-    if (left.length === 0 || right.length === 0) return left.length === 0 ? right : left;
-    const width = Math.max(...left.map((row) => row.length)) + 1;
-    return Array.from({ length: Math.max(left.length, right.length) }, (_, index) => {
-      const [own = [], other = []] = [left[index], right[index]];
-      return other.length > 0 ? [...own, ...Array<undefined>(width - own.length).fill(undefined), ...other] : own;
-    });
-  }, []);
-
-export function lineRow(words: readonly Word[]): SheetRow {
+export function lineRow(words: readonly Word[], { columns }: SheetContext, align = 'left'): SheetRow {
   const pieces: Word[][] = [];
-  let last: Word | undefined;
   for (const word of words) {
+    const last = pieces.at(-1)?.at(-1);
     if (last && word.x0 - last.x1 < last.size * APART) pieces.at(-1)?.push(word);
     else pieces.push([word]);
-    last = word;
   }
-  return pieces.map((piece) => ({ text: joinWords(piece), ...lookOf(piece) }));
+  const area = around(words);
+  const off = area.x0 + area.x1 - (columns[0]?.x0 ?? 0) - (columns.at(-1)?.x1 ?? 0);
+  const isCentered = align === 'center' && pieces.length === 1 && Math.abs(off) < 2 * OFF_CENTER;
+  const side = align === 'right' ? ('right' as const) : undefined;
+  const places = columnsFor(
+    pieces.map((piece) => ({ ...around(piece), align: side, isFree: true })),
+    columns,
+  );
+  const cells = pieces.map((piece, at): SheetCell => ({
+    text: joinWords(piece),
+    words: piece,
+    ground: piece[0]?.ground,
+    ...(isCentered
+      ? { column: 0, span: [columns.length, 1], align: 'center' }
+      : { column: places[at] ?? 0, span: [1, 1], align: side }),
+  }));
+  return { y0: area.y0, y1: area.y1, cells };
 }
 
-const lookOf = (words: readonly Word[]): Pick<SheetCell, 'isBold' | 'size'> => ({
-  isBold: words.length > 0 && words.every((word) => word.font.bold),
-  size: words[0]?.size,
-});
-
-function tableRows(table: Table, { notation }: SheetContext): SheetRow[] {
-  const heads = headRows(table, notation);
-  const numeric = table.columns.map((_, column) => isNumeric(table.rows.slice(heads), column, notation));
-  return table.rows.map(({ cells }, index) => {
-    const row: SheetRow = table.columns.map(() => undefined);
-    for (const { column, columns, rows, blocks, strokes, ground } of cells) {
-      const [words, text, first] = [wordsIn(blocks), textOf(blocks), blocks.at(0)];
-      const word = words.at(0);
-      const color = word?.font.color;
-      const align = first?.kind === 'paragraph' && first.align !== 'justified' ? first.align : 'left';
-      // What stands above numbers, or in place of one.
-      const isRight = numeric[column] === true && columns === 1 && (index < heads || /^[-–—―.]+$/.test(text));
-      row[column] = {
-        text,
-        ...lookOf(words),
-        kind: index < heads ? 'head' : 'body',
-        align: isRight ? 'right' : align,
-        strokes,
-        span: [columns, rows],
-        ground: ground ?? word?.ground,
-        // Light text can only be read on its ground.
-        color: color && (ground ?? word.ground ?? !isLight(color)) ? color : undefined,
-      };
-    }
-    return row;
+/** A drawn line is the lower side of the cells above it. */
+const lineCells = ({ x0, x1, stroke }: Line, { columns }: SheetContext): SheetCell[] =>
+  columns.flatMap((side, column) => {
+    const middle = (side.x0 + side.x1) / 2;
+    return middle > x0 && middle < x1
+      ? [{ column, span: [1, 1], text: '', words: [], strokes: { bottom: stroke } }]
+      : [];
   });
+
+function pictureRows(figure: Figure, context: SheetContext): SheetRow[] {
+  const [column = 0] = columnsFor([figure], context.columns);
+  const pictures = picturesOf([figure], context);
+  return Array.from({ length: Math.ceil(heightOf(figure) / ROW_HEIGHT) }, (_, at) => ({
+    y0: figure.y0 + at * ROW_HEIGHT,
+    y1: Math.min(figure.y1, figure.y0 + (at + 1) * ROW_HEIGHT),
+    cells: at === 0 ? [{ column, span: [1, 1], text: '', words: [], pictures }] : [],
+  }));
 }
 
-const isLight = (color: string): boolean =>
-  [0, 2, 4].every((place) => Number.parseInt(color.slice(place, place + 2), 16) > LIGHT);
+export const picturesOf = (figures: readonly Figure[], { pictures }: SheetContext): SheetPicture[] =>
+  figures.flatMap((figure) => {
+    const picture = pictures.get(figure);
+    return picture ? [{ ...picture, text: textOf([figure]) }] : [];
+  });
+
+/** What stands at one height shares a row. */
+function besideEachOther(found: readonly SheetRow[]): SheetRow[] {
+  const rows: SheetRow[] = [];
+  for (const row of found.toSorted((a, b) => a.y0 - b.y0)) {
+    const last = rows.at(-1);
+    const taken = new Set(last?.cells.flatMap(columnsOf));
+    const isBeside =
+      last && (row.y0 + row.y1) / 2 < last.y1 && !row.cells.flatMap(columnsOf).some((at) => taken.has(at));
+    if (isBeside) {
+      last.y1 = Math.max(last.y1, row.y1);
+      last.cells.push(...row.cells);
+    } else rows.push({ ...row, cells: [...row.cells] });
+  }
+  return rows;
+}
+
+const columnsOf = ({ column, span: [count] }: SheetCell): number[] =>
+  Array.from({ length: count }, (_, index) => column + index);

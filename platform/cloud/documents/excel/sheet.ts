@@ -1,24 +1,27 @@
 import type { CellObject, Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
-import type { Stroke } from '../reading/blocks';
+import type { Cell } from '../reading/blocks';
 import { formatOf, numberIn } from './numbers';
 import type { Notation } from './numbers';
-import { ROW_HEIGHT } from './sheet-rows';
-import type { SheetCell, SheetRow } from './sheet-rows';
-import { linesIn, textWidth } from './text-width';
+import type { Sides } from './sheet-columns';
+import type { SheetCell, SheetPicture, SheetRow } from './sheet-rows';
+import { linesIn } from './text-width';
 
-/** In letters. */
-const [MIN_WIDTH, MAX_WIDTH] = [8, 75];
-/** In points. */
-const [FONT_SIZE, MAX_FONT_SIZE, MAX_ROW_HEIGHT] = [11, 24, 400];
+/** In points: of usual letters, of any, and of rows. */
+const [FONT_SIZE, MIN_FONT_SIZE, MAX_FONT_SIZE] = [11, 6, 24];
+const [ROW_HEIGHT, MAX_ROW_HEIGHT] = [15, 400];
+/** How wide a digit of usual size is, which is Excel's measure for columns. */
+const DIGIT = 5.25;
 /** What a cell holds at most, up to the end of a word: half of Excel's letters, which counts rare signs twice. */
 const PART_OF_TEXT = /\S[^]{0,16000}(?!\S)|\S[^]{0,16000}/gu;
 /** Excel would read it as the sign with this number. */
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
-/** How much larger than usual the letters of a headline are at least. */
-const HEADLINE = 1.15;
 /** In points: a thicker line is drawn as Excel's next one. */
 const THICK = 1.2;
+/** White above a row that is as high as a part of a usual one becomes an empty row. */
+const WHITE = 0.6;
+/** Of 255. */
+const LIGHT = 170;
 
 interface Sheet {
   data: (CellObject | null)[][];
@@ -26,85 +29,121 @@ interface Sheet {
   images: Image[];
 }
 
-/** `usualSize` is that of most letters of the document. */
-export function sheetOf(found: readonly SheetRow[], notation: Notation, usualSize: number): Sheet {
-  const rows = found.flatMap(inPossibleCells);
-  const widths = widthsOf(rows);
-  const data = rows.map((row): (CellObject | null)[] => {
-    const lines = row.map((cell, column) => (cell?.kind ? linesIn(cell.text, widthOver(cell, column, widths)) : 1));
-    const count = isAlone(row) ? 1 : Math.max(1, ...lines);
-    const objects = row.map((cell) => (cell ? cellOf(cell, count, notation, usualSize) : null));
-    return row.some((cell) => cell?.kind) ? objects : spread(objects, row, widths);
+/** `usualSize` is that of most letters of the document: the sheet is as much larger as its own usual letters are. */
+export function sheetOf(
+  found: readonly SheetRow[],
+  columns: readonly Sides[],
+  notation: Notation,
+  usualSize: number,
+): Sheet {
+  const scale = FONT_SIZE / usualSize;
+  const rows = found.flatMap((row, at) => {
+    const white = (row.y0 - (found[at - 1]?.y1 ?? row.y0)) * scale;
+    return [
+      ...(white > WHITE * ROW_HEIGHT ? [{ ...row, cells: [], y1: row.y0, y0: row.y0 - white }] : []),
+      ...inPossibleCells(row),
+    ];
   });
-  const images = rows.flatMap((row, index) =>
-    row.flatMap((cell, column) =>
-      cell?.picture ? [imageOf(cell.picture, { row: index + 1, column: column + 1 })] : [],
+  const numbers = rows.flatMap(({ cells }) =>
+    cells.filter(({ text, span }) => span[0] === 1 && numberIn(text, notation)),
+  );
+  const widths = columns.map((column, at) => {
+    // A number without enough room becomes “###”.
+    const needed = numbers.flatMap((cell) => (cell.column === at ? cell.text.length + 2 : []));
+    return Math.max(2, (widthOf({ ...column, y0: 0, y1: 0 }) * scale) / DIGIT, ...needed);
+  });
+  const data = rows.map((row): (CellObject | null)[] => {
+    const result = columns.map((): CellObject | null => null);
+    const height = Math.min(MAX_ROW_HEIGHT, Math.max(ROW_HEIGHT, heightIn(row, widths, scale)));
+    for (const cell of row.cells)
+      result[cell.column] = { ...cellOf(cell, notation, scale), ...(height > ROW_HEIGHT && { height }) };
+    // What stands on a band of colour has it from side to side.
+    const band = row.cells.find(
+      ({ ground, isInTable, words: [word] }) => ground && !isInTable && !word?.isMarked,
+    )?.ground;
+    return band ? result.map((cell) => cell ?? { backgroundColor: `#${band}` }) : result;
+  });
+  withoutOverlap(data);
+  const images = rows.flatMap(({ cells }, row) =>
+    cells.flatMap(({ pictures = [], column }) =>
+      pictures.map((picture) => imageOf(picture, scale, { row: row + 1, column: column + 1 })),
     ),
   );
-  return { data, columns: widths.map((width) => ({ width: width + 3 })), images };
+  return { data, columns: widths.map((width) => ({ width })), images };
 }
 
-function cellOf(cell: SheetCell, lineCount: number, notation: Notation, usualSize: number): CellObject {
-  const { text, kind, align, isBold, ground, color, span: [columnSpan, rowSpan] = [1, 1] } = cell;
-  // A number has room to the text beside it.
-  const isRight = kind && (align === 'right' || numberIn(text, notation));
+/** Cells that reach over others hide them. */
+function withoutOverlap(data: readonly (CellObject | null)[][]): void {
+  data.forEach((row, at) =>
+    row.forEach((cell, column) => {
+      if (!cell) return;
+      const { columnSpan = 1, rowSpan = 1 } = cell;
+      const below = data.slice(at, at + rowSpan).flatMap((other) => other.slice(column, column + columnSpan));
+      if (below.filter(Boolean).length > 1 || data.length < at + rowSpan)
+        Object.assign(cell, { columnSpan: 1, rowSpan: 1 });
+    }),
+  );
+}
+
+/** As high as its texts need, or as its row was on the page. */
+function heightIn({ cells, y0, y1 }: SheetRow, widths: readonly number[], scale: number): number {
+  const heights = cells.map(({ text, words, isWrapped, column, span: [columns] }) => {
+    const size = fontSizeOf(words, scale);
+    const room = widths.slice(column, column + columns).reduce((sum, width) => sum + width, 0);
+    return (isWrapped ? linesIn(text, (room * FONT_SIZE) / size) : 1) * size * (ROW_HEIGHT / FONT_SIZE);
+  });
+  return Math.ceil(Math.max(...heights, cells.some(({ isInTable }) => isInTable) ? (y1 - y0) * scale : 0));
+}
+
+const fontSizeOf = ([word]: SheetCell['words'], scale: number): number =>
+  word ? Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, Math.round(word.size * scale))) : FONT_SIZE;
+
+function cellOf(cell: SheetCell, notation: Notation, scale: number): CellObject {
+  const { text, words, align, isInTable, isWrapped, strokes = {}, ground, span } = cell;
+  const [columnSpan, rowSpan] = span;
+  const [fontSize, color] = [fontSizeOf(words, scale), words[0]?.font.color];
+  const isAll = (style: 'bold' | 'italic'): boolean => words.length > 0 && words.every(({ font }) => font[style]);
   return {
     ...contentOf(text, notation),
-    ...(isBold && { fontWeight: 'bold' }),
+    ...(isAll('bold') && { fontWeight: 'bold' }),
+    ...(isAll('italic') && { fontStyle: 'italic' }),
+    ...(fontSize !== FONT_SIZE && { fontSize }),
     ...(ground && { backgroundColor: `#${ground}` }),
-    ...(color && { textColor: `#${color}` }),
+    // Light text can only be read on its ground.
+    ...(color && (ground ?? !isLight(color)) && { textColor: `#${color}` }),
     ...(columnSpan > 1 && { columnSpan }),
     ...(rowSpan > 1 && { rowSpan }),
-    ...bordersOf(cell),
-    ...(isRight ? { align: 'right' as const, indent: 1 } : kind && align === 'center' && { align }),
-    ...(lineCount > 1 && {
-      wrap: true,
-      alignVertical: 'top' as const,
-      height: Math.min(lineCount * ROW_HEIGHT, MAX_ROW_HEIGHT),
-    }),
-    ...(!kind && headlineOf(cell, usualSize)),
+    ...(align && { align }),
+    ...(align === 'right' && isInTable && { indent: 1 }),
+    ...(isWrapped && { wrap: true }),
+    ...(isInTable && { alignVertical: 'center' as const }),
+    ...bordersOf(strokes),
   };
 }
 
+const isLight = (color: string): boolean =>
+  [0, 2, 4].every((place) => Number.parseInt(color.slice(place, place + 2), 16) > LIGHT);
+
 /** What is too long for a cell goes on in the rows below. */
 function inPossibleCells(row: SheetRow): SheetRow[] {
-  const parts = row.map((cell) => cell?.text.match(PART_OF_TEXT) ?? []);
+  const parts = row.cells.map(({ text }) => text.match(PART_OF_TEXT) ?? []);
   const count = Math.max(1, ...parts.map(({ length }) => length));
   if (count === 1) return [row];
-  return Array.from({ length: count }, (_, part) =>
-    row.map((cell, column) => cell && { ...cell, text: parts[column]?.[part] ?? '' }),
-  );
+  return Array.from({ length: count }, (_, part) => ({
+    ...row,
+    cells: row.cells.map((cell, at) => ({ ...cell, text: parts[at]?.[part] ?? '' })),
+  }));
 }
 
-const imageOf = (picture: NonNullable<SheetCell['picture']>, anchor: Image['anchor']): Image => ({
+const imageOf = (picture: SheetPicture, scale: number, anchor: Image['anchor']): Image => ({
   content: new Blob([new Uint8Array(picture.data)]),
   contentType: picture.type === 'png' ? 'image/png' : 'image/jpeg',
-  width: Math.round(widthOf(picture)),
-  height: Math.round(heightOf(picture)),
+  width: Math.round(widthOf(picture) * scale),
+  height: Math.round(heightOf(picture) * scale),
   dpi: 72,
   anchor,
   description: picture.text,
 });
-
-/** The texts of a line, each so far to the right that the one before it has room. */
-function spread(
-  objects: readonly (CellObject | null)[],
-  cells: SheetRow,
-  widths: readonly number[],
-): (CellObject | null)[] {
-  const result: (CellObject | null)[] = [];
-  objects.forEach((object, index) => {
-    result.push(object);
-    if (index === objects.length - 1) return;
-    const needed = textWidth(cells[index]?.text ?? '');
-    let room = widths[result.length - 1] ?? MIN_WIDTH;
-    while (room < needed) {
-      result.push(null);
-      room += widths[result.length - 1] ?? MIN_WIDTH;
-    }
-  });
-  return result;
-}
 
 function contentOf(text: string, notation: Notation): CellObject {
   if (!text) return {};
@@ -115,42 +154,10 @@ function contentOf(text: string, notation: Notation): CellObject {
   return { value, type: Number, ...(format && { format }) };
 }
 
-function bordersOf({ strokes = {} }: SheetCell): CellObject {
-  const border = (side: 'top' | 'right' | 'bottom' | 'left', stroke: Stroke): CellObject => ({
-    [`${side}BorderStyle`]: stroke.thickness > THICK ? 'medium' : 'thin',
-    [`${side}BorderColor`]: `#${stroke.color}`,
-  });
-  const { top, right, bottom, left } = strokes;
-  return {
-    ...(top && border('top', top)),
-    ...(right && border('right', right)),
-    ...(bottom && border('bottom', bottom)),
-    ...(left && border('left', left)),
-  };
-}
-
-function headlineOf({ size = 0 }: SheetCell, usualSize: number): CellObject {
-  if (size < usualSize * HEADLINE) return {};
-  const fontSize = Math.min(MAX_FONT_SIZE, Math.round((FONT_SIZE * size) / usualSize));
-  return { fontSize, height: Math.ceil((fontSize * ROW_HEIGHT) / FONT_SIZE) };
-}
-
-const widthOver = ({ span: [columns] = [1, 1] }: SheetCell, column: number, widths: readonly number[]): number =>
-  widths.slice(column, column + columns).reduce((sum, width) => sum + width, 0);
-
-/** Only tables need columns of a certain width: a line of text may reach over the next ones. */
-function widthsOf(rows: readonly SheetRow[]): number[] {
-  const widths: number[] = [];
-  for (const row of rows) {
-    row.forEach((cell, column) => {
-      const isOwn = cell?.kind && !isAlone(row) && (cell.span?.[0] ?? 1) === 1;
-      const width = isOwn ? Math.min(MAX_WIDTH, textWidth(cell.text)) : 0;
-      widths[column] = Math.max(widths[column] ?? MIN_WIDTH, width);
-    });
-  }
-  return widths;
-}
-
-/** A line that has nothing beside it. */
-const isAlone = ([first, ...others]: SheetRow): boolean =>
-  others.every((cell) => !cell?.text) && !first?.text.includes('\n');
+const bordersOf = (strokes: Cell['strokes']): CellObject =>
+  Object.fromEntries(
+    Object.entries(strokes).flatMap(([side, { color, thickness }]) => [
+      [`${side}BorderStyle`, thickness > THICK ? 'medium' : 'thin'],
+      [`${side}BorderColor`, `#${color}`],
+    ]),
+  );

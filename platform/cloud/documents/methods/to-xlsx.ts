@@ -18,21 +18,27 @@ const FONT = { fontFamily: 'Calibri', fontSize: 11 };
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
-    const [pages, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
+    const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
+      const found = documentTree(contents);
       // A sheet has no ground.
-      const own = documentTree(contents).pages.map((page) => ({ ...page, ground: undefined }));
-      return [own, await treeFigures(own, usePage)] as const;
+      return [
+        found,
+        await treeFigures(
+          found.pages.map((page) => ({ ...page, ground: undefined })),
+          usePage,
+        ),
+      ] as const;
     });
-    const words = pages.flatMap(({ content }) => content.words);
+    const words = tree.pages.flatMap(({ content }) => content.words);
+    if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const notation = notationOf(words.map((word) => word.text));
     const usualSize = median(words.map((word) => word.size));
-    const found = sheetPages(pages, { notation, pictures });
-    if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
-    const sheets = found.map(({ firstPage, lastPage, rows, foot }) => ({
+    const found = sheetPages(tree, pictures);
+    const sheets = found.map(({ firstPage, lastPage, rows, columns }) => ({
       sheet: firstPage === lastPage ? `Page ${firstPage}` : `Pages ${firstPage}-${lastPage}`,
-      ...sheetOf([...rows, ...foot], notation, usualSize),
+      ...sheetOf(rows, columns, notation, usualSize),
     }));
-    const papers = found.flatMap(({ firstPage }) => pages[firstPage - 1]?.content.upright ?? []);
+    const papers = found.flatMap(({ firstPage }) => tree.pages[firstPage - 1]?.content.upright ?? []);
     const path = join(task.folder, 'sheets');
     // The library's other ways to write a file leave the sizes of its parts out of their heads: LibreOffice calls it damaged.
     const file = await writeExcelFile(sheets, { ...FONT, features: [printSetup(papers)] }).toBlob();
