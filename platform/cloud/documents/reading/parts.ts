@@ -34,7 +34,13 @@ export function partsOf({ words, blocks }: Things): Part[] {
   const size = median(words.map((word) => word.size));
   const lines = linesOf(words).map(withParts);
   const solid = [...lines.flatMap((line) => line.parts), ...blocks.filter(({ kind }) => kind !== 'turned')];
-  return parted({ lines, blocks }, guttersOf(solid, size * WHITE.least, size), size);
+  // Wide white may go on as a narrow one by chance.
+  const gutters = [WHITE.least, WHITE.wide].flatMap((width) => guttersOf(solid, size * width));
+  return parted(
+    { lines, blocks },
+    gutters.sort((a, b) => heightOf(b) - heightOf(a)),
+    size,
+  );
 }
 
 /** The columns that the text of a page is set in; what goes across all of them is one. */

@@ -125,6 +125,7 @@ export const WORDS = {
 export const WHITE = {
   /** Wider than the blanks of most fonts: enough where it goes down over many lines. */
   least: 0.4,
+  wide: 1,
   gap: 0.5,
   /** So much wider than the blanks of its line, … */
   wider: 1.5,
