@@ -8,7 +8,7 @@ import type { Word } from './lines';
 import type { Things } from './parts';
 import type { Shape } from './shapes';
 import { stepOf } from './steps';
-import { columnsOf, columnsUnder, piecesOf, withParts } from './table-columns';
+import { columnsIn, columnsUnder, piecesOf, withParts } from './table-columns';
 import type { Column } from './table-columns';
 import { rowsOf } from './table-rows';
 import { tableOf } from './tables';
@@ -57,7 +57,7 @@ function withOpenColumns({ xs, ys }: Grid, words: readonly Word[]): Pick<Edge, '
       withParts,
     );
     const rows = new Set(lines.map(({ y0, y1 }) => ys.findLastIndex(({ from }) => from <= (y0 + y1) / 2)));
-    const columns = columnsOf(lines);
+    const columns = columnsIn(lines);
     const isFull = lines.every(
       ({ parts }) => parts.length === columns.length && parts.every((part) => columnsUnder(part, columns, 0) === 1),
     );

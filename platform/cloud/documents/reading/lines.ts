@@ -97,7 +97,11 @@ function withSmallWords(rows: readonly Row[]): Row[] {
   for (const [word, row] of moved) added.set(row, [...(added.get(row) ?? []), word]);
   return rows.flatMap((row) => {
     const words = row.words.filter((word) => !moved.has(word));
-    return words.length > 0 ? [{ ...around(words), words: [...words, ...(added.get(row) ?? [])] }] : [];
+    // Its own words may belong to another line, and others to it.
+    const others = added.get(row) ?? [];
+    return words.length + others.length > 0
+      ? [{ ...around(words.length > 0 ? words : others), words: [...words, ...others] }]
+      : [];
   });
 }
 

@@ -1,7 +1,5 @@
 import { around, heightOf, holds, near, sizeOf, widthOf } from './area';
 import type { Area } from './area';
-import { groupsOf } from './beside';
-import type { Group } from './beside';
 import type { Block, Cell, Figure, Table } from './blocks';
 import { drawnTable } from './drawn-tables';
 import { figuresIn } from './figures';
@@ -13,7 +11,7 @@ import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
 import { paragraphsOf } from './paragraphs';
 import { columnsIn, partsOf } from './parts';
-import type { Part, Things } from './parts';
+import type { Part, Piece, Things } from './parts';
 import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
@@ -168,91 +166,66 @@ export class PageReader {
     this.#write([...grid.across, ...grid.down, ...grounds]);
   }
 
-  #read({ words, blocks }: Things, area: Area): Block[] {
-    const turned = blocks.filter(({ kind }) => kind === 'turned');
-    const { groups, rest } = groupsOf({ words, blocks: blocks.filter(({ kind }) => kind !== 'turned') });
-    const result: Block[] = [];
-    let left = rest;
-    let top = area.y0;
-    for (const group of [...groups, undefined]) {
-      const bottom = group?.y0 ?? area.y1;
-      const between = left.filter((word) => !group || middleOf(word) < bottom);
-      left = left.filter((word) => !between.includes(word));
-      result.push(...this.#texts(between, { ...area, y0: top, y1: bottom }));
-      if (group) result.push(...this.#beside(group, area));
-      top = group?.y1 ?? top;
-    }
-    return [...result, ...turned].sort((a, b) => a.y0 - b.y0);
+  /** What stands in an area, from top to bottom. */
+  #read(things: Things, area: Area): Block[] {
+    const parts = partsOf(things);
+    const solid = parts.flatMap((part): Block[] => {
+      if (part.kind === 'whole') return [...part.blocks];
+      return [part.kind === 'table' ? this.#openTable(part) : this.#layout(part.pieces)];
+    });
+    const words = parts.flatMap((part) => (part.kind === 'whole' ? part.lines.flatMap((line) => line.words) : []));
+    return this.#withTexts(words, solid, area);
   }
 
-  #beside({ parts, ...area }: Group, column: Area): Block[] {
-    const [first, ...others] = parts;
-    if (!first) return [];
-    if (others.length === 0)
-      return [
-        ...first.blocks,
-        ...(first.words.length > 0 ? this.#texts(first.words, { ...column, y0: first.y0, y1: first.y1 }) : []),
-      ];
-    const cells = parts.map((part, index): Cell & Pick<Area, 'x0' | 'x1'> => {
-      const own = { ...area, x0: part.x0, x1: parts[index + 1]?.x0 ?? area.x1 };
-      const [only, ...more] = part.blocks;
+  /** Things beside each other as the cells of one row. */
+  #layout(pieces: readonly Piece[]): Table {
+    const area = around(pieces);
+    const cells = pieces.map((piece, index): Cell & Pick<Area, 'x0' | 'x1'> => {
+      const own = { ...area, x0: piece.x0, x1: pieces[index + 1]?.x0 ?? area.x1 };
+      const [only, ...more] = piece.blocks;
       // A box beside a text needs no table of its own.
-      const box =
-        part.words.length + more.length === 0 && only?.kind === 'table' && only.rows.length === 1
-          ? only.rows[0]?.cells
-          : [];
-      const [cell, ...rest] = box ?? [];
-      const isBox = cell && rest.length === 0;
-      const content = isBox ? cell : { blocks: this.#read(part, own), strokes: {} };
-      return { ...content, column: 0, columns: 1, rows: 1, x0: own.x0, x1: isBox ? part.x1 : own.x1 };
+      const [box, ...rest] = only?.kind === 'table' && only.rows.length === 1 ? (only.rows[0]?.cells ?? []) : [];
+      const isBox = box && rest.length + more.length + piece.words.length === 0;
+      const content = isBox ? box : { blocks: this.#read(piece, own), strokes: {} };
+      return { ...content, column: 0, columns: 1, rows: 1, x0: piece.x0, x1: isBox ? piece.x1 : own.x1 };
     });
-    return [layoutOf(cells, area)];
+    return layoutOf(cells, area);
   }
 
   #openTable(part: Extract<Part, { kind: 'table' }>): Table {
     const { page } = this;
     const shapes = { across: this.#across, down: page.down, grounds: page.grounds };
     const { table, drawn } = openTable(part, shapes, ({ words }, { x0, x1 }) =>
-      this.#texts(words, { ...around(words), x0, x1 }),
+      this.#withTexts(words, [], { ...around(words), x0, x1 }),
     );
     this.#write(drawn);
     this.#across = this.#across.filter((rule) => !drawn.has(rule));
     return table;
   }
 
-  /** Tables without drawn lines, paragraphs, and the lines between them. */
-  #texts(all: readonly Word[], area: Area): Block[] {
+  /** With the paragraphs between these blocks, and the lines that are drawn there. */
+  #withTexts(words: readonly Word[], solid: readonly Block[], area: Area): Block[] {
     const { page } = this;
-    const parts = partsOf({ words: all, blocks: [] });
-    const words = parts.flatMap((part) => (part.kind === 'whole' ? part.lines.flatMap((line) => line.words) : []));
-    const tables = parts.flatMap((part): Table[] => {
-      if (part.kind === 'whole') return [];
-      if (part.kind === 'table') return [this.#openTable(part)];
-      const cells = part.pieces.map((piece) => ({
-        ...{ column: 0, columns: 1, rows: 1, strokes: {}, x0: piece.x0, x1: piece.x1 },
-        blocks: this.#read(piece, piece),
-      }));
-      return [layoutOf(cells, around(part.pieces))];
-    });
-    const isInTable = (thing: Area): boolean => tables.some((table) => holds(table, thing));
+    const level = solid.filter(({ kind }) => kind !== 'turned');
+    const isInBlock = (thing: Area): boolean => level.some((block) => holds(block, thing));
     const isLine = ({ from, to, at }: Rule): boolean =>
       at > area.y0 &&
       at < area.y1 &&
       from < area.x1 &&
       to > area.x0 &&
       to - from > LINES.shortest &&
-      !isInTable({ x0: from, x1: to, y0: at, y1: at }) &&
+      !isInBlock({ x0: from, x1: to, y0: at, y1: at }) &&
       !words.some((word) => word.y0 < at && word.y1 > at);
     const lines = this.#across.filter(isLine).sort((a, b) => a.at - b.at);
     this.#write(lines);
     this.#across = this.#across.filter((rule) => !lines.includes(rule));
-    const edges = [area.y0, ...lines.map(({ at }) => at), area.y1];
-    const paragraphs = edges.slice(1).flatMap((bottom, index) => {
-      const isHere = (word: Word): boolean =>
-        (index === 0 || middleOf(word) >= (edges[index] ?? 0)) && (index === lines.length || middleOf(word) < bottom);
+    // Neither a line nor a block stands within a paragraph.
+    const edges = [...lines.map(({ at }) => at), ...level.map(middleOf)].sort((a, b) => a - b);
+    const paragraphs = [-Infinity, ...edges].flatMap((top, index) => {
+      const isHere = (word: Word): boolean => middleOf(word) >= top && middleOf(word) < (edges[index] ?? Infinity);
       return paragraphsOf(words.filter(isHere), { drawings: page.drawings, frame: area });
     });
-    return [...tables, ...paragraphs, ...linesBeside(lines)].sort((a, b) => a.y0 - b.y0);
+    return [...solid, ...paragraphs, ...linesBeside(lines)].sort((a, b) => a.y0 - b.y0);
   }
 }
 

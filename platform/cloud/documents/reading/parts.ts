@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { around, heightOf, widthOf } from './area';
+import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Block } from './blocks';
 import { guttersOf } from './gutters';
@@ -20,7 +20,7 @@ export interface Things {
 
 export type Piece = Things & Area;
 
-interface Content {
+export interface Content {
   lines: readonly Line[];
   blocks: readonly Block[];
 }
@@ -33,7 +33,7 @@ export type Part = Content &
 export function partsOf({ words, blocks }: Things): Part[] {
   const size = median(words.map((word) => word.size));
   const lines = linesOf(words).map(withParts);
-  const solid = [...lines.flatMap((line) => line.parts), ...blocks.filter(({ kind }) => kind !== 'turned')];
+  const solid = [...lines.flatMap((line) => line.parts), ...solidIn(blocks)];
   // Wide white may go on as a narrow one by chance.
   const gutters = [WHITE.least, WHITE.wide].flatMap((width) => guttersOf(solid, size * width));
   return parted(
@@ -57,6 +57,12 @@ export function columnsIn(things: Things): Piece[][] {
   return found;
 }
 
+/** Borders stand closer to a text than its columns do. */
+const solidIn = (blocks: readonly Block[]): Area[] =>
+  blocks.flatMap(({ kind, x0, x1, y0, y1 }) =>
+    kind === 'turned' ? [] : { x0: x0 + PARTS.border, x1: Math.max(x0 + PARTS.border, x1 - PARTS.border), y0, y1 },
+  );
+
 const wordsOf = (lines: readonly Line[]): Word[] => lines.flatMap((line) => line.words);
 const pieceOf = (words: readonly Word[], blocks: readonly Block[] = []): Piece => ({
   words,
@@ -70,9 +76,12 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
     const isInside = ({ y0, y1 }: Area): boolean => (y0 + y1) / 2 >= gutter.y0 && (y0 + y1) / 2 < gutter.y1;
     const own = { lines: content.lines.filter(isInside), blocks: content.blocks.filter(isInside) };
     const found =
-      columnsAt(own, gutter, size) ?? tableAt(own.lines, gutter, content.lines) ?? besideAt(own, gutter, size);
+      columnsAt(own, gutter, size) ??
+      besideBlocks({ ...own, lines: content.lines }) ??
+      tableAt(own.lines, gutter, content) ??
+      besideTexts(own, gutter, size);
     if (!found) continue;
-    const { y0, y1 } = around(found.lines);
+    const { y0, y1 } = around([...found.lines, ...found.blocks]);
     const restOf = (isAbove: boolean): Content => {
       const isHere = (thing: Area): boolean => thing.y0 + thing.y1 < y0 + y1 === isAbove;
       return {
@@ -88,41 +97,81 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
 /** Columns of text that run on by themselves, in the order of reading. */
 function columnsAt(content: Content, gutter: Area, size: number): Part | undefined {
   if (heightOf(gutter) < size * PARTS.leastLines) return undefined;
-  const words = wordsOf(content.lines);
-  const columns = columnsOf(content.lines);
-  const pieces: Piece[] = [];
-  columns.forEach((column, index) => {
-    const [last, next] = [columns[index - 1], columns[index + 1]];
-    const isInside = ({ x0, x1 }: Area): boolean =>
-      (!last || x0 + x1 >= last.x1 + column.x0) && (!next || x0 + x1 < column.x1 + next.x0);
-    const own = pieceOf(words.filter(isInside), content.blocks.filter(isInside));
-    const [piece, text] = [pieces.at(-1), linesOf(own.words)];
-    // What depends on the column before it is a part of that.
-    const isBound =
-      piece && (text.length < PARTS.leastLines || stepOf([linesOf(piece.words), text], size) > PARTS.mostStep);
-    if (isBound) pieces.pop();
-    pieces.push(isBound ? pieceOf([...piece.words, ...own.words], [...piece.blocks, ...own.blocks]) : own);
-  });
+  const texts = content.lines.flatMap((line) => line.parts);
+  const pieces = piecesOf(content, columnsOf(texts, content.lines.length), PARTS.leastLines, PARTS.mostStep);
   const isText = (piece: Piece): boolean => {
     const lines = linesOf(piece.words);
     const isLong = lines.length >= PARTS.leastEntries || (lines.length >= PARTS.leastLines && isRunning(lines));
     return isLong && widthOf(piece) > size * PARTS.leastWidth;
   };
   if (pieces.length < 2 || !pieces.every(isText)) return undefined;
+  const words = wordsOf(content.lines);
   if (words.filter(({ text }) => runsLeft(text)).length > words.length / 2) pieces.reverse();
   return { kind: 'columns', ...content, pieces };
 }
 
-/** Texts that merely stand beside each other, such as an address and a date: their lines have no common height. */
-function besideAt({ lines }: Content, gutter: Area, size: number): Part | undefined {
-  if (widthOf(gutter) < size) return undefined;
-  for (const run of runsOf(lines, (line, last) => line.y0 - last.y1 < heightOf(last))) {
-    const words = wordsOf(run);
-    const isLeft = (word: Word): boolean => word.x1 < gutter.x1;
-    const texts = [words.filter(isLeft), words.filter((word) => !isLeft(word))];
-    const columns = texts.map(linesOf);
-    if (columns.every((column) => column.length > 1) && stepOf(columns, size) <= PARTS.leastStep)
-      return { kind: 'beside', lines: run, blocks: [], pieces: texts.map((text) => pieceOf(text)) };
+/** A picture or a framed table, and the texts beside it. */
+function besideBlocks({ lines, blocks }: Content): Part | undefined {
+  const level = blocks.filter(({ kind }) => kind !== 'turned').sort((a, b) => a.y0 - b.y0);
+  const isLevel = (block: Area, _: Area, run: readonly Area[]): boolean =>
+    overlapDown(around(run), block) > PARTS.overlap;
+  for (const run of runsOf(level, isLevel)) {
+    const area = around(run);
+    const isBeside = ({ y0, y1 }: Area): boolean => y0 + y1 > 2 * area.y0 && y0 + y1 < 2 * area.y1;
+    const beside = lines.filter(isBeside);
+    // Such a text may begin above it, or end below.
+    for (const others of [lines.filter(({ y0 }) => y0 >= area.y0), lines.filter(({ y0 }) => y0 < area.y0).reverse()]) {
+      for (const line of others.filter((each) => !isBeside(each))) {
+        const isNext = beside.some(
+          (each) => overlapAcross(each, line) > 0 && overlapDown(each, line) > -PARTS.closeLines * heightOf(line),
+        );
+        if (!isNext || run.some((block) => overlapAcross(block, line) > 0)) break;
+        beside.push(line);
+      }
+    }
+    const own = { lines: lines.filter((line) => beside.includes(line)), blocks: run };
+    const pieces = piecesOf(own, columnsOf([...beside.flatMap((line) => line.parts), ...solidIn(run)], 0));
+    if (pieces.length > 1) return { kind: 'beside', ...own, pieces };
   }
   return undefined;
+}
+
+/** Texts that merely stand beside each other: their lines have no common height. */
+function besideTexts({ lines }: Content, gutter: Area, size: number): Part | undefined {
+  if (widthOf(gutter) < size * WHITE.wide) return undefined;
+  for (const run of runsOf(lines, (line, last) => line.y0 - last.y1 < heightOf(last))) {
+    const own = { lines: run, blocks: [] };
+    const pieces = piecesOf(
+      own,
+      columnsOf(
+        run.flatMap((line) => line.parts),
+        0,
+      ),
+      2,
+      PARTS.leastStep,
+    );
+    if (pieces.length > 1) return { kind: 'beside', ...own, pieces };
+  }
+  return undefined;
+}
+
+/** What stands in these columns; one that depends on the column before it, or has too few lines, is a part of that. */
+function piecesOf({ lines, blocks }: Content, columns: readonly Column[], leastLines = 0, mostStep = 1): Piece[] {
+  const words = wordsOf(lines);
+  const size = median(words.map((word) => word.size));
+  const pieces: Piece[] = [];
+  columns.forEach((column, index) => {
+    const [last, next] = [columns[index - 1], columns[index + 1]];
+    const isInside = ({ x0, x1 }: Area): boolean =>
+      (!last || x0 + x1 >= last.x1 + column.x0) && (!next || x0 + x1 < column.x1 + next.x0);
+    const own = pieceOf(words.filter(isInside), blocks.filter(isInside));
+    const [piece, text] = [pieces.at(-1), linesOf(own.words)];
+    const isBound =
+      piece &&
+      (text.length < leastLines ||
+        (text.length > 0 && piece.words.length > 0 && stepOf([linesOf(piece.words), text], size) > mostStep));
+    if (isBound) pieces.pop();
+    pieces.push(isBound ? pieceOf([...piece.words, ...own.words], [...piece.blocks, ...own.blocks]) : own);
+  });
+  return pieces;
 }

@@ -32,18 +32,18 @@ export function withParts(line: Line): Line {
   return { ...line, parts };
 }
 
-/** Columns lie where hardly any line has a gap. */
-export function columnsOf(lines: readonly Line[]): Column[] {
-  if (lines.length === 0) return [];
-  const { x0, x1 } = around(lines);
+/** Columns lie where something stands in more than a few lines. */
+export function columnsOf(texts: readonly Area[], lineCount: number): Column[] {
+  if (texts.length === 0) return [];
+  const { x0, x1 } = around(texts);
   const from = Math.floor(x0);
   const covered = new Uint16Array(Math.ceil(x1) - from + 2);
-  for (const part of lines.flatMap((line) => line.parts)) {
-    for (let x = Math.floor(part.x0); x <= part.x1; x += 1) covered[x - from] = (covered[x - from] ?? 0) + 1;
+  for (const text of texts) {
+    for (let x = Math.floor(text.x0); x <= text.x1; x += 1) covered[x - from] = (covered[x - from] ?? 0) + 1;
   }
   const columns: Column[] = [];
   covered.forEach((count, index) => {
-    if (count <= lines.length * TABLES.mostAcross) return;
+    if (count <= lineCount * TABLES.mostAcross) return;
     const x = index + from;
     const column = columns.at(-1);
     if (column && x - column.x1 < 3) column.x1 = x;
@@ -51,6 +51,13 @@ export function columnsOf(lines: readonly Line[]): Column[] {
   });
   return columns;
 }
+
+/** The columns of a table with these lines. */
+export const columnsIn = (lines: readonly Line[]): Column[] =>
+  columnsOf(
+    lines.flatMap((line) => line.parts),
+    lines.length,
+  );
 
 export const columnsUnder = (part: Pick<Area, 'x0' | 'x1'>, columns: readonly Column[], by: number): number =>
   columns.filter((column) => part.x0 < column.x1 - by && part.x1 > column.x0 + by).length;

@@ -1,11 +1,11 @@
 import { median } from '../usual-values';
-import { heightOf, near, overlapAcross, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line } from './lines';
-import type { Part } from './parts';
+import type { Content, Part } from './parts';
 import { stepOf } from './steps';
-import { cellsOf, columnsOf, columnsUnder, keepsTo, piecesOf } from './table-columns';
+import { cellsOf, columnsIn, columnsUnder, keepsTo, piecesOf } from './table-columns';
 import type { Column } from './table-columns';
 import { isMark, sizeOf } from './text-lines';
 import { PARTS, TABLES } from './tolerances';
@@ -16,16 +16,19 @@ interface Found {
 }
 
 /** The table whose columns this white parts: of the lines beside it, and those around that keep to the columns. */
-export function tableAt(own: readonly Line[], gutter: Area, all: readonly Line[]): Part | undefined {
+export function tableAt(own: readonly Line[], gutter: Area, { lines: all, blocks }: Content): Part | undefined {
   const isParted = ({ parts }: Line): boolean =>
     parts.some(({ x1 }) => x1 <= gutter.x0 + 1) && parts.some(({ x0 }) => x0 >= gutter.x1 - 1);
+  // No row goes on over a picture.
+  const isApart = (a: Area, b: Area): boolean =>
+    blocks.some(({ kind, y0, y1 }) => kind !== 'turned' && y0 + y1 > a.y0 + a.y1 !== y0 + y1 > b.y0 + b.y1);
   const isNext = (line: Line, last: Line): boolean =>
-    line.y0 - last.y1 < heightOf(last) * TABLES.rowGap && !beginsTable(line, last);
+    !isApart(line, last) && line.y0 - last.y1 < heightOf(last) * TABLES.rowGap && !beginsTable(line, last);
   for (const run of runsOf(own, isNext)) {
     const lines = between(run, isParted);
     const size = median(lines.flatMap(({ words }) => words.map((word) => word.size)));
     if (lines.filter(isParted).length * widthOf(gutter) < size * TABLES.leastWhite) continue;
-    const columns = columnsOf(fullLines(lines));
+    const columns = columnsIn(fullLines(lines));
     // Titles, notes and paragraphs are none of its rows.
     const isRow = (line: Line): boolean =>
       !piecesOf(line, columns).some(
@@ -33,19 +36,30 @@ export function tableAt(own: readonly Line[], gutter: Area, all: readonly Line[]
       );
     for (const rows of runsOf(lines, (line, last) => isRow(line) && isRow(last))) {
       const found = tableOf(between(rows, hasGap), size);
-      if (found) return { kind: 'table', blocks: [], ...grown(found, all) };
+      if (found)
+        return {
+          kind: 'table',
+          blocks: [],
+          ...grown(
+            found,
+            all.filter((line) => !isApart(line, around(found.lines))),
+          ),
+        };
     }
   }
   return undefined;
 }
 
 /** Lines that follow each other, each as it has to. */
-export function runsOf(lines: readonly Line[], isNext: (line: Line, last: Line) => boolean): Line[][] {
-  const runs: Line[][] = [];
-  for (const line of lines) {
-    const last = runs.at(-1)?.at(-1);
-    if (last && isNext(line, last)) runs.at(-1)?.push(line);
-    else runs.push([line]);
+export function runsOf<T extends Area>(
+  things: readonly T[],
+  isNext: (thing: T, last: T, run: readonly T[]) => boolean,
+): T[][] {
+  const runs: T[][] = [];
+  for (const thing of things) {
+    const [run = [], last] = [runs.at(-1), runs.at(-1)?.at(-1)];
+    if (last && isNext(thing, last, run)) run.push(thing);
+    else runs.push([thing]);
   }
   return runs;
 }
@@ -72,7 +86,7 @@ function fullLines(lines: readonly Line[]): Line[] {
 
 /** These lines as a table, if what stands beside each other depends on each other. */
 function tableOf(lines: readonly Line[], size: number): Found | undefined {
-  const columns = columnsOf(fullLines(lines));
+  const columns = columnsIn(fullLines(lines));
   if (columns.length < 2 || !isEnough(lines)) return undefined;
   const rows = lines.map((line) => cellsOf(line, columns));
   const full = rows.filter((row) => row.filter((cell) => cell.length > 0).length > 1);

@@ -69,19 +69,6 @@ export const FIGURES = {
   longestText: 60,
 } as const;
 
-export const BESIDE = {
-  /** By how much two things must share a height to stand beside each other: borders touch those below. */
-  overlap: 4,
-  /** White as wide as that, from top to foot, parts what stands beside each other; in sizes of the largest letter, … */
-  gap: 0.7,
-  /** … or of this one, where there is no text. */
-  smallest: 6,
-  /** The least white beside a picture or a frame. */
-  blockGap: 2,
-  /** Lines that follow each other as closely are one text, in heights of a line. */
-  lineGap: 0.6,
-} as const;
-
 export const LINES = {
   /** Longer lines part what stands above and below them, or are there to write on. */
   shortest: 40,
@@ -139,6 +126,11 @@ export const PARTS = {
   leastLines: 5,
   leastEntries: 10,
   leastWidth: 9,
+  /** In points: of the white beside a border, and how much two blocks at one height share of it. */
+  border: 2,
+  overlap: 4,
+  /** Between the lines of a text beside a picture, in heights of them. */
+  closeLines: 0.6,
   /** The share that begins together: at most of columns that run on, and at least in a table. */
   mostStep: 0.4,
   leastStep: 0.6,
