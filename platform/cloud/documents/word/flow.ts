@@ -42,7 +42,7 @@ export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree,
     let above = Math.min(top, frame.y0) + (page.ground ? LEAST_HEIGHT : 0);
     const placed = page.parts.map((columns) => {
       const filled = columns.map((column) => ({ ...column, blocks: placedBlocks(column.blocks, column, above) }));
-      above = Math.max(...columns.map((column) => column.y1));
+      above = Math.max(above, ...filled.flatMap(({ blocks }) => blocks.map(({ end }) => end)));
       return filled;
     });
     const { parts, count } = withNotes(placed, noteCount);
@@ -76,8 +76,13 @@ export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree,
       const section = isSame ? last : next;
       if (!isSame) sections.push(next);
       if (part === 0 && page.ground)
-        section.blocks.push({ block: page.ground, gap: 0, left: frame.x0, right: frame.x1 });
-      for (const { blocks } of columns) section.blocks.push(...withoutRest(blocks, before(sections)));
+        section.blocks.push({ block: page.ground, gap: 0, left: frame.x0, right: frame.x1, end: 0 });
+      columns.forEach(({ blocks }, column) => {
+        const own = withoutRest(blocks, before(sections));
+        const [first] = own;
+        if (first && column > 0 && own.length === blocks.length) own[0] = { ...first, startsColumn: true };
+        section.blocks.push(...own);
+      });
       Object.assign(section, { isFull, lastPage: index });
     });
   });

@@ -10,6 +10,10 @@ export interface PlacedBlock {
   /** The sides of the column. */
   left: number;
   right: number;
+  /** Where it ends on the page, as Word draws it. */
+  end: number;
+  /** Whether it is the first one of a column that the text before doesn't fill up to. */
+  startsColumn?: boolean;
 }
 
 /** The least height of a paragraph, in points. */
@@ -35,11 +39,11 @@ export function placedBlocks(
     if (!isLevel({ block })) {
       const gap = (block.y0 + block.y1) / 2 - above;
       above += LEAST_HEIGHT;
-      return { block, gap, left: x0, right: x1 };
+      return { block, gap, left: x0, right: x1, end: above };
     }
     const gap = Math.max(leastGap(block), block.y0 - above);
     above += gap + heightOf(block);
-    return { block, gap, left: x0, right: x1 };
+    return { block, gap, left: x0, right: x1, end: above };
   });
 }
 

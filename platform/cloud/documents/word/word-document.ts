@@ -1,4 +1,4 @@
-import { Document, Packer } from 'docx';
+import { ColumnBreak, Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import type { Figure } from '../reading/blocks';
@@ -36,7 +36,10 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
         index === 0 ? heads.firstNumber : undefined,
       ),
       children: [
-        ...section.blocks.flatMap((placed) => wordBlock(placed, { headings, pictures })),
+        ...section.blocks.flatMap((placed) => [
+          ...(placed.startsColumn ? [spacer(0, [new ColumnBreak()])] : []),
+          ...wordBlock(placed, { headings, pictures }),
+        ]),
         // Sections end with a paragraph, which would take the room of a line after a table.
         ...(section.blocks.at(-1)?.block.kind === 'table' ? [spacer(0)] : []),
       ],

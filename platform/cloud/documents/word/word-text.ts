@@ -35,8 +35,9 @@ export const borderOf = (stroke: Stroke | undefined): IBorderOptions =>
     : { style: BorderStyle.NONE, size: 0, color: 'auto' };
 
 /** White of this height. */
-export const spacer = (height: number): WordParagraph =>
+export const spacer = (height: number, children: ParagraphChild[] = []): WordParagraph =>
   new WordParagraph({
+    children,
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
   });
 
