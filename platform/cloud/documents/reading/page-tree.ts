@@ -10,6 +10,7 @@ import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
 import { paragraphsOf } from './paragraphs';
+import type { Frame } from './paragraphs';
 import { columnsIn, partsOf } from './parts';
 import type { Part, Piece, Things } from './parts';
 import { isScanned, scannedAreas } from './scanned-rules';
@@ -167,7 +168,7 @@ export class PageReader {
   }
 
   /** What stands in an area, from top to bottom. */
-  #read(things: Things, area: Area): Block[] {
+  #read(things: Things, area: Area & Frame): Block[] {
     const parts = partsOf(things);
     const solid = parts.flatMap((part): Block[] => {
       if (part.kind === 'whole') return [...part.blocks];
@@ -181,7 +182,7 @@ export class PageReader {
   #layout(pieces: readonly Piece[]): Table {
     const area = around(pieces);
     const cells = pieces.map((piece, index): Cell & Pick<Area, 'x0' | 'x1'> => {
-      const own = { ...area, x0: piece.x0, x1: pieces[index + 1]?.x0 ?? area.x1 };
+      const own = { ...area, x0: piece.x0, x1: pieces[index + 1]?.x0 ?? area.x1, isOpen: true };
       const [only, ...more] = piece.blocks;
       // A box beside a text needs no table of its own.
       const [box, ...rest] = only?.kind === 'table' && only.rows.length === 1 ? (only.rows[0]?.cells ?? []) : [];
@@ -196,7 +197,7 @@ export class PageReader {
     const { page } = this;
     const shapes = { across: this.#across, down: page.down, grounds: page.grounds };
     const { table, drawn } = openTable(part, shapes, ({ words }, { x0, x1 }) =>
-      this.#withTexts(words, [], { ...around(words), x0, x1 }),
+      this.#withTexts(words, [], { ...around(words), x0, x1, isOpen: true }),
     );
     this.#write(drawn);
     this.#across = this.#across.filter((rule) => !drawn.has(rule));
@@ -204,7 +205,7 @@ export class PageReader {
   }
 
   /** With the paragraphs between these blocks, and the lines that are drawn there. */
-  #withTexts(words: readonly Word[], solid: readonly Block[], area: Area): Block[] {
+  #withTexts(words: readonly Word[], solid: readonly Block[], area: Area & Frame): Block[] {
     const { page } = this;
     const level = solid.filter(({ kind }) => kind !== 'turned');
     const isInBlock = (thing: Area): boolean => level.some((block) => holds(block, thing));

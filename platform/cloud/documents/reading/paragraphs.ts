@@ -21,19 +21,22 @@ const MAX_INDENT = 3;
 
 type Sides = Pick<Area, 'x0' | 'x1'>;
 
+export interface Frame extends Sides {
+  /** Whether its right side is only where the longest line ends: each line there looks full beside it. */
+  isOpen?: boolean;
+}
+
 interface ParagraphOptions {
   /** Shapes on the page, of which small ones in front of a line are bullets. */
   drawings?: readonly Area[];
   /** The sides of the column that the words stand in. */
-  frame?: Sides;
-  /** Where lines break, if that is known. */
-  right?: number;
+  frame?: Frame;
 }
 
 /** The text of one column from top to bottom. */
 export function paragraphsOf(
   words: readonly Word[],
-  { drawings = [], frame = around(words), right }: ParagraphOptions = {},
+  { drawings = [], frame = around(words) }: ParagraphOptions = {},
 ): Paragraph[] {
   const signs = drawings.filter((drawing) => widthOf(drawing) < MAX_SIGN && heightOf(drawing) < MAX_SIGN);
   const hasBullet = (line: TextLine): boolean =>
@@ -45,7 +48,7 @@ export function paragraphsOf(
         ? block.map((line) => [line])
         : isCentered(block, frame)
           ? splitCentered(block, frame)
-          : splitBlock(block, hasBullet, right ?? rightOf(block, frame)),
+          : splitBlock(block, hasBullet, rightOf(block, frame)),
     )
     .map((own) => ({
       kind: 'paragraph',
@@ -77,12 +80,18 @@ const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font
 /** A line that had room for the next word was meant to end there. */
 function splitBlock(block: TextLine[], hasBullet: (line: TextLine) => boolean, right: number): TextLine[][] {
   const paragraphs: TextLine[][] = [];
+  const { x1 } = around(block);
+  /** A sentence shows that it goes on, also where nothing else tells how wide its lines are. */
+  const isRest = (line: TextLine, last: TextLine): boolean =>
+    last.words.length > 2 &&
+    /^\P{L}{0,2}\p{Ll}[\p{L}’'-]*\P{L}?$/u.test(line.words[0]?.text ?? '') &&
+    isFull(last, line, x1);
   block.forEach((line, index) => {
     const paragraph = paragraphs.at(-1) ?? [];
     const last = paragraph.at(-1);
     const begins =
       !last ||
-      !isFull(last, line, right) ||
+      !(isFull(last, line, right) || isRest(line, last)) ||
       isElsewhere(line, paragraph, block[index + 1]) ||
       (isEntry(line) && (isBullet(line.words[0]) || endsSentence(last))) ||
       hasBullet(line) ||
@@ -122,13 +131,13 @@ function splitCentered(block: readonly TextLine[], frame: Sides): TextLine[][] {
 }
 
 /** Where the lines of a block break: at the side of the column, unless the block is narrower and its lines show it. */
-function rightOf(block: readonly TextLine[], frame: Sides): number {
+function rightOf(block: readonly TextLine[], frame: Frame): number {
   const { x1 } = around(block);
   const full = block.slice(0, -1).filter((line, index) => isFull(line, block[index + 1], x1));
   const isFlush = full.length > 1 && full.every((line) => near(line.x1, x1, 1.5));
   // Names below each other are as narrow, but no text.
   const isText = block.some(({ words }) => words.length > 3) && full.length > Math.max(3, block.length * 0.7);
-  return isFlush || isText ? x1 : Math.max(x1, frame.x1);
+  return isFlush || isText ? x1 : frame.isOpen ? Infinity : Math.max(x1, frame.x1);
 }
 
 /** Whether the next word had no room in a line. */
