@@ -30,6 +30,9 @@ export interface Character {
 export const isDrawn = ({ ink: [left, bottom, right, top] }: Character): boolean =>
   right - left > 0.1 && top - bottom > 0.1;
 
+/** How the library gives a hyphen that parts a word at the end of a line. */
+export const isLineEndHyphen = (text: string): boolean => text === '\u0002' || text === '\uFFFE';
+
 export interface Picture {
   data: Buffer;
   width: number;

@@ -2,9 +2,8 @@ import type { PDFContext, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { layBeneath } from '../layers';
 import { writeMeanings } from '../letter-meanings';
 import { movedBox } from '../page-objects';
-import { withDocument } from '../pdfium';
+import { isLineEndHyphen, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
-import { isLineEndHyphen } from '../reading/letter-boxes';
 
 interface Letter {
   text: string;

@@ -1,6 +1,5 @@
-import { lib, scratch } from '../pdfium';
+import { isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { PdfPage } from '../pdfium';
-import { isLineEndHyphen } from '../reading/letter-boxes';
 import { runsLeft } from '../reading/right-to-left';
 
 /** A letter of a page with its place; a ligature such as “ti” counts as one letter. */

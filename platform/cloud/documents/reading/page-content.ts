@@ -16,7 +16,6 @@ import { levelArea, shapesOf, uprightArea } from './shapes';
 import type { Shapes } from './shapes';
 import { withTickBoxes } from './tick-boxes';
 import { CELLS, WORDS } from './tolerances';
-import { turnedTexts } from './turned-texts';
 import { withUnderlines } from './underlines';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
@@ -46,7 +45,10 @@ export function readPage(page: PdfPage): PageContent {
   const { characters, drawings } = withDrawnLetters(page, seen, upright);
   const slope = slopeOf(characters, upright);
   const drawn = shapesOf(page, upright);
-  const level = wordsOf(page, characters, upright).map((word) => (slope === 0 ? word : levelled(word, slope)));
+  const all = wordsOf(page, characters, upright);
+  const level = all
+    .filter(({ angle }) => angle === undefined)
+    .map((word) => (slope === 0 ? word : levelled(word, slope)));
   const scanned = level.some((word) => word.isRead) ? scannedRules(page, level, slope) : { across: [], down: [] };
   const shapes = {
     ...drawn,
@@ -58,7 +60,7 @@ export function readPage(page: PdfPage): PageContent {
   const { grounds } = marked;
   const underlined = withUnderlines(marked.words, shapes.across);
   const { words, across, down, objects } = withTickBoxes(underlined.words, { ...shapes, across: underlined.across });
-  const turned = turnedTexts(page, characters, upright);
+  const turned = all.filter(({ angle }) => angle !== undefined);
   const charts = chartsIn({ ...shapes, grounds, across, down, words });
   const written = [...marked.objects, ...underlined.objects, ...objects];
   return {
@@ -95,9 +97,9 @@ export function readPage(page: PdfPage): PageContent {
   }
 }
 
-function slopeOf(characters: readonly Character[], { turns }: Upright): number {
+function slopeOf(characters: readonly Character[], upright: Upright): number {
   const letters = characters.filter(({ text }) => text.trim());
-  const slope = median(letters.map(({ angle }) => Math.tan(angle + (turns * Math.PI) / 2)));
+  const slope = median(letters.map((letter) => Math.tan(upright.turnOf(letter))));
   return Math.abs(slope) > WORDS.leastSlope ? slope : 0;
 }
 

@@ -1,22 +1,22 @@
+import { isDrawn, isLineEndHyphen } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { withAccents } from './accents';
 import { around, heightOf, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
-import { isApart, isLineEndHyphen, letterBoxes } from './letter-boxes';
-import { inReadingOrder } from './right-to-left';
-import { spacedLetters } from './spaced-letters';
-import type { Joints } from './spaced-letters';
 import { uprightOf } from './upright';
 import type { BoundingBox, Upright } from './upright';
+import { spelledWords } from './words';
+import type { SpelledWord } from './words';
 
 /** Stands for a hyphen at the end of a line, which belongs to the word or doesn't: nobody knows. */
 export const HYPHEN = '\u00AD';
 /** Between a value and its head, in heights of a line. */
 const MAX_GAP = 2;
 const MAX_WORDS = 6;
-const SIGN = /[\p{L}\p{N}]/u;
 /** How wide a line of running text is at least, in heights of it. */
 const MIN_RUNNING = 15;
+/** How far tails reach below a line, in heights of it. */
+const HANGING = 0.2;
 
 /** The text of a page, for searches whose hits lead back to places on it. */
 export interface PageText {
@@ -31,34 +31,6 @@ export interface PageText {
   above(at: number): readonly string[];
 }
 
-export function pageText(page: PdfPage): PageText {
-  const drawn = withAccents(page.characters());
-  const upright = uprightOf(page, drawn);
-  const characters = inReadingOrder(drawn, upright);
-  const joints = spacedLetters(
-    characters.map((character) => (SIGN.test(character.text) ? upright.placeInLine(character) : undefined)),
-  );
-  const { text: broken, places } = plainText(characters, upright, joints);
-  const pieces = piecesOf(
-    broken,
-    places.map((place) => characters[place]),
-    upright,
-  );
-  const text = withoutWraps(broken, pieces);
-  const boxesOf = letterBoxes(page, characters, upright, joints);
-  return {
-    text,
-    boxesOf: (from, to) => {
-      const [first = 0, last = first] = [places[from], places[to - 1]];
-      return boxesOf(first, last).map((area) => upright.toBoundingBox(area));
-    },
-    above: (at) => {
-      const piece = pieces.findLast(({ from }) => from <= at);
-      return piece && !/\p{L}/u.test(text.slice(piece.from, at)) ? columnAbove(piece, pieces) : [];
-    },
-  };
-}
-
 /** Text up to the next break. */
 interface Piece extends Area {
   from: number;
@@ -66,34 +38,70 @@ interface Piece extends Area {
   above?: readonly string[];
 }
 
-function piecesOf(text: string, characters: readonly (Character | undefined)[], upright: Upright): Piece[] {
-  return Array.from(text.matchAll(/[^\n]+/g), ({ 0: piece, index }) => {
-    const letters = characters.slice(index, index + piece.length).filter((letter) => letter?.text.trim());
-    return {
-      from: index,
-      text: piece,
-      ...around(letters.map((letter) => upright.toArea(letter?.box ?? [0, 0, 0, 0]))),
-    };
+export function pageText(page: PdfPage): PageText {
+  const characters = withAccents(page.characters());
+  const upright = uprightOf(page, characters);
+  const letters: Letter[] = [];
+  const pieces: Piece[] = [];
+  // One by one: to look at the end of a text that grows takes the longer, the longer it is.
+  const signs: string[] = [];
+  /** The letter of each sign; a blank stands between two of them. */
+  const places: number[] = [];
+  for (const spelled of spelledWords(page, characters, upright)) {
+    const { word, before } = spelled;
+    if (before && letters.length > 0) {
+      signs.push(before);
+      places.push(letters.length - 0.5);
+    }
+    const from = signs.length;
+    for (const character of spelled.letters) {
+      const plain = isLineEndHyphen(character.text) ? HYPHEN : plainLetters(character.text);
+      const joined = /^\p{M}$/u.test(plain) ? (signs.at(-1) ?? '').concat(plain).normalize('NFC') : '';
+      if (joined.length === 1) signs[signs.length - 1] = joined;
+      else {
+        for (const sign of plain.split('')) {
+          signs.push(sign);
+          places.push(letters.length);
+        }
+      }
+      letters.push({ character, word: spelled });
+    }
+    const text = signs.slice(from).join('');
+    const piece = pieces.at(-1);
+    if (!piece || before === '\n') pieces.push({ ...around([word]), from, text });
+    else Object.assign(piece, around([piece, word]), { text: `${piece.text}${before}${text}` });
+  }
+  // Between the lines of running text stand blanks.
+  pieces.forEach((piece, index) => {
+    if (isWrapped(index, pieces)) signs[piece.from - 1] = ' ';
   });
+  const text = signs.join('');
+  return {
+    text,
+    boxesOf: (from, to) =>
+      boxesOf(letters, Math.ceil(places[from] ?? 0), Math.floor(places[to - 1] ?? 0), upright).map(
+        upright.toBoundingBox,
+      ),
+    above: (at) => {
+      const piece = pieces.findLast(({ from }) => from <= at);
+      return piece && !/\p{L}/u.test(text.slice(piece.from, at)) ? columnAbove(piece, pieces) : [];
+    },
+  };
 }
 
-/** Between the lines of running text stand blanks: it went on below because the line was full. */
-function withoutWraps(text: string, pieces: readonly Piece[]): string {
-  const wraps = new Set<number>();
-  pieces.forEach((piece, index) => {
-    const next = pieces[index + 1];
-    if (!next || widthOf(piece) < MIN_RUNNING * heightOf(piece)) return;
-    const word = (widthOf(next) * (next.text.indexOf(' ') + 1 || next.text.length)) / next.text.length;
-    const right = Math.max(
-      ...pieces
-        .slice(Math.max(0, index - 3), index + 4)
-        .filter((other) => Math.abs(other.x0 - next.x0) < 2)
-        .map((other) => other.x1),
-    );
-    const follows = next.y0 > piece.y0 && next.y0 - piece.y1 < heightOf(piece) && next.x0 < piece.x0 + 2;
-    if (follows && piece.x1 + word > right) wraps.add(next.from - 1);
-  });
-  return text.replace(/\n/g, (sign, at: number) => (wraps.has(at) ? ' ' : sign));
+/** Whether a line went on here because the one before was full. */
+function isWrapped(index: number, pieces: readonly Piece[]): boolean {
+  const [piece, next] = [pieces[index - 1], pieces[index]];
+  if (!piece || !next || widthOf(piece) < MIN_RUNNING * heightOf(piece)) return false;
+  const word = (widthOf(next) * (next.text.indexOf(' ') + 1 || next.text.length)) / next.text.length;
+  const right = Math.max(
+    ...pieces
+      .slice(Math.max(0, index - 4), index + 3)
+      .filter((other) => Math.abs(other.x0 - next.x0) < 2)
+      .map((other) => other.x1),
+  );
+  const follows = next.y0 > piece.y0 && next.y0 - piece.y1 < heightOf(piece) && next.x0 < piece.x0 + 2;
+  return follows && piece.x1 + word > right;
 }
 
 function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] {
@@ -107,7 +115,7 @@ function columnAbove(piece: Piece, pieces: readonly Piece[]): readonly string[] 
 }
 
 /** Letters in their plain form, with the quotes and dashes of a keyboard. */
-export const plainLetters = (text: string): string =>
+const plainLetters = (text: string): string =>
   text
     .normalize('NFKC')
     // An accent that is drawn by itself, beside its letter.
@@ -125,43 +133,36 @@ const PLAIN: Record<string, string> = {
   '‑': '-',
 };
 
-/** `places` leads from each letter of the text to its character. */
-function plainText(
-  characters: readonly Character[],
-  upright: Upright,
-  joints: Joints,
-): { text: string; places: number[] } {
-  // One by one: to look at the end of a text that grows takes the longer, the longer it is.
-  const signs: string[] = [];
-  const places: number[] = [];
-  const endsBlank = (): boolean => signs.at(-1)?.trim() === '';
-  let last: Area | undefined;
-  characters.forEach((character, index) => {
-    if (!character.text.trim()) {
-      if (signs.length > 0 && !endsBlank()) {
-        signs.push(' ');
-        places.push(index);
-      }
-      return;
-    }
-    const area = upright.placeInLine(character);
-    const joint = joints.get(index);
-    // Whatever stood between two characters that are far apart is a break.
-    if (joint === undefined && last && endsBlank() && isApart(last, area)) signs[signs.length - 1] = '\n';
-    if (joint === '' && endsBlank()) {
-      signs.pop();
-      places.pop();
-    }
-    last = area;
-    const letters = isLineEndHyphen(character.text) ? HYPHEN : plainLetters(character.text);
-    const joined = /^\p{M}$/u.test(letters) ? (signs.at(-1) ?? '').concat(letters).normalize('NFC') : '';
-    if (joined.length === 1) signs[Math.max(0, signs.length - 1)] = joined;
-    else {
-      for (const sign of letters.split('')) {
-        signs.push(sign);
-        places.push(index);
-      }
-    }
-  });
-  return { text: signs.join(''), places };
+interface Letter {
+  character: Character;
+  word: SpelledWord;
 }
+
+/** The places of the letters between two, both included: one for each line. */
+function boxesOf(letters: readonly Letter[], first: number, last: number, upright: Upright): Area[] {
+  const lines: Area[] = [];
+  let word: SpelledWord | undefined;
+  for (let at = first; at <= last || isTakenAlong(letters[at - 1], letters[at]); at += 1) {
+    const letter = letters[at];
+    if (!letter) break;
+    const { text, box, ink } = letter.character;
+    const isBlank = !text.trim() || isLineEndHyphen(text) || ink[2] <= ink[0];
+    if (isBlank) continue;
+    // The ink alone: the full height of a line reaches into its neighbours, which would be redacted too. A letter that
+    // only other programs can draw has no ink here.
+    const area = upright.toArea(isDrawn(letter.character) ? ink : box);
+    // A recognised letter ends at its line's foot, and its picture may hang below. All letters of its word are of one
+    // width, and take the place of the blank behind it as well.
+    if (letter.word.word.isRead)
+      Object.assign(area, { x1: area.x1 + widthOf(area), y1: area.y1 + HANGING * heightOf(area) });
+    const line = lines.at(-1);
+    if (line && (letter.word === word || !letter.word.isApart)) Object.assign(line, around([line, area]));
+    else lines.push(area);
+    word = letter.word;
+  }
+  return lines;
+}
+
+/** A comma takes as much of a recognised word as a letter, so that the letter before it lies under its place. */
+const isTakenAlong = (letter: Letter | undefined, next: Letter | undefined): boolean =>
+  next?.word.word.isRead === true && next.word === letter?.word && /^[^\p{L}\p{N}\s]$/u.test(next.character.text);

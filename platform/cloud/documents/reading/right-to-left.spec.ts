@@ -5,7 +5,15 @@ import type { Upright } from './upright';
 
 const toArea: Upright['toArea'] = ([x0, y0, x1, y1]) => ({ x0, y0: -y1, x1, y1: -y0 });
 const placeInLine: Upright['placeInLine'] = ({ box }) => toArea(box);
-const upright: Upright = { width: 500, height: 500, turns: 0, toArea, placeInLine, toBoundingBox: () => [0, 0, 0, 0] };
+const upright: Upright = {
+  width: 500,
+  height: 500,
+  turns: 0,
+  toArea,
+  turnOf: () => 0,
+  placeInLine,
+  toBoundingBox: () => [0, 0, 0, 0],
+};
 
 /** Letters at places from the left, each five points wide. */
 const letters = (...placed: [text: string, place: number][]): Character[] =>

@@ -1,3 +1,4 @@
+import type { Character } from '../pdfium';
 import { heightOf, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 
@@ -9,29 +10,36 @@ const [MIN_GAP, MAX_GAP] = [0.1, 3];
 const TOLERANCE = 0.15;
 /** Up to this many usual distances, a gap is a box that was left empty. */
 const MAX_BOXES = 3.5;
+const SIGN = /[\p{L}\p{N}]/u;
 
 /** What stands between a letter and the one before it. */
 export type Joints = ReadonlyMap<number, '' | ' '>;
 
 /**
  * Finds words whose letters stand one by one in the boxes of a form, or far apart: their distances are equal. Answers,
- * by their places in the list, the letters that go on such a word.
+ * by their numbers in the list, the letters that go on such a word; `places` are theirs as their lines run.
  */
-export function spacedLetters(letters: readonly (Area | undefined)[]): Joints {
+export function spacedLetters(letters: readonly Character[], places: readonly (Area | undefined)[]): Joints {
   const joints = new Map<number, '' | ' '>();
   let row: { place: number; area: Area }[] = [];
   const endRow = (): void => {
     if (row.length >= FEWEST) joinEven(row, joints);
     row = [];
   };
-  letters.forEach((area, place) => {
+  let last: Area | undefined;
+  letters.forEach(({ text }, place) => {
+    const area = places[place];
     if (!area) return;
-    const last = row.at(-1)?.area;
-    if (last) {
-      const gap = (area.x0 - last.x1) / heightOf(last);
-      if (gap < MIN_GAP || gap > MAX_GAP || overlapDown(area, last) < 0.6 * heightOf(last)) endRow();
-    }
-    row.push({ place, area });
+    const gap = last ? (area.x0 - last.x1) / heightOf(last) : Infinity;
+    // The library sees blanks in narrower gaps as well, and so within words.
+    const least = places[place - 1] ? MIN_GAP : -MIN_GAP;
+    const isInLine = last && gap < MAX_GAP && overlapDown(area, last) > 0.6 * heightOf(last);
+    const isTouching = isInLine && gap < least && gap > -1;
+    // Both belong to a usual word.
+    if (isTouching && row.at(-1)?.area === last) row.pop();
+    if (!isInLine || gap < least) endRow();
+    if (!isTouching && SIGN.test(text)) row.push({ place, area });
+    last = area;
   });
   endRow();
   return joints;

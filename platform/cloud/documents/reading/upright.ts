@@ -12,6 +12,8 @@ export interface Upright {
   /** Quarter turns. */
   turns: number;
   toArea(box: Box): Area;
+  /** By how much a letter is turned clockwise, in radians. */
+  turnOf(letter: Pick<Character, 'angle'>): number;
   /** A letter's place as its own line runs: the letters of a line can be compared, also where it stands on its side. */
   placeInLine(letter: Pick<Character, 'angle' | 'box'>): Area;
   toBoundingBox(area: Area): BoundingBox;
@@ -39,6 +41,10 @@ export function uprightOf(page: PdfPage, characters: readonly Character[]): Upri
     height,
     turns,
     toArea,
+    turnOf: ({ angle }) => {
+      const turn = angle + (turns * Math.PI) / 2;
+      return Math.atan2(Math.sin(turn), Math.cos(turn));
+    },
     placeInLine: ({ angle, box }) => {
       const area = toArea(box);
       const { x0, y0, x1, y1 } = area;

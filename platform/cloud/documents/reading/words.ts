@@ -1,15 +1,15 @@
-import { isDrawn, lib, readFloats, scratch } from '../pdfium';
+import { isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { newWidth } from '../slides/letter-widths';
 import { median } from '../usual-values';
 import { around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
-import { fontStyle } from './font-style';
-import { RECOGNISED_FONT, isLineEndHyphen } from './letter-boxes';
+import { stylesIn } from './letter-styles';
+import type { Style } from './letter-styles';
 import { linesOf, looksLike } from './lines';
-import type { Font, Word } from './lines';
-import { joinPhrases, runsLeft } from './right-to-left';
-import { joinSpacedLetters } from './spaced-words';
+import type { Word } from './lines';
+import { inReadingOrder, runsLeft } from './right-to-left';
+import { spacedLetters } from './spaced-letters';
 import type { Upright } from './upright';
 
 /** One that is drawn stands in the text like any other. */
@@ -17,142 +17,110 @@ const SOFT_HYPHEN = '\u00AD';
 
 /** Some fonts claim more room than their lines have, in letter sizes. */
 const MOST_HEIGHT = 1.35;
-
 /** By how much letters of one word differ in size, unless some are raised, lowered or small capitals. */
 const MAX_CHANGE = 0.12;
+/** In letter sizes: how close a letter stands to its word, and how close in a text whose blanks belong to it. */
+const [REACH, FAR_REACH] = [0.28, 0.9];
+/** The same between letters that are set wide. */
+const SPREAD_REACH = 0.6;
+const LETTER = /^\p{L}$/u;
 
-interface Style {
-  font: Font;
-  /** By how much the text's own space is stretched. */
-  scale: number;
-  isRecognised: boolean;
+/** A word with its letters, for those who look for places within it. */
+export interface SpelledWord {
+  word: Word;
+  /** The blanks among them belong to a text that counts as one word. */
+  letters: Character[];
+  /** What parts it from the word before. */
+  before: '' | ' ' | '\n';
+  /** Whether it begins another line or column. */
+  isApart: boolean;
 }
 
-export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
+/** In the order of reading. A text that is read from the right, or turned, is one word with its blanks. */
+export function spelledWords(page: PdfPage, characters: readonly Character[], upright: Upright): SpelledWord[] {
+  const letters = inReadingOrder(characters, upright);
+  const places = letters.map((letter) => (letter.text.trim() ? upright.placeInLine(letter) : undefined));
+  const joints = spacedLetters(letters, places);
   return page.withText((text) => {
-    const styles = new Map<number, Style>();
-    const styleOf = ({ index }: Character): Style => {
-      const object = lib.FPDFText_GetTextObject(text, index);
-      const known = styles.get(object);
-      if (known) return known;
-      const style = readStyle(text, index);
-      styles.set(object, style);
-      return style;
-    };
-
-    const words: Word[] = [];
-    let isRecognised = false;
-    let word: Word | undefined;
-    let lastX = 0;
-    let isSpaced = false;
-    for (const character of characters) {
-      // A sign that draws nothing is a blank in its font.
-      const isBlank =
-        !isDrawn(character) && /^[^\p{L}\p{N}]$/u.test(character.text) && !isLineEndHyphen(character.text);
-      if (!character.text.trim() || (isBlank && !styleOf(character).isRecognised)) {
-        // Before a word that is read from the right, the blank may come late.
-        const isElsewhere = word && !character.invented && upright.toArea(character.box).x0 < word.x0;
-        if (!isElsewhere || runsLeft(word?.text ?? '')) word = undefined;
-        isSpaced = !character.invented;
-        continue;
+    const styleOf = stylesIn(text);
+    const words: SpelledWord[] = [];
+    let last: Area | undefined;
+    let blank: Character | undefined;
+    letters.forEach((character, order) => {
+      const place = places[order];
+      const style = place && styleOf(character);
+      if (!style || isBlank(character, style)) {
+        blank = character;
+        return;
       }
-      // Letters on their side, such as notes in the margin, are no part of the lines.
-      if (Math.abs(Math.cos(character.angle + (upright.turns * Math.PI) / 2)) < 0.9) continue;
-      const box = upright.toArea(character.box);
-      const { font, scale, ...style } = styleOf(character);
-      isRecognised ||= style.isRecognised;
-      // Text recognition reads the drawn lines of a scan as this sign.
-      if (style.isRecognised && character.text === '|') continue;
-      const size = character.size * scale || heightOf(box);
-      // Where letters are larger than their size, that says nothing about them.
-      const isSized = heightOf(box) < 2 * size || heightOf(upright.toArea(character.ink)) < size;
-      const isTooHigh = heightOf(box) > MOST_HEIGHT * size && isSized;
-      const area = isTooHigh ? lowered(box, baseOf(text, character.index, upright), size) : box;
-      const letter = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
-      // The letters of a ligature all have its whole width.
-      const isRunningLeft = runsLeft(letter);
-      const follows = isRunningLeft
-        ? word && area.x0 < lastX + size * 0.28 && area.x1 > word.x0 - size * 0.28
-        : word && area.x0 > lastX - size * 0.28 && area.x0 < word.x1 + size * 0.28;
-      const isNext = word && follows && isRunningLeft === runsLeft(word.text) && near(area.y1, word.y1, size * 0.6);
+      const turn = upright.turnOf(character);
+      const angle = Math.abs(Math.cos(turn)) < 0.9 ? turn : undefined;
+      const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
+      const size = character.size * style.scale || heightOf(box);
+      const baseline = (): number => baseOf(text, character.index, upright);
+      const area = isTooHigh(character, box, size, upright) ? lowered(box, baseline(), size) : box;
+      const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
+      const joint = joints.get(order);
+      const isFar = last !== undefined && joint === undefined && isApart(last, place);
+
+      const spelled = words.at(-1);
+      const word = spelled?.word;
+      const isLeftward = runsLeft(sign);
+      const isPhrase = isLeftward || angle !== undefined;
+      const isSpread = joint === '' && LETTER.test(sign) && LETTER.test(word?.text.slice(-1) ?? '');
+      const reach = size * (isSpread ? SPREAD_REACH : blank && isLeftward ? FAR_REACH : REACH);
+      const isBeside = (): boolean => {
+        if (!word || !last || word.angle !== angle || isLeftward !== runsLeft(word.text)) return false;
+        if (angle !== undefined) return !isFar;
+        if (!near(area.y1, word.y1, size * 0.6)) return false;
+        // The letters of a ligature all have its whole width.
+        return isLeftward
+          ? area.x0 < last.x0 + reach && area.x1 > word.x0 - reach
+          : area.x0 > last.x0 - reach && area.x0 < word.x1 + reach;
+      };
+      const isNext = isBeside();
       // A family may come in several parts, each with some of its letters.
-      const isAlike =
-        word && looksLike({ ...word.font, family: font.family }, font) && near(word.size, size, word.size * MAX_CHANGE);
-      if (word && isNext && (isAlike || isRunningLeft)) {
-        Object.assign(word, around([word, area]), { text: word.text + letter });
+      const isAlike = (other: Word): boolean =>
+        looksLike({ ...other.font, family: style.font.family }, style.font) &&
+        near(other.size, size, other.size * MAX_CHANGE);
+      if (spelled && word && isNext && (isPhrase || ((!blank || isSpread) && isAlike(word)))) {
+        const within = blank && isPhrase ? [blank] : [];
+        Object.assign(word, around([word, area]), { text: word.text + (within.length > 0 ? ' ' : '') + sign });
+        spelled.letters.push(...within, character);
       } else {
-        word = {
-          text: letter,
-          ...area,
-          base: baseOf(text, character.index, upright),
-          size,
-          order: character.index,
-          font,
-          ...(isNext && { isJoined: true }),
-          ...(isSpaced && { isSpaced }),
-          ...(style.isRecognised && { isRead: true }),
-        };
-        words.push(word);
+        words.push({
+          word: {
+            ...{ text: sign, ...area, size, order, font: style.font },
+            ...(angle === undefined ? { base: baseline() } : { angle }),
+            ...(isNext && !blank && { isJoined: true }),
+            ...(blank && !blank.invented && { isSpaced: true }),
+            ...(style.isRecognised && { isRead: true }),
+          },
+          letters: [character],
+          before: joint ?? (blank ? (isFar ? '\n' : ' ') : ''),
+          isApart: isFar,
+        });
       }
-      lastX = area.x0;
-      isSpaced = false;
-    }
-    return joinSpacedLetters(inRows(joinPhrases(isRecognised ? withUsualSize(words).map(whole) : words)));
-  });
-}
-
-/** Some programs write what stands side by side font by font: all commas, then the names between them. */
-function inRows(words: readonly Word[]): Word[] {
-  const parts = linesOf(words).flatMap((line) => line.parts);
-  return parts.flatMap((part) => {
-    const order = Math.min(...part.words.map((word) => word.order));
-    return part.words.map((word, place) => ({ ...word, order: order + place / part.words.length }));
-  });
-}
-
-/**
- * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and sometimes as high as two
- * lines: then their width tells more.
- */
-function withUsualSize(words: readonly Word[]): Word[] {
-  const usual = median(words.map((word) => word.size));
-  const byWidth = (word: Word): number => widthOf(word) / (newWidth({ ...word, size: 1 }) ?? Infinity);
-  // Fonts are narrow or wide.
-  const share = median(words.map((word) => word.size / byWidth(word)));
-  return linesOf(words)
-    .flatMap((line) => line.parts)
-    .flatMap((part) => {
-      const size = median(
-        part.words.map((word) => {
-          const expected = byWidth(word) * share;
-          return near(word.size, expected, expected * 0.4) ? word.size : expected;
-        }),
-      );
-      return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
+      last = place;
+      blank = undefined;
     });
-}
-
-/** A recognised word takes the place of the blank after it as well, and its last letter seems to end too early. */
-const whole = (word: Word): Word => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length });
-
-export function readStyle(text: number, index: number): Style {
-  const [name, flags] = scratch(256, (p): [string, number] =>
-    lib.FPDFText_GetFontInfo(text, index, p, 250, p + 252)
-      ? [lib.pdfium.UTF8ToString(p), lib.pdfium.getValue(p + 252, 'i32')]
-      : ['', 0],
-  );
-  const scale = scratch(24, (p) => {
-    if (!lib.FPDFText_GetMatrix(text, index, p)) return 0;
-    const [, , c = 0, d = 0] = readFloats(p, 4);
-    return Math.hypot(c, d);
+    return words;
   });
-  const color = colorOf(text, index);
-  return {
-    font: { ...fontStyle(name, flags), ...(color && { color }) },
-    scale,
-    isRecognised: name === RECOGNISED_FONT,
-  };
 }
+
+/** Whether two letters are further apart than by a blank, or on different lines. */
+const isApart = (a: Area, b: Area): boolean =>
+  Math.max(b.x0 - a.x1, a.x0 - b.x1) > 1.1 * heightOf(a) || Math.abs(b.y1 - a.y1) > 0.7 * heightOf(a);
+
+/** A sign that draws nothing is a blank in its font. Text recognition reads the drawn lines of a scan as “|”. */
+const isBlank = (character: Character, { isRecognised }: Style): boolean =>
+  isRecognised
+    ? character.text === '|'
+    : !isDrawn(character) && /^[^\p{L}\p{M}\p{N}]$/u.test(character.text) && !isLineEndHyphen(character.text);
+
+/** Where letters are larger than their size, that says nothing about them. */
+const isTooHigh = ({ ink }: Character, area: Area, size: number, upright: Upright): boolean =>
+  heightOf(area) > MOST_HEIGHT * size && (heightOf(area) < 2 * size || heightOf(upright.toArea(ink)) < size);
 
 const lowered = (area: Area, base: number, size: number): Area => ({
   ...area,
@@ -169,10 +137,45 @@ function baseOf(text: number, index: number, upright: Upright): number {
   });
 }
 
-function colorOf(text: number, index: number): string | undefined {
-  return scratch(16, (p) => {
-    if (!lib.FPDFText_GetFillColor(text, index, p, p + 4, p + 8, p + 12)) return undefined;
-    const parts = [0, 4, 8].map((offset) => lib.pdfium.getValue(p + offset, 'i32') & 0xff);
-    return Math.max(...parts) < 24 ? undefined : parts.map((part) => part.toString(16).padStart(2, '0')).join('');
+/** The words as the page shows them. */
+export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
+  const words = spelledWords(page, characters, upright).map(({ word }) => word);
+  const read = words.filter((word) => word.isRead);
+  return inRows([...words.filter((word) => !word.isRead), ...(read.length > 0 ? withUsualSize(read) : [])]);
+}
+
+/** Some programs write what stands side by side font by font: all commas, then the names between them. */
+function inRows(words: readonly Word[]): Word[] {
+  const parts = linesOf(words.filter(({ angle }) => angle === undefined)).flatMap((line) => line.parts);
+  const rows = parts.flatMap((part) => {
+    const order = Math.min(...part.words.map((word) => word.order));
+    return part.words.map((word, place) => ({ ...word, order: order + place / part.words.length }));
   });
+  return [...rows, ...words.filter(({ angle }) => angle !== undefined)];
+}
+
+/**
+ * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and sometimes as high as two
+ * lines: then their width tells more.
+ */
+function withUsualSize(words: readonly Word[]): Word[] {
+  const usual = median(words.map((word) => word.size));
+  const byWidth = (word: Word): number => widthOf(word) / (newWidth({ ...word, size: 1 }) ?? Infinity);
+  // Fonts are narrow or wide.
+  const share = median(words.map((word) => word.size / byWidth(word)));
+  return (
+    linesOf(words)
+      .flatMap((line) => line.parts)
+      .flatMap((part) => {
+        const size = median(
+          part.words.map((word) => {
+            const expected = byWidth(word) * share;
+            return near(word.size, expected, expected * 0.4) ? word.size : expected;
+          }),
+        );
+        return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
+      })
+      // They take the place of the blank behind them as well, and their last letter seems to end too early.
+      .map((word) => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length }))
+  );
 }

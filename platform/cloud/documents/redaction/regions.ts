@@ -1,8 +1,7 @@
 import * as z from 'zod';
 import { DocumentError } from '../methods/method';
-import { isDrawn } from '../pdfium';
+import { isDrawn, isLineEndHyphen } from '../pdfium';
 import type { Box, Character, PdfDocument } from '../pdfium';
-import { isLineEndHyphen } from '../reading/letter-boxes';
 import { isSpelled } from './spelled-words';
 
 /** Stand for a letter beside the boxes, and for a hyphen at the end of a line. */

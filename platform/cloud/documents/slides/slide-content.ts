@@ -1,9 +1,7 @@
-import { lib } from '../pdfium';
+import { isLineEndHyphen, lib } from '../pdfium';
 import type { Character, PdfPage, Picture } from '../pdfium';
 import { without } from '../pictures/figure-pictures';
-import { isLineEndHyphen } from '../reading/letter-boxes';
 import type { Word } from '../reading/lines';
-import { inReadingOrder } from '../reading/right-to-left';
 import { uprightOf } from '../reading/upright';
 import type { Upright } from '../reading/upright';
 import { wordsOf } from '../reading/words';
@@ -58,7 +56,7 @@ export function readSlide(page: PdfPage): SlideContent {
   );
   const isWritten = new Set(written.flatMap(([, letters]) => letters));
   const letters = characters.filter((character) => !character.text.trim() || isWritten.has(character));
-  return { width, height, words: wordsOf(page, inReadingOrder(letters, upright), upright), pictures, ground };
+  return { width, height, words: wordsOf(page, letters, upright), pictures, ground };
 }
 
 /** Letters, figures and the signs that the fonts of everybody's computer have. */
