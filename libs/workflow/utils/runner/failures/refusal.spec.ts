@@ -19,10 +19,15 @@ const failuresOf = async (steps: Steps, names: string[]) =>
 
 it('gives each refused document the reason that is found in it, or else what the service said', async () => {
   const problems: Record<string, PdfProblem> = { 'locked.pdf': 'password-protected', 'torn.pdf': 'damaged-file' };
-  fixture.host.pdfProblem = (path) => Promise.resolve(problems[path.split('/').at(-1) ?? ''] ?? null);
+  fixture.host.pdfProblem = (path, password) => {
+    const name = path.split('/').at(-1) ?? '';
+    const mayOnlyRead = name === 'bank.pdf' && password === '';
+    return Promise.resolve(mayOnlyRead ? 'password-needed' : (problems[name] ?? null));
+  };
   for (const status of [400, 422, 200]) {
     fixture.host.cloud = () => refusal(status, 'There is no page 2; the document has 1.', 422);
-    expect(await failuresOf(['ocr-pdf'], ['locked.pdf', 'sound.pdf', 'torn.pdf'])).toEqual([
+    expect(await failuresOf(['ocr-pdf'], ['bank.pdf', 'locked.pdf', 'sound.pdf', 'torn.pdf'])).toEqual([
+      ['password-protected', undefined],
       ['password-protected', undefined],
       ['step-refused', 'There is no page 2; the document has 1.'],
       ['damaged-file', undefined],

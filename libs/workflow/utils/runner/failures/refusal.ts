@@ -41,8 +41,11 @@ async function findProblem({ host, stop }: Run, { paths, password }: RefusedWork
   const { pdfProblem } = host.pathOps ?? {};
   if (!pdfProblem) return null;
   for (const path of paths.filter((one) => extensionOf(one) === '.pdf')) {
-    const problem = await stop.during(() => pdfProblem(path, password)).catch(() => null);
+    const look = (withPassword?: string) => stop.during(() => pdfProblem(path, withPassword)).catch(() => null);
+    const problem = await look(password);
     if (problem) return problem;
+    // It opens for everybody, and yet nobody but its owner may change it.
+    if (password === undefined && (await look('')) === 'password-needed') return 'password-protected';
   }
   return null;
 }
