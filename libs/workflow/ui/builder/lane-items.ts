@@ -1,4 +1,4 @@
-import { ApiFamily } from '@orvend/core-utils';
+import { ApiFamily, findsBoxes } from '@orvend/core-utils';
 import type { OpenedStep } from '@orvend/workflow-utils';
 import { pairedStepRoles, stepName } from '@orvend/workflow-utils';
 
@@ -32,10 +32,21 @@ export function laneItems(steps: readonly OpenedStep[]): readonly LaneItem[] {
     const role = roles.get(index);
     if (role === 'redact') return [];
     const partner = role === 'find' ? steps[index + 1] : undefined;
-    const summary = `Blacks out what step ${index + 1} finds`;
-    const cards = [{ step, index }, ...(partner ? [{ step: partner, index: index + 1, summary }] : [])];
+    const redact = partner && { step: partner, index: index + 1, summary: redactSummary(steps, index + 1) };
+    const cards = [{ step, index }, ...(redact ? [redact] : [])];
     return [{ step, index, size: cards.length, paired: !!partner, cards }];
   });
+}
+
+/** Redact takes all that was found since the one before it, not only by the other half of its pair. */
+function redactSummary(steps: readonly OpenedStep[], redact: number): string {
+  const since = steps.findLastIndex(({ block }, index) => index < redact && block?.method === 'redact') + 1;
+  const finders = steps.flatMap(({ block }, index) =>
+    index >= since && index < redact && findsBoxes(block) ? String(index + 1) : [],
+  );
+  return finders.length === 1
+    ? `Blacks out what step ${finders.join('')} finds`
+    : `Blacks out what steps ${new Intl.ListFormat('en-GB').format(finders)} find`;
 }
 
 /** Moves the item at place `from` of the lane to place `to`. */

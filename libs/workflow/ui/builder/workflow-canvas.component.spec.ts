@@ -21,7 +21,7 @@ const BANNER: RunBannerView = {
 
 describe('WorkflowCanvasComponent', () => {
   it('reads as a sentence, and draws a pair as one', async () => {
-    const { texts, all } = await canvas();
+    const { texts, all, set } = await canvas();
     expect(texts('h2')).toEqual([
       'Start with these documents',
       'Then, do these things',
@@ -32,6 +32,11 @@ describe('WorkflowCanvasComponent', () => {
     expect(texts('ol > li')[1]).toMatch(
       /^Find and redact2. Find personal information.*Blacks out what step 2 findsAdd step here$/,
     );
+    const words = step('extract-text-bounding-boxes');
+    await set({
+      steps: [...PAIR.slice(1, 3), words, ...PAIR.slice(0, 3).map((each) => ({ ...each, id: `2 ${each.id}` }))],
+    });
+    expect(texts('ol > li').at(-1)).toContain('Blacks out what steps 3 and 5 find');
   });
 
   it.each([
