@@ -98,6 +98,18 @@ export const takeUnfinished =
     return runs.flatMap((run) => (run.id === id ? (withoutRerunFiles(run, fileNames) ?? []) : run));
   };
 
+/** A documents folder has another name now: a run's row follows if all that the run has left lies there. */
+export const followFolder =
+  (workflowId: string, from: string, to: string, files: readonly string[]): HistoryChange =>
+  (runs) => {
+    const names = new Set(files.map(getFileName));
+    const follows = (run: RunHistoryEntry) =>
+      run.workflowId === workflowId &&
+      run.sourceFolder === from &&
+      run.unfinishedFiles?.fileNames.every((name) => names.has(name));
+    return runs.some(follows) ? runs.map((run) => (follows(run) ? { ...run, sourceFolder: to } : run)) : runs;
+  };
+
 /** Takes files out of a waiting row, which goes with its last file. */
 const takeFiles =
   (id: string, taken: readonly string[]): HistoryChange =>

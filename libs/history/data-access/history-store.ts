@@ -13,6 +13,7 @@ import {
   beginRun,
   changeRun,
   findWaiting,
+  followFolder,
   removeRun,
   settle,
   takeUnfinished,
@@ -172,6 +173,8 @@ export const HistoryStore = signalStore(
 
       /** Documents that a run didn't come through with have another row now, since they run again. */
       takeUnfinished: (id: string, fileNames: readonly string[]) => apply(takeUnfinished(id, fileNames)),
+
+      followFolder: (...move: Parameters<typeof followFolder>) => apply(followFolder(...move)),
 
       replaceEntry: (run: RunHistoryEntry) => apply(changeRun(run.id, () => run)),
       /** In one write: the application may end again between two. */

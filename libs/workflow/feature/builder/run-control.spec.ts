@@ -209,6 +209,21 @@ describe('a run by hand', () => {
     expect(ran()[3]).toEqual(['/new/a.pdf', '/new/b.pdf']);
   });
 
+  it('of the rest finds the documents again in a folder that was renamed and chosen anew', async () => {
+    await run();
+    const gone = { exists: false, supported: 0, unsupported: 0 };
+    desk.main.answer('folder:check-run', ({ sourceFolder }) =>
+      sourceFolder === '/in-a' ? { ...FOLDERS_ARE_THERE, source: gone } : FOLDERS_ARE_THERE,
+    );
+    await desk.finish(desk.runs[0]!, { succeededFiles: 0, cancelled: true });
+    desk.main.answer('folder:exists', (folder) => folder !== '/in-a');
+    desk.main.answer('dialog:open-folder', '/renamed');
+    await desk.get(WorkflowFolders).pick('documents');
+    await settle();
+    await perform(desk.get(RunBanner).view()!.fix!);
+    expect(ran()[1]).toEqual(['/renamed/a.pdf', '/renamed/b.pdf']);
+  });
+
   it('of what failed takes the same documents and rows, though the workflow has changed since', async () => {
     desk.main.answer('folder:list-supported', (folder) => [`${folder}/a.pdf`]);
     await run();

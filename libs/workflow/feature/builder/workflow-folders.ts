@@ -104,6 +104,7 @@ export class WorkflowFolders {
   async pick(role: FolderRole): Promise<string | null> {
     const workflowId = this.workflow.id();
     const [sourceFolder, destFolder] = [this.workflow.sourceFolder(), this.workflow.destFolder()];
+    const isLost = role === 'documents' && this.facts.folders().sourceScan?.exists === false;
     // A picker that fails has picked nothing.
     const folder = await this.openPicker(role).catch(() => null);
     const facts = { workflow_id: workflowId, cancelled: !folder };
@@ -117,9 +118,16 @@ export class WorkflowFolders {
     }
     if (!folder) return null;
     this.change(role, folder, workflowId);
+    if (isLost) void this.findDocumentsAgain(workflowId, sourceFolder, folder);
     const hasMoved = role === 'documents' && folder !== sourceFolder;
     void (hasMoved ? this.moveWatch(workflowId, folder, sourceFolder) : this.watches.follow(workflowId));
     return folder;
+  }
+
+  /** A lost folder may only have been renamed: what earlier runs have left is offered again from where it is now. */
+  private async findDocumentsAgain(workflowId: string, from: string, to: string): Promise<void> {
+    const files = await this.bridge.invoke('folder:list-supported', to).catch(() => []);
+    this.history.followFolder(workflowId, from, to, files);
   }
 
   private openPicker(role: FolderRole): Promise<string | null> {
