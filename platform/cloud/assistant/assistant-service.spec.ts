@@ -183,8 +183,15 @@ describe('assistant', () => {
     [
       'hears what is wanted behind a condition',
       'whenever a scan arrives here make it smaller',
-      [picked('Do that'), workflow('ocr-pdf', 'optimize-pdf')],
-      [/^ask_question/, /^add_step optimize-pdf/],
+      [workflow('ocr-pdf', 'optimize-pdf')],
+      [/^add_step optimize-pdf/],
+      /Optimize PDF/,
+    ],
+    [
+      'takes no condition for a question, and a file’s name for none of the workflow’s',
+      'When a new letter comes in, compress it and name it after the date.',
+      [workflow('ocr-pdf', 'optimize-pdf')],
+      [/^add_step optimize-pdf/],
       /Optimize PDF/,
     ],
     [

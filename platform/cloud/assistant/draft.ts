@@ -17,6 +17,16 @@ interface DraftStep {
   readonly was?: number;
 }
 
+/** "The letters", "whenever an invoice arrives", but not "into one report". */
+const DOCUMENTS = String.raw`letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application|scan|photo`;
+const KIND = new RegExp(
+  String.raw`\b(?:(${DOCUMENTS})s|(?:when|whenever|every|each|new)(?: an?)?(?: new)? (${DOCUMENTS}))\b`,
+  'i',
+);
+
+const capitalized = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase();
+const within = (title: string): string => title.charAt(0).toLowerCase() + title.slice(1);
+
 /** What a new workflow is called until somebody names it. */
 const UNNAMED = /^(?:untitled|new) workflow\b|^$/i;
 
@@ -28,7 +38,11 @@ export class Draft {
   /** An empty workflow that the person has named is theirs to fill; any other one gets a name with its first step. */
   #isNew: boolean;
 
-  constructor({ currentWorkflow: { name, steps }, blocks }: AssistantRequest) {
+  constructor(
+    { currentWorkflow: { name, steps }, blocks }: AssistantRequest,
+    /** What the person has asked for. */
+    private readonly wish = '',
+  ) {
     this.#blocks = blocks;
     this.#before = steps.map(({ blockId, parameters }, was) => ({ id: blockId, values: parameters, was }));
     this.#steps = this.#before;
@@ -175,12 +189,17 @@ export class Draft {
     return calls;
   }
 
-  /** "Make searchable, compress and protect". */
+  /** "Make searchable, compress and protect", or "Letters: merge": each kind may have a workflow of its own. */
   get #title(): string {
+    const [, several, one = several] = KIND.exec(this.wish) ?? [];
+    return one ? `${capitalized(one)}s: ${within(this.#deeds)}` : this.#deeds;
+  }
+
+  get #deeds(): string {
     const titles = [...new Set(this.ids.flatMap((id) => rowOf(id)?.title || []))];
     const [first = 'New workflow', ...others] = titles
       .slice(0, 4)
-      .map((title, index) => (index === 0 ? title : title.charAt(0).toLowerCase() + title.slice(1)));
+      .map((title, index) => (index === 0 ? title : within(title)));
     const last = others.pop();
     return [first, ...others].join(', ') + (last === undefined ? '' : ` and ${last}`);
   }

@@ -159,6 +159,9 @@ function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
       return isMain && (!asks || isHarmless(owner.command));
     case 'question':
       return isMain && !asks;
+    // "Whenever an invoice arrives"
+    case 'hint':
+      return isMain || joint === 'if';
     default:
       return isMain;
   }

@@ -52,7 +52,8 @@ export const WHERE: Readonly<Record<string, readonly string[]>> = {
 export const HINTS: Readonly<Record<string, string>> = {
   'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder.': `
     automatic|automatically|automaticly|schedule; happen alone; without me|clicking|click; when * put|add * folder; from now; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
-    new document * arrive|come|land|added|drop; by itself|themselves; whenever|always * new`,
+    document|letter|invoice|receipt|bill|contract|order|statement|report|application|form * arrive|come|land|added|drop;
+    time * arrive|come|land|drop; each|every time * arrive|come|land|drop * folder; by itself|themselves; whenever|always * new`,
   'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.': `
     stop * run|it|workflow; ^stop$; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
   'The results are in the results folder, which you choose below the steps. The button beside it opens it.': `
@@ -92,8 +93,8 @@ export const BESIDE: Readonly<Record<string, string>> = {
     'sign; signed; add|want|with|missing * signature|initials; ^signature; signature on|under|below',
   'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.': `
     page|bates numbers|numbering|number; number * page|pages; bates; add * date|time * on|page|pages; header; footer; running numbers; page x of`,
-  'No step renames files.':
-    'filename|filenames; ^rename document|@file; rename * by|after|with; file names; change * file name|names; name * files|results * after|by',
+  'No step renames files.': `filename|filenames; ^rename document|@file; rename * by|after|with; rename them|document|result; file names; change * file name|names; name * files|results * after|by;
+    name them|it|document|result after|by|with|like; name it|them$; name document|result; save * under * name`,
   'No step finds blank or double pages: pages go by their numbers.': '@blank',
   'No step mends how a scan looks: crooked, dark or blurred pages stay so.': `
     crooked|skewed|tilted|blurry|dark|pale|faded|stains|shadows; deskew; brightness|contrast|brighter|darker|sharper|sharpen`,

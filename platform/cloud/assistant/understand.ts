@@ -38,7 +38,7 @@ const YES = /\b(?:go ahead|do it)$/;
 
 /** What a text asks for, and which of its words nothing was made of. */
 export function understand(asked: Asked, request: AssistantRequest): Understanding {
-  const draft = new Draft(request);
+  const draft = new Draft(request, asked.text);
   const { parts, isRegretted } = partsOf(asked.text, draft.ids);
   const used = new Set(parts.flatMap(({ understood }) => understood));
   const commands = parts.flatMap((part, index) =>

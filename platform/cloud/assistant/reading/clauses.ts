@@ -62,7 +62,7 @@ const TOKEN =
 const REQUEST =
   /^(?:(?:hi|hey|hello|ok|okay|so|and|but|also|please|pls|now|then|there|thanks|thank you|great|perfect|super|cool)\W+)*(?:(?:can|could|would|will) (?:you|u|we|i (?:have|get)|they be)\b|(?:would|do) you mind\b)/i;
 const QUESTION =
-  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|the|my)|has|have (?:i|you|we|they|the|my)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
+  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when(?! (?:an?|the|new|my|i|you|we|they|it|something)\b)|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|the|my)|has|have (?:i|you|we|they|the|my)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
 
 const wordOf = (text: string, start: number): Word => ({ text, start, end: start + text.length, ...readWord(text) });
 

@@ -28,7 +28,7 @@ const KEYS: readonly (readonly [TermKind, RegExp])[] = [
   [
     'called',
     new RegExp(
-      String.raw`\b(?:re)?name (?:it|this|the workflow|workflow)(?:${LINK}| )|\b(?:workflow|folder) name${LINK}|\brename${LINK}|\bcall (?:it|this|that|the workflow|this workflow) |\bsave (?:it|this) as |\b(?:workflow|folder) (?:called|named) |\b(?:workflow|this|it) should be (?:called|named) `,
+      String.raw`\b(?:re)?name (?:(?:(?:the|this) )?workflow|it|this)(?! (?:after|by|with|like)\b)(?:${LINK}| )|\b(?:workflow|folder) name${LINK}|\brename${LINK}|\bcall (?:(?:the|this) workflow|it|this|that) |\bsave (?:it|this) as |\b(?:workflow|folder) (?:called|named) |\b(?:workflow|this|it) should be (?:called|named) `,
       'gi',
     ),
   ],
