@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 import tsconfig from './tsconfig.base.json' with { type: 'json' };
 import { deploymentDefines } from './scripts/deployment.mjs';
+import failuresLast from './scripts/failures-last.mjs';
 
 const alias = Object.fromEntries(
   Object.entries(tsconfig.compilerOptions.paths).map(([name, [file]]) => [
@@ -24,5 +25,6 @@ export default defineConfig({
       'libs/{core,workflow,history,settings,onboarding,assistant}/utils/**/*.spec.ts',
     ],
     setupFiles: ['scripts/patient-tests.ts'],
+    reporters: ['default', failuresLast],
   },
 });

@@ -24,13 +24,8 @@ export async function ensurePackages() {
   await endRunningApplication();
   console.log('Installing packages …');
   // "install" only adds what has changed, "ci" starts from nothing. Neither runs code of the packages, as in .npmrc.
-  run('npm', [
-    existsSync(join(root, 'node_modules')) ? 'install' : 'ci',
-    '--ignore-scripts',
-    '--no-fund',
-    '--no-audit',
-    '--loglevel=error',
-  ]);
+  const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  persist(() => run('npm', [how, '--ignore-scripts', '--no-fund', '--no-audit', '--loglevel=error']));
   writeFileSync(stamp, wanted);
 }
 
@@ -83,13 +78,32 @@ function install(names) {
   // Waits for other installations, such as the updates of a machine that has just been started.
   const patiently = ['-o', 'DPkg::Lock::Timeout=600'];
   try {
-    run('apt-get', ['update', '-qq'], env);
-    run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
+    persist(() => {
+      run('apt-get', ['update', '-qq'], env);
+      run('apt-get', ['install', '-y', '-qq', ...patiently, '--no-install-recommends', ...names], env);
+    });
     return undefined;
   } catch (error) {
     if (!(error instanceof SetupError)) throw error;
     return `${error.message} ${byHand}`;
   }
+}
+
+/**
+ * Tries again what needs the network, since a registry may refuse for a moment.
+ * @param {() => void} action
+ */
+function persist(action) {
+  for (const pauseSeconds of [5, 30]) {
+    try {
+      return action();
+    } catch (error) {
+      if (!(error instanceof SetupError)) throw error;
+      console.log(`${error.message} Trying again in ${pauseSeconds} seconds …`);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseSeconds * 1000);
+    }
+  }
+  action();
 }
 
 /** @param {SystemPackage} entry */
