@@ -54,7 +54,8 @@ export async function ensureSessionServices(home = fileURLToPath(new URL('../.lo
   const user = join(users, processName(process.pid));
   writeFileSync(user, '');
   let services = readServices(record);
-  if (!services || !(await answers(services.address))) {
+  // A run that was killed leaves them behind, perhaps without a key store, or for another user.
+  if (!services || !(await isOwned(services.address, KEY_STORE))) {
     if (services) await end(services);
     services = await start(home);
     writeFileSync(record, JSON.stringify(services));
