@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { manyPages } from '../runs/documents';
-import { SmallDisk } from '../stress/small-disk';
+import { SmallDisk, canMakeDisks } from '../stress/small-disk';
 import { eventually } from './application';
 import { mouse } from './hands';
 import { afterSetup, automatic, signIn } from './ready-application';
@@ -26,8 +26,7 @@ function fill(folder: string): void {
   }
 }
 
-// Only root can make a disk.
-it.runIf(process.getuid?.() === 0)('does each document once when the disk of its own data is full', async () => {
+it.runIf(canMakeDisks())('does each document once when the disk of its own data is full', async () => {
   for (const folder of ['Incoming', 'Archive', 'home/config']) mkdirSync(inHome(folder), { recursive: true });
   const disk = new SmallDisk(inHome('home/config'));
   const invoices = automatic(['Invoices', inHome('Incoming'), inHome('Archive')]);

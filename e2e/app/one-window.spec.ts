@@ -18,15 +18,19 @@ it('stays one application: closed it works on, started again or from the tray it
       setInterval(() => ((globalThis as unknown as { ticks: number }).ticks += 1), 100);
     });
     const ticks = () => page.evaluate(() => (globalThis as unknown as { ticks: number }).ticks);
+    const worksOn = async () => {
+      const before = await ticks();
+      await wait(1000);
+      return (await ticks()) - before >= 5;
+    };
     const browser = await page.context().newCDPSession(page);
     const becomes = (state: string) =>
       expect.poll(async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState).toBe(state);
 
     await page.close({ runBeforeUnload: true });
     await becomes('minimized');
-    const whileHidden = await ticks();
-    await wait(1000);
-    expect((await ticks()) - whileHidden).toBeGreaterThanOrEqual(5);
+    // A page that the browser has slowed down never gets there; on a busy machine it may take some seconds.
+    await expect.poll(worksOn).toBe(true);
 
     expect(await application.startAgain()).toBe(0);
     await becomes('normal');

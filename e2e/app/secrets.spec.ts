@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { spawn } from 'node:child_process';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
 import { connectControl } from '../../platform/cloud';
 import { readDeployment } from '../../scripts/deployment.mjs';
+import { processesWhere } from '../../scripts/processes.mjs';
 import { formsOf, SecretSearch } from '../secrets/search';
 import { SecretivePerson, TWENTY_SECRETS } from '../secrets/secretive-person';
 import { startServices } from './application';
@@ -59,7 +60,11 @@ it('leaves no secret in any file or program, whoever quotes it and wherever the 
 
 /** A report of the crash would contain memory of the page, and so by chance a secret. */
 async function crashPage(application: number): Promise<void> {
-  const isPage = (pid: number): boolean => readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer');
-  for (const page of processTree(application).filter(isPage)) process.kill(page, 'SIGSEGV');
+  const tree = processTree(application);
+  const pages = processesWhere((parts) => parts.join(' ').includes('--type=renderer')).filter((pid) =>
+    tree.includes(pid),
+  );
+  expect(pages).not.toEqual([]);
+  for (const page of pages) process.kill(page, 'SIGSEGV');
   await new Promise((resolve) => setTimeout(resolve, 1_000));
 }

@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { statfsSync } from 'node:fs';
+import { mkdtempSync, rmdirSync, statfsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Disturbance } from './computer';
 
 /** A separate disk in memory that can be made full. Only root can create one. */
 export class SmallDisk {
   constructor(private readonly folder: string) {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'mode=700', 'tmpfs', folder]);
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'mode=700', 'tmpfs', folder], { stdio: 'pipe' });
   }
 
   readonly full: Disturbance = () => {
@@ -33,6 +35,19 @@ export class SmallDisk {
 
   #resize(bytes: number): void {
     execFileSync('mount', ['-o', `remount,size=${bytes}`, this.folder]);
+  }
+}
+
+/** Not in every container, even for root. */
+export function canMakeDisks(): boolean {
+  const folder = mkdtempSync(join(tmpdir(), 'disk-'));
+  try {
+    new SmallDisk(folder).remove();
+    return true;
+  } catch {
+    return false;
+  } finally {
+    rmdirSync(folder);
   }
 }
 

@@ -10,6 +10,7 @@ import { parseRecords } from '../../host/analytics/spool-records';
 import type { AnalyticsBatch, AnalyticsEvent } from '../../host/analytics/wire-format';
 import { startCloud } from '../../platform/cloud';
 import type { Cloud } from '../../platform/cloud';
+import { freePort } from '../../platform/cloud/testing/free-port';
 import { withProgram } from '../program';
 
 /** Below the 1000 events that the spool file can hold. Beyond that, dropping the oldest is correct. */
@@ -38,7 +39,7 @@ export async function surviveOutage(launches: number): Promise<{ spooled: number
   let cloud: Cloud | undefined;
   try {
     return await withProgram('raise-events', async (program) => {
-      const options = { dataFolder: join(home, 'cloud'), staticFolder: 'static' };
+      const options = { dataFolder: join(home, 'cloud'), staticFolder: 'static', servicesPort: await freePort() };
       cloud = await startCloud(options);
       const { usageEventsUrl } = cloud;
       await cloud.close();
@@ -54,7 +55,7 @@ export async function surviveOutage(launches: number): Promise<{ spooled: number
         if (raised !== null && spooled.size - before !== raised) throw new Error('A quit lost events');
       }
 
-      cloud = await startCloud({ ...options, servicesPort: Number(new URL(usageEventsUrl).port) });
+      cloud = await startCloud(options);
       await cloud.control.misbehave('usage-events.batch', { kind: 'answer', status: 503 }, { times: 1 });
       await deliverAll(launch, spoolFile);
 

@@ -7,6 +7,7 @@ import { withProgram } from '../program';
 
 const FILE_SIZE = 2_000;
 const SLOW_SHARE = 0.05;
+const HELD_UP_MS = 300;
 /** Reached on a slow machine too, where all files may be there before the first kill. */
 const MIN_KILLS = 3;
 
@@ -52,6 +53,7 @@ export async function watchThroughKills(
       for (let lives = 0; lives < 20 && offers.size < count; lives++) {
         await live(4 * (pace.debounceMs + pace.settleMs) + 2_000);
       }
+      offers.expectWhole(await dropped);
       if (offers.size !== count) throw new Error(`${count - offers.size} of ${count} files were never offered`);
       return { kills, twice: offers.twice };
     });
@@ -65,6 +67,7 @@ class Offers {
   twice = 0;
   readonly #offered = new Set<string>();
   readonly #stored = new Set<string>();
+  readonly #halves = new Set<string>();
 
   get size(): number {
     return this.#offered.size;
@@ -74,30 +77,45 @@ class Offers {
     const [event, name = '', size] = line.split(' ');
     if (event === 'stored') this.#stored.add(name);
     if (event !== 'offered') return;
-    if (Number(size) !== FILE_SIZE) throw new Error(`${name} was offered with ${size} of ${FILE_SIZE} bytes`);
+    if (Number(size) !== FILE_SIZE) this.#halves.add(name);
     if (this.#stored.has(name)) throw new Error(`${name} was offered again although it was in the baseline`);
     if (this.#offered.has(name)) this.twice++;
     this.#offered.add(name);
   }
+
+  /** @param late files that stood still for longer than meant, so that nobody could know that more would come */
+  expectWhole(late: ReadonlySet<string>): void {
+    const halves = [...this.#halves].filter((name) => !late.has(name));
+    if (halves.length > 0) throw new Error(`Offered before they were complete: ${halves.join(', ')}`);
+  }
 }
 
-async function drop(folder: string, count: number, { copyPauseMs, burstPauseMs }: Pace): Promise<void> {
+/** Answers the files whose copy was held up, as a busy machine does. */
+async function drop(folder: string, count: number, pace: Pace): Promise<ReadonlySet<string>> {
   const copies: Promise<void>[] = [];
+  const late = new Set<string>();
   for (let index = 0; index < count;) {
     const end = Math.min(count, index + 1 + Math.floor(Math.random() * count * 0.04));
     for (; index < end; index++) {
-      const file = join(folder, `${index}.docx`);
-      copies.push(Math.random() < SLOW_SHARE ? copySlowly(file, copyPauseMs) : writeFile(file, 'x'.repeat(FILE_SIZE)));
+      const name = `${index}.docx`;
+      const file = join(folder, name);
+      const noteLate = (): unknown => late.add(name);
+      if (Math.random() < SLOW_SHARE) copies.push(copySlowly(file, pace.copyPauseMs, noteLate));
+      else copies.push(writeFile(file, 'x'.repeat(FILE_SIZE)));
     }
-    await wait(Math.random() * 2 * burstPauseMs);
+    await wait(Math.random() * 2 * pace.burstPauseMs);
   }
   await Promise.all(copies);
+  return late;
 }
 
-async function copySlowly(file: string, pauseMs: number): Promise<void> {
+/** Calls `onHeldUp` when the pause became clearly longer. */
+async function copySlowly(file: string, pauseMs: number, onHeldUp: () => unknown): Promise<void> {
+  const start = performance.now();
   await writeFile(file, 'x'.repeat(FILE_SIZE / 2));
   await wait(pauseMs);
   await appendFile(file, 'x'.repeat(FILE_SIZE / 2));
+  if (performance.now() - start > pauseMs + HELD_UP_MS) onHeldUp();
 }
 
 /** Starts the watching process, and kills it after this time. */

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { bundleForTest } from '../../scripts/bundle.mjs';
+import { freePort } from './testing/free-port';
 
 // Every start loads all services, which takes a busy machine its time.
 describe('the services as a process', () => {
@@ -35,20 +36,6 @@ describe('the services as a process', () => {
     const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });
     started.push(child);
     return child;
-  }
-
-  /** Not one that the system picks, since it would soon give the same to another test. */
-  async function freePort(): Promise<number> {
-    for (;;) {
-      const port = 20_000 + Math.floor(Math.random() * 10_000);
-      const server = createServer().listen(port, '127.0.0.1');
-      const isFree = await once(server, 'listening').then(
-        () => true,
-        () => false,
-      );
-      server.close();
-      if (isFree) return port;
-    }
   }
 
   const answers = () =>
