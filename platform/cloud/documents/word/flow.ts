@@ -1,8 +1,8 @@
-import { around, heightOf, near, widthOf } from '../reading/area';
+import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { DocumentTree } from '../reading/document-tree';
 import { withNotes } from './notes';
-import { LEAST_HEIGHT, isLevel, placedBlocks } from './placed-blocks';
+import { LEAST_HEIGHT, placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 import { tornParagraph, withoutRest } from './torn-paragraphs';
 
@@ -17,21 +17,15 @@ export interface Section {
   columns: readonly Area[];
   blocks: PlacedBlock[];
   startsPage: boolean;
-  /** Whether the page that it ends on is full, so that the text may go on in the next one. */
-  isFull: boolean;
   /** What stands above and below its pages. */
   head: string;
 }
 
-/** How far down a page is filled whose text goes on. */
-const FULL = 0.85;
-/** The highest white on it, as a share of its height: more is meant, as on a cover. */
-const MAX_WHITE = 0.15;
-/** Where the foot of a page begins, how far a line there is from its text, and how high it is, in points. */
-const [FOOT, MIN_WHITE, MAX_HEIGHT] = [0.88, 14, 20];
-
-/** The text of all pages, which flows on from column to column and from page to page; `heads` stand above and below it. */
-export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree, heads: readonly string[]): Section[] {
+/**
+ * The text of all pages. Each begins where it did, unless a sentence or a table goes on there: then the text flows from
+ * page to page. `heads` stand above and below it.
+ */
+export function flowOf({ pages, frames: { frames, top } }: DocumentTree, heads: readonly string[]): Section[] {
   const sections: Section[] = [];
   let noteCount = 0;
   pages.forEach((page, index) => {
@@ -47,61 +41,32 @@ export function flowOf({ pages, frames: { frames, top, bottom } }: DocumentTree,
     });
     const { parts, count } = withNotes(placed, noteCount);
     noteCount = count;
-    // Text that ends early was meant to end there.
-    const end = parts.at(-1)?.at(-1);
-    const isFull =
-      !!end &&
-      end.y1 > bottom * FULL &&
-      end.blocks.every(({ gap }) => gap < height * MAX_WHITE) &&
-      !isFoot(end.blocks.findLast(isLevel), height);
     parts.forEach((columns, part) => {
       const last = sections.at(-1);
+      const before = last?.blocks ?? [];
       // What lies behind the text belongs to its page.
-      const isOwn = !!page.ground || pages[index - 1]?.parts.length === 0;
-      const flowsOn =
-        part > 0 || (!!last && !isOwn && near(last.width, width, 1) && goesOn(last, columns[0]?.blocks ?? []));
-      const next: Section = {
-        page: index,
-        lastPage: index,
-        width,
-        height,
-        frame,
-        columns,
-        blocks: [],
-        startsPage: !flowsOn,
-        isFull,
-        head: heads[index] ?? '',
-      };
-      const isSame = last && part === 0 && flowsOn && isLike(last, next);
-      const section = isSame ? last : next;
-      if (!isSame) sections.push(next);
+      const goesOn = page.isContinued || (!page.ground && !!tornParagraph(columns[0]?.blocks ?? [], before));
+      const startsPage = part === 0 && !(last && goesOn && near(last.width, width, 1));
+      const next = { page: index, width, height, frame, columns, startsPage, head: heads[index] ?? '' };
+      const isSame = last && part === 0 && !startsPage && isLike(last, next);
+      const section: Section = isSame ? last : { ...next, lastPage: index, blocks: [] };
+      section.lastPage = index;
       if (part === 0 && page.ground)
         section.blocks.push({ block: page.ground, gap: 0, left: frame.x0, right: frame.x1, end: 0 });
       columns.forEach(({ blocks }, column) => {
-        const own = withoutRest(blocks, before(sections));
+        const own = withoutRest(blocks, section.blocks.length > 0 ? section.blocks : before);
         const [first] = own;
         if (first && column > 0 && own.length === blocks.length) own[0] = { ...first, startsColumn: true };
         section.blocks.push(...own);
       });
-      Object.assign(section, { isFull, lastPage: index });
+      if (!isSame && section.blocks.length > 0) sections.push(section);
     });
   });
-  return sections.filter((section) => section.blocks.length > 0);
+  return sections;
 }
 
-/** Whether a line stands alone at the foot of a page, which it ends. */
-const isFoot = (placed: PlacedBlock | undefined, height: number): boolean =>
-  !!placed && placed.block.y0 > height * FOOT && placed.gap > MIN_WHITE && heightOf(placed.block) < MAX_HEIGHT;
-
-const before = (sections: readonly Section[]): readonly PlacedBlock[] =>
-  sections.findLast((section) => section.blocks.length > 0)?.blocks ?? [];
-
-/** Whether the text of a new page goes on where the last one ended. */
-const goesOn = ({ isFull, blocks }: Section, next: readonly PlacedBlock[]): boolean =>
-  !!tornParagraph(next, blocks) || (isFull && next[0]?.block.kind === 'paragraph');
-
 /** Whether the text of one may go on in the other; single columns may also part where their pages' heads change. */
-const isLike = (a: Section, b: Section): boolean =>
+const isLike = (a: Section, b: Pick<Section, 'columns' | 'head'>): boolean =>
   a.columns.length === b.columns.length &&
   (a.columns.length > 1 || a.head === b.head) &&
   near(widthOf(around(a.columns)), widthOf(around(b.columns)), a.width * 0.05);

@@ -13,11 +13,6 @@ interface Heights {
   bottom: number;
 }
 
-/** Where a page must hold what the original held, text may reach further down. */
-const LEAST_FOOT = 12;
-/** Other fonts may need a little more room. */
-const SLACK = 10;
-
 /** The page and the columns of a section; `number` is that of its first page, where counting begins. */
 export function sectionProperties(
   { width, height, frame, columns, startsPage }: Section,
@@ -34,7 +29,7 @@ export function sectionProperties(
         left: margin(sides[0]?.x0 ?? frame.x0),
         right: margin(width - (sides.at(-1)?.x1 ?? frame.x1) - 2),
         top: twips(top),
-        bottom: twips(Math.max(LEAST_FOOT, height - bottom - SLACK)),
+        bottom: twips(Math.max(0, height - bottom)),
         header: twips(header),
         footer: twips(footer),
       },

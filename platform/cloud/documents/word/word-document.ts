@@ -11,6 +11,9 @@ import { sectionProperties } from './section-properties';
 import { wordBlock } from './word-blocks';
 import { spacer } from './word-text';
 
+/** In points: what printers leave free, and the room that other fonts may need. */
+const [LEAST_FOOT, SLACK] = [12, 10];
+
 /** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
 export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, FigurePicture>): Promise<Buffer> {
   const { pages, frames } = tree;
@@ -22,9 +25,11 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
   const sections = flowOf(tree, heads.texts);
   const options = sections.map((section, index): ISectionOptions => {
     const last = sections[index - 1];
+    const following = sections.find(({ page }) => page > section.page);
+    const isFlowing = section.lastPage > section.page || following?.startsPage === false;
+    const ends = sections.flatMap(({ page, blocks }) => (page === section.page ? blocks.map(({ end }) => end) : []));
     // Where the next page begins anew, other fonts may take all the room that there is.
-    const isAlone = section.lastPage === section.page && sections[index + 1]?.startsPage !== false;
-    const bottom = isAlone ? section.height : frames.bottom;
+    const bottom = isFlowing ? frames.bottom + SLACK : Math.max(section.height - LEAST_FOOT, ...ends);
     const top = Math.min(frames.top, section.startsPage ? section.frame.y0 : Infinity);
     const hasHead = !last || section.head !== last.head;
     const next = sections.find((other, place) => place > index && other.head !== section.head);

@@ -54,14 +54,6 @@ const HEADINGS = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.H
 /** The white after a sentence may be half as wide again as a blank. */
 const BLANK_SHARE = 0.3;
 
-/** Such text becomes black, since the dark background behind it is lost. */
-const MAX_LIGHTNESS = 200;
-
-function isLight(color: string): boolean {
-  const [red = 0, green = 0, blue = 0] = [0, 2, 4].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
-  return 0.3 * red + 0.6 * green + 0.1 * blue > MAX_LIGHTNESS;
-}
-
 /** Text, and signs that stand for a number which Word puts there. */
 type Content = (text: string) => string[];
 
@@ -80,7 +72,7 @@ export const wordRuns = (
       font: family,
       size: Math.max(2, Math.round(size * 2)),
       // Headings have a color of their own.
-      color: color === undefined || (isLight(color) && !ground) ? 'auto' : color,
+      color: color ?? 'auto',
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
       ...(isMarked && ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
       ...(line === 'under' && { underline: {} }),
