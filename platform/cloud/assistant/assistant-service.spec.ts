@@ -195,6 +195,13 @@ describe('assistant', () => {
       /Optimize PDF/,
     ],
     [
+      'makes PDFs of photos, and a photo of a page',
+      'convert the photos to pdf and make a picture of page 1',
+      [workflow('image-to-pdf', 'ocr-pdf'), workflow('image-to-pdf', 'ocr-pdf', 'pdf-to-image')],
+      [/^add_step image-to-pdf/, /^add_step pdf-to-image/],
+      /PDF to images/,
+    ],
+    [
       'takes a typed yes for what it has offered',
       'run it',
       [halfDone, failed('OCR', 'The document is encrypted.'), picked('yes pls'), workflow('unprotect-pdf', 'ocr-pdf')],

@@ -90,7 +90,11 @@ export class Editor {
       parts
         .filter((part) => !part.isImpossible && !part.edits.some(({ edit }) => edit === 'keep'))
         .map(({ clause }) => clause),
-    ).filter(({ kind, word }) => kind === 'pdf' || !this.used.has(word));
+    ).filter(({ kind, word }) => {
+      // "Pictures to PDF" is a step's name, and says what they are all the same.
+      const isNamed = parts.some(({ steps }) => steps.some(({ row }) => row.id === CONVERTING[kind][0]));
+      return kind === 'pdf' || isNamed || !this.used.has(word);
+    });
     this.#convert(
       formats,
       parts.some(({ steps }) => steps.some(({ row }) => NEEDS_PDF.includes(row.id))),

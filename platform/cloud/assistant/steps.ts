@@ -197,7 +197,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-image',
     title: 'Convert to images',
     does: 'makes an image of each page',
-    says: 'pdf to image',
+    says: 'pdf to image; make|take|save|want * picture of @pages|page|@whole',
     takes: { pages: 'pageRange', whole: 'pageRange' },
   },
 ];

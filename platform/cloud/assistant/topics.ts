@@ -107,7 +107,8 @@ export const BESIDE: Readonly<Record<string, string>> = {
     move|sort|reorder|rearrange|reverse|swap|insert|add * @pages; page order; order of pages; pages * mixed; insert page|pages; add|insert * blank page`,
   'No step takes a document’s properties out, “Set PDF properties” can only replace them.':
     'remove|without * metadata|properties',
-  'No step takes pictures out of documents.': 'extract|take|save|get * picture * out|from|of',
+  'No step takes pictures out of documents.':
+    'extract|take|save|get * picture * out|from|of; remove * picture * @pages|page; remove picture',
   'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.':
     'remove|without * comments|annotations|notes; comments|annotations|notes * not * go|see|read|send',
   'An Office file made of a PDF keeps the text, but its layout can differ.': `
