@@ -1,4 +1,5 @@
 import type { AssistantBlock, AssistantRequest } from './assistant-request';
+import { DOCUMENT_KINDS } from './reading/vocabulary';
 import { settingsInWords } from './settings-in-words';
 import { FINDERS, rowOf } from './steps';
 import type { Values } from './steps';
@@ -18,9 +19,8 @@ interface DraftStep {
 }
 
 /** "The letters", "whenever an invoice arrives", but not "into one report". */
-const DOCUMENTS = String.raw`letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application|scan|photo`;
 const KIND = new RegExp(
-  String.raw`\b(?:(${DOCUMENTS})s|(?:when|whenever|every|each|new)(?: an?)?(?: new)? (${DOCUMENTS}))\b`,
+  String.raw`\b(?:(${DOCUMENT_KINDS})s|(?:when|whenever|every|each|new)(?: an?)?(?: new)? (${DOCUMENT_KINDS}))\b`,
   'i',
 );
 

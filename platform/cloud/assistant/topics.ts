@@ -118,7 +118,7 @@ export const BESIDE: Readonly<Record<string, string>> = {
     'table of contents; bookmarks|bookmark; index; hyperlinks; title page; cover page|sheet',
   'No step packs files into an archive.': 'zip; zipped; rar',
   'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.': `
-    dwg|dxf|idml|indd|psd|ai|heic|dcm|dicom|msg|eml|odt|ods|epub|vsd|webp|bmp|tex|djvu`,
+    convert|make mail; mail to|into|as document;    dwg|dxf|idml|indd|psd|ai|heic|dcm|dicom|msg|eml|odt|ods|epub|vsd|webp|bmp|tex|djvu`,
   'Faces, stamps and signatures aren’t found: black bars only cover words.':
     'faces|face; number plates; license plates',
   'Handwriting isn’t read reliably: OCR knows printed text.': 'handwriting|handwritten; written by hand',
@@ -145,7 +145,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
     summary|summarize|summarise * document|contract|report; what * say|stand|contain * document|contract; compare|difference * document|contract|contracts|versions;
     read * to me; check * whether|if`,
   'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.': `
-    front of every|each; before every|each document; every|each * stay single|separate; ^sort * by; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one|1 document for|per each|every; each|every people one document; one|1 document per; group * by; by customer|client|month`,
+    front of every|each; before every|each document; every|each * stay single|separate; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one|1 document for|per each|every; each|every people one document; one|1 document per; group * by; by customer|client|month`,
   'One step has one password for all documents: those with another one need a folder and a run of their own.': `
     each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
   [NO_PASSWORD]: `

@@ -1,4 +1,5 @@
 import type { Term } from './terms';
+import { DOCUMENT_KINDS } from './vocabulary';
 
 /** What a document can allow, with the words that speak of it. */
 const RIGHTS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
@@ -10,8 +11,7 @@ const RIGHTS: readonly (readonly [names: readonly string[], says: RegExp])[] = [
 ];
 export const ALL_RIGHTS = ['print', 'modify', 'copy', 'annotate', 'form', 'assemble', 'print-hq'];
 
-const OBJECT =
-  '(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their) (?:text|documents?|files?|pdfs?|contents?|pages?)))?(?: (?:out )?(?:of|from) (?:it|them|these))?';
+const OBJECT = `(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their) (?:text|(?:document|file|pdf|content|page|${DOCUMENT_KINDS})s?)))?(?: (?:out )?(?:of|from) (?:it|them|these))?`;
 const DEEDS = [
   '(?:read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b(?: (?:it|them|this|(?:the|my|our|their) \\w+))?',
   `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,

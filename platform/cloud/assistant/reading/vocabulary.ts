@@ -97,6 +97,10 @@ export const LIGHT_MEANINGS: Readonly<Record<string, string>> = {
 /** Formats by their names, which are no names of people. */
 export const FORMAT_NAMES = 'word excel powerpoint office jpg jpeg png tiff gif svg html csv rtf xml eps slides ocr';
 
+/** What people call their documents, for patterns. */
+export const DOCUMENT_KINDS =
+  'letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application|scan|photo';
+
 /** What lies in the folder, who gets it and when. It matters where somebody wants only that, or anything but that. */
 export const ASIDE = `letter contract invoice receipt statement report bill application certificate attachment agreement assembly
   lease offer quote booklet brochure manual thesis essay resume template form record minutes slip plan drawing menu order
