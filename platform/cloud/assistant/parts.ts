@@ -123,6 +123,8 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
     const before = textBefore(clause, at[0]);
     // "Don't run it yet", "I'll run it tomorrow"
     const isMeant = isHarmless(owner.command) || !(NEGATED.test(before) || OTHERS.test(before));
+    // "Run it on the other folder too"
+    if (owner.command === 'run' && found.some((each) => each.owner.kind === 'hint')) return [];
     return [isMeant ? owner.command : 'never-mind'];
   });
   const isAnswered =

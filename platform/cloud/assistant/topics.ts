@@ -3,7 +3,7 @@ export const ANSWERS: Readonly<Record<string, string>> = {
   'Either works, before or after: only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.': `
     before|after|first|last * or; before|after * merge|lock|password|flatten|convert|shrink|redact|ocr; which|what|right order; order ok|right|fine|good; order * matter; better|best|faster * before|after|first; be * before|after`,
   'Some steps run on this computer, the others in the Ostrel cloud, which gets the documents for them.': `
-    upload|send|leave|go|stay|store|share * somewhere|cloud|internet|online|private; where * document|it|they|data go|run|stored|land;
+    upload|send|leave|go|stay|store|share * somewhere|cloud|internet|online|private; where * data go|run|stored|land; where * document|it|they run|stored;
     upload; private; confidential; safe; gdpr; data protection; who * read|see * document; offline; cloud; server; without internet`,
   'Your own documents stay as they are: every result is a new file in the results folder.': `
     happen|change|overwrite|replace * original|originals|old; original|originals * safe|keep|change|gone|lost|there; backup; overwrite;
