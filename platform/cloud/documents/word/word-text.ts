@@ -21,7 +21,8 @@ import { withoutControls } from '../markup-text';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import { blankWidth, newWidth } from '../slides/letter-widths';
-import { fittedSpacing } from './fitted-spacing';
+import { fitted } from './fitted-letters';
+import type { Fit } from './fitted-letters';
 
 /** Word measures in twentieths of a point, letters in halves. */
 export const TWIPS = 20;
@@ -59,7 +60,7 @@ type Content = (text: string) => string[];
 
 export const wordRuns = (
   words: readonly PlacedWord[],
-  spacing = 0,
+  { spacing, scale }: Fit = { spacing: 0, scale: 1 },
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
   runsOf(words).map(({ text, word: { font, size, tab, script, note, ground, isMarked, line } }) => {
@@ -74,6 +75,7 @@ export const wordRuns = (
       // Headings have a color of their own.
       color: color ?? 'auto',
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
+      ...(scale < 1 && { scale: Math.round(scale * 100) }),
       ...(isMarked && ground && { shading: { type: ShadingType.CLEAR, fill: ground } }),
       ...(line === 'under' && { underline: {} }),
       ...(line === 'through' && { strike: true }),
@@ -104,10 +106,10 @@ export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Co
     withOwnWidth(word, lines.length === 1 ? all[index + 1] : undefined),
   );
   const isList = hasBullet || (words.length > 1 && BULLET.test(words[0]?.text ?? ''));
-  const spacing = fittedSpacing(paragraph, words, roomOf(paragraph, place));
+  const fit = fitted(paragraph, words, roomOf(paragraph, place));
   const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(words)))];
   const options: IParagraphOptions = {
-    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
+    children: wordRuns(isList && !hasBullet ? withoutTab(words.slice(1)) : words, fit, contentOf),
     // An entry as wide as its column only seems to stand in the middle.
     alignment: ALIGNMENTS[isList && align === 'center' ? 'left' : align],
     spacing: spacingOf(paragraph, place),
