@@ -1,6 +1,7 @@
 import type { Area } from './area';
 import type { Grid, Side } from './grids';
 import type { Rule } from './shapes';
+import { CELLS } from './tolerances';
 
 /** A cell by its first place between the lines of a grid, and how many places it takes. */
 export interface Place {
@@ -37,17 +38,13 @@ export function cellsOf({ across, down, xs, ys }: Grid): Place[] {
 
 /** Whether a line runs here from one crossing line to the next. */
 function hasWall(rules: readonly Rule[], side: Side | undefined, crossing: readonly Side[], slot: number): boolean {
-  const [start, end] = [crossing[slot], crossing[slot + 1]];
-  if (!side || !start || !end) return false;
-  const reach = (other: Side): number => Math.min(2, (other.to - other.from) / 2);
-  const [first, last] = [start.to - reach(start), end.from + reach(end)];
-  const middle = (start.to + end.from) / 2;
+  const [start, end] = [crossing[slot]?.to ?? 0, crossing[slot + 1]?.from ?? 0];
   return rules.some(
-    (rule) =>
-      rule.at > side.from - 1 &&
-      rule.at < side.to + 1 &&
-      rule.from <= Math.min(middle, first + 1) &&
-      rule.to >= Math.max(middle, last - 1),
+    ({ at, from, to }) =>
+      !!side &&
+      at > side.from - 1 &&
+      at < side.to + 1 &&
+      Math.min(to, end) - Math.max(from, start) > (end - start) * CELLS.leastStroke,
   );
 }
 
