@@ -8,8 +8,6 @@ import type { Word } from './lines';
 import type { Things } from './parts';
 import type { Shape } from './shapes';
 import { stepOf } from './steps';
-import { columnsIn, columnsUnder, piecesOf, withParts } from './table-columns';
-import type { Column } from './table-columns';
 import { rowsOf } from './table-rows';
 import { tableOf } from './tables';
 import type { Edge, Filled, Read } from './tables';
@@ -22,8 +20,8 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
   // The boxes and arrows of a diagram leave most places of their grid open.
   if (places.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
   const ys = grid.ys.map(edgeOf);
-  const xs = withOpenColumns(grid, things.words).map(edgeOf);
-  const filled = cellsOf({ ...grid, xs }).map((place): Filled => {
+  const xs = grid.xs.map(edgeOf);
+  const filled = places.map((place): Filled => {
     const isHere = (thing: Area): boolean => {
       const down = slotOf(ys, (thing.y0 + thing.y1) / 2) - place.row;
       const across = slotOf(xs, (thing.x0 + thing.x1) / 2) - place.column;
@@ -31,8 +29,7 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
     };
     return { ...place, words: things.words.filter(isHere), blocks: things.blocks.filter(isHere) };
   });
-  const own = filled.flatMap((place) => withOwnColumns(place, xs));
-  const parted = withOwnRows(own, xs, ys);
+  const parted = withOwnRows(filled, xs, ys);
   return tableOf({ xs, ys: parted.ys }, parted.places, { ...grid, grounds }, read).table;
 }
 
@@ -46,45 +43,6 @@ const slotOf = (edges: readonly Edge[], at: number): number =>
     ),
     edges.length - 2,
   );
-
-const columnsBetween = (xs: readonly Pick<Edge, 'from' | 'to'>[]): Column[] =>
-  xs.slice(1).map(({ from }, index) => ({ x0: xs[index]?.to ?? from, x1: from }));
-
-/** With an edge wherever each row between two drawn lines has its texts apart at the same places. */
-function withOpenColumns({ xs, ys }: Grid, words: readonly Word[]): Pick<Edge, 'from' | 'to'>[] {
-  const open = columnsBetween(xs).flatMap(({ x0, x1 }) => {
-    const lines = linesOf(words.filter((word) => word.x0 + word.x1 > 2 * x0 && word.x0 + word.x1 < 2 * x1)).map(
-      withParts,
-    );
-    const rows = new Set(lines.map(({ y0, y1 }) => ys.findLastIndex(({ from }) => from <= (y0 + y1) / 2)));
-    const columns = columnsIn(lines);
-    const isFull = lines.every(
-      ({ parts }) => parts.length === columns.length && parts.every((part) => columnsUnder(part, columns, 0) === 1),
-    );
-    if (lines.length < 2 || rows.size < lines.length || !isFull) return [];
-    return columns.slice(1).map((column, at) => ({ from: columns[at]?.x1 ?? column.x0, to: column.x0 }));
-  });
-  return [...xs, ...open].sort((a, b) => a.from - b.from);
-}
-
-/** Where a line is missing between two columns, what stands apart in them are cells nevertheless. */
-function withOwnColumns(place: Filled, xs: readonly Edge[]): Filled[] {
-  const edges = xs.slice(place.column, place.column + place.columns + 1);
-  if (place.columns === 1 || place.words.length === 0 || place.blocks.length > 0) return [place];
-  const pieces = linesOf(place.words).flatMap((line) => piecesOf(line, columnsBetween(edges)));
-  const starts = edges.slice(0, -1).flatMap(({ at }, index) => {
-    const isFree = pieces.every(({ x0, x1 }) => x0 > at - 1 || x1 < at + 1);
-    const hasText = pieces.some(({ x0 }) => x0 > at - 1 && x0 < (edges[index + 1]?.at ?? 0));
-    return index === 0 || (isFree && hasText && pieces.some(({ x1 }) => x1 < at + 1)) ? [index] : [];
-  });
-  return starts.map((start, index) => {
-    const end = starts[index + 1] ?? place.columns;
-    const isHere = ({ x0, x1 }: Word): boolean =>
-      (index === 0 || x0 + x1 >= 2 * (edges[start]?.at ?? 0)) &&
-      (end === place.columns || x0 + x1 < 2 * (edges[end]?.at ?? 0));
-    return { ...place, column: place.column + start, columns: end - start, words: place.words.filter(isHere) };
-  });
-}
 
 /** Often a line is drawn below several rows only. */
 function withOwnRows(places: readonly Filled[], xs: readonly Edge[], drawn: readonly Edge[]) {

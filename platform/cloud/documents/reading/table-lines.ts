@@ -80,8 +80,7 @@ const hasGap = (line: Line): boolean => line.parts.length > 1;
 function fullLines(lines: readonly Line[]): Line[] {
   const most = Math.max(...lines.map((line) => line.parts.length));
   const full = lines.filter((line) => hasGap(line) && line.parts.length >= most * TABLES.full);
-  const isHeaded = full.length === 2 && full.every((line) => line.parts.length === most);
-  return full.length >= TABLES.leastLines || isHeaded ? full : lines.filter(hasGap);
+  return full.length >= TABLES.leastLines ? full : lines.filter(hasGap);
 }
 
 /** These lines as a table, if what stands beside each other depends on each other. */

@@ -36,8 +36,6 @@ export const CELLS = {
   tight: 2.2,
   /** By how much texts that line up may differ. */
   aligned: 2.5,
-  /** How many rows above and below tell how a text is aligned. */
-  neighbours: 5,
   /** The share of a page's height from which on a frame is around the page, not around a text. */
   pageFrame: 0.5,
 } as const;
