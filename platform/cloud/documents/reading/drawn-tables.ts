@@ -1,6 +1,5 @@
 import { median } from '../usual-values';
 import { around } from './area';
-import type { Area } from './area';
 import { cellsOf } from './grid-cells';
 import type { Grid } from './grids';
 import { linesOf } from './lines';
@@ -9,7 +8,7 @@ import type { Things } from './parts';
 import type { Shape } from './shapes';
 import { stepOf } from './steps';
 import { rowsOf } from './table-rows';
-import { tableOf } from './tables';
+import { filled, tableOf } from './tables';
 import type { Edge, Filled, Read } from './tables';
 import { CELLS, PARTS } from './tolerances';
 import type { Table } from './blocks';
@@ -21,28 +20,11 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
   if (places.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
   const ys = grid.ys.map(edgeOf);
   const xs = grid.xs.map(edgeOf);
-  const filled = places.map((place): Filled => {
-    const isHere = (thing: Area): boolean => {
-      const down = slotOf(ys, (thing.y0 + thing.y1) / 2) - place.row;
-      const across = slotOf(xs, (thing.x0 + thing.x1) / 2) - place.column;
-      return down >= 0 && down < place.rows && across >= 0 && across < place.columns;
-    };
-    return { ...place, words: things.words.filter(isHere), blocks: things.blocks.filter(isHere) };
-  });
-  const parted = withOwnRows(filled, xs, ys);
+  const parted = withOwnRows(filled(places, { xs, ys }, things), xs, ys);
   return tableOf({ xs, ys: parted.ys }, parted.places, { ...grid, grounds }, read).table;
 }
 
 const edgeOf = ({ from, to }: Pick<Edge, 'from' | 'to'>): Edge => ({ from, to, at: (from + to) / 2 });
-
-const slotOf = (edges: readonly Edge[], at: number): number =>
-  Math.min(
-    Math.max(
-      0,
-      edges.findLastIndex((edge) => edge.at <= at),
-    ),
-    edges.length - 2,
-  );
 
 /** Often a line is drawn below several rows only. */
 function withOwnRows(places: readonly Filled[], xs: readonly Edge[], drawn: readonly Edge[]) {

@@ -13,6 +13,7 @@ import { paragraphsOf } from './paragraphs';
 import type { Frame } from './paragraphs';
 import { columnsIn, partsOf } from './parts';
 import type { Part, Piece, Things } from './parts';
+import { ruledTables } from './ruled-tables';
 import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
 import type { Rule, Shape } from './shapes';
@@ -36,6 +37,14 @@ export class PageReader {
     this.#things = this.#withFigures();
     // A table in a cell of another is part of it, so the smallest come first.
     for (const grid of page.grids) this.#takeTable(grid);
+    const shapes = { ...page, across: this.#across };
+    for (const { table, drawn } of ruledTables(this.#things, shapes, (things, cell) => this.#read(things, cell))) {
+      const isFree = (thing: Area): boolean => !holds(table, thing);
+      const { words, blocks } = this.#things;
+      this.#things = { words: words.filter(isFree), blocks: [...blocks.filter(isFree), table] };
+      this.#write(drawn);
+      this.#across = this.#across.filter((rule) => !drawn.has(rule));
+    }
   }
 
   /** All that the page has, for the place of its text. */

@@ -3,6 +3,7 @@ import type { Area } from './area';
 import type { Block, Cell, Side as CellSide, Stroke, Table } from './blocks';
 import { withAlignments } from './cell-alignments';
 import type { Place } from './grid-cells';
+import type { Word } from './lines';
 import type { Things } from './parts';
 import type { Rule, Shape, Shapes } from './shapes';
 import { CELLS } from './tolerances';
@@ -74,6 +75,30 @@ export function tableOf(
   const area = { x0: xs[0]?.at ?? 0, x1: xs.at(-1)?.at ?? 0, y0: ys[0]?.at ?? 0, y1: ys.at(-1)?.at ?? 0 };
   const columns = starts.map((column) => xs[column]?.at ?? 0);
   return { table: withAlignments({ kind: 'table', ...area, columns, rows }), drawn };
+}
+
+/** These cells with what stands in them. */
+export function filled(
+  places: readonly Place[],
+  { xs, ys }: { xs: readonly Edge[]; ys: readonly Edge[] },
+  { words, blocks }: Things,
+): Filled[] {
+  const slotOf = (edges: readonly Edge[], from: number, to: number): number =>
+    edges.slice(1, -1).filter(({ at }) => 2 * at <= from + to).length;
+  const slots = new Map(
+    [...words, ...blocks].map((thing) => [
+      thing,
+      [slotOf(ys, thing.y0, thing.y1), slotOf(xs, thing.x0, thing.x1)] as const,
+    ]),
+  );
+  return places.map((place) => {
+    const isHere = (thing: Word | Block): boolean => {
+      const [row = 0, column = 0] = slots.get(thing) ?? [];
+      const [down, across] = [row - place.row, column - place.column];
+      return down >= 0 && down < place.rows && across >= 0 && across < place.columns;
+    };
+    return { ...place, words: words.filter(isHere), blocks: blocks.filter(isHere) };
+  });
 }
 
 /** What was painted last behind most of it. */
