@@ -71,16 +71,19 @@ export const pointOf = (segment: number): [x: number, y: number] =>
     return [x, y];
   });
 
-/** Whether a picture is among these objects or in their forms; much faster than to look at each. */
-export function holdPicture(count: number, objectAt: (index: number) => number, depth = 0): boolean {
+/** These objects and those in their forms; much faster than to look at each. */
+export function* handlesOf(count: number, objectAt: (index: number) => number, depth = 0): Generator<number> {
   for (let index = 0; index < Math.min(count, MAX_OBJECTS); index += 1) {
     const object = objectAt(index);
-    const type = lib.FPDFPageObj_GetType(object);
-    if (type === OBJECT.image) return true;
-    if (type !== OBJECT.form || depth === MAX_DEPTH) continue;
+    yield object;
+    if (depth === MAX_DEPTH || lib.FPDFPageObj_GetType(object) !== OBJECT.form) continue;
     const parts = lib.FPDFFormObj_CountObjects(object);
-    if (holdPicture(parts, (part) => lib.FPDFFormObj_GetObject(object, part), depth + 1)) return true;
+    yield* handlesOf(parts, (part) => lib.FPDFFormObj_GetObject(object, part), depth + 1);
   }
+}
+
+export function holdPicture(count: number, objectAt: (index: number) => number): boolean {
+  for (const object of handlesOf(count, objectAt)) if (lib.FPDFPageObj_GetType(object) === OBJECT.image) return true;
   return false;
 }
 

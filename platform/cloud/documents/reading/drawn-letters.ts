@@ -1,11 +1,11 @@
 import { objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
+import { PRIVATE } from './replaced-texts';
 import type { Shape } from './shapes';
 import type { Upright } from './upright';
 
-/** Letters that mean something in one font only; the signs of lists are known. */
-const PRIVATE = /^[\uE000-\uF8FF\uFFFD]$/u;
+/** The signs of lists. */
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
 
 /** Icons and small capitals without a name are drawings, since any other font shows boxes in their place. */

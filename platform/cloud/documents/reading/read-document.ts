@@ -4,6 +4,7 @@ import { PdfDocument, lib, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
 import { withJoinedLetters } from './joined-letters';
+import { showLetters, silentTexts } from './replaced-texts';
 import { keepState } from './ticked-fields';
 import { mostTurns } from './upright';
 
@@ -84,8 +85,12 @@ async function withPages<T>(bytes: Buffer, use: (usePage: UsePage) => T | Promis
   const document = PdfDocument.open(bytes);
   try {
     return await use((index, usePage) => {
-      document.page(index, turnUpright);
+      const silent = document.page(index, (page) => {
+        turnUpright(page);
+        return silentTexts(page);
+      });
       return document.page(index, (page) => {
+        showLetters(page, silent);
         mergeAnnotations(page);
         return usePage(page);
       });

@@ -4,7 +4,14 @@ import type { Word } from './lines';
 import type { Rule, Shape, Shapes } from './shapes';
 import { TICK_BOXES } from './tolerances';
 
+const WHITE = 'ffffff';
+
 type Boxes = Pick<Shapes, 'across' | 'down' | 'drawings'>;
+
+interface Box extends Area {
+  signs: [open: string, ticked: string];
+  objects: readonly number[];
+}
 
 /** Boxes and circles to tick as signs in front of their texts, and the lines that are left. */
 export function withTickBoxes(
@@ -13,26 +20,33 @@ export function withTickBoxes(
 ): Pick<Boxes, 'across' | 'down'> & { words: Word[]; objects: number[] } {
   const isSmall = (length: number): boolean => length > TICK_BOXES.smallest && length < TICK_BOXES.largest;
   const sides = across.filter(({ from, to }) => isSmall(to - from));
-  const squares = sides.flatMap((top) => {
+  const squares = sides.flatMap((top): Box[] => {
     const side = top.to - top.from;
     const bottom = sides.find(({ at, from }) => near(at, top.at + side, 1.5) && near(from, top.from, 1.5));
-    if (!bottom) return [];
-    const box = { x0: top.from, x1: top.to, y0: top.at, y1: bottom.at };
-    const marks = drawings.filter((drawing) => holds(box, drawing) && widthOf(drawing) <= side + 1);
-    const objects = [top, bottom, ...marks].flatMap((part) => part.objects);
-    return [{ text: marks.length > 0 ? '☒' : '☐', ...box, objects }];
+    const area = { x0: top.from, x1: top.to, y0: top.at, y1: bottom?.at ?? 0 };
+    return bottom ? [{ ...area, signs: ['☐', '☒'], objects: [...top.objects, ...bottom.objects] }] : [];
   });
-  // What is filled is an icon.
-  const isCircle = ({ sides = 0, color }: Shape): boolean => sides > 1 && sides <= TICK_BOXES.mostArcs && !color;
+  // What is filled is an icon, or the mark of a circle.
+  const isCircle = ({ sides: arcs = 0, color }: Shape): boolean => arcs > 1 && arcs <= TICK_BOXES.mostArcs && !color;
   const circles = drawings
     .filter((area) => isCircle(area) && isSmall(widthOf(area)) && near(widthOf(area), heightOf(area), 1))
-    .map((area) => ({ ...area, text: '◯' }));
-  const ticks = [...squares, ...circles].flatMap(({ text, objects, x0, x1, ...box }) => {
-    const area: Area = { x0, x1, ...box };
-    const word = words.find(
-      (other) => overlapDown(other, area) > 0.5 * heightOf(area) && other.x0 > x0 && other.x0 - x1 < 2 * other.size,
+    .map((area): Box => ({ ...area, signs: ['◯', '◉'] }));
+  const ticks = [...squares, ...circles].flatMap(({ signs: [open, ticked], objects, ...box }) => {
+    // What is white lies behind the box.
+    const marks = drawings.filter(
+      (mark) =>
+        mark.color !== WHITE &&
+        !mark.objects.some((each) => objects.includes(each)) &&
+        holds(box, mark) &&
+        widthOf(mark) <= widthOf(box) + 1,
     );
-    return word ? [{ objects, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
+    const { x0, x1 } = box;
+    const word = words.find(
+      (other) => overlapDown(other, box) > 0.5 * heightOf(box) && other.x0 > x0 && other.x0 - x1 < 2 * other.size,
+    );
+    const text = marks.length > 0 ? ticked : open;
+    const drawn = [...objects, ...marks.flatMap((mark) => mark.objects)];
+    return word ? [{ objects: drawn, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
   });
   const objects = new Set(ticks.flatMap((tick) => tick.objects));
   const isLeft = (rule: Rule): boolean => !rule.objects.every((object) => objects.has(object));

@@ -99,7 +99,7 @@ export const SCANS = {
   piece: 40,
 } as const;
 
-export const TICK_BOXES = { smallest: 6.5, largest: 16, mostArcs: 9 } as const;
+export const TICK_BOXES = { smallest: 6.5, largest: 16, mostArcs: 13 } as const;
 
 export const WORDS = {
   /** Below that the lines of a scan don't run into each other. */

@@ -23,6 +23,8 @@ const MAX_CHANGE = 0.12;
 const [REACH, FAR_REACH] = [0.28, 0.9];
 /** The same between letters that are set wide. */
 const SPREAD_REACH = 0.6;
+/** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
+const NO_ROOM = 0.05;
 const LETTER = /^\p{L}$/u;
 
 /** A word with its letters, for those who look for places within it. */
@@ -62,6 +64,8 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
+      const isTouching = last && near(place.x0, last.x1, NO_ROOM * size) && near(place.y1, last.y1, NO_ROOM * size);
+      if (isTouching && angle === undefined && blank?.invented === false) blank = undefined;
 
       const spelled = words.at(-1);
       const word = spelled?.word;

@@ -507,12 +507,12 @@ export const CONVERSION_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'what is ticked in a form stays so',
+    name: 'what is ticked or chosen in a form stays so',
     method: 'to-docx',
-    document: () => tickedForm(['By letter', 'By phone']),
+    document: () => tickedForm(['By letter', 'By phone'], ['Rent', 'Buy']),
     judge: (result) => {
       const body = partsOf(only(result))['word/document.xml'] ?? '';
-      assert.match(body.replace(/<[^>]+>/g, ''), /☒ *By letter.*☐ *By phone/);
+      assert.match(body.replace(/<[^>]+>/g, ''), /☒ *By letter.*☐ *By phone.*◉ *Rent.*◯ *Buy/);
     },
   },
   {

@@ -276,7 +276,34 @@ async function joinedLetters(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
+/** Texts that say what programs are to read in their place: one over two pieces, and one whose letters have no names. */
+async function replacedTexts(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const { node } = document.addPage([300, 100]);
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' };
+  const Encoding = { Type: 'Encoding', Differences: [65, 'g1', 'g2', 'g3'] };
+  node.setFontDictionary(PDFName.of('Named'), context.register(context.obj(font)));
+  node.setFontDictionary(PDFName.of('Silent'), context.register(context.obj({ ...font, Encoding })));
+  const pieces = '/Named 12 Tf 20 50 Td (Signed for) Tj 100 0 Td (Mary Ellison) Tj';
+  const content = `/Span <</ActualText (Agreed)>> BDC BT ${pieces} ET EMC
+    /Span <</ActualText (Dorothy)>> BDC BT /Silent 12 Tf 20 20 Td (ABC) Tj ET EMC`;
+  node.addContentStream(context.register(context.stream(content)));
+  return Buffer.from(await document.save());
+}
+
 export const READING_CASES: MethodCase[] = [
+  {
+    name: 'what a page shows is found where it stands, also if it stands for something else',
+    method: 'text-bounding-boxes',
+    params: { queries: [{ text: 'Ellison' }, { text: 'Dorothy' }, { text: 'Agreed' }] },
+    document: replacedTexts,
+    judgeData: (data) => {
+      const [shown, silent, hidden] = matchesIn(data);
+      assert((shown?.[0]?.boundingBox[0] ?? 0) > 140, JSON.stringify(shown));
+      assert.deepEqual([silent?.length, hidden?.length], [1, 0]);
+    },
+  },
   {
     name: 'a word is found whose letters are drawn as one',
     method: 'text-bounding-boxes',

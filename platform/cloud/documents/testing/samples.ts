@@ -107,8 +107,8 @@ export async function stampedContract(name: string, unreadable: string): Promise
   return Buffer.from(await document.save());
 }
 
-/** Boxes before their texts, of which the first is ticked. */
-export async function tickedForm(texts: readonly string[]): Promise<Buffer> {
+/** Boxes and circles before their texts; the first of each is ticked. */
+export async function tickedForm(texts: readonly string[], choices: readonly string[]): Promise<Buffer> {
   const document = await PDFDocument.create();
   const page = document.addPage([400, 400]);
   texts.forEach((text, index) => {
@@ -116,6 +116,12 @@ export async function tickedForm(texts: readonly string[]): Promise<Buffer> {
     const field = document.getForm().createCheckBox(`box${index}`);
     field.addToPage(page, { x: 30, y: 348 - index * 30, width: 12, height: 12 });
     if (index === 0) field.check();
+  });
+  const choice = document.getForm().createRadioGroup('choice');
+  choices.forEach((text, index) => {
+    page.drawText(text, { x: 50, y: 150 - index * 30, size: 12 });
+    choice.addOptionToPage(text, page, { x: 30, y: 148 - index * 30, width: 12, height: 12 });
+    if (index === 0) choice.select(text);
   });
   return Buffer.from(await document.save());
 }
