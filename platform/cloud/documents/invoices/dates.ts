@@ -1,20 +1,16 @@
 import { plainWords } from './labels';
 
 const LANGUAGES = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'tr', 'cs', 'hu'];
+/** Names whole and short, and as they are written behind a day. */
+const NAMES = [{ month: 'long' }, { month: 'short' }, { month: 'long', day: 'numeric' }] as const;
 
-/** The months by their names, as they stand alone and in a date, whole and short. */
 const MONTHS = new Map(
-  Array.from({ length: 12 }, (_, index) =>
-    LANGUAGES.flatMap((language) =>
-      ([{ month: 'long' }, { month: 'short' }, { month: 'long', day: 'numeric' }] as const).map((form) => {
-        const parts = new Intl.DateTimeFormat(language, form).formatToParts(new Date(2000, index, 1));
-        return [
-          plainWords(parts.find(({ type }) => type === 'month')?.value ?? '').replace('.', ''),
-          index + 1,
-        ] as const;
-      }),
-    ),
-  ).flat(),
+  LANGUAGES.flatMap((language) => NAMES.map((form) => new Intl.DateTimeFormat(language, form))).flatMap((format) =>
+    Array.from({ length: 12 }, (_, index) => {
+      const name = format.formatToParts(new Date(2000, index, 1)).find(({ type }) => type === 'month')?.value ?? '';
+      return [plainWords(name).replace('.', ''), String(index + 1)] as const;
+    }),
+  ),
 );
 
 const FORMS = [
@@ -25,31 +21,28 @@ const FORMS = [
   /(?<!\p{L})(?<name>\p{L}{3,10})\.? (?<day>\d{1,2})(?:st|nd|rd|th)? ?,? ?(?<year>\d{4})(?!\d)/u,
 ].map((form) => new RegExp(form, `${form.flags}g`));
 
-interface FoundDate {
+/** A date like “2026-03-14”; “4/3/2026” may mean two, and “14/3/2026” tells which number comes first. */
+export interface FoundDate {
   from: number;
   to: number;
-  /** Like “2026-03-14”. Without knowing whether the month comes first, “4/3/2026” means nothing. */
-  read(isMonthFirst: boolean | undefined): string | undefined;
-  /** Whether the month comes first, where only that can be. */
-  isMonthFirst: boolean | undefined;
+  dayFirst: string | undefined;
+  monthFirst: string | undefined;
 }
 
 export function datesIn(text: string): FoundDate[] {
   const found = FORMS.flatMap((form) =>
-    Array.from(text.matchAll(form)).flatMap(({ 0: match, index, groups = {} }) => {
-      const { year = '', month = String(MONTHS.get(plainWords(groups['name'] ?? ''))), day, first, second } = groups;
-      const [a, b] = [Number(first), Number(second)];
-      const isMonthFirst = b > 12 ? true : a > 12 ? false : undefined;
-      const read = (order: boolean | undefined): string | undefined => {
-        if (day) return dateOf(year, month, day);
-        const isFirst = isMonthFirst ?? (a === b ? true : order);
-        return isFirst === undefined ? undefined : isFirst ? dateOf(year, first, second) : dateOf(year, second, first);
-      };
-      const isReal = (read(true) ?? read(false)) !== undefined;
-      return isReal ? [{ from: index, to: index + match.length, read, isMonthFirst }] : [];
+    Array.from(text.matchAll(form), ({ 0: match, index, groups = {} }) => {
+      const { year, month = MONTHS.get(plainWords(groups['name'] ?? '')), day, first, second } = groups;
+      const [dayFirst, monthFirst] = [
+        dateOf(year, month ?? second, day ?? first),
+        dateOf(year, month ?? first, day ?? second),
+      ];
+      return { from: index, to: index + match.length, dayFirst, monthFirst };
     }),
   );
-  return found.sort((a, b) => a.from - b.from || b.to - a.to);
+  return found
+    .filter(({ dayFirst, monthFirst }) => dayFirst ?? monthFirst)
+    .sort((a, b) => a.from - b.from || b.to - a.to);
 }
 
 function dateOf(year = '', month = '', day = ''): string | undefined {

@@ -1,6 +1,6 @@
 import { readNumber } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
-import { withoutCurrency } from './currency';
+import { CURRENCY } from './currency';
 import { datesIn } from './dates';
 
 /** A number in a text that belongs to no date or code. */
@@ -9,37 +9,33 @@ export interface Figure {
   /** It has a currency, or as many decimals as money has. */
   isMoney: boolean;
   /** As it is written: “€”, “CHF”. */
-  currency?: string;
+  currency: string | undefined;
   /** The place in its text. */
   from: number;
   to: number;
 }
 
-/** “( CHF 17.00 )” */
-const MAX_WORDS = 4;
+/** “- € 1.50”, “( CHF 17.00 )”, “7%”, also “x6” and “2,5h”. */
+const FIGURE = new RegExp(
+  `(?<!\\S)(?:\\( ?)?(?:[+−–-] ?)?(?:(${CURRENCY})\\.? ?|x)?[−–-]?\\d[\\d.,'’\\u00A0]*-?(?: ?(${CURRENCY})\\.?| ?%|(x|\\p{L}{1,3}))?(?: ?\\))?(?!\\S)`,
+  'gu',
+);
+/** “1 601.30” may be one number or two, where the document doesn’t tell. */
+const TORN = /(?<!\S)\D?\d{1,3},? \d{3}(?!\d)\S*/g;
 
 export function figuresIn(text: string, sign: DecimalSign): Figure[] {
-  const undated = covered(text, datesIn(text), '/');
-  const words = Array.from(undated.matchAll(/[^ ]+/g), ({ 0: word, index }) => [index, index + word.length] as const);
-  const figures: Figure[] = [];
-  for (const [from] of words) {
-    if (from < (figures.at(-1)?.to ?? 0)) continue;
-    const ends = words.flatMap(([start, end]) => (start >= from ? [end] : [])).slice(0, MAX_WORDS);
-    const found = ends.reverse().flatMap((to) => figureAt(undated, from, to, sign));
-    figures.push(...found.slice(0, 1));
-  }
-  return figures;
+  const certain = covered(text, [...datesIn(text), ...placesOf(text, TORN)], '/');
+  return placesOf(certain, FIGURE).flatMap(({ match: [found, before, after, unit], from, to }) => {
+    const number = found.replace(/[^\d.,'’\u00A0()+−–%-]/g, '');
+    const read = readNumber(number, (/([.,])\d{1,2}\D*$/.exec(number)?.[1] as DecimalSign | undefined) ?? sign);
+    const currency = before ?? after;
+    const isMoney = currency !== undefined || (!unit && read?.decimals === 2);
+    return read && read.after !== '%' ? [{ value: read.value, isMoney, currency, from, to }] : [];
+  });
 }
 
-function figureAt(text: string, from: number, to: number, sign: DecimalSign): Figure[] {
-  const { number, sign: currency } = withoutCurrency(text.slice(from, to));
-  const read = readNumber(number, (/([.,])\d{1,2}\D*$/.exec(number)?.[1] as DecimalSign | undefined) ?? sign);
-  // “1 601.30” may be one number or two, where the document doesn’t tell.
-  const isTorn = /(?:^|\D)\d{1,3},? $/.test(text.slice(0, from)) && /^\d{3}(?!\d)/.test(text.slice(from, to));
-  if (!read || isTorn || read.after === '%' || /^ ?%/.test(text.slice(to))) return [];
-  const isMoney = currency !== undefined || read.decimals === 2;
-  return [{ value: read.value, isMoney, ...(currency && { currency }), from, to }];
-}
+const placesOf = (text: string, form: RegExp): (Pick<Figure, 'from' | 'to'> & { match: RegExpExecArray })[] =>
+  Array.from(text.matchAll(form), (match) => ({ match, from: match.index, to: match.index + match[0].length }));
 
 /** The text with these signs in the place of parts of it. */
 export const covered = (text: string, parts: readonly Pick<Figure, 'from' | 'to'>[], sign: string): string =>

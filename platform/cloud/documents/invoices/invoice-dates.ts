@@ -1,5 +1,6 @@
 import { datesIn } from './dates';
-import { DATES, plainWords } from './labels';
+import type { FoundDate } from './dates';
+import { DATES } from './labels';
 import { labelled } from './places';
 import type { Row } from './rows';
 
@@ -8,40 +9,42 @@ interface InvoiceDates {
   dueDate: string | undefined;
 }
 
-/** Before a date that needs no label stand a town or “the”, but no sentence. */
-const MAX_WORDS = 2;
+type Order = 'dayFirst' | 'monthFirst';
 
-export function readDates(rows: readonly Row[], text: string, currency: string | undefined): InvoiceDates {
-  const found = rows.flatMap(({ pieces }) =>
-    pieces.flatMap((piece) =>
-      datesIn(piece.text).map((date) => ({
-        ...date,
-        isAlone: piece.text.slice(0, date.from).split(' ').length <= MAX_WORDS + 1,
-      })),
-    ),
-  );
-  const read = (isMonthFirst: boolean | undefined): InvoiceDates => {
+/** Before a date that needs no label stand a town or “the”, but no sentence. */
+const ALONE = /^(?:\S+ ){0,2}$/;
+
+/** `plain` is all that the document says. */
+export function readDates(rows: readonly Row[], plain: string, currency: string | undefined): InvoiceDates {
+  const texts = rows.flatMap(({ pieces }) => pieces.map(({ text }) => text));
+  const alone = texts.flatMap((text) => datesIn(text).filter(({ from }) => ALONE.test(text.slice(0, from))));
+  const readBy = (order?: Order): InvoiceDates => {
     const dateOf = (labels: readonly RegExp[]): string | undefined =>
-      labelled(rows, labels).flatMap((place) => datesIn(place.text)[0]?.read(isMonthFirst) ?? [])[0];
+      labelled(rows, labels).flatMap(({ text }) => read(datesIn(text)[0], order) ?? [])[0];
     const dueDate = dateOf(DATES.dueDate);
-    const alone = found.filter(({ isAlone }) => isAlone).map((date) => date.read(isMonthFirst));
-    const [only, ...others] = new Set(alone.filter((date) => date !== dueDate));
+    const [only, ...others] = new Set(alone.map((date) => read(date, order)).filter((date) => date !== dueDate));
     return { invoiceDate: dateOf(DATES.invoiceDate) ?? (others.length === 0 ? only : undefined), dueDate };
   };
-  const order =
-    found.find((date) => date.isMonthFirst !== undefined)?.isMonthFirst ?? usualOrder(plainWords(text), currency);
-  if (order !== undefined) return read(order);
+  const certain = texts.flatMap(datesIn).find(({ dayFirst, monthFirst }) => !dayFirst || !monthFirst);
+  const order = certain ? (certain.dayFirst ? 'dayFirst' : 'monthFirst') : usualOrder(plain, currency);
+  if (order) return readBy(order);
   // Nobody has to pay before the invoice is written.
-  const possible = [true, false]
-    .map(read)
+  const [possible, ...others] = (['dayFirst', 'monthFirst'] as const)
+    .map(readBy)
     .filter(({ invoiceDate, dueDate }) => invoiceDate && dueDate && invoiceDate <= dueDate);
-  return possible.length === 1 && possible[0] ? possible[0] : read(undefined);
+  return possible && others.length === 0 ? possible : readBy();
+}
+
+/** Without an order, “4/3/2026” means nothing. */
+function read({ dayFirst, monthFirst }: Partial<FoundDate> = {}, order?: Order): string | undefined {
+  if (!order && dayFirst && monthFirst && dayFirst !== monthFirst) return undefined;
+  return order === 'monthFirst' ? (monthFirst ?? dayFirst) : (dayFirst ?? monthFirst);
 }
 
 const ENGLISH = /\b(?:invoice|receipt|amount|due|thank you|the)\b/;
 
-/** Whether “4/3/2026” begins with the month, as only Americans write it, who pay no VAT; of Canadians nobody knows. */
-function usualOrder(plain: string, currency: string | undefined): boolean | undefined {
-  if (!ENGLISH.test(plain) || /\bvat\b/.test(plain)) return false;
-  return currency === undefined || currency === 'CAD' ? undefined : currency === 'USD';
+/** Only Americans begin with the month, who pay no VAT; of Canadians nobody knows. */
+function usualOrder(plain: string, currency: string | undefined): Order | undefined {
+  if (!ENGLISH.test(plain) || /\bvat\b/.test(plain)) return 'dayFirst';
+  return currency === undefined || currency === 'CAD' ? undefined : currency === 'USD' ? 'monthFirst' : 'dayFirst';
 }

@@ -1,6 +1,5 @@
-import { heightOf } from '../reading/area';
+import { heightOf, overlapAcross } from '../reading/area';
 import { COLUMNS, kindOf } from './labels';
-import { isInColumn } from './places';
 import { says } from './rows';
 import type { Piece, PlacedFigure, Row } from './rows';
 import { isSame, sumOf } from './sums';
@@ -87,7 +86,9 @@ function goesOn({ row, more }: Item, next: Row): boolean {
   const above = more.at(-1) ?? row;
   const [piece, ...others] = next.pieces;
   const isClose = next.page === above.page && next.y0 - above.y1 < MAX_GAP * heightOf(next);
-  return isClose && !!piece && others.length === 0 && row.pieces.some((text) => says(text) && isInColumn(text, piece));
+  return (
+    isClose && !!piece && others.length === 0 && row.pieces.some((text) => says(text) && overlapAcross(text, piece) > 0)
+  );
 }
 
 /** What the items are by their last amounts, and by those below each head. */
@@ -95,7 +96,7 @@ function listsOf(items: readonly Item[]): LineItem[][] {
   const heads = new Set(items.flatMap((item) => item.heads.filter((head) => isHead('amount', head))));
   return [undefined, ...heads].map((head) =>
     items.flatMap((item) => {
-      const amount = item.row.amounts.findLast(({ piece }) => !head || isInColumn(piece, head));
+      const amount = item.row.amounts.findLast(({ piece }) => !head || overlapAcross(piece, head) > 0);
       return amount ? [read(item, amount)] : [];
     }),
   );
@@ -103,7 +104,7 @@ function listsOf(items: readonly Item[]): LineItem[][] {
 
 function read({ row, heads, more }: Item, amount: PlacedFigure): LineItem {
   const isBelow = (name: ColumnName, piece: Piece): boolean =>
-    heads.some((head) => isHead(name, head) && isInColumn(head, piece));
+    heads.some((head) => isHead(name, head) && overlapAcross(head, piece) > 0);
   const others = row.figures.filter((figure) => figure !== amount);
   const counts = others.filter(({ piece }) => isBelow('quantity', piece));
   const [quantity, unitPrice] = factorsOf(amount, [...counts, ...others]) ?? [

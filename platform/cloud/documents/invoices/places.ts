@@ -39,17 +39,10 @@ function withinPiece(piece: Piece, from: number, length: number): Piece {
 }
 
 function below(piece: Piece, { page, y1 }: Row, rows: readonly Row[]): Piece | undefined {
-  for (const row of rows) {
-    if (row.page !== page || row.y0 - y1 > MAX_GAP * heightOf(piece)) return undefined;
-    const found =
-      row.y1 > y1 &&
-      (row.pieces.find((other) => overlapAcross(other, piece) > 0) ??
-        row.pieces.find((other) => isInColumn(other, piece)));
-    if (found) return found;
-  }
-  return undefined;
+  const end = rows.findIndex((row) => row.page !== page || row.y0 - y1 > MAX_GAP * heightOf(piece));
+  return rows
+    .slice(0, end < 0 ? undefined : end)
+    .filter((row) => row.y1 > y1)
+    .flatMap(({ pieces }) => pieces)
+    .find((other) => overlapAcross(other, piece) > 0);
 }
-
-/** Whether two texts stand below each other. */
-export const isInColumn = (a: Piece, b: Piece): boolean =>
-  overlapAcross(a, b) > 0 || overlapAcross({ ...a, ...a.column }, { ...b, ...b.column }) > 0;

@@ -3,7 +3,7 @@ import type { DocumentTree } from '../reading/document-tree';
 import { currencyOf } from './currency';
 import { datesIn } from './dates';
 import { readDates } from './invoice-dates';
-import { CODES, TITLE, kindOf } from './labels';
+import { CODES, TITLE, kindOf, plainWords } from './labels';
 import { headsOf, isItem, lineItems } from './line-items';
 import type { LineItem } from './line-items';
 import { labelled } from './places';
@@ -46,9 +46,10 @@ export function readInvoice(tree: DocumentTree): Invoice | undefined {
   // Conditions and details follow on later pages, and sometimes the date beside a signature.
   const first = named.filter(({ page }) => page === 0);
   const text = pieces.map((piece) => piece.text).join('\n');
+  const plain = plainWords(text);
   const signs = rows.flatMap(({ amounts }) => amounts.flatMap(({ currency }) => currency ?? []));
-  const currency = currencyOf(signs, text);
-  const dates = readDates(first, text, currency);
+  const currency = currencyOf(signs, text, plain);
+  const dates = readDates(first, plain, currency);
   const codeOf = (labels: readonly RegExp[]): string | undefined =>
     labelled(first, labels).flatMap(({ text: found, isBelow }) => {
       const rest = found.replace(ALSO, '');
@@ -66,7 +67,7 @@ export function readInvoice(tree: DocumentTree): Invoice | undefined {
   const fields = {
     vendor: vendorOf(rows, tree.pages[0]?.content.upright.height ?? 0),
     invoiceNumber: invoiceNumber ?? codeOf(CODES.ownNumber),
-    invoiceDate: dates.invoiceDate ?? readDates(named, text, currency).invoiceDate,
+    invoiceDate: dates.invoiceDate ?? readDates(named, plain, currency).invoiceDate,
     dueDate: dates.dueDate,
     purchaseOrder: codeOf(CODES.purchaseOrder),
     currency,

@@ -4,25 +4,19 @@ import { wordsIn } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords, linesOf } from '../reading/lines';
-import type { Line, Word } from '../reading/lines';
+import type { Word } from '../reading/lines';
 import { decimalSignOf } from '../reading/numbers';
 import type { DecimalSign } from '../reading/numbers';
 import { covered, figuresIn } from './figures';
 import type { Figure } from './figures';
 import { plainWords } from './labels';
 
-/** A text in one cell of a table, or at one place of a line. */
+/** A text in one cell of a table, whose whole width it takes, or at one place of a line. */
 export interface Piece extends Area {
   text: string;
   /** The text as `plainWords` gives it, with blanks for amounts; labels are searched there. */
   plain: string;
-  /** Of the letters. */
-  size: number;
-  /** The sides of its column. */
-  column: Column;
 }
-
-type Column = Pick<Area, 'x0' | 'x1'>;
 
 export interface PlacedFigure extends Figure {
   piece: Piece;
@@ -39,48 +33,30 @@ export interface Row extends Area {
 
 interface Place {
   words: readonly Word[];
-  column: Column;
+  /** The cell's sides. */
+  column?: Pick<Area, 'x0' | 'x1'>;
 }
 
 export function rowsOf({ pages }: DocumentTree): Row[] {
   const sign = decimalSignOf(pages.flatMap(({ content }) => content.words.map(({ text }) => text)));
   return pages.flatMap(({ running: { head, foot }, parts }, page) => {
-    const texts = parts.flat().flatMap((column) => rowsIn(column.blocks));
-    return [...head.map(lineOf), ...texts, ...foot.map(lineOf)].flatMap((lines) => {
-      const rows = lines.map((places) => rowOf(places, page, sign));
-      // A row with several amounts below each other is several rows.
-      if (rows.filter(({ amounts }) => amounts.length > 0).length !== 1) return rows;
-      return [
-        rowOf(
-          lines.flat().sort((a, b) => a.column.x0 - b.column.x0),
-          page,
-          sign,
-        ),
-      ];
-    });
+    const rowOf = (places: readonly Place[]): Row => readRow(places, page, sign);
+    const rowsIn = (block: Block): Row[] => {
+      if (block.kind !== 'table') return linesIn([{ words: wordsIn([block]) }]).map(rowOf);
+      return block.rows.flatMap((row) => {
+        const lines = linesIn(placesIn({ ...block, rows: [row] }));
+        const rows = lines.map(rowOf);
+        // A row with several amounts below each other is several rows, as is one with a table in it.
+        const isWhole =
+          rows.filter(({ amounts }) => amounts.length > 0).length === 1 &&
+          !row.cells.some(({ blocks }) => blocks.some(({ kind }) => kind === 'table'));
+        return isWhole ? [rowOf(lines.flat().sort((a, b) => (a.column?.x0 ?? 0) - (b.column?.x0 ?? 0)))] : rows;
+      });
+    };
+    const blocks = parts.flat().flatMap((column) => column.blocks);
+    return [...linesIn(head).map(rowOf), ...blocks.flatMap(rowsIn), ...linesIn(foot).map(rowOf)];
   });
 }
-
-/** The lines of each row, with what stands beside each other. */
-const rowsIn = (blocks: readonly Block[]): Place[][][] =>
-  blocks.flatMap((block) => {
-    if (block.kind !== 'table') return linesOf(wordsIn([block])).map(lineOf);
-    return block.rows.flatMap((row) => {
-      const places = placesIn({ ...block, rows: [row] });
-      const lines = linesOf(places.flatMap(({ words }) => words)).map(({ parts }) =>
-        parts.flatMap((part) =>
-          places
-            .map(({ words, column }) => ({ words: part.words.filter((word) => words.includes(word)), column }))
-            .filter(({ words }) => words.length > 0),
-        ),
-      );
-      // A cell with a table has rows of its own.
-      const isRow = row.cells.every(({ blocks: inner }) => inner.every(({ kind }) => kind !== 'table'));
-      return isRow ? [lines] : lines.map((line) => [line]);
-    });
-  });
-
-const lineOf = ({ parts }: Line): Place[][] => [parts.map((part) => ({ words: part.words, column: part }))];
 
 /** What stands in each cell, also in those of the tables in it. */
 const placesIn = ({ rows, columns, x1 }: Table): Place[] =>
@@ -93,7 +69,17 @@ const placesIn = ({ rows, columns, x1 }: Table): Place[] =>
     }),
   );
 
-function rowOf(places: readonly Place[], page: number, sign: DecimalSign): Row {
+/** The same line by line, parted where there is a wide gap. */
+const linesIn = (places: readonly Place[]): Place[][] =>
+  linesOf(places.flatMap(({ words }) => words)).map(({ parts }) =>
+    parts.flatMap((part) =>
+      places
+        .map((place) => ({ ...place, words: part.words.filter((word) => place.words.includes(word)) }))
+        .filter(({ words }) => words.length > 0),
+    ),
+  );
+
+function readRow(places: readonly Place[], page: number, sign: DecimalSign): Row {
   const figures: PlacedFigure[] = [];
   const pieces = places.map(({ words, column }): Piece => {
     // “R E C H N U N G” is a word too.
@@ -104,7 +90,8 @@ function rowOf(places: readonly Place[], page: number, sign: DecimalSign): Row {
       found.filter(({ isMoney }) => isMoney),
       ' ',
     );
-    const piece = { ...around(words), text, plain, size: words[0]?.size ?? 0, column };
+    const isAlone = places.filter((place) => place.column === column).length === 1;
+    const piece = { ...around(words), ...(isAlone && column), text, plain };
     figures.push(...found.map((figure) => ({ ...figure, piece })));
     return piece;
   });

@@ -1,6 +1,6 @@
+import { overlapAcross } from '../reading/area';
 import { kindOf } from './labels';
 import type { SumKind } from './labels';
-import { isInColumn } from './places';
 import { says } from './rows';
 import type { Piece, PlacedFigure, Row } from './rows';
 
@@ -59,7 +59,9 @@ function claimsIn({ pieces, amounts }: Row, above: readonly Row[]): Claim[] {
 
 /** What the nearest words above an amount say, past the other amounts of its column. */
 function headOf(amount: Piece, above: readonly Row[]): SumKind | undefined {
-  const heads = above.flatMap(({ pieces }) => pieces.filter((piece) => says(piece) && isInColumn(piece, amount)));
+  const heads = above.flatMap(({ pieces }) =>
+    pieces.filter((piece) => says(piece) && overlapAcross(piece, amount) > 0),
+  );
   return kindOf(heads.at(-1)?.plain ?? '');
 }
 

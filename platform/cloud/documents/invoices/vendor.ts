@@ -34,7 +34,7 @@ export function vendorOf(all: readonly Row[], height: number): string | undefine
   );
 }
 
-/** The largest name above the title, below which stands who gets it; amounts end every letter head. */
+/** The first name above the title, below which stands who gets it; amounts end every letter head. */
 function letterHead(rows: readonly Row[], isOther: (text: string) => boolean): string | undefined {
   const end = rows.find(({ pieces, amounts }) => amounts.length > 0 || pieces.some(({ plain }) => TITLE.test(plain)));
   return (
@@ -42,12 +42,11 @@ function letterHead(rows: readonly Row[], isOther: (text: string) => boolean): s
       .filter(({ y0 }) => y0 <= (end?.y0 ?? Infinity))
       .flatMap(({ pieces }) => pieces)
       // “Anna Baker · High Street 5 · Leeds” stands above the window of an envelope.
-      .map(({ text, size }) => ({ text: (text.split(/ [·•|] /)[0] ?? '').replace(/^[*=\s]+|[*=\s]+$/g, ''), size }))
-      .filter(({ text }) => isName(text) && !isOther(text))
-      .sort((a, b) => b.size - a.size)[0]?.text
+      .map(({ text }) => (text.split(/ [·•|] /)[0] ?? '').replace(/^[*=\s]+|[*=\s]+$/g, ''))
+      .find((text) => isName(text) && !isOther(text))
   );
 }
 
 /** No address, no sentence and nothing with a label of its own. */
 const isName = (text: string): boolean =>
-  /\p{Script=Latin}{4}/u.test(text) && !/[:@]|\d{2}|(?: \S+){4}\.$/.test(text) && text.split(' ').length <= MAX_WORDS;
+  /\p{Script=Latin}{4}/u.test(text) && !/[:@\d]|(?: \S+){4}\.$/.test(text) && text.split(' ').length <= MAX_WORDS;
