@@ -34,7 +34,7 @@ const OTHERS: Readonly<Record<string, string>> = {
 /** The currency beside most amounts, or else the one that the text names; undefined if a sign may mean several. */
 export function currencyOf(signs: readonly string[], text: string, plain: string): string | undefined {
   const code = mostNamed(signs.filter((found) => CODES.includes(found))) ?? mostNamed(text.match(NAMED) ?? []);
-  const sign = mostNamed(signs)?.replace('Kr', 'kr');
+  const sign = (mostNamed(signs) ?? mostNamed(text.match(/\p{Sc}/gu) ?? []))?.replace('Kr', 'kr');
   if (code || !sign) return code ?? (/\beuros?\b/.test(plain) ? 'EUR' : undefined);
   const possible = CODES.filter((currency) => signOf(currency, 'narrowSymbol') === sign);
   const [here, ...others] = possible.filter((currency) => COUNTRIES[currency]?.test(plain));

@@ -12,7 +12,7 @@ export const CODES = {
     `(?:invoice|inv|bill|receipt|credit note|facture|factura|fattura|fatura|faktura|lasku|avoir|recu|ricevuta|recibo|devis)(?: vat)?(?:[ -]?|(?: de (?:la )?))?${NUMBER}(?: nr[.:]?)?`,
     'rechnungs?-?(?:nummer|nr)[.:]?|rechnung nr[.:]?|beleg-?nr[.:]?|belegnummer|factuur-?(?:nummer|nr)[.:]?|faktura-?(?:nummer|nr)[.:]?|fakturanr[.:]?|laskun numero|bon ?nummer',
     `${NUMBER} (?:de (?:la )?)?(?:facture|factura|fattura|fatura)|numero da fatura`,
-    'invoice|rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku|receipt|quittung',
+    'invoice|(?!abr|ber)\\p{L}*rechnung|facture|factura|fattura|fatura|factuur|faktura|lasku|receipt|quittung',
   ),
   purchaseOrder: labels(
     `p\\.? ?o\\.? ?${NUMBER}|purchase order(?: ?${NUMBER})?|(?:your|customer) order(?: ?${NUMBER})?`,
@@ -28,7 +28,7 @@ export const DATES = {
     'invoice date|date of (?:invoice|issue)|issue date|issued(?: on)?|rechnungsdatum|ausgestellt am|date de (?:la )?facture|date de facturation|fecha de (?:la )?factura|fecha de emision',
     'data (?:della )?fattura|data de emissao|data da fatura|factuurdatum|fakturadatum|fakturadato|laskun paivays|bill date|data wystawienia|date paid|fatura tarihi|datum vystaveni|szamla kelte',
     '(?<!\\p{L}[ -]?)(?:date(?! due| of)|datum|fecha|data(?! sprzedazy| dostawy)|dato|paivays|tarihi?|kelt)',
-    'created|dated|vom|du|del',
+    '(?:(?!abr|ber)\\p{L}*rechnung|facture|factura|fattura).* (?:vom|du|del)|^(?:vom|du|del)|created|dated',
   ),
   dueDate: labels(
     'due date|date due|payment due|due on|due by|due|deadline|pay by|payable by|fallig(?:keit)?(?: am)?|zahlbar bis|bezahlbar bis|zahlungsziel|zu zahlen bis|(?:zahlen|uberweisen) sie\\P{N}* bis(?: zum)?',
@@ -80,7 +80,7 @@ export const CUSTOMER = new RegExp(
 
 /** Names of the paper, not of who sends it. */
 export const TITLE = label(
-  'invoice|(?:cash )?receipt|credit note|rechnung|gutschrift|quittung|kassenbon|facture|avoir|devis|recu|ticket|note de frais|factura|recibo|fattura|ricevuta|documento commerciale|fatura|factuur|bon|faktura|kvitto|kvittering|lasku|kuitti|paragon|szamla',
+  'invoice|(?:cash )?receipt|credit note|(?!abr|ber)\\p{L}*rechnung|gutschrift|quittung|kassenbon|facture|avoir|devis|recu|ticket|note de frais|factura|recibo|fattura|ricevuta|documento commerciale|fatura|factuur|bon|faktura|kvitto|kvittering|lasku|kuitti|paragon|szamla',
 );
 
 /** Words in the heads of the columns. */

@@ -1,6 +1,6 @@
 import { heightOf, overlapAcross } from '../reading/area';
 import { COLUMNS, kindOf } from './labels';
-import { says } from './rows';
+import { hasPrice, says } from './rows';
 import type { Piece, PlacedFigure, Row } from './rows';
 import { isSame, sumOf } from './sums';
 import type { Sums } from './sums';
@@ -27,25 +27,23 @@ const COLUMN_NAMES = Object.keys(COLUMNS) as ColumnName[];
 /** In heights of a line. */
 const MAX_GAP = 0.7;
 
-/** The rows above the sums: if they make one of them, or all count and price something. */
-export function lineItems(rows: readonly Row[], { total, tax }: Sums): LineItem[] {
-  const sums = rows.filter(isSum).flatMap(({ amounts }) => amounts.map(({ value }) => value));
-  if (total !== undefined) sums.push(total - (tax ?? 0));
-  const isWhole = (list: readonly LineItem[]): boolean => {
-    const sum = sumOf(list.map(({ amount }) => amount));
-    return sum !== 0 && sums.some((value) => isSame(value, sum));
-  };
+/** What the rows above the sums may be: by each column of amounts, and without shipping and discounts. */
+export function itemLists(rows: readonly Row[]): LineItem[][] {
   const found = itemsIn(rows);
-  const lists = listsOf(found);
-  // Shipping and discounts may also come after the sum of the items.
-  const others = listsOf(found.filter(({ row }) => !row.pieces.some(isChange)));
   const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
-  return (
-    [...lists, ...others].filter(isWhole).sort((a, b) => priced(b) - priced(a))[0] ??
-    lists.find((list) => list.length === found.length && list.every(isPriced)) ??
-    // Some are missing, or were misread, if they don't make the sums that stand there.
-    (sums.length > 0 ? [] : (lists[1] ?? []))
-  );
+  return [found, found.filter(({ row }) => !row.pieces.some(isChange))]
+    .flatMap(listsOf)
+    .sort((a, b) => priced(b) - priced(a));
+}
+
+/** If the items don't make one of the sums, some are missing, or were misread; without any, prices must tell. */
+export function lineItems(lists: readonly LineItem[][], { subtotal, tax = 0, total }: Sums): LineItem[] {
+  const sums = [subtotal, total, total && total - tax].filter((sum) => sum !== undefined);
+  const isWhole = (list: readonly LineItem[]): boolean =>
+    sums.length === 0
+      ? list.filter(isPriced).length > list.length / 2
+      : sums.some((sum) => isSame(sum, sumOf(list.map(({ amount }) => amount))));
+  return lists.find(isWhole) ?? [];
 }
 
 const isPriced = ({ quantity, unitPrice, amount }: LineItem): boolean =>
@@ -63,9 +61,13 @@ export function headsOf({ pieces, amounts }: Row): readonly Piece[] | undefined 
 
 const isChange = ({ plain }: Piece): boolean => ['reduction', 'surcharge'].includes(kindOf(plain) ?? '');
 
-/** Rows with the words of a sum; shipping and discounts may be among the items. */
-const isSum = (row: Row): boolean =>
-  row.amounts.length > 0 && !isItem(row) && row.pieces.some((piece) => kindOf(piece.plain) && !isChange(piece));
+/** A row with the words of a sum, or with what those above make; shipping and discounts may be among the items. */
+function isSum(row: Row, above: readonly Item[]): boolean {
+  const sum = sumOf(above.map((item) => item.row.amounts.at(-1)?.value ?? 0));
+  const isNamed = row.pieces.some((piece) => kindOf(piece.plain) && !isChange(piece));
+  const amount = isItem(row) ? undefined : row.amounts.at(-1);
+  return !!amount && (isNamed || (above.length > 1 && isSame(amount.value, sum)));
+}
 
 function itemsIn(rows: readonly Row[]): Item[] {
   const items: Item[] = [];
@@ -74,8 +76,8 @@ function itemsIn(rows: readonly Row[]): Item[] {
   for (const row of rows) {
     const [own, last] = [headsOf(row), items.at(-1)];
     if (own) [heads, isOpen] = [own, true];
-    else if (isSum(row)) isOpen &&= items.length === 0;
-    else if (row.amounts.length === 0) last?.more.push(...(goesOn(last, row) ? [row] : []));
+    else if (isSum(row, items)) isOpen &&= items.length === 0;
+    else if (!hasPrice(row)) last?.more.push(...(goesOn(last, row) ? [row] : []));
     else if ((isOpen || isItem(row)) && row.pieces.some(says)) items.push({ row, heads, more: [] });
   }
   return items;
@@ -94,7 +96,7 @@ function goesOn({ row, more }: Item, next: Row): boolean {
 /** What the items are by their last amounts, and by those below each head. */
 function listsOf(items: readonly Item[]): LineItem[][] {
   const heads = new Set(items.flatMap((item) => item.heads.filter((head) => isHead('amount', head))));
-  return [undefined, ...heads].map((head) =>
+  return (heads.size > 0 ? [...heads] : [undefined]).map((head) =>
     items.flatMap((item) => {
       const amount = item.row.amounts.findLast(({ piece }) => !head || overlapAcross(piece, head) > 0);
       return amount ? [read(item, amount)] : [];

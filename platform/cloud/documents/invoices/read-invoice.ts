@@ -4,11 +4,11 @@ import { currencyOf } from './currency';
 import { datesIn } from './dates';
 import { readDates } from './invoice-dates';
 import { CODES, TITLE, kindOf, plainWords } from './labels';
-import { headsOf, isItem, lineItems } from './line-items';
+import { headsOf, isItem, itemLists, lineItems } from './line-items';
 import type { LineItem } from './line-items';
 import { labelled } from './places';
 import { rowsOf } from './rows';
-import { readSums } from './sums';
+import { readSums, sumOf } from './sums';
 import type { Sums } from './sums';
 import { vendorOf } from './vendor';
 
@@ -59,8 +59,12 @@ export function readInvoice(tree: DocumentTree): Invoice | undefined {
       return code && !isOther && !AMOUNT.test(code) ? [code] : [];
     })[0];
   const invoiceNumber = codeOf(CODES.invoiceNumber);
-  const sums = readSums(rows.filter((row) => !isItem(row)));
-  const items = lineItems(rows, sums);
+  const lists = itemLists(rows);
+  const sums = readSums(
+    rows.filter((row) => !isItem(row)),
+    lists.map((list) => sumOf(list.map(({ amount }) => amount))),
+  );
+  const items = lineItems(lists, sums);
   const isReceipt = sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
   const saysAny = invoiceNumber !== undefined || sums.total !== undefined || items.length > 0;
   if (!(isNamed ? saysAny : isReceipt)) return undefined;

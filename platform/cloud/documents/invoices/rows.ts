@@ -48,7 +48,7 @@ export function rowsOf({ pages }: DocumentTree): Row[] {
         const rows = lines.map(rowOf);
         // A row with several amounts below each other is several rows, as is one with a table in it.
         const isWhole =
-          rows.filter(({ amounts }) => amounts.length > 0).length === 1 &&
+          rows.filter(hasPrice).length === 1 &&
           !row.cells.some(({ blocks }) => blocks.some(({ kind }) => kind === 'table'));
         return isWhole ? [rowOf(lines.flat().sort((a, b) => (a.column?.x0 ?? 0) - (b.column?.x0 ?? 0)))] : rows;
       });
@@ -99,3 +99,6 @@ function readRow(places: readonly Place[], page: number, sign: DecimalSign): Row
 }
 
 export const says = ({ plain }: Piece): boolean => /\p{L}{2}/u.test(plain);
+
+/** Whether an amount stands for itself, outside of any text. */
+export const hasPrice = ({ amounts }: Row): boolean => amounts.some(({ piece }) => !says(piece));

@@ -33,12 +33,17 @@ export const isSame = (a: number, b: number): boolean => Math.abs(a - b) < CENT;
 
 export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 
-/** Reads the sums among these rows: those that add up, or else those that nothing contradicts. */
-export function readSums(rows: readonly Row[]): Sums {
+/**
+ * Reads the sums among these rows: those that add up, or else those that nothing contradicts. What the items make may be
+ * one of them, whatever its name says.
+ */
+export function readSums(rows: readonly Row[], ofItems: readonly number[]): Sums {
   const claims = rows.flatMap((row, index) => claimsIn(row, rows.slice(Math.max(0, index - MAX_ABOVE), index)));
   const claimsOf: ClaimsOf = (...kinds) =>
     kinds.flatMap((kind) => claims.filter((claim) => claim.kind === kind).slice(0, MAX_CLAIMS));
-  const [best] = agreements(claimsOf).sort((a, b) => a.doubt - b.doubt || Math.abs(b.total) - Math.abs(a.total));
+  const [best] = agreements(claimsOf, ofItems).sort(
+    (a, b) => a.doubt - b.doubt || Math.abs(b.total) - Math.abs(a.total),
+  );
   const known = undisputed(claimsOf);
   if (!best) return known;
   // Without a tax between them, the tax is part of the prices.
@@ -66,7 +71,10 @@ function headOf(amount: Piece, above: readonly Row[]): SumKind | undefined {
 }
 
 /** The ways in which a net, its tax and other changes make a total. */
-function agreements(claimsOf: ClaimsOf): (Required<{ [K in keyof Sums]: number }> & { doubt: number })[] {
+function agreements(
+  claimsOf: ClaimsOf,
+  ofItems: readonly number[],
+): (Required<{ [K in keyof Sums]: number }> & { doubt: number })[] {
   const [net, paid] = [claimsOf('net'), claimsOf('paid')];
   const wholes = [
     ...claimsOf('gross', 'total', 'due'),
@@ -81,9 +89,12 @@ function agreements(claimsOf: ClaimsOf): (Required<{ [K in keyof Sums]: number }
   const added = [claim(0, 20), ...together(claimsOf('tax'))].flatMap(({ value: tax, doubt }) =>
     changes.map((change) => ({ tax, value: tax + change.value, doubt: doubt + change.doubt + 4 })),
   );
-  return [...net, ...claimsOf('total')].flatMap((subtotal) =>
+  return [...net, ...claimsOf('total'), ...ofItems.map((sum) => claim(sum, 3))].flatMap((subtotal) =>
     added
-      .filter(({ tax, value }) => isTax(tax, subtotal.value) && (value !== 0 || net.includes(subtotal)))
+      .filter(
+        ({ tax, value }) =>
+          isTax(tax, subtotal.value) && (subtotal.figure ? value !== 0 || net.includes(subtotal) : tax !== 0),
+      )
       .flatMap(({ tax, value, doubt }) =>
         wholes
           .filter((whole) => isSame(subtotal.value + value, whole.value) && whole.figure !== subtotal.figure)
@@ -112,6 +123,10 @@ function undisputed(claimsOf: ClaimsOf): Sums {
   const only = ([value, ...others]: readonly number[]): number | undefined => (others.length === 0 ? value : undefined);
   const totals = (['gross', 'total', 'due', 'paid'] as const).map(last).find((values) => values.length > 0) ?? [];
   const [total] = totals.sort((a, b) => Math.abs(b) - Math.abs(a));
-  const tax = only(last('tax'));
-  return { subtotal: only(last('net')), tax: tax && total && !isTax(tax, total) ? undefined : tax, total };
+  const [subtotal, tax] = [only(last('net')), only(last('tax'))];
+  return {
+    subtotal: subtotal === total ? undefined : subtotal,
+    tax: tax && total && !isTax(tax, total) ? undefined : tax,
+    total,
+  };
 }

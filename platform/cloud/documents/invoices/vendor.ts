@@ -6,7 +6,7 @@ const COMPANY =
   /(?:^|[·|,;:–]\s*)([\p{Lu}\d][\p{L}\d&.,'’„”"+ -]{0,60}?,? (?:GmbH(?: & Co\. KG)?|AG|KG|OHG|e\.K\.|B\.?V\.?|N\.?V\.?|Ltd\.?|Limited|PLC|LLP|Inc\.?|LLC|Corp\.?|PBC|S\.? ?à ?r\.?l\.?|S\.?A\.?R\.?L\.?|S\.?A\.?S\.?|S\.?A\.?|S\.?L\.?|S\.?r\.?l\.?|S\.?R\.?L\.?|S\.?p\.?A\.?|[Ss]\.?[Nn]\.?[Cc]\.?|Sp\. z o\.o\.|Lda\.?|AB|A\/S|ApS|AS|Oy))(?![\p{L}\d])/u;
 /** Where a letter head ends, as a share of the page. */
 const TOP = 0.35;
-const MAX_WORDS = 6;
+const MAX_WORDS = 8;
 
 /** Who is called the sender, else the company that the letter head names, else what stands there. */
 export function vendorOf(all: readonly Row[], height: number): string | undefined {
