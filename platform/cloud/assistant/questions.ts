@@ -111,7 +111,7 @@ export const RESULTS_WHERE: QuestionRow = {
   question: 'Where should the results go?',
   options: [
     { label: 'A new folder called “Processed”', means: 'make a new folder for the results and run it' },
-    { label: 'A folder that I choose', means: 'where do the results go' },
+    { label: 'A folder that I choose', means: 'I choose the results folder' },
   ],
 };
 

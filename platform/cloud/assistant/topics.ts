@@ -56,6 +56,7 @@ export const HINTS: Readonly<Record<string, string>> = {
     time * arrive|come|land|drop; each|every time * arrive|come|land|drop * folder; by itself|themselves; whenever|always * new`,
   'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.': `
     stop * run|it|workflow; ^stop$; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
+  'Choose the results folder below the steps, then say “run it”.': 'choose result * folder; choose * folder for result',
   'The results are in the results folder, which you choose below the steps. The button beside it opens it.': `
     where * document|result|it|they|them; cannot find result|document|it|them`,
   'The steps stay as they are: choose the next documents folder above the steps, and run the workflow again. Each folder takes a run of its own.': `
@@ -74,7 +75,7 @@ export const HINTS: Readonly<Record<string, string>> = {
   'Put new documents into the documents folder, and run it again.':
     'found|got|have more|another document|letter|receipt|invoice; add|put|new|more document later|tomorrow|afterwards; when * new document|letter|invoice * later|tomorrow',
   'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.': `
-    must|should|has be|come|go|stand first|last; first * second; wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date`,
+    must|should|has be|come|go|stand first|last; first * second; wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; by|sort date; own order; check|choose|decide * order`,
 };
 
 /** Only asked for where the watermark isn't a step of the workflow. */
