@@ -86,7 +86,7 @@ it('builds, runs, explains and mends what somebody describes by keyboard alone',
   await press(chat.getByRole('button', { name: 'Not now' }));
 
   await press(link('History'));
-  await press(button('Open run of Flatten and compress'));
+  await press(button('Open run of Letters: flatten and compress'));
   await press(button('Ask Ostrel Assistant to help fix this'));
   await chat.getByText('Add Unprotect PDF before step 1').waitFor();
   await press(button('Add it'));
@@ -123,7 +123,7 @@ it('begins what was typed on Home once it is done elsewhere', async () => {
     await page.keyboard.press('Enter');
     await chat.getByText(text).waitFor();
   };
-  await cloud.misbehave('assistant.messages', { kind: 'delay', ms: 5_000 }, { times: 1 });
+  await cloud.misbehave('assistant.messages', { kind: 'delay', ms: 12_000 }, { times: 1 });
   await describe('Flatten them');
   await describe('Merge them');
   await chat.getByText('The assistant is still at work in another chat.').waitFor();

@@ -4,14 +4,18 @@ import type { PersistedStep } from '@orvend/core-utils';
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { useTempFolder } from '../../host/testing/temp-folder';
+import { connectControl } from '../../platform/cloud';
 import { protectedDocument } from '../../platform/cloud/documents/testing/samples';
+import { readDeployment } from '../../scripts/deployment.mjs';
 import { letter } from '../runs/documents';
 import { Application } from './application';
 import { counting, keyboard, mouse } from './hands';
 import { useServices } from './use-services';
 
+const { issuer } = readDeployment('local') as { issuer: string };
+
 const inHome = useTempFolder();
-useServices();
+useServices('--control');
 
 const OPTIMIZE: PersistedStep = { blockMethod: 'optimize', blockName: 'Optimize PDF', parameterValues: {} };
 const OCR: PersistedStep = { blockMethod: 'ocr', blockName: 'OCR', parameterValues: { language: 'english' } };
@@ -79,6 +83,8 @@ it.each([
     await type(await focused(page.getByRole('textbox', { name: 'Rename workflow' })), 'Leases 2027');
     await page.keyboard.press('Enter');
     await press(button('Leases 2027'));
+    // Long enough to be seen in the list, however quick the services are and slow the window.
+    await connectControl(issuer).misbehave('documents.submit', { kind: 'job', takesMs: 5_000 });
     await press(button('Run workflow'));
     await press(link('Workflows'));
     const row = page.getByRole('listitem').filter({ hasText: 'Leases 2027' });
@@ -88,6 +94,7 @@ it.each([
     await button('Open run of Leases 2027').waitFor();
     expect(readdirSync(inHome('Old leases', 'Archive'))).toHaveLength(2);
   } finally {
+    await connectControl(issuer).behave();
     await application.quit();
   }
 });
