@@ -4,9 +4,9 @@ import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine } from '../reading/running-lines';
-import { sheetColumns } from './sheet-columns';
+import { columnsFor, sheetColumns } from './sheet-columns';
 import type { Sides } from './sheet-columns';
-import { lineRow, sheetRows } from './sheet-rows';
+import { PLAIN, lineRow, picturesOf, sheetRows } from './sheet-rows';
 import type { SheetRow } from './sheet-rows';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
@@ -36,7 +36,15 @@ export function sheetPages(
     const context = { columns, pictures };
     const linesOf = (side: 'head' | 'foot'): SheetRow[] =>
       own.flatMap(({ running }) => running[side].filter(isNew).map(({ words }) => lineRow(words, context)));
-    const rows = [...linesOf('head'), ...blocksOf.flatMap((blocks) => sheetRows(blocks, context)), ...linesOf('foot')];
+    const text = own.flatMap(({ ground }, page) => {
+      const found = sheetRows(blocksOf[page] ?? [], context);
+      for (const picture of ground ? picturesOf([ground], context) : []) {
+        const row = found.findLast(({ y0 }) => y0 <= picture.y0) ?? found[0];
+        row?.cells.push({ ...PLAIN, column: columnsFor([picture], columns)[0] ?? 0, pictures: [picture] });
+      }
+      return found;
+    });
+    const rows = [...linesOf('head'), ...text, ...linesOf('foot')];
     return rows.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, columns, rows }] : [];
   });
 }

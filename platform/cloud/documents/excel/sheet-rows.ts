@@ -43,6 +43,9 @@ const APART = 2;
 /** In points: of a row beside a picture, and by how much a text may miss the middle of the sheet. */
 const [ROW_HEIGHT, OFF_CENTER] = [12, 10];
 
+/** A cell without text. */
+export const PLAIN = { span: [1, 1], text: '', words: [] } as const;
+
 /** The blocks of the tree in the columns of a sheet, row by row as they stand on the page. */
 export const sheetRows = (blocks: readonly Block[], context: SheetContext): SheetRow[] =>
   blocks.flatMap((block): SheetRow[] => {
@@ -93,9 +96,7 @@ export function lineRow(words: readonly Word[], { columns }: SheetContext, align
 const lineCells = ({ x0, x1, stroke }: Line, { columns }: SheetContext): SheetCell[] =>
   columns.flatMap((side, column) => {
     const middle = (side.x0 + side.x1) / 2;
-    return middle > x0 && middle < x1
-      ? [{ column, span: [1, 1], text: '', words: [], strokes: { bottom: stroke } }]
-      : [];
+    return middle > x0 && middle < x1 ? [{ ...PLAIN, column, strokes: { bottom: stroke } }] : [];
   });
 
 function pictureRows(figure: Figure, context: SheetContext): SheetRow[] {
@@ -104,7 +105,7 @@ function pictureRows(figure: Figure, context: SheetContext): SheetRow[] {
   return Array.from({ length: Math.ceil(heightOf(figure) / ROW_HEIGHT) }, (_, at) => ({
     y0: figure.y0 + at * ROW_HEIGHT,
     y1: Math.min(figure.y1, figure.y0 + (at + 1) * ROW_HEIGHT),
-    cells: at === 0 ? [{ column, span: [1, 1], text: '', words: [], pictures }] : [],
+    cells: at === 0 ? [{ ...PLAIN, column, pictures }] : [],
   }));
 }
 

@@ -56,7 +56,11 @@ export function sheetOf(
     const result = columns.map((): CellObject | null => null);
     const height = Math.min(MAX_ROW_HEIGHT, Math.max(ROW_HEIGHT, heightIn(row, widths, scale)));
     for (const cell of row.cells)
-      result[cell.column] = { ...cellOf(cell, notation, scale), ...(height > ROW_HEIGHT && { height }) };
+      result[cell.column] = {
+        ...result[cell.column],
+        ...cellOf(cell, notation, scale),
+        ...(height > ROW_HEIGHT && { height }),
+      };
     // What stands on a band of colour has it from side to side.
     const band = row.cells.find(
       ({ ground, isInTable, words: [word] }) => ground && !isInTable && !word?.isMarked,

@@ -1,8 +1,9 @@
-import { around } from '../reading/area';
+import { around, near } from '../reading/area';
 import { figuresIn, textOf, wordsIn } from '../reading/blocks';
 import type { Block, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import { runningText } from '../reading/paragraphs';
+import { median } from '../usual-values';
 import { columnsFor, sidesOf } from './sheet-columns';
 import type { Placed } from './sheet-columns';
 import { picturesOf } from './sheet-rows';
@@ -44,18 +45,18 @@ export function tableRows(table: Table, context: SheetContext): SheetRow[] {
   }));
 }
 
-/** The side at which the texts of a column differ least; Excel knows where numbers and texts of one length belong. */
+/** The side at which most texts of a column end alike; Excel knows where numbers and texts of one length belong. */
 function alignOf({ rows }: Table, column: number): Placed['align'] {
   const areas = rows.flatMap(({ cells }) =>
     cells.flatMap((cell) =>
       cell.column === column && cell.columns === 1 && cell.blocks.length > 0 ? around(cell.blocks) : [],
     ),
   );
-  const [left, right] = (['x0', 'x1'] as const).map((side) => {
-    const places = areas.map((area) => area[side]);
-    return Math.max(...places) - Math.min(...places);
-  }) as [number, number];
-  return right < left - SAME ? 'right' : left < right - SAME ? 'left' : undefined;
+  const [left = 0, right = 0] = (['x0', 'x1'] as const).map((side) => {
+    const usual = median(areas.map((area) => area[side]));
+    return areas.filter((area) => near(area[side], usual, SAME)).length;
+  });
+  return right > left ? 'right' : left > right ? 'left' : undefined;
 }
 
 const cellText = (blocks: readonly Block[]): string =>

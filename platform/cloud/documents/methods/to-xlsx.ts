@@ -19,15 +19,10 @@ export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
     const [tree, pictures] = await readTwice(task, readPage, async (contents, usePage) => {
-      const found = documentTree(contents);
-      // A sheet has no ground.
-      return [
-        found,
-        await treeFigures(
-          found.pages.map((page) => ({ ...page, ground: undefined })),
-          usePage,
-        ),
-      ] as const;
+      const { pages, frames } = documentTree(contents);
+      // A sheet has no ground, but what nobody could read of a scan lies on its cells.
+      const own = pages.map((page) => ({ ...page, ground: page.ground?.paper && page.ground }));
+      return [{ pages: own, frames }, await treeFigures(own, usePage)] as const;
     });
     const words = tree.pages.flatMap(({ content }) => content.words);
     if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');

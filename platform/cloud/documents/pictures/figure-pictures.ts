@@ -65,14 +65,18 @@ export async function figurePictures(
   }
   const turns = (upright.turns - page.rotation + 4) % 4;
   const found = drawings.map(async ([own, drawing]) => {
-    const whole = imageOf(drawing).rotate(turns * 90);
-    const { data, info } = await whole.raw().toBuffer({ resolveWithObject: true });
+    const drawn = imageOf(drawing).rotate(turns * 90);
+    const { data, info } = await drawn.raw().toBuffer({ resolveWithObject: true });
     return Promise.all(
       own.map(async (figure) => {
-        const [left, right] = span(figure.x0, figure.x1, dpi / 72, info.width);
-        const [top, bottom] = span(figure.y0, figure.y1, dpi / 72, info.height);
-        const shown = figure.paper ? wipedPaper({ data, info }, figure.paper, dpi / 72) : data;
-        const image = sharp(shown, { raw: info }).extract({ left, top, width: right - left, height: bottom - top });
+        const scale = dpi / 72;
+        const rest = figure.paper && wipedPaper({ data, info }, figure.paper, scale);
+        if (figure.paper && !rest) return [];
+        const [left, right] = rest ? [rest.area.x0, rest.area.x1] : span(figure.x0, figure.x1, scale, info.width);
+        const [top, bottom] = rest ? [rest.area.y0, rest.area.y1] : span(figure.y0, figure.y1, scale, info.height);
+        const image = rest
+          ? sharp(rest.data, { raw: rest.info })
+          : sharp(data, { raw: info }).extract({ left, top, width: right - left, height: bottom - top });
         // A drawing may reach far out of its page.
         const [x0, x1, y0, y1] = [left, right, top, bottom].map((side) => (side * 72) / dpi) as [
           number,
@@ -80,11 +84,11 @@ export async function figurePictures(
           number,
           number,
         ];
-        return [figure, { x0, x1, y0, y1, ...(await packed(image)) }] as const;
+        return [[figure, { x0, x1, y0, y1, ...(await packed(image)) }] as const];
       }),
     );
   });
-  return new Map((await Promise.all(found)).flat());
+  return new Map((await Promise.all(found)).flat(2));
 }
 
 async function packed(image: Sharp): Promise<Pick<FigurePicture, 'type' | 'data'>> {

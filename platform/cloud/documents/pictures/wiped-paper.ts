@@ -1,3 +1,4 @@
+import { around, heightOf, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { median } from '../usual-values';
 
@@ -11,7 +12,7 @@ export interface Paper {
 
 interface Pixels {
   data: Buffer;
-  info: { width: number; height: number; channels: number };
+  info: { width: number; height: number; channels: 1 | 2 | 3 | 4 };
 }
 
 const WHITE = 0xff;
@@ -20,15 +21,20 @@ const [SQUARE, PICTURE] = [64, 0.75];
 /** What is as light as that share of its paper is paper. */
 const LIGHT = 0.86;
 /** In points: how far letters reach out of their place, how large their rests are, and dust. */
-const [REACH, REST, DUST] = [1, 7, 1.5];
+const [REACH, REST, DUST] = [1, 10, 1.5];
 /** Shadows along the edge of a scan are narrower than this share of it. */
 const SHADOW = 0.05;
 
+/** What is left of a scan, and where it lies in it; elsewhere it is transparent. */
+interface Rest extends Pixels {
+  area: Area;
+}
+
 /**
- * The scan on white paper, with level lines and without the texts that were read from it: lines, logos, stamps and what
- * nobody could read stay.
+ * The scan without its paper, with level lines and without the texts that were read from it: logos, stamps and what nobody
+ * could read stay, if there is any.
  */
-export function wipedPaper(pixels: Pixels, { texts, slope }: Paper, scale: number): Buffer {
+export function wipedPaper(pixels: Pixels, { texts, slope }: Paper, scale: number): Rest | undefined {
   const { width, height, channels } = pixels.info;
   const level = levelled(onWhite(pixels), pixels.info, slope);
   /** 1 for ink, and 2 where a text was. */
@@ -45,13 +51,22 @@ export function wipedPaper(pixels: Pixels, { texts, slope }: Paper, scale: numbe
       ink.fill(2, y * width + left, y * width + right);
     }
   }
+  const kept: Omit<Spot, 'touchesText' | 'touchesEdge'>[] = [];
   for (const { places, touchesText, touchesEdge, ...area } of spots(ink, width, height)) {
-    const size = Math.max(area.x1 - area.x0, area.y1 - area.y0) / scale;
-    const isShadow = touchesEdge && (area.x1 - area.x0 < width * SHADOW || area.y1 - area.y0 < height * SHADOW);
-    if (isShadow || size < (touchesText ? REST : DUST))
-      for (const at of places) level.fill(WHITE, at * channels, (at + 1) * channels);
+    const size = Math.max(widthOf(area), heightOf(area)) / scale;
+    const isShadow = touchesEdge && (widthOf(area) < width * SHADOW || heightOf(area) < height * SHADOW);
+    if (!isShadow && size >= (touchesText ? REST : DUST)) kept.push({ ...area, places });
   }
-  return level;
+  if (kept.length === 0) return undefined;
+  const area = around(kept);
+  const info = { width: widthOf(area), height: heightOf(area), channels: 4 } as const;
+  const data = Buffer.alloc(info.width * info.height * info.channels);
+  for (const at of kept.flatMap(({ places }) => places)) {
+    const [x, y] = [(at % width) - area.x0, Math.floor(at / width) - area.y0];
+    const colors = [0, 1, 2].map((channel) => level[at * channels + Math.min(channel, channels - 1)] ?? WHITE);
+    data.set([...colors, WHITE], (y * info.width + x) * info.channels);
+  }
+  return { data, info, area };
 }
 
 /** The picture as if its paper were white, however the light fell on it. */
@@ -104,32 +119,21 @@ interface Spot extends Area {
 function* spots(ink: Uint8Array, width: number, height: number): Generator<Spot> {
   for (let start = 0; start < ink.length; start += 1) {
     if (ink[start] !== 1) continue;
-    const spot = { places: [start], x0: width, y0: height, x1: 0, y1: 0, touchesText: false, touchesEdge: false };
+    const places = [start];
+    let [x0, y0, x1, y1, touchesText] = [width, height, 0, 0, false];
     ink[start] = 0;
-    for (let next = 0; next < spot.places.length; next += 1) {
-      const at = spot.places[next] ?? 0;
+    for (let next = 0; next < places.length; next += 1) {
+      const at = places[next] ?? 0;
       const [x, y] = [at % width, Math.floor(at / width)];
-      Object.assign(spot, {
-        x0: Math.min(spot.x0, x),
-        y0: Math.min(spot.y0, y),
-        x1: Math.max(spot.x1, x + 1),
-        y1: Math.max(spot.y1, y + 1),
-      });
-      if (x === 0 || y === 0 || x === width - 1 || y === height - 1) spot.touchesEdge = true;
-      for (const [dx, dy] of [
-        [1, 0],
-        [-1, 0],
-        [0, 1],
-        [0, -1],
-      ] as const) {
-        if (x + dx < 0 || x + dx >= width) continue;
-        const place = at + dx + dy * width;
-        if (ink[place] === 2) spot.touchesText = true;
+      [x0, y0, x1, y1] = [Math.min(x0, x), Math.min(y0, y), Math.max(x1, x + 1), Math.max(y1, y + 1)];
+      for (const place of [x > 0 ? at - 1 : at, x < width - 1 ? at + 1 : at, at - width, at + width]) {
+        if (ink[place] === 2) touchesText = true;
         if (ink[place] !== 1) continue;
         ink[place] = 0;
-        spot.places.push(place);
+        places.push(place);
       }
     }
-    yield spot;
+    const touchesEdge = x0 === 0 || y0 === 0 || x1 === width || y1 === height;
+    yield { places, x0, y0, x1, y1, touchesText, touchesEdge };
   }
 }
