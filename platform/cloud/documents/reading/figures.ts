@@ -1,10 +1,12 @@
 import { around, heightOf, holds, sizeOf, widthOf } from './area';
 import type { Area } from './area';
+import { cellAreas } from './grid-cells';
 import { areaOf, gridsOf } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
+import type { PageContent } from './page-content';
 import type { Shapes } from './shapes';
-import { FIGURES } from './tolerances';
+import { CELLS, FIGURES } from './tolerances';
 
 type Drawn = Pick<Shapes, 'across' | 'down' | 'drawings' | 'grounds'> & { words: readonly Word[] };
 
@@ -35,21 +37,28 @@ const lengthsOf = (bars: readonly Area[]): number =>
 
 /**
  * Pictures, charts and drawings, each with the labels that belong to it. What lies behind a text is none: it is the ground
- * of the page. `charts` are known already.
+ * of the page. None reaches over the sides of a table's cell.
  */
-export function figuresIn(
-  {
-    pictures,
-    drawings,
-    grounds,
-    words,
-  }: Pick<Shapes, 'pictures' | 'drawings' | 'grounds'> & { words: readonly Word[] },
-  charts: readonly Area[],
-): Area[] {
-  const isEmpty = (ground: Area): boolean => !words.some((word) => holds(ground, word));
+export function figuresOn({ pictures, drawings, grounds, charts, words, grids }: PageContent): Area[] {
+  const cells = grids.flatMap(cellAreas).sort((a, b) => sizeOf(a) - sizeOf(b));
+  const cellOf = (shape: Area): Area | undefined =>
+    cells.find(
+      (cell) =>
+        holds(cell, shape) &&
+        widthOf(shape) < widthOf(cell) + CELLS.padding &&
+        heightOf(shape) < heightOf(cell) + CELLS.padding,
+    );
+  const isDrawing = (ground: Area): boolean => {
+    const cell = cellOf(ground);
+    const isBehind = !!cell && sizeOf(ground) >= CELLS.leastGround * sizeOf(cell);
+    return !isBehind && !words.some((word) => holds(ground, word));
+  };
   const parts = [
-    ...[...charts, ...pictures].map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap })),
-    ...[...drawings, ...grounds.filter(isEmpty)].map((area) => ({ ...area, weight: 1, gap: FIGURES.chartGap })),
+    ...charts.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: undefined })),
+    ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
+    ...[...drawings, ...grounds.filter(isDrawing)].map((area) => ({
+      ...{ ...area, weight: 1, gap: FIGURES.chartGap, cell: cellOf(area) },
+    })),
   ];
   // The labels of a chart's axes stand beside it, but what stands beside a logo is text.
   const lines = linesOf(words);
@@ -74,17 +83,23 @@ export function figuresIn(
   });
 }
 
-type Part = Area & { weight: number; gap: number };
+type Part = Area & { weight: number; gap: number; cell: Area | undefined };
 
 function clustersOf(parts: readonly Part[]): Part[] {
-  if (parts.length > FIGURES.mostParts) return [{ ...around(parts), weight: FIGURES.diagramParts, gap: 0 }];
+  if (parts.length > FIGURES.mostParts)
+    return [{ ...around(parts), weight: FIGURES.diagramParts, gap: 0, cell: undefined }];
   let clusters: Part[] = [];
   for (const part of parts) {
-    const joined = clusters.filter((cluster) => isNear(cluster, part, Math.min(cluster.gap, part.gap)));
+    const joined = clusters.filter(
+      (cluster) => cluster.cell === part.cell && isNear(cluster, part, Math.min(cluster.gap, part.gap)),
+    );
     const all = [...joined, part];
     const weight = all.reduce((sum, each) => sum + each.weight, 0);
     const gap = Math.max(...all.map((each) => each.gap));
-    clusters = [...clusters.filter((cluster) => !joined.includes(cluster)), { ...around(all), weight, gap }];
+    clusters = [
+      ...clusters.filter((cluster) => !joined.includes(cluster)),
+      { ...around(all), weight, gap, cell: part.cell },
+    ];
   }
   return clusters;
 }

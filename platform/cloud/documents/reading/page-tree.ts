@@ -1,22 +1,23 @@
-import { around, heightOf, holds, near, sizeOf, widthOf } from './area';
+import { around, heightOf, holds, near } from './area';
 import type { Area } from './area';
 import type { Block, Cell, Figure, Table } from './blocks';
 import { drawnTable } from './drawn-tables';
-import { figuresIn } from './figures';
-import { cellAreas } from './grid-cells';
+import { figuresOn } from './figures';
 import { areaOf } from './grids';
 import type { Grid } from './grids';
 import type { Word } from './lines';
 import { openTable } from './open-tables';
 import type { PageContent } from './page-content';
-import { paragraphsOf } from './paragraphs';
+import { groundOf } from './page-ground';
+import { paragraphsOf, signOf } from './paragraphs';
 import type { Frame } from './paragraphs';
 import { columnsIn, partsOf } from './parts';
 import type { Part, Piece, Things } from './parts';
 import { ruledTables } from './ruled-tables';
-import { isScanned, scannedAreas } from './scanned-rules';
 import { levelArea, uprightArea } from './shapes';
-import type { Rule, Shape } from './shapes';
+import type { Rule, Shape, Shapes } from './shapes';
+import { runsOf } from './table-lines';
+import type { DrawnTable } from './tables';
 import { CELLS, LINES, SHAPES } from './tolerances';
 
 /** An area of running text, with all that stands in it. */
@@ -27,24 +28,35 @@ export interface Column extends Area {
 /** Makes the tree of a page: first its figures and the tables with drawn lines, then all that stands around them. */
 export class PageReader {
   #things: Things;
-  #across: Rule[];
-  /** The page's objects that a block writes down. */
-  readonly #written: Set<number>;
+  /** The lines and shapes that a block writes down. */
+  readonly #drawn = new Set<Rule | Shape>();
+  /** Lines along words within their text, which part nothing. */
+  readonly #marks = new Set<Rule>();
 
   constructor(private readonly page: PageContent) {
-    this.#written = new Set(page.written);
-    this.#across = [...page.across];
-    this.#things = this.#withFigures();
+    const figures = figuresOn(page);
+    const isOn = (thing: Area): boolean => figures.some((figure) => holds(figure, thing));
+    for (const shape of [...page.pictures, ...page.drawings, ...page.grounds]) if (isOn(shape)) this.#drawn.add(shape);
+    for (const rule of page.across) if (isOn(levelArea(rule))) this.#drawn.add(rule);
+    for (const rule of page.down) if (isOn(uprightArea(rule))) this.#drawn.add(rule);
+    const labels = [...page.words, ...page.turned].filter(isOn);
+    this.#things = {
+      words: page.words.filter((word) => !isOn(word)),
+      blocks: [
+        ...figures.map((area): Block => ({
+          kind: 'figure',
+          ...area,
+          words: labels.filter((word) => holds(area, word)),
+        })),
+        ...page.turned
+          .filter((word) => !isOn(word))
+          .map((word): Block => ({ kind: 'turned', ...around([word]), word })),
+      ],
+    };
     // A table in a cell of another is part of it, so the smallest come first.
-    for (const grid of page.grids) this.#takeTable(grid);
-    const shapes = { ...page, across: this.#across };
-    for (const { table, drawn } of ruledTables(this.#things, shapes, (things, cell) => this.#read(things, cell))) {
-      const isFree = (thing: Area): boolean => !holds(table, thing);
-      const { words, blocks } = this.#things;
-      this.#things = { words: words.filter(isFree), blocks: [...blocks.filter(isFree), table] };
-      this.#write(drawn);
-      this.#across = this.#across.filter((rule) => !drawn.has(rule));
-    }
+    for (const grid of page.grids) this.#take(this.#drawnTable(grid), areaOf(grid));
+    const read = (things: Things, cell: Area): Block[] => this.#read(things, cell);
+    for (const found of ruledTables(this.#things, this.#shapes, read)) this.#take(found, found.table);
   }
 
   /** All that the page has, for the place of its text. */
@@ -66,114 +78,44 @@ export class PageReader {
     );
   }
 
-  /** All that no block writes down lies behind the text. */
   get ground(): Figure | undefined {
-    const { upright, across, down, pictures, drawings, grounds } = this.page;
-    const rules = [
-      ...across.map((rule) => ({ ...levelArea(rule), objects: rule.objects })),
-      ...down.map((rule) => ({ ...uprightArea(rule), objects: rule.objects })),
-    ];
-    const rest = [...pictures, ...drawings, ...grounds, ...rules].filter(({ objects }) =>
-      objects.some((object) => object >= 0 && !this.#written.has(object)),
-    );
-    if (rest.length === 0) return undefined;
-    const area = around(rest);
-    const x = (at: number): number => Math.max(0, Math.min(upright.width, at));
-    const y = (at: number): number => Math.max(0, Math.min(upright.height, at));
-    const isWiped = (rule: Rule): boolean =>
-      isScanned(rule) && rule.objects.every((object) => this.#written.has(object));
-    const wiped = { across: across.filter(isWiped), down: down.filter(isWiped) };
-    const texts = [
-      ...this.page.words.filter((word) => word.isRead),
-      ...scannedAreas(wiped, this.page.slope, upright.height),
-    ];
-    const objects = [...new Set(rest.flatMap((shape) => shape.objects))];
-    return {
-      kind: 'figure',
-      x0: x(area.x0 - 1),
-      y0: y(area.y0 - 1),
-      x1: x(area.x1 + 1),
-      y1: y(area.y1 + 1),
-      words: [],
-      objects,
-      ...(texts.length > 0 && { paper: { texts, slope: this.page.slope } }),
-    };
+    return groundOf(this.page, this.#drawn);
   }
 
-  #write(things: Iterable<Pick<Shape, 'objects'>>): void {
-    for (const { objects } of things) for (const object of objects) this.#written.add(object);
+  /** With the lines that no block has yet. */
+  get #shapes(): Shapes {
+    const isFree = (rule: Rule): boolean => !this.#drawn.has(rule) && !this.#marks.has(rule);
+    return { ...this.page, across: this.page.across.filter(isFree) };
   }
 
-  /** The figures of each cell, and those around the tables. */
-  #withFigures(): Things {
-    const { page } = this;
-    const cells = page.grids.flatMap(cellAreas).sort((a, b) => sizeOf(a) - sizeOf(b));
-    const cellOf = (shape: Area): Area | undefined =>
-      cells.find(
-        (cell) =>
-          holds(cell, shape) &&
-          widthOf(shape) < widthOf(cell) + CELLS.padding &&
-          heightOf(shape) < heightOf(cell) + CELLS.padding,
-      );
-    const byCell = new Map<Area | undefined, { pictures: Shape[]; drawings: Shape[]; grounds: Shape[] }>();
-    for (const kind of ['pictures', 'drawings', 'grounds'] as const) {
-      for (const shape of page[kind]) {
-        const cell = cellOf(shape);
-        const group = byCell.get(cell) ?? { pictures: [], drawings: [], grounds: [] };
-        byCell.set(cell, group);
-        // The ground of a cell is no drawing in it.
-        if (kind !== 'grounds' || !cell || sizeOf(shape) < CELLS.leastGround * sizeOf(cell)) group[kind].push(shape);
-      }
-    }
-    const figures = [...byCell].flatMap(([cell, shapes]) =>
-      figuresIn({ ...shapes, words: page.words }, cell ? [] : page.charts),
-    );
-    const isOn = (thing: Area): boolean => figures.some((figure) => holds(figure, thing));
-    const { pictures, drawings, grounds, across, down } = page;
-    this.#write([...pictures, ...drawings, ...grounds].filter(isOn));
-    this.#write([...across.filter((rule) => isOn(levelArea(rule))), ...down.filter((rule) => isOn(uprightArea(rule)))]);
-    const labels = [...page.words, ...page.turned].filter(isOn);
-    return {
-      words: page.words.filter((word) => !isOn(word)),
-      blocks: [
-        ...figures.map((area) => ({
-          kind: 'figure' as const,
-          ...area,
-          words: labels.filter((label) => holds(area, label)),
-        })),
-        ...page.turned
-          .filter((word) => !isOn(word))
-          .map((word) => ({ kind: 'turned' as const, ...around([word]), word })),
-      ],
-    };
+  #take(found: DrawnTable | undefined, area: Area): void {
+    if (!found) return;
+    const isFree = (thing: Area): boolean => !holds(area, thing);
+    const { words, blocks } = this.#things;
+    this.#things = { words: words.filter(isFree), blocks: [...blocks.filter(isFree), found.table] };
+    for (const shape of found.drawn) this.#drawn.add(shape);
   }
 
-  #takeTable(grid: Grid): void {
+  #drawnTable(grid: Grid): DrawnTable | undefined {
     const area = areaOf(grid);
     const isInside = (thing: Area): boolean => holds(area, thing);
-    const { words, blocks } = this.#things;
-    const inside = { words: words.filter(isInside), blocks: blocks.filter(isInside) };
+    const inside = { words: this.#things.words.filter(isInside), blocks: this.#things.blocks.filter(isInside) };
     // A frame around a whole list says nothing about its columns.
-    if (grid.xs.length === 2 && partsOf(inside).some(({ kind }) => kind === 'table')) return;
+    if (grid.xs.length === 2 && partsOf(inside).some(({ kind }) => kind === 'table')) return undefined;
     const [word] = inside.words;
     if (word && grid.xs.length + grid.ys.length === 4 && heightOf(area) < word.size * CELLS.tight) {
-      this.#across = this.#across.filter((rule) => !grid.across.includes(rule));
-      return;
+      for (const rule of grid.across) this.#marks.add(rule);
+      return undefined;
     }
-    const grounds = this.page.grounds.filter((ground) => holds(area, ground));
-    const across = this.#across;
     // A scan shows a line in several pieces, of which some meet no other.
     const isPiece = (rule: Rule): boolean =>
-      holds(area, levelArea(rule)) && grid.ys.some(({ from, to }) => rule.at > from - 3 && rule.at < to + 3);
-    this.#across = across.filter((rule) => !grid.across.includes(rule) && !isPiece(rule));
+      isInside(levelArea(rule)) && grid.ys.some(({ from, to }) => rule.at > from - 3 && rule.at < to + 3);
+    const own = [...grid.across, ...grid.down, ...this.#shapes.across.filter(isPiece)];
+    const grounds = this.page.grounds.filter(isInside);
+    for (const rule of own) this.#drawn.add(rule);
     const table = drawnTable(grid, inside, grounds, (things, cell) => this.#read(things, cell));
-    if (!table) this.#across = across;
-    if (!table) return;
-    this.#things = {
-      words: words.filter((word) => !isInside(word)),
-      blocks: [...blocks.filter((block) => !isInside(block)), table],
-    };
-    this.#write([...grid.across, ...grid.down, ...grounds]);
+    if (!table) for (const rule of own) this.#drawn.delete(rule);
+    return table && { table, drawn: new Set([...own, ...grounds]) };
   }
 
   /** What stands in an area, from top to bottom. */
@@ -190,93 +132,81 @@ export class PageReader {
   /** Things beside each other as the cells of one row. */
   #layout(pieces: readonly Piece[]): Table {
     const area = around(pieces);
-    const cells = pieces.map((piece, index): Cell & Pick<Area, 'x0' | 'x1'> => {
-      const own = { ...area, x0: piece.x0, x1: pieces[index + 1]?.x0 ?? area.x1, isOpen: true };
+    const cells = pieces.map((piece, index): Placed => {
+      const own = { ...area, x0: piece.x0, x1: pieces[index + 1]?.x0 ?? area.x1 };
       const [only, ...more] = piece.blocks;
       // A box beside a text needs no table of its own.
       const [box, ...rest] = only?.kind === 'table' && only.rows.length === 1 ? (only.rows[0]?.cells ?? []) : [];
-      const isBox = box && rest.length + more.length + piece.words.length === 0;
-      const content = isBox ? box : { blocks: this.#read(piece, own), strokes: {} };
-      return { ...content, column: 0, columns: 1, rows: 1, x0: piece.x0, x1: isBox ? piece.x1 : own.x1 };
+      if (box && rest.length + more.length + piece.words.length === 0) return { ...box, x0: piece.x0, x1: piece.x1 };
+      return { blocks: this.#read(piece, { ...own, isOpen: true }), strokes: {}, x0: own.x0, x1: own.x1 };
     });
     return layoutOf(cells, area);
   }
 
   #openTable(part: Extract<Part, { kind: 'table' }>): Table {
-    const { page } = this;
-    const shapes = { across: this.#across, down: page.down, grounds: page.grounds };
-    const { table, drawn } = openTable(part, shapes, ({ words }, { x0, x1 }) =>
+    const { table, drawn } = openTable(part, this.#shapes, ({ words }, { x0, x1 }) =>
       this.#withTexts(words, [], { ...around(words), x0, x1, isOpen: true }),
     );
-    this.#write(drawn);
-    this.#across = this.#across.filter((rule) => !drawn.has(rule));
+    for (const shape of drawn) this.#drawn.add(shape);
     return table;
   }
 
   /** With the paragraphs between these blocks, and the lines that are drawn there. */
   #withTexts(words: readonly Word[], solid: readonly Block[], area: Area & Frame): Block[] {
-    const { page } = this;
+    const { drawings } = this.page;
     const level = solid.filter(({ kind }) => kind !== 'turned');
-    const isInBlock = (thing: Area): boolean => level.some((block) => holds(block, thing));
-    const isLine = ({ from, to, at }: Rule): boolean =>
-      at > area.y0 &&
-      at < area.y1 &&
-      from < area.x1 &&
-      to > area.x0 &&
-      to - from > LINES.shortest &&
-      !isInBlock({ x0: from, x1: to, y0: at, y1: at }) &&
-      !words.some((word) => word.y0 < at && word.y1 > at);
-    const lines = this.#across.filter(isLine).sort((a, b) => a.at - b.at);
-    this.#write(lines);
-    this.#across = this.#across.filter((rule) => !lines.includes(rule));
+    const isLine = (rule: Rule): boolean =>
+      rule.at > area.y0 &&
+      rule.at < area.y1 &&
+      rule.from < area.x1 &&
+      rule.to > area.x0 &&
+      rule.to - rule.from > LINES.shortest &&
+      !level.some((block) => holds(block, levelArea(rule))) &&
+      !words.some((word) => word.y0 < rule.at && word.y1 > rule.at);
+    const rules = this.#shapes.across.filter(isLine).sort((a, b) => a.at - b.at);
+    for (const rule of rules) this.#drawn.add(rule);
     // Neither a line nor a block stands within a paragraph.
-    const edges = [...lines.map(({ at }) => at), ...level.map(middleOf)].sort((a, b) => a - b);
+    const edges = [...rules.map(({ at }) => at), ...level.map(middleOf)].sort((a, b) => a - b);
     const paragraphs = [-Infinity, ...edges].flatMap((top, index) => {
       const isHere = (word: Word): boolean => middleOf(word) >= top && middleOf(word) < (edges[index] ?? Infinity);
-      return paragraphsOf(words.filter(isHere), { drawings: page.drawings, frame: area });
+      return paragraphsOf(words.filter(isHere), { drawings, frame: area });
     });
-    return [...solid, ...paragraphs, ...linesBeside(lines)].sort((a, b) => a.y0 - b.y0);
+    for (const { lines } of paragraphs) {
+      const sign = lines[0] && signOf(lines[0], drawings);
+      if (sign) this.#drawn.add(sign);
+    }
+    // Lines to write on may stand beside each other.
+    const lines = runsOf(
+      rules.map((rule): Block => ({ kind: 'line', ...levelArea(rule), stroke: rule })),
+      (line, last) => near(line.y0, last.y0, SHAPES.sameLine),
+    ).flatMap((row) => {
+      const cells = row.map((line): Placed => ({ blocks: [line], strokes: {}, x0: line.x0, x1: line.x1 }));
+      return row.length === 1 ? row : [layoutOf(cells, around(row))];
+    });
+    return [...solid, ...paragraphs, ...lines].sort((a, b) => a.y0 - b.y0);
   }
 }
+
+type Placed = Pick<Cell, 'blocks' | 'strokes' | 'ground'> & Pick<Area, 'x0' | 'x1'>;
 
 /** Things beside each other as a table of one row; what is framed has white around it. */
-function layoutOf(parts: readonly (Cell & Pick<Area, 'x0' | 'x1'>)[], area: Area): Table {
-  const [columns, cells]: [number[], Cell[]] = [[], []];
-  const add = (at: number, cell: Cell): void => {
-    cells.push({ ...cell, column: columns.length });
-    columns.push(at);
-  };
-  parts.forEach(({ x0, x1, ...cell }, index) => {
-    add(x0, cell);
-    if ((parts[index + 1]?.x0 ?? x1) > x1) add(x1, { column: 0, columns: 1, rows: 1, blocks: [], strokes: {} });
-  });
+function layoutOf(parts: readonly Placed[], area: Area): Table {
+  const placed = parts
+    .toSorted((a, b) => a.x0 - b.x0)
+    .flatMap((part, index, all): Placed[] => {
+      const next = all[index + 1]?.x0 ?? part.x1;
+      return next > part.x1 ? [part, { blocks: [], strokes: {}, x0: part.x1, x1: next }] : [part];
+    });
+  const cells = placed.map(({ blocks, strokes, ground }, column) => ({
+    blocks,
+    strokes,
+    ground,
+    column,
+    columns: 1,
+    rows: 1,
+  }));
+  const columns = placed.map(({ x0 }) => x0);
   return { kind: 'table', ...around([area]), columns, rows: [{ cells, y0: area.y0, y1: area.y1 }], isLayout: true };
-}
-
-/** Lines to write on may stand beside each other. */
-function linesBeside(rules: readonly Rule[]): Block[] {
-  const rows: Block[][] = [];
-  for (const rule of rules) {
-    const line: Block = { kind: 'line', ...levelArea(rule), stroke: rule };
-    if (near(rows.at(-1)?.[0]?.y0 ?? -Infinity, rule.at, SHAPES.sameLine)) rows.at(-1)?.push(line);
-    else rows.push([line]);
-  }
-  return rows.flatMap((row) => {
-    if (row.length === 1) return row;
-    const cells = row.map((line) => ({
-      ...{ column: 0, columns: 1, rows: 1 },
-      blocks: [line],
-      strokes: {},
-      x0: line.x0,
-      x1: line.x1,
-    }));
-    return [
-      layoutOf(
-        cells.sort((a, b) => a.x0 - b.x0),
-        around(row),
-      ),
-    ];
-  });
 }
 
 const middleOf = ({ y0, y1 }: Area): number => (y0 + y1) / 2;

@@ -38,9 +38,7 @@ export function paragraphsOf(
   words: readonly Word[],
   { drawings = [], frame = around(words) }: ParagraphOptions = {},
 ): Paragraph[] {
-  const signs = drawings.filter((drawing) => widthOf(drawing) < MAX_SIGN && heightOf(drawing) < MAX_SIGN);
-  const hasBullet = (line: TextLine): boolean =>
-    signs.some((sign) => overlapDown(sign, line) > 0 && sign.x1 <= line.x0 && line.x0 - sign.x1 < 2 * heightOf(line));
+  const hasBullet = (line: TextLine): boolean => !!signOf(line, drawings);
   const lines = linesOf(words).map((line) => textLine(line, frame));
   return blocksOf(lines)
     .flatMap((block) =>
@@ -57,6 +55,19 @@ export function paragraphsOf(
       align: alignOf(own, frame),
       hasBullet: own.slice(0, 1).some(hasBullet),
     }));
+}
+
+/** The drawn bullet in front of a line; an icon consists of several pieces. */
+export function signOf<T extends Area>(line: Area, drawings: readonly T[]): T | undefined {
+  const touches = (a: Area, b: Area): boolean => overlapAcross(a, b) > 0 && overlapDown(a, b) > 0;
+  return drawings.find(
+    (sign) =>
+      Math.max(widthOf(sign), heightOf(sign)) < MAX_SIGN &&
+      overlapDown(sign, line) > 0 &&
+      sign.x1 <= line.x0 &&
+      line.x0 - sign.x1 < 2 * heightOf(line) &&
+      drawings.filter((other) => touches(other, sign)).length === 1,
+  );
 }
 
 /** Lines of one size right below each other. */
