@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -59,6 +59,8 @@ class Worker {
   async chooseDocuments(folder: string): Promise<void> {
     await this.press('Change documents folder');
     await screen.pick('Choose the folder with your documents', folder);
+    // The dialog is gone a moment before the window has its answer.
+    await this.page.getByText(basename(folder)).first().waitFor();
   }
 
   switchOn(): Promise<void> {
