@@ -24,7 +24,7 @@ export const WITH_CURRENCY = new RegExp(`${SIGNS}|^(?:${CODES})$`);
 const MINUS = '[-−–]';
 /** One sign parts all thousands; a usual blank parts two numbers. */
 const formOf = (decimalSign: string, groupSigns: string): RegExp => {
-  const body = `(?<whole>\\d{1,3}(?<group>[${groupSigns}'’\\u00A0])\\d{3}(?:\\k<group>\\d{3})*|\\d+)(?:\\${decimalSign}(?<fraction>\\d+))?`;
+  const body = `(?<whole>\\d{1,3}(?<group>[${groupSigns}'’′\\u00A0])\\d{3}(?:\\k<group>\\d{3})*|\\d+)(?:\\${decimalSign}(?<fraction>\\d+))?`;
   return new RegExp(
     `^(?:(?<outside>${CURRENCY})\\s?(?=\\())?(?<open>\\(|${MINUS}|\\+)?\\s?(?<inside>${CURRENCY})?\\s?(?<minus>${MINUS})?${body}\\s?(?<after>%|${CURRENCY})?(?<close>\\)|${MINUS})?$`,
   );

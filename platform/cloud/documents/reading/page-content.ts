@@ -8,17 +8,17 @@ import { withDrawnLetters } from './drawn-letters';
 import { chartsIn } from './figures';
 import { areaOf, gridsOf } from './grids';
 import type { Grid } from './grids';
-import { onGrounds, withMarks } from './grounds';
+import { onGrounds } from './grounds';
 import { withoutLeaders } from './leaders';
 import type { Word } from './lines';
 import { scannedRules } from './scanned-rules';
-import { levelArea, shapesOf, uprightArea } from './shapes';
+import { levelArea, shapesOf, uprightArea, without } from './shapes';
 import type { Shapes } from './shapes';
 import { withTickBoxes } from './tick-boxes';
 import { CELLS, WORDS } from './tolerances';
-import { withUnderlines } from './underlines';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
+import { withMarks } from './word-marks';
 import { wordsOf } from './words';
 
 /** What a page shows, with its text upright. */
@@ -45,40 +45,34 @@ export function readPage(page: PdfPage): PageContent {
   const { characters, drawings } = withDrawnLetters(page, seen, upright);
   const slope = slopeOf(characters, upright);
   const drawn = shapesOf(page, upright);
-  const all = wordsOf(page, characters, upright);
-  const level = all
+  const found = wordsOf(page, characters, upright);
+  const level = found
     .filter(({ angle }) => angle === undefined)
     .map((word) => (slope === 0 ? word : levelled(word, slope)));
   const scanned = level.some((word) => word.isRead) ? scannedRules(page, level, slope) : { across: [], down: [] };
-  const shapes = {
+  const all = {
     ...drawn,
     drawings: [...drawn.drawings, ...drawings],
     across: [...drawn.across, ...scanned.across],
     down: [...drawn.down, ...scanned.down],
   };
-  const marked = withMarks(onGrounds(level, shapes, upright), shapes.grounds);
-  const { grounds } = marked;
-  const underlined = withUnderlines(marked.words, shapes.across);
-  const { words, across, down, objects } = withTickBoxes(underlined.words, { ...shapes, across: underlined.across });
-  const turned = all.filter(({ angle }) => angle !== undefined);
-  const charts = chartsIn({ ...shapes, grounds, across, down, words });
-  const written = [...marked.objects, ...underlined.objects, ...objects];
+  const marked = withMarks(onGrounds(level, all, upright), all);
+  const ticked = withTickBoxes(marked.words, without(all, marked.taken));
+  const taken = new Set([...marked.taken, ...ticked.taken]);
+  const [words, shapes] = [ticked.words, without(all, taken)];
+  const { across, down } = shapes;
+  const charts = chartsIn({ ...shapes, words });
   return {
-    upright,
-    slope,
-    turned,
-    charts,
-    written,
     ...shapes,
-    grounds,
+    ...{ upright, slope, charts },
     words: withoutLeaders(words),
-    across,
-    down,
+    turned: found.filter(({ angle }) => angle !== undefined),
+    written: [...taken].flatMap(({ objects }) => objects),
     grids: gridsAround(charts),
   };
 
-  function gridsAround(found: readonly Area[]): Grid[] {
-    const isFree = (area: Area): boolean => !found.some((chart) => holds(chart, area));
+  function gridsAround(areas: readonly Area[]): Grid[] {
+    const isFree = (area: Area): boolean => !areas.some((chart) => holds(chart, area));
     const lines = [
       across.filter((rule) => isFree(levelArea(rule))),
       down.filter((rule) => isFree(uprightArea(rule))),

@@ -8,17 +8,15 @@ import { SCANS } from './tolerances';
 /** The thin lines that a scan shows, level like its texts. No object of the page draws them, so their numbers are below 0. */
 export function scannedRules(page: PdfPage, words: readonly Word[], slope: number): Record<'across' | 'down', Rule[]> {
   const { data, width, height, stride } = page.render(SCANS.dpi, { gray: true });
-  const at = (x: number, y: number): number => data[y * stride + x] ?? 0;
-  const reach = SCANS.thickest;
   // Thin is what has lighter paper on both sides.
-  const isFlat = (x: number, level: number): boolean => {
-    const y = level + Math.round(slope * x);
-    return at(x, y) < Math.min(at(x, y - reach), at(x, y + reach)) - SCANS.contrast;
+  const isThin = (at: number, aside: number): boolean => {
+    const dot = (data[at] ?? 0) + SCANS.contrast;
+    return dot < (data[at - aside] ?? 0) && dot < (data[at + aside] ?? 0);
   };
-  const isUpright = (y: number, place: number): boolean => {
-    const x = place - Math.round(slope * (y - height / 2));
-    return at(x, y) < Math.min(at(x - reach, y), at(x + reach, y)) - SCANS.contrast;
-  };
+  const isFlat = (x: number, level: number): boolean =>
+    isThin((level + Math.round(slope * x)) * stride + x, SCANS.thickest * stride);
+  const isUpright = (y: number, place: number): boolean =>
+    isThin(y * stride + place - Math.round(slope * (y - height / 2)), SCANS.thickest);
   const isFree = (area: Area): boolean =>
     !words.some(({ x0, x1, y0, y1 }) => {
       const [room, up] = [(x1 - x0) / 5, (y1 - y0) / 5];
@@ -26,9 +24,8 @@ export function scannedRules(page: PdfPage, words: readonly Word[], slope: numbe
     });
   const across = rulesIn(isFlat, width, height).filter((rule) => isFree(levelArea(rule)));
   const down = rulesIn(isUpright, height, width).filter((rule) => isFree(uprightArea(rule)));
-  const withNumber = (rule: Rule, index: number): Rule => ({ ...rule, objects: [-1 - index] });
-  const all = [...across, ...down].map(withNumber);
-  return { across: all.slice(0, across.length), down: all.slice(across.length) };
+  [...across, ...down].forEach((rule, index) => (rule.objects = [-1 - index]));
+  return { across, down };
 }
 
 export const isScanned = ({ objects }: Rule): boolean => (objects[0] ?? 0) < 0;

@@ -28,6 +28,8 @@ export interface Rule {
   objects: readonly number[];
 }
 
+export type Drawn = Rule | Shape;
+
 export const levelArea = ({ from, to, at }: Rule): Area => ({ x0: from, x1: to, y0: at, y1: at });
 export const uprightArea = ({ from, to, at }: Rule): Area => ({ x0: at, x1: at, y0: from, y1: to });
 
@@ -40,6 +42,16 @@ export interface Shapes {
   grounds: Shape[];
   /** Curves, slanted lines and shades. */
   drawings: Shape[];
+}
+
+/** All that is left when some of it is taken out. */
+export function without(shapes: Shapes, taken: ReadonlySet<Drawn>): Shapes {
+  const left = <T extends Drawn>(drawn: readonly T[]): T[] => drawn.filter((each) => !taken.has(each));
+  const { across, down, pictures, grounds, drawings } = shapes;
+  return {
+    ...{ across: left(across), down: left(down), pictures: left(pictures) },
+    ...{ grounds: left(grounds), drawings: left(drawings) },
+  };
 }
 
 const [BEZIER_TO, MOVE_TO] = [1, 2];

@@ -1,23 +1,20 @@
 import { heightOf, holds, near, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Word } from './lines';
-import type { Rule, Shape, Shapes } from './shapes';
+import type { Drawn, Shape, Shapes } from './shapes';
 import { TICK_BOXES } from './tolerances';
+import type { Written } from './word-marks';
 
 const WHITE = 'ffffff';
-
-type Boxes = Pick<Shapes, 'across' | 'down' | 'drawings'>;
 
 interface Box extends Area {
   signs: [open: string, ticked: string];
   objects: readonly number[];
 }
 
-/** Boxes and circles to tick as signs in front of their texts, and the lines that are left. */
-export function withTickBoxes(
-  words: readonly Word[],
-  { across, down, drawings }: Boxes,
-): Pick<Boxes, 'across' | 'down'> & { words: Word[]; objects: number[] } {
+/** Boxes and circles to tick as signs in front of their texts. */
+export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
+  const { across, drawings } = shapes;
   const isSmall = (length: number): boolean => length > TICK_BOXES.smallest && length < TICK_BOXES.largest;
   const sides = across.filter(({ from, to }) => isSmall(to - from));
   const squares = sides.flatMap((top): Box[] => {
@@ -49,11 +46,8 @@ export function withTickBoxes(
     return word ? [{ objects: drawn, sign: { ...word, text, x0, x1, isJoined: false, line: undefined } }] : [];
   });
   const objects = new Set(ticks.flatMap((tick) => tick.objects));
-  const isLeft = (rule: Rule): boolean => !rule.objects.every((object) => objects.has(object));
-  return {
-    words: [...words, ...ticks.map(({ sign }) => sign)],
-    across: across.filter(isLeft),
-    down: down.filter(isLeft),
-    objects: [...objects],
-  };
+  const taken = Object.values(shapes).flatMap((drawn: Drawn[]) =>
+    drawn.filter((each) => each.objects.every((object) => objects.has(object))),
+  );
+  return { words: [...words, ...ticks.map(({ sign }) => sign)], taken: new Set(taken) };
 }

@@ -77,11 +77,13 @@ export const UNDERLINES = {
   highest: 0.02,
   lowest: 0.3,
   through: [-0.45, -0.15],
+  /** How far it reaches beyond its words, in sizes of them. */
+  room: 0.5,
   mostRules: 2000,
 } as const;
 
 /** The ground of marked words, in sizes of them: how high it is at most, and how far it reaches beyond them. */
-export const MARKS = { highest: 1.7, room: 0.3 } as const;
+export const MARKS = { highest: 1.7, room: 0.3, most: 2000 } as const;
 
 /** Lines in a scan; in dots, but for what is in points. */
 export const SCANS = {

@@ -1,5 +1,5 @@
 import type { Box, Character, PdfPage } from '../pdfium';
-import { around } from './area';
+import { heightOf, widthOf } from './area';
 import type { Area } from './area';
 
 /** `[x, y, width, height]` in points from the upper left corner of the unturned page: how boxes go over the wire. */
@@ -23,49 +23,53 @@ export interface Upright {
 export function uprightOf(page: PdfPage, characters: readonly Character[]): Upright {
   const turns = mostTurns(characters) ?? page.rotation;
   const [left, bottom, right, top] = page.box;
-  const [across, up] = [right - left, top - bottom];
-  const [width, height] = turns % 2 ? [up, across] : [across, up];
-  const toPoint = (x: number, y: number): Area => {
-    const places = [
-      [x - left, top - y],
-      [y - bottom, x - left],
-      [right - x, y - bottom],
-      [top - y, right - x],
-    ] as const;
-    const [px, py] = places[turns] ?? places[0];
-    return { x0: px, y0: py, x1: px, y1: py };
+  const paper = turned({ x0: 0, y0: 0, x1: right - left, y1: top - bottom }, turns);
+  const toArea = ([x0, y0, x1, y1]: Box): Area => {
+    const unturned = {
+      x0: Math.min(x0, x1) - left,
+      y0: top - Math.max(y0, y1),
+      x1: Math.max(x0, x1) - left,
+      y1: top - Math.min(y0, y1),
+    };
+    return moved(turned(unturned, turns), -paper.x0, -paper.y0);
   };
-  const toArea = ([x0, y0, x1, y1]: Box): Area => around([toPoint(x0, y0), toPoint(x1, y1)]);
   return {
-    width,
-    height,
+    width: widthOf(paper),
+    height: heightOf(paper),
     turns,
     toArea,
     turnOf: ({ angle }) => {
       const turn = angle + (turns * Math.PI) / 2;
       return Math.atan2(Math.sin(turn), Math.cos(turn));
     },
-    placeInLine: ({ angle, box }) => {
-      const area = toArea(box);
-      const { x0, y0, x1, y1 } = area;
-      const places = [
-        area,
-        { x0: -y1, y0: x0, x1: -y0, y1: x1 },
-        { x0: -x1, y0: -y1, x1: -x0, y1: -y0 },
-        { x0: y0, y0: -x1, x1: y1, y1: -x0 },
-      ];
-      return places[(quarterTurns(angle) - turns + 4) % 4] ?? area;
-    },
-    toBoundingBox: ({ x0, y0, x1, y1 }) => {
-      const boxes: BoundingBox[] = [
-        [x0, y0, x1 - x0, y1 - y0],
-        [y0, up - x1, y1 - y0, x1 - x0],
-        [across - x1, up - y1, x1 - x0, y1 - y0],
-        [across - y1, x0, y1 - y0, x1 - x0],
-      ];
-      return rounded(boxes[turns] ?? [x0, y0, x1 - x0, y1 - y0]);
+    placeInLine: ({ angle, box }) => turned(toArea(box), quarterTurns(angle) - turns),
+    toBoundingBox: (area) => {
+      const place = turned(moved(area, paper.x0, paper.y0), -turns);
+      return rounded([place.x0, place.y0, widthOf(place), heightOf(place)]);
     },
   };
+}
+
+const moved = ({ x0, y0, x1, y1 }: Area, x: number, y: number): Area => ({
+  x0: x0 + x,
+  y0: y0 + y,
+  x1: x1 + x,
+  y1: y1 + y,
+});
+
+/** Turned clockwise around the upper left corner, by quarters. */
+function turned(area: Area, quarters: number): Area {
+  const { x0, y0, x1, y1 } = area;
+  switch ((quarters + 4) % 4) {
+    case 1:
+      return { x0: -y1, y0: x0, x1: -y0, y1: x1 };
+    case 2:
+      return { x0: -x1, y0: -y1, x1: -x0, y1: -y0 };
+    case 3:
+      return { x0: y0, y0: -x1, x1: y1, y1: -x0 };
+    default:
+      return area;
+  }
 }
 
 /** Undefined where there are no letters. */

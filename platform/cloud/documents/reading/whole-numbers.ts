@@ -1,16 +1,17 @@
-import { around } from './area';
+import { around, overlapAcross } from './area';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 
 /** Stands within a number; a usual blank parts two of them. */
 const NUMBER_BLANK = '\u00A0';
-/** In sizes of a letter: white as wide as that parts columns. */
-const MAX_BLANK = 0.4;
+/** In sizes of a letter: white as wide as that parts columns, and recognised words tell their sides less exactly. */
+const [MAX_BLANK, MAX_READ_BLANK] = [0.4, 0.6];
 
+const COUNT = /^\d{1,3}$/;
 const START = /^[^\p{L}\p{N}+]{0,2}[1-9]\d{0,2}$/u;
 const GROUP = /^\d{3}(?:[.,]\d+)?[^\p{L}\p{N}]{0,2}$/u;
 /** Thousands parted by another sign or by nothing: in such a document a blank parts two numbers. */
-const OTHER_HABIT = /^\D*(?:[1-9]\d{0,2}([,.'’])\d{3}(?:\1\d{3})*(?:[.,]\d+)?|\d{4,}[.,]\d{1,2})\D*$/;
+const OTHER_HABIT = /^\D*(?:[1-9]\d{0,2}([,.'’′])\d{3}(?:\1\d{3})*(?:[.,]\d+)?|\d{4,}[.,]\d{1,2})\D*$/;
 /** “1, 034.00” is how some typesetters set it. */
 const [OPEN_START, OPEN_REST] = [/^\D?[1-9]\d{0,2}(?:,\d{3})*,$/, /^\d{3}(?:,\d{3})*\.\d+\D?$/];
 
@@ -18,8 +19,18 @@ const [OPEN_START, OPEN_REST] = [/^\D?[1-9]\d{0,2}(?:,\d{3})*,$/, /^\d{3}(?:,\d{
 export function withWholeNumbers(pages: readonly (readonly Word[])[]): Word[][] {
   const hasBlanks = !pages.some((words) => words.some(({ text }) => OTHER_HABIT.test(text)));
   return pages.map((words) => {
+    const numbers = linesOf(words).flatMap((line) => numbersIn(line.words, hasBlanks));
+    const starts = new Set(numbers.map(([first]) => first));
+    const counts = words.filter((word) => !starts.has(word) && COUNT.test(word.text));
+    // A blank that was written, or several, are within a number. Else two columns may stand as close: then others of the
+    // first one stand by themselves.
+    const isWhole = ([first, second, ...others]: readonly Word[]): boolean =>
+      others.length > 0 ||
+      second?.isSpaced === true ||
+      !!first?.text.endsWith(',') ||
+      !counts.some((count) => first && overlapAcross(count, first) > 0);
     const whole = new Map<Word, Word | undefined>();
-    for (const pieces of linesOf(words).flatMap((line) => numbersIn(line.words, hasBlanks))) {
+    for (const pieces of numbers.filter(isWhole)) {
       const text = pieces.map((piece) => piece.text).join(pieces[0]?.text.endsWith(',') ? '' : NUMBER_BLANK);
       pieces.forEach((piece, index) =>
         whole.set(piece, index === 0 ? { ...piece, ...around(pieces), text } : undefined),
@@ -34,7 +45,7 @@ function numbersIn(words: readonly Word[], hasBlanks: boolean): Word[][] {
   const numbers: Word[][] = [];
   words.forEach((word, index) => {
     const last = words[index - 1];
-    if (!last || word.isJoined || word.x0 - last.x1 > word.size * MAX_BLANK) return;
+    if (!last || word.isJoined || word.x0 - last.x1 > word.size * (word.isRead ? MAX_READ_BLANK : MAX_BLANK)) return;
     const number = numbers.at(-1)?.at(-1) === last ? numbers.pop() : undefined;
     const isNext = number ? /^\d{3}$/.test(last.text) : START.test(last.text);
     const isWhole = OPEN_START.test(last.text)
@@ -43,8 +54,5 @@ function numbersIn(words: readonly Word[], hasBlanks: boolean): Word[][] {
     if (isWhole) numbers.push([...(number ?? [last]), word]);
     else if (number) numbers.push(number);
   });
-  // Two columns may stand as close; a blank that was written, or several, are within a number.
-  return numbers.filter(
-    ([first, second, ...others]) => others.length > 0 || second?.isSpaced || first?.text.endsWith(','),
-  );
+  return numbers;
 }

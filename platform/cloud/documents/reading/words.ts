@@ -25,7 +25,10 @@ const [REACH, FAR_REACH] = [0.28, 0.9];
 const SPREAD_REACH = 0.6;
 /** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
 const NO_ROOM = 0.05;
+/** So many letters tell the size of a recognised word by its width. */
+const LONG = 3;
 const LETTER = /^\p{L}$/u;
+const POINT = /^[.,]$/;
 
 /** A word with its letters, for those who look for places within it. */
 export interface SpelledWord {
@@ -83,9 +86,9 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
           : area.x0 > last.x0 - reach && area.x0 < word.x1 + reach;
       };
       const isNext = isBeside();
-      // A family may come in several parts, each with some of its letters.
+      // A family may come in several parts, each with some of its letters, and points have fonts of their own.
       const isAlike = (other: Word): boolean =>
-        looksLike({ ...other.font, family: style.font.family }, style.font) &&
+        (POINT.test(sign) || looksLike({ ...other.font, family: style.font.family }, style.font)) &&
         near(other.size, size, other.size * MAX_CHANGE);
       if (spelled && word && isNext && (isPhrase || ((!blank || isSpread) && isAlike(word)))) {
         const within = blank && isPhrase ? [blank] : [];
@@ -160,24 +163,30 @@ function inRows(words: readonly Word[]): Word[] {
 
 /**
  * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and sometimes as high as two
- * lines: then their width tells more.
+ * lines: then their width tells more, if there are enough letters.
  */
 function withUsualSize(words: readonly Word[]): Word[] {
   const usual = median(words.map((word) => word.size));
+  const isLong = ({ text }: Word): boolean => text.length >= LONG;
   const byWidth = (word: Word): number => widthOf(word) / (newWidth({ ...word, size: 1 }) ?? Infinity);
   // Fonts are narrow or wide.
-  const share = median(words.map((word) => word.size / byWidth(word)));
+  const share = median(words.filter(isLong).map((word) => word.size / byWidth(word)));
+  const sizeOf = (own: readonly Word[], otherwise: number): number =>
+    median(
+      own.filter(isLong).map((word) => {
+        const expected = byWidth(word) * share;
+        return near(word.size, expected, expected * 0.4) ? word.size : expected;
+      }),
+      otherwise,
+    );
   return (
     linesOf(words)
-      .flatMap((line) => line.parts)
-      .flatMap((part) => {
-        const size = median(
-          part.words.map((word) => {
-            const expected = byWidth(word) * share;
-            return near(word.size, expected, expected * 0.4) ? word.size : expected;
-          }),
-        );
-        return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
+      .flatMap((line) => {
+        const inLine = sizeOf(line.words, usual);
+        return line.parts.flatMap((part) => {
+          const size = sizeOf(part.words, inLine);
+          return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
+        });
       })
       // They take the place of the blank behind them as well, and their last letter seems to end too early.
       .map((word) => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length }))
