@@ -9,12 +9,8 @@ const fixture = (name: string): string =>
 // limit, which the stress script checks. Work that really blocks the loop takes longer still.
 const BUSY_MACHINE = 5;
 
-it(
-  'keeps working beside hostile files and stops, with a main loop that keeps turning',
-  { retry: 2, timeout: 60_000 },
-  async () => {
-    const { done, stopped, hostile, longestBlockMs } = await endure(40, [fixture('form.pdf'), fixture('hier.pdf')]);
-    expect([done + stopped, hostile]).toEqual([36, 4]);
-    expect(longestBlockMs).toBeLessThan(BUSY_MACHINE * MAX_BLOCK_MS);
-  },
-);
+it('keeps working beside hostile files and stops, with a main loop that keeps turning', { retry: 2 }, async () => {
+  const { done, stopped, hostile, longestBlockMs } = await endure(40, [fixture('form.pdf'), fixture('hier.pdf')]);
+  expect([done + stopped, hostile]).toEqual([36, 4]);
+  expect(longestBlockMs).toBeLessThan(BUSY_MACHINE * MAX_BLOCK_MS);
+});
