@@ -16,6 +16,7 @@ import type { LeftWord } from '../redaction/left-words';
 import { ownContent } from '../redaction/own-content';
 import { replaceByPicture } from '../redaction/page-as-picture';
 import { paintsWithContent } from '../redaction/painted-content';
+import { hasSpecialColors, writeColorsPlainly } from '../redaction/plain-colors';
 import { CHECK_DPI, holdsLetters, holdsPainted, looksDifferent, redactPage } from '../redaction/redact-page';
 import { REDACTIONS, regionsOf } from '../redaction/regions';
 import type { Regions } from '../redaction/regions';
@@ -82,9 +83,10 @@ async function hide(
   const source = PdfDocument.open(bytes);
   try {
     const pictures = shownPictures(source);
-    const { prepared, painted, regions } = await prepare(source, shown, hidden);
+    const preparation = await prepare(source, shown, hidden);
+    const { painted, regions } = preparation;
 
-    const { redacted, spoilt } = redactPages(source, prepared, regions, (part) => progress(part * 0.9));
+    const { redacted, spoilt } = redactPages(source, preparation, (part) => progress(part * 0.9));
     const document = await openForEditing(redacted);
     placeReplacements(document, regions.keys());
     const replaced = new Set(round === MOST_ROUNDS ? regions.keys() : [...painted, ...spoilt]);
@@ -113,11 +115,15 @@ async function prepare(source: PdfDocument, shown: Regions, hidden: HiddenWords)
     markAnnotations(page, boxes);
     ownContent(document, page);
   }
-  return { prepared: await saveEdited(document), painted, regions };
+  return { prepared: await saveEdited(document), painted, regions, isSpeciallyColored: hasSpecialColors(document) };
 }
 
 /** Redacts the pages; `spoilt` are those that lost more than what lies in their boxes, or less. */
-function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, progress: (part: number) => void) {
+function redactPages(
+  source: PdfDocument,
+  { prepared, regions, isSpeciallyColored }: Awaited<ReturnType<typeof prepare>>,
+  progress: (part: number) => void,
+) {
   const document = PdfDocument.open(prepared);
   try {
     const spoilt: number[] = [];
@@ -125,7 +131,10 @@ function redactPages(source: PdfDocument, prepared: Buffer, regions: Regions, pr
     for (const [index, boxes] of regions) {
       const before = source.page(index, (page) => page.render(CHECK_DPI));
       const links = drawAnnotations(document, index, boxes);
-      const isWritten = document.page(index, (page) => redactPage(page, boxes));
+      const isWritten = document.page(index, (page) => {
+        if (isSpeciallyColored) writeColorsPlainly(page);
+        return redactPage(page, boxes);
+      });
       // A fresh look at the page, as the next reader gets it.
       const isSpoilt = document.page(
         index,

@@ -64,8 +64,8 @@ function toPageSpace([left, , , top]: Box, [x, y, width, height]: readonly [numb
 
 /** Whether a letter lies in the box, and doesn't just reach into it from the next line. */
 export function hides(box: Box, character: Character): boolean {
-  // Some fonts declare a letter that they draw to be a blank.
-  const isLetter = character.text.trim() !== '' || isDrawn(character);
+  // Some fonts declare a letter that they draw to be a blank, and others give their blank no meaning.
+  const isLetter = /[^\s\p{C}]/u.test(character.text) || isDrawn(character);
   return isLetter && !character.invented && touches(coreOf(character), box);
 }
 
