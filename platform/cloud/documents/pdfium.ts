@@ -27,7 +27,7 @@ export interface Character {
 }
 
 /** A blank has no height but for what rounding makes of it. */
-export const isDrawn = ({ ink: [left, bottom, right, top] }: Character): boolean =>
+export const isDrawn = ({ ink: [left, bottom, right, top] }: Pick<Character, 'ink'>): boolean =>
   right - left > 0.1 && top - bottom > 0.1;
 
 /** How the library gives a hyphen that parts a word at the end of a line. */
@@ -50,6 +50,7 @@ const WITH_ANNOTATIONS = 0x01;
 const IN_GRAY = 0x08;
 const RED_FIRST = 0x10;
 const NOT_INCREMENTAL = 2;
+const [TAB, RETURN] = [0x09, 0x0d];
 const WITHOUT_PROTECTION = 3;
 
 /** The library itself, for what the classes below don't wrap. */
@@ -342,14 +343,18 @@ function readCharacter(text: number, index: number, p: number): Character {
   const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
   lib.FPDFText_GetCharBox(text, index, p, p + 8, p + 16, p + 24);
   const [l = 0, r = 0, b = 0, t = 0] = [0, 8, 16, 24].map((offset) => lib.pdfium.getValue(p + offset, 'double'));
+  const invented = lib.FPDFText_IsGenerated(text, index) === 1;
+  const ink: Box = [l, b, r, t];
+  // Fonts without meanings number their letters, also with the codes of blanks.
+  const isLetter = code >= TAB && code <= RETURN && !invented && isDrawn({ ink });
   return {
-    text: code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '\uFFFD',
+    text: code > 0 && code <= 0x10ffff && !isLetter ? String.fromCodePoint(code) : '\uFFFD',
     box: [left, bottom, right, top],
-    ink: [l, b, r, t],
+    ink,
     size: lib.FPDFText_GetFontSize(text, index),
     weight: lib.FPDFText_GetFontWeight(text, index),
     angle: lib.FPDFText_GetCharAngle(text, index),
-    invented: lib.FPDFText_IsGenerated(text, index) === 1,
+    invented,
     index,
   };
 }

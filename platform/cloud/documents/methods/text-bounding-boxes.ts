@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 import * as z from 'zod';
 import { openForEditing } from '../editing';
 import { withDocument } from '../pdfium';
-import { pageText } from '../reading/page-text';
 import { readDocument } from '../reading/read-document';
 import { searchFor } from '../reading/word-search';
 import { changeTexts } from '../redaction/file-texts';
 import { HiddenWords } from '../redaction/hidden-words';
+import { pageSearch } from '../redaction/page-search';
 import { spelled } from '../redaction/spelled-words';
 import { defineMethod } from './method';
 
@@ -23,10 +23,8 @@ export const method = defineMethod({
     const pages = await readDocument(
       task,
       (page, pageIndex) => {
-        const { text, boxesOf } = pageText(page);
-        return searches.map((search) =>
-          search(text).map(({ from, to }) => boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox }))),
-        );
+        const found = searches.map(pageSearch(page));
+        return found.map((words) => words.map(({ boxes }) => boxes.map((boundingBox) => ({ pageIndex, boundingBox }))));
       },
       { everything: true },
     );

@@ -1,5 +1,5 @@
 import { isDrawn, isLineEndHyphen } from '../pdfium';
-import type { Character, PdfPage } from '../pdfium';
+import type { Box, Character, PdfPage } from '../pdfium';
 import { withAccents } from './accents';
 import { around, heightOf, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
@@ -27,6 +27,9 @@ export interface PageText {
   text: string;
   /** One box for each line that this piece of the text stands in. */
   boxesOf(from: number, to: number): BoundingBox[];
+  /** All letters in the order in which the page's content has them. */
+  characters: readonly Character[];
+  toBoundingBox(box: Box): BoundingBox;
   /** What may name the value that begins here, in a form or a table: the short texts above it, the nearest first. */
   above(at: number): readonly string[];
 }
@@ -78,6 +81,8 @@ export function pageText(page: PdfPage): PageText {
   const text = signs.join('');
   return {
     text,
+    characters,
+    toBoundingBox: (box) => upright.toBoundingBox(upright.toArea(box)),
     boxesOf: (from, to) =>
       boxesOf(letters, Math.ceil(places[from] ?? 0), Math.floor(places[to - 1] ?? 0), upright).map(
         upright.toBoundingBox,

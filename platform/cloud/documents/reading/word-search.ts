@@ -5,7 +5,7 @@ import { foldText, foldWithPlaces } from './folded-text';
 /** Shorter words stand in every other one, and shorter numbers in longer ones: they have to stand alone. */
 const [LONG_WORD, LONG_NUMBER] = [4, 6];
 /** Scripts in which words stand without blanks, and two letters are a name. */
-const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]/u;
+export const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}ー]/u;
 const SIGN = /[\p{L}\p{M}\p{N}]/u;
 const FIGURE = /\d/;
 const SURROGATE = /[\uD800-\uDFFF]/;

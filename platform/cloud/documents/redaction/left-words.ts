@@ -1,10 +1,10 @@
 import { openForEditing } from '../editing';
 import type { MethodTask } from '../methods/method';
-import { pageText } from '../reading/page-text';
 import { readDocument } from '../reading/read-document';
 import { searchFor } from '../reading/word-search';
 import { changeTexts } from './file-texts';
 import type { HiddenWords } from './hidden-words';
+import { pageSearch } from './page-search';
 import { phrasesBelow } from './regions';
 import type { Regions } from './regions';
 import type { Place } from './spelled-words';
@@ -22,10 +22,8 @@ export async function wordsOnPages(task: Reading, words: readonly string[], near
   const read = readDocument(
     task,
     (page, pageIndex) => {
-      const { text, boxesOf } = pageText(page);
-      return search(text).flatMap(({ from, to }) =>
-        boxesOf(from, to).map((boundingBox) => ({ pageIndex, boundingBox, word: text.slice(from, to) })),
-      );
+      const found = pageSearch(page)(search);
+      return found.flatMap(({ text, boxes }) => boxes.map((boundingBox) => ({ pageIndex, boundingBox, word: text })));
     },
     { everything: true, near },
   );

@@ -9,6 +9,7 @@ import {
   headersInCode,
   invoiceWithData,
   misreadScan,
+  sealedLetter,
   turnedForm,
 } from '../testing/hiding-places';
 import { paragraph, wordFile } from '../testing/office-files';
@@ -30,10 +31,12 @@ afterAll(() => service.close());
 const letter = (line: string) => (): Promise<Buffer> =>
   converted(wordFile(paragraph(`<w:t>${line}</w:t>`)), 'docx', 'pdf');
 
+const SIGNERS = ['Rosalind Whitcombe', 'Dennis Hollister'] as const;
+
 /** `e2e/steps/redaction` does the same with any folder of documents. */
 it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['a scan that lies on its side', () => scannedDocument([{ sheet: 1, page: 3 }]), ['Margaret Ellison', '4711']],
-  ['a contract with a stamp', () => stampedContract('Rosalind Whitcombe', 'Dennis Hollister'), ['Rosalind Whitcombe']],
+  ['a contract with a stamp', () => stampedContract(...SIGNERS), [...SIGNERS]],
   ['a form with a box for each letter', boxedForm, ['219099999', 'SUVOROV']],
   ['an Arabic letter', letter('السيد يحيى القيسي وقع العقد'), ['يحيى القيسي']],
   ['a Hebrew letter', letter('הדייר משה כהן חתם'), ['משה כהן']],
@@ -46,23 +49,24 @@ it.concurrent.each<[string, () => Promise<Buffer>, string[], string[]?]>([
   ['the fields of a turned form', turnedForm, [NAME, '219-09-9999']],
   ['an invoice with its data', invoiceWithData, [ACCOUNT, ADDRESS]],
   ['headers that stand in the pages’ code once more', headersInCode, [NAME]],
+  ['a letter with a seal and spot colors', sealedLetter, [NAME]],
 ])('nothing is left in %s', async (_, document, texts, between) => {
   const wanted = texts.map((text) => ({ text, page: 1 }));
-  const { words: proofs } = await proveRedaction(service, await document(), wanted, { between });
+  const { words: proofs, silentPages } = await proveRedaction(service, await document(), wanted, { between });
   expect(proofs).toEqual(texts.map((text) => ({ text, places: expect.any(Number), left: [] })));
   expect(proofs.every(({ places }) => places > 0)).toBe(true);
+  expect(silentPages).toEqual([]);
 });
 
 it('is proved by a check that sees what was forgotten', async () => {
   const wanted = [NAME, 'Rotterdam'].map((text) => ({ text, page: 1 }));
-  const contract = await stampedContract('Rosalind Whitcombe', 'Dennis Hollister');
+  const contract = await stampedContract(...SIGNERS);
   const { words } = await proveRedaction(service, contract, wanted, { forgotten: NAME });
   expect(words.map(({ left }) => left)).toEqual([['text', 'picture', 'file'], []]);
 });
 
 it('finds a word by itself that no place was given for, whoever reads it', async () => {
-  const names = ['Rosalind Whitcombe', 'Dennis Hollister'] as const;
-  const contract = await stampedContract(...names);
+  const contract = await stampedContract(...SIGNERS);
   const redacted = await service.change('redact', { redactions: spelled('Margaret Ellison') }, contract);
   expect(await readableText(contract)).toContain('Margaret Ellison');
   expect(await readableText(redacted)).not.toContain('Ellison');

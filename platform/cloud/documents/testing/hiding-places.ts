@@ -1,6 +1,7 @@
 import {
   PDFDocument,
   PDFHexString,
+  PDFName,
   PDFOperator,
   PDFOperatorNames as Operators,
   StandardFonts,
@@ -78,5 +79,28 @@ export async function headersInCode(): Promise<Buffer> {
     page.pushOperators(PDFOperator.of(Operators.EndMarkedContent));
     page.drawText('This page says nothing else.', { x: 40, y: 300, size: 11 });
   }
+  return Buffer.from(await document.save());
+}
+
+/** A letter in a printer's spot color, with a name that runs around a seal and stands with its letters far apart. */
+export async function sealedLetter(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  const { context } = document;
+  const font = await document.embedFont(StandardFonts.Helvetica);
+  const page = document.addPage([400, 400]);
+  const tint = { FunctionType: 2, Domain: [0, 1], C0: [0, 0, 0, 0], C1: [0, 0.9, 0.8, 0], N: 1 };
+  const spot = ['Separation', 'House Red', 'DeviceCMYK', tint];
+  page.node.normalizedEntries().Resources.set(PDFName.of('ColorSpace'), context.obj({ Spot: spot }));
+  const area = '/Spot cs 1 scn 40 340 320 30 re f /Spot cs 0.2 scn 40 30 320 60 re f';
+  page.node.addContentStream(context.register(context.stream(area)));
+  const lines = ['The notary has seen the passports of both sides,', 'and that they signed this letter before her.'];
+  [...lines, ...lines].forEach((line, row) => page.drawText(line, { x: 40, y: 310 - row * 16, size: 11, font }));
+  const letters = Array.from(NAME.toUpperCase());
+  letters.forEach((letter, at) => {
+    const angle = Math.PI * (1 - at / NAME.length);
+    const [x, y] = [200 + 60 * Math.cos(angle), 140 + 60 * Math.sin(angle)];
+    page.drawText(letter, { x, y, size: 11, font, rotate: degrees((angle * 180) / Math.PI - 90) });
+  });
+  letters.forEach((letter, at) => page.drawText(letter, { x: 44 + at * 19, y: 100, size: 11, font }));
   return Buffer.from(await document.save());
 }

@@ -84,7 +84,7 @@ async function photographed({
   return sharp(flat).flatten({ background: paper }).blur(0.7).jpeg({ quality: 85 }).toBuffer();
 }
 
-/** Running text with a signature stamp, which is a picture, and a line whose font gives no meaning to its letters. */
+/** Running text with a signature stamp, which is a picture, and a line whose font gives its letters only numbers. */
 export async function stampedContract(name: string, unreadable: string): Promise<Buffer> {
   const document = await PDFDocument.create();
   const { context } = document;
@@ -98,7 +98,7 @@ export async function stampedContract(name: string, unreadable: string): Promise
   // Stamps are put where there is space, and often where there is none.
   page.drawText('of both parties', { x: 330, y: 514, size: 9 });
   const meanings = `/CIDInit /ProcSet findresource begin begincmap 1 begincodespacerange <00> <FF> endcodespacerange
-    1 beginbfrange <00> <FF> <E000> endbfrange endcmap end`;
+    2 beginbfrange <40> <5F> <0001> <60> <7F> <0001> endbfrange endcmap end`;
   const ToUnicode = context.register(context.stream(meanings));
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding', ToUnicode };
   page.node.setFontDictionary(PDFName.of('Private'), context.register(context.obj(font)));
