@@ -2,7 +2,7 @@ import { isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { newWidth } from '../slides/letter-widths';
 import { median } from '../usual-values';
-import { around, heightOf, near, widthOf } from './area';
+import { holds, around, heightOf, near, widthOf } from './area';
 import type { Area } from './area';
 import { stylesIn } from './letter-styles';
 import type { Style } from './letter-styles';
@@ -147,7 +147,10 @@ function baseOf(text: number, index: number, upright: Upright): number {
 /** The words as the page shows them. */
 export function wordsOf(page: PdfPage, characters: readonly Character[], upright: Upright): Word[] {
   const words = spelledWords(page, characters, upright).map(({ word }) => word);
-  const read = words.filter((word) => word.isRead);
+  // A word may be read twice.
+  const isAgain = (word: Word, index: number): boolean =>
+    words.some((other, at) => at < index && other.isRead && other.text === word.text && holds(other, word));
+  const read = words.filter((word, index) => word.isRead && !isAgain(word, index));
   return inRows([...words.filter((word) => !word.isRead), ...(read.length > 0 ? withUsualSize(read) : [])]);
 }
 
