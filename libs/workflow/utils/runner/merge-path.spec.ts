@@ -101,17 +101,23 @@ describe('merging', () => {
     'names the documents that keep the others from being merged (%s)',
     async (executionMode) => {
       const problems: Record<string, PdfProblem> = { 'b.pdf': 'password-protected', 'c.pdf': 'damaged-file' };
-      fixture.host.pdfProblem = (path) => Promise.resolve(problems[path.split('/').at(-1) ?? ''] ?? null);
+      fixture.host.pdfProblem = (path, password) => {
+        const name = path.split('/').at(-1) ?? '';
+        const mayOnlyRead = name === 'd.pdf' && password === '';
+        return Promise.resolve(mayOnlyRead ? 'password-needed' : (problems[name] ?? null));
+      };
       fixture.host.engine = () =>
         // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- crosses the bridge as plain data
         Promise.reject({ code: 'LOCAL_OP_FAILED', message: '', reason: 'password-protected' });
       fixture.host.cloud = () => ({ status: 422, ok: false, body: '' });
-      const { events, counts } = await fixture.run([MERGE], ['a.pdf', 'b.pdf', 'c.pdf'], { executionMode });
+      const names = ['a.pdf', 'b.pdf', 'c.pdf', 'd.pdf'];
+      const { events, counts } = await fixture.run([MERGE], names, { executionMode });
       expect(only(events, 'stepFailed').map(({ fileIndex, reasonId }) => [fileIndex, reasonId])).toEqual([
         [1, 'password-protected'],
         [2, 'damaged-file'],
+        [3, 'password-protected'],
       ]);
-      expect([counts, unfinishedRunFileNames(events, ['a.pdf', 'b.pdf', 'c.pdf']).length]).toEqual([[0, 3, 0, 0], 3]);
+      expect([counts, unfinishedRunFileNames(events, names).length]).toEqual([[0, 4, 0, 0], 4]);
     },
   );
 

@@ -4,6 +4,7 @@ import type { Run } from '../run';
 import { apiFailureMessage, problemSentence } from './api-error-text';
 import type { FailedAnswer } from './cloud-failure';
 import { cloudFailure, isSuccessStatus } from './cloud-failure';
+import { documentProblem } from './document-problem';
 import { readProblem } from './problem-body';
 import { StepFailureError } from './step-failure';
 
@@ -37,15 +38,10 @@ function statusOf({ status, body }: FailedAnswer): unknown {
   return top?.['status'] ?? error?.['status'] ?? status;
 }
 
-async function findProblem({ host, stop }: Run, { paths, password }: RefusedWork): Promise<PdfProblem | null> {
-  const { pdfProblem } = host.pathOps ?? {};
-  if (!pdfProblem) return null;
+async function findProblem(run: Run, { paths, password }: RefusedWork): Promise<PdfProblem | null> {
   for (const path of paths.filter((one) => extensionOf(one) === '.pdf')) {
-    const look = (withPassword?: string) => stop.during(() => pdfProblem(path, withPassword)).catch(() => null);
-    const problem = await look(password);
+    const problem = await documentProblem(run, path, password);
     if (problem) return problem;
-    // It opens for everybody, and yet nobody but its owner may change it.
-    if (password === undefined && (await look('')) === 'password-needed') return 'password-protected';
   }
   return null;
 }

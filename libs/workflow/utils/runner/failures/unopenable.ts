@@ -2,6 +2,7 @@ import type { RunReasonId } from '@orvend/core-utils';
 import { cleanErrorText } from '@orvend/core-utils';
 import type { FileTracker } from '../file-tracker';
 import type { Run } from '../run';
+import { documentProblem } from './document-problem';
 import { classifyStepFailure, classifyStepReason, StepFailureError } from './step-failure';
 
 /** These are found in single documents, whatever was to be made of them together. */
@@ -9,11 +10,10 @@ const ABOUT_ONE: readonly RunReasonId[] = ['password-protected', 'damaged-file']
 
 /** The documents for which a step on all of them failed, with a failure for each; none when it wasn't for them. */
 export async function unopenableAmong(run: Run, files: readonly FileTracker[], error: unknown) {
-  const { pdfProblem } = run.host.pathOps ?? {};
-  if (!pdfProblem || !ABOUT_ONE.includes(classifyStepReason(error))) return [];
+  if (!ABOUT_ONE.includes(classifyStepReason(error))) return [];
   const found = [];
   for (const file of files) {
-    const problem = await run.stop.during(() => pdfProblem(file.currentPath)).catch(() => null);
+    const problem = await documentProblem(run, file.currentPath);
     if (!problem) continue;
     found.push({ file, failure: new StepFailureError(classifyStepFailure(error), cleanErrorText(error), problem) });
   }
