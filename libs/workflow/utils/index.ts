@@ -45,5 +45,6 @@ export { validateWorkflow } from './validation/workflow-validator';
 export type { ValidationContext } from './validation/workflow-validator';
 export * from './wording/folder-cards';
 export * from './wording/run-banner';
+export * from './wording/run-banner-input';
 export * from './wording/step-pairs';
 export { stepSummary } from './wording/step-summary';

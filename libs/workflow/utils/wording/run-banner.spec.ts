@@ -1,7 +1,8 @@
 import type { RunFileResult, RunReasonId, RunSummary } from '@orvend/core-utils';
 import { expect, it } from 'vitest';
-import type { RunBannerInput, RunBannerView } from './run-banner';
+import type { RunBannerView } from './run-banner';
 import { describeRunBanner, savedFilesLabel } from './run-banner';
+import type { RunBannerInput } from './run-banner-input';
 
 type Counts = readonly [saved: number, failed?: number, skipped?: number, excluded?: number];
 

@@ -1,10 +1,8 @@
 import type {
   RunAttempt,
-  MissingWords,
   RunFailureGroup,
   RunFileResult,
   RunFixAction,
-  RunHistoryEntry,
   RunProblemFile,
   RunStopId,
   RunSummary,
@@ -13,17 +11,17 @@ import {
   describeRunAttemptReason,
   describeRunReason,
   describeRunStop,
-  documentCountOf,
   folderName,
   groupRunFailures,
   mergedKind,
   missingWordsSentence,
   reasonFactsOf,
-  reclassifiedFailures,
   retryLabel,
-  runProblemCounts,
   runTheRestLabel,
 } from '@orvend/core-utils';
+import { countDocuments } from './document-counts';
+import type { DocumentCounts } from './document-counts';
+import type { RunBannerInput } from './run-banner-input';
 
 /** "neutral": the person stopped the run. */
 export type RunBannerTone = 'success' | 'warning' | 'error' | 'neutral';
@@ -33,25 +31,6 @@ export type RunBannerOpen = 'folder' | 'file';
 
 /** "see-details" opens the run in History. */
 export type RunBannerSecondary = RunFixAction | { readonly kind: 'see-details'; readonly label: string };
-
-export interface RunBannerInput {
-  readonly summary: RunSummary;
-  /** The run makes one merged file, and its path is known. */
-  readonly singleFile: boolean;
-  /** The first run by hand on this documents folder, of a workflow that isn't automatic. */
-  readonly firstManualRun: boolean;
-  /** The results of all documents if possible; a row in History has only a hundred. */
-  readonly fileResults?: readonly RunFileResult[];
-  readonly missingWords?: readonly MissingWords[];
-  /** The run didn't come to its end. */
-  readonly stop?: RunStopId;
-  /** Documents that it didn't come through with run once more by themselves. */
-  readonly waiting?: RunAttempt;
-  /** What somebody has changed since the run, in a sentence: what the documents failed for may be mended. */
-  readonly changedSince?: string | undefined;
-  /** The documents folder, for reasons that name it. */
-  readonly sourceFolder?: string;
-}
 
 export interface RunBannerView {
   readonly tone: RunBannerTone;
@@ -85,31 +64,6 @@ export function describeRunBanner(input: RunBannerInput): RunBannerView | undefi
   };
 }
 
-/** What there is to tell of an ended run that only History remembers. */
-export function recordedRun(run: RunHistoryEntry): RunBannerInput {
-  const { unfinishedFiles, succeeded, failed, skipped = 0, excluded = 0, fileResults, missingWords } = run;
-  const wasStopped = unfinishedFiles !== undefined && (!!unfinishedFiles.cutOffBy || unfinishedFiles.count > failed);
-  return {
-    summary: {
-      phase: wasStopped ? 'cancelled' : 'failed',
-      totalFiles: documentCountOf(run),
-      succeededFiles: succeeded,
-      failedFiles: failed,
-      skippedFiles: skipped,
-      excludedFiles: excluded,
-      lastRunAt: run.completedAt,
-      outputFolder: run.destFolder,
-    },
-    singleFile: false,
-    firstManualRun: false,
-    sourceFolder: run.sourceFolder,
-    ...(fileResults && { fileResults }),
-    ...(missingWords && { missingWords }),
-    // A person who quits the application has stopped the run.
-    ...(unfinishedFiles?.cutOffBy === 'crash' && { stop: 'crashed' }),
-  };
-}
-
 /** For the card of the results folder: a merge saves fewer files than went in, a split more. */
 export function savedFilesLabel(fileResults: readonly RunFileResult[]): string | undefined {
   const count = fileResults.reduce((sum, { outputPaths, outputCount }) => sum + (outputCount ?? outputPaths.length), 0);
@@ -122,43 +76,6 @@ const hasLostResults = ({ fileResults = [] }: RunBannerInput) =>
   fileResults.some(({ failure }) => failure?.reasonId === 'results-folder-missing');
 
 const hasEnded = ({ phase }: RunSummary) => phase !== 'idle' && phase !== 'running';
-
-interface DocumentCounts {
-  /** With a data file there are more results than documents that went in. */
-  readonly total: number;
-  /** With those that were saved unchanged. */
-  readonly saved: number;
-  readonly failed: number;
-  readonly skipped: number;
-  /** There was nothing to redact in them. */
-  readonly unchanged: number;
-  /** What "run the rest" runs: a document that was skipped or left out would only be so again. */
-  readonly left: number;
-}
-
-/** The run's own counts, without the failures that are none by their reason. */
-function countDocuments({ summary, fileResults }: RunBannerInput): DocumentCounts {
-  const { totalFiles, dataRows = totalFiles, succeededFiles, failedFiles, skippedFiles, excludedFiles } = summary;
-  const harmless = reclassifiedFailures(fileResults);
-  // A merged document has one result and counts for all that went into it.
-  const isMergeUnchanged = fileResults?.some(
-    ({ fileIndex, failure }) => fileIndex >= totalFiles && failure?.reasonId === 'nothing-to-redact',
-  );
-  const unchanged = isMergeUnchanged
-    ? failedFiles - harmless.skipped - runProblemCounts(fileResults).failed
-    : harmless.informational;
-  const saved = succeededFiles + unchanged;
-  const skipped = skippedFiles + harmless.skipped;
-  const failed = Math.max(0, failedFiles - unchanged - harmless.skipped);
-  return {
-    total: Math.max(dataRows, saved + failed + skipped + excludedFiles),
-    saved,
-    failed,
-    skipped,
-    unchanged,
-    left: Math.max(0, dataRows - saved - skipped - excludedFiles),
-  };
-}
 
 function wordsFor(input: RunBannerInput, counts: DocumentCounts): Words {
   const { phase, excludedFiles } = input.summary;

@@ -12,7 +12,8 @@ import { expect, it } from 'vitest';
 import { reduceRunEvent, startedRunState } from '../run-state';
 import type { Steps } from '../runner/testing/run-fixture';
 import { useRunFixture, workflow } from '../runner/testing/run-fixture';
-import { describeRunBanner, recordedRun } from './run-banner';
+import { describeRunBanner } from './run-banner';
+import { recordedRun } from './run-banner-input';
 
 const fixture = useRunFixture();
 const REDACT: Steps = [['extract-text-bounding-boxes', { texts: 'paid' }], 'redact-pdf'];
