@@ -95,6 +95,14 @@ export class Draft {
     return this.#blocks.find((block) => block.id === id)?.name ?? id;
   }
 
+  /** "“OCR” makes the text searchable (English)." */
+  explain(id: string): string {
+    const block = this.#blocks.find((other) => other.id === id);
+    const usual = Object.fromEntries(block?.params?.map(({ name, default: value = '' }) => [name, value]) ?? []);
+    const settings = settingsInWords(block ?? {}, { ...usual, ...this.valuesAt(this.indexOf(id)) }, true);
+    return `“${this.nameOf(id)}” ${rowOf(id)?.does ?? ''}${settings && ` (now: ${settings})`}.`;
+  }
+
   /** Leaves the steps that stand to the workflow that has them. */
   startNew(): void {
     this.#steps = [];
@@ -144,14 +152,6 @@ export class Draft {
   update(index: number, values: Values): void {
     const step = this.#steps[index];
     if (step) this.#steps = this.#steps.with(index, { ...step, values: { ...step.values, ...values } });
-  }
-
-  /** Whether what others may do changes, with a password of its own: nobody should have to guess which one that is. */
-  get decidesRights(): boolean {
-    return this.#steps.some(({ values: { ownerPassword }, was }) => {
-      const before = this.#before[was ?? -1]?.values.ownerPassword;
-      return ownerPassword !== undefined && ownerPassword !== before;
-    });
   }
 
   /** What leads from the steps that stood to these: first what goes, then what moves, and then what is new or changed. */

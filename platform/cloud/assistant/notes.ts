@@ -1,3 +1,5 @@
+import { EVERY_DOCUMENT } from './topics';
+
 /** What the person has to know about a change. */
 export const SPARED =
   'The search finds all of a kind, such as all names: to spare some of them, tell me which words should be blacked out instead.';
@@ -5,10 +7,12 @@ export const NO_EXCEPTIONS = 'I can’t leave single pages out there: name those
 export const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
 export const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
+export const NO_WEB_PAGES = 'No step makes web pages, CSV or RTF files: PDFs become Office files or images.';
+export const MAY_MISS = 'No search finds everything: look the results through before others see them.';
 export const SPLIT_LAST =
   '“Split PDF” is always the last step: take the pages out in one run, and merge the results in another.';
-export const WHICH_PAGES =
-  'Which pages? Tell me their numbers, such as “delete page 3” or “split into pages 1 to 3 and 4 to 6”.';
-export const PAGES_BY_NUMBER = 'Pages go by their numbers here: which number does that page have?';
 export const inFullOnly = (name: string): string =>
   `“${name}” is only hidden where it stands in full: if a part of it has to go too, such as a last name, say “black out … too”.`;
+
+/** Whoever has to know these wants less than the steps would do. */
+export const TOUCHES_MORE = [EVERY_DOCUMENT, NO_EXCEPTIONS];

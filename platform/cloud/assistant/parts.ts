@@ -2,31 +2,30 @@ import { COMMANDS } from './commands';
 import type { Command } from './commands';
 import { QUESTIONS } from './questions';
 import type { QuestionRow } from './questions';
-import { clausesOf } from './reading/clauses';
+import { clausesOf, textOf } from './reading/clauses';
 import type { Clause, Word } from './reading/clauses';
 import { formatsIn } from './reading/formats';
 import { PhraseBook } from './reading/phrases';
-import { STEP_ROWS, rowOf } from './steps';
+import { STEP_ROWS } from './steps';
 import type { StepRow } from './steps';
-import { ANSWERS, BESIDE, HINTS, IMPOSSIBLE, NO_WAY_BACK, WHERE } from './topics';
+import { ANSWERS, BESIDE, HINTS, IMPOSSIBLE, UNLESS, WHERE } from './topics';
 
 /** What can be done to a step that somebody speaks of. */
 const EDITS = {
   drop: `
     remove; skip; forbid; mistake; without; not; no; cannot|not want|necessary; take|throw|kick|leave * out|off|away;
     can|must|should|may go|out|away; no longer; away$; gone$`,
-  keep: 'keep; leave; alone; not touch; @data|@words|@name|@pages ok|okay|fine|allowed; be allowed',
+  keep: 'keep; leave; alone; not touch; @data|@words|@name|@pages ok|okay|fine|allowed|visible|readable|yes; @data|@words|@name be need; be allowed',
   apart: 'single; each|every|people own document; own document; separate; not all together',
-  first: 'first; to|at start; front',
-  last: 'last; to|at last',
+  first: 'first; must|should be first thing|step; to|at start; front',
+  last: 'last; must|should be last thing|step; to|at last',
   swap: 'swap; other way round|around',
   replace: 'replace',
-  another: 'another; a second; once more',
 } as const;
 export type Edit = keyof typeof EDITS;
 
 type Owner =
-  | { readonly kind: 'step'; readonly row: StepRow }
+  | { readonly kind: 'step'; readonly row: StepRow; readonly isName?: true }
   | { readonly kind: 'edit'; readonly edit: Edit }
   | { readonly kind: 'command'; readonly command: Command }
   | { readonly kind: 'question'; readonly question: QuestionRow }
@@ -36,6 +35,7 @@ const rows = <K extends string>(table: Readonly<Record<K, string>>): [K, string]
   Object.entries(table) as [K, string][];
 const BOOK = new PhraseBook<Owner>([
   ...STEP_ROWS.map((row) => [{ kind: 'step', row }, row.says] as const),
+  ...STEP_ROWS.map((row) => [{ kind: 'step', row, isName: true }, row.named] as const),
   ...rows(EDITS).map(([edit, says]) => [{ kind: 'edit', edit }, says] as const),
   ...rows(COMMANDS).map(([command, says]) => [{ kind: 'command', command }, says] as const),
   ...QUESTIONS.map((question) => [{ kind: 'question', question }, question.says] as const),
@@ -80,22 +80,16 @@ const TOLD =
 const OTHERS =
   /(?:^|\b(?:before|until|when|so|because|that) )(?:(?:i|we|he|she|they)(?:['’]?ll| will| can(?:['’]?t|not)?| cannot)?|(?!i |we )(?:(?:my|our|the) )?\w+ (?:wants?|has|needs?) to)$/;
 const OWN = /^(?:forgot|forgotten|lost|need|want|have|dont|don['’]t|cannot|can['’]?t)$/i;
-const LOCKED =
-  /\b(?:can['’]?t|cannot|could ?n['’]?t) (?:even )?open\b(?!.*\bwithout\b)|\b(?:it|pdf|file|document) (?:always |still )?(?:wants|asks)\b/;
 const NEGATED = /\b(?:dont|don['’]t|do not|not|never|without)\b/;
-const textBefore = ({ words }: Clause, place = 0): string =>
-  words
-    .slice(0, place)
-    .map(({ text }) => text.toLowerCase())
-    .join(' ');
 const WISHED = /\b(?:please|should|must|want|need|can you|could you)\b/;
 
-function partOf(clause: Clause, standing: readonly string[]): Part {
+function partOf(clause: Clause, standing: readonly string[], kinds: readonly string[] = []): Part {
   const { asks, text, words } = clause;
   const isGone = (owner: Owner): boolean =>
-    'text' in owner &&
-    ((owner.text === NO_WAY_BACK && standing.includes('watermark-pdf')) ||
-      WHERE[owner.text]?.every((id) => standing.includes(id)) === false);
+    (owner.kind === 'step' && owner.isName === true && !standing.includes(owner.row.id)) ||
+    ('text' in owner &&
+      (UNLESS[owner.text]?.some((name) => [...standing, ...kinds].includes(name)) === true ||
+        WHERE[owner.text]?.every((id) => standing.includes(id)) === false));
   const all = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner));
   // "Put our stamp on page 1" puts no page anywhere.
   const holdsStep = (at: readonly number[]): boolean =>
@@ -108,23 +102,25 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
       // Outside a question, a single word asks for no log.
       (owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1) &&
       (owner.kind !== 'refusal' ||
-        (!holdsStep(at) && (OWN.test(words[at[0] ?? 0]?.text ?? '') || !OTHERS.test(textBefore(clause, at[0]))))),
+        (!holdsStep(at) && (OWN.test(words[at[0] ?? 0]?.text ?? '') || !OTHERS.test(textOf(words.slice(0, at[0])))))),
   );
   const isTold = TOLD.test(text) && !WISHED.test(text);
-  const steps = found.flatMap(({ owner, at }) => {
-    if (owner.kind !== 'step') return [];
-    // "My boss locked them with …", "I can't open it, it wants a code"
-    const isLocked = owner.row.id === 'protect-pdf' && ((isTold && hasSecret(clause)) || LOCKED.test(text));
-    const row = isLocked ? rowOf('unprotect-pdf') : owner.row;
-    return row && (!isTold || isLocked) ? { row, at } : [];
-  });
+  // "The bank locks them with Elm#4", "it wants a password. Elm#4"
+  const isTheirs =
+    words.some(({ term }) => term?.kind === 'key') ||
+    (kinds.includes('key') && !kinds.includes('secret') && !/\b(?:lock|protect|encrypt)\b/.test(text));
+  const steps = found.flatMap(({ owner, at }) =>
+    owner.kind === 'step' && (isTheirs ? owner.row.id !== 'protect-pdf' : !isTold) ? { row: owner.row, at } : [],
+  );
   const commands = found.flatMap(({ owner, at }): Command[] => {
     if (owner.kind !== 'command') return [];
-    const before = textBefore(clause, at[0]);
-    // "Don't run it yet", "I'll run it tomorrow"
-    const isMeant = isHarmless(owner.command) || !(NEGATED.test(before) || OTHERS.test(before));
+    const before = textOf(words.slice(0, at[0]));
+    if (owner.command === 'log' && found.some((other) => other.owner.kind === 'answer')) return [];
     // "Run it on the other folder too"
-    if (owner.command === 'run' && found.some((each) => each.owner.kind === 'hint')) return [];
+    if (owner.command === 'run' && found.some((other) => other.owner.kind === 'hint')) return [];
+    // "Don't run it yet", "I'll run it tomorrow", "the run was great"
+    const isOther = NEGATED.test(before) || OTHERS.test(before) || (owner.command === 'run' && /\bthe$/.test(before));
+    const isMeant = isHarmless(owner.command) || !isOther;
     return [isMeant ? owner.command : 'never-mind'];
   });
   const isAnswered =
@@ -147,8 +143,6 @@ function partOf(clause: Clause, standing: readonly string[]): Part {
   };
 }
 
-const hasSecret = ({ words }: Clause): boolean => words.some(({ term }) => term?.kind === 'secret');
-
 /** "Before I send them" and "if it fails" ask for nothing. */
 function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
   const isMain = ['next', 'and', 'but', 'or'].includes(joint);
@@ -161,7 +155,6 @@ function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
       return isMain && (!asks || isHarmless(owner.command));
     case 'question':
       return isMain && !asks;
-    // "Whenever an invoice arrives"
     case 'hint':
       return isMain || joint === 'if';
     default:
@@ -170,38 +163,26 @@ function mayMean(owner: Owner, { joint, asks }: Clause): boolean {
 }
 
 /** What a text says, clause by clause. */
-export function partsOf(
-  text: string,
-  standing: readonly string[] = [],
-): { parts: readonly Part[]; isRegretted: boolean } {
+export function partsOf(text: string, standing: readonly string[] = []): readonly Part[] {
   const all: Part[] = [];
   const hasPassword = standing.includes('protect-pdf') || standing.includes('unprotect-pdf');
-  for (const part of clausesOf(text, hasPassword).map((clause) => partOf(clause, standing))) {
+  const clauses = clausesOf(text, hasPassword);
+  const kinds = clauses.flatMap(({ words }) => words.flatMap(({ term }) => term?.kind ?? []));
+  for (const part of clauses.map((clause) => partOf(clause, standing, kinds))) {
     const before = all.at(-1);
     const joined = before && joinedTo(before, part, standing);
     if (joined) all.splice(-1, 1, joined);
-    // "One of them has another password, Elm-4."
-    else
-      all.push(
-        before?.isClosed && !before.clause.asks && !part.clause.opens && part.steps.length === 0
-          ? { ...part, isClosed: true }
-          : part,
-      );
+    else all.push(part);
   }
-  const parts = all.map((part, index) => ({
+  const regret = REGRET.exec(text)?.index;
+  const meant = regret === undefined ? all : withoutRegretted(all, regret);
+  return meant.map((part, index) => ({
     ...part,
     // "Berg is the lawyer, she can stay"
-    edits: staysAfter(part, all[index + 1]) ? [...part.edits, { edit: 'keep' as const, at: [] }] : part.edits,
-    isRefused: isSo(part, all, (each) => each.isRefused),
-    isImpossible: isSo(part, all, (each) => each.isImpossible),
+    edits: staysAfter(part, meant[index + 1]) ? [...part.edits, { edit: 'keep' as const, at: [] }] : part.edits,
+    isRefused: isSo(part, meant, (each) => each.isRefused),
+    isImpossible: isSo(part, meant, (each) => each.isImpossible),
   }));
-  const regret = REGRET.exec(text)?.index;
-  return {
-    parts: regret === undefined ? parts : withoutRegretted(parts, regret),
-    isRegretted:
-      regret !== undefined &&
-      !parts.some(({ clause, steps }) => steps.length > 0 && (clause.words[0]?.start ?? 0) >= regret),
-  };
 }
 
 const staysAfter = ({ steps }: Part, next?: Part): boolean =>
@@ -210,7 +191,7 @@ const staysAfter = ({ steps }: Part, next?: Part): boolean =>
   next.steps.length === 0 &&
   ((next.edits.some(({ edit }) => edit === 'keep') &&
     /^(?:that|it|they|she|he|this|those|these|who)\b/.test(next.clause.text)) ||
-    /^(?:i|we|they) (?:still )?need (?:that|it|this|them)\b/.test(next.clause.text));
+    /^(?:i|we|they) (?:still )?need (?:that|it|this|them)$/.test(next.clause.text));
 
 /** "Pull the amounts out and make me a list" is refused as a whole. */
 function isSo(part: Part, parts: readonly Part[], is: (part: Part) => boolean): boolean {
@@ -223,30 +204,34 @@ function isSo(part: Part, parts: readonly Part[], is: (part: Part) => boolean): 
 
 /** "Page 5 is an advert, throw it away": the words before tell what "it" is. */
 function joinedTo(before: Part, { clause, steps }: Part, standing: readonly string[]): Part | undefined {
-  const refers = /\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4;
-  if (!refers || steps.length > 0 || before.steps.length > 0 || before.clause.asks) return undefined;
+  const refers =
+    clause.joint !== 'so' &&
+    (/\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4);
+  if (!refers || before.steps.length > 0 || before.clause.asks) return undefined;
   const words = [...before.clause.words, ...clause.words];
   if (!words.some(({ term }) => term) && formatsIn([before.clause]).length === 0) return undefined;
   const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` }, standing);
-  return joined.steps.length > 0 ? joined : undefined;
+  // "Take pages 2 and 4 and put them into a new file" wants no merging.
+  const border = before.clause.words.length;
+  const isOne = joined.steps.some(({ at }) => (at[0] ?? 0) < border && (at.at(-1) ?? 0) >= border);
+  return isOne || (steps.length === 0 && (joined.steps.length > 0 || joined.isRefused)) ? joined : undefined;
 }
 
 /** Somebody changes their mind while they write. */
 const REGRET =
-  /(?<=\S.*)\b(?:no,? wait|(?<!\bor )no,? (?:leave|keep|don['’]?t)|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
+  /(?<=\S.*)\b(?:no,? wait|(?<!\bor )no,? (?:leave|keep|don['’]?t|(?=\d|pages? \d))|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
 
 /** "Merge, no wait, split them" wants the latter; "page 2, sorry, page 3" has one value too many. */
 function withoutRegretted(parts: readonly Part[], place: number): readonly Part[] {
   const isLater = ({ clause }: Part): boolean => (clause.words[0]?.start ?? 0) >= place;
   const later = parts.filter(isLater);
-  if (later.some(({ steps }) => steps.length > 0))
-    return parts.filter(
-      (part) => isLater(part) || part.steps.length + part.edits.length + formatsIn([part.clause]).length === 0,
-    );
-  const hasFormat = formatsIn(later.map(({ clause }) => clause)).length > 0;
+  const newer = formatsIn(later.map(({ clause }) => clause)).map(({ kind }) => kind);
+  const isOld = ({ clause, edits, steps }: Part): boolean =>
+    steps.length + edits.length > 0 || formatsIn([clause]).some(({ kind }) => newer.includes(kind));
+  if (later.some(({ steps }) => steps.length > 0)) return parts.filter((part) => isLater(part) || !isOld(part));
   const kinds = later.flatMap(({ clause }) => clause.words.flatMap(({ term }) => term?.kind ?? []));
   return parts.map((part) => {
-    const formats = hasFormat && !isLater(part) ? formatsIn([part.clause]).map(({ word }) => word) : [];
+    const formats = formatsIn([part.clause]).flatMap(({ kind, word }) => (newer.includes(kind) ? word : []));
     const words = part.clause.words.filter(
       (word) => isLater(part) || !(formats.includes(word) || (word.term && kinds.includes(word.term.kind))),
     );

@@ -6,6 +6,8 @@ export interface QuestionRow {
   /** Several answers can be right at once. */
   readonly multiple?: true;
   readonly options: readonly QuestionOption[];
+  /** What a number means that somebody types instead: "# pages". */
+  readonly typed?: string;
 }
 
 interface QuestionOption {
@@ -48,6 +50,25 @@ export const FROM_WHAT: QuestionRow = {
   ],
 };
 
+const pages = (...means: readonly string[]): QuestionOption[] =>
+  means.map((text) => ({ label: text.charAt(0).toUpperCase() + text.slice(1), means: text }));
+
+export const WHICH_PAGES: QuestionRow = {
+  question: 'Which pages? Pick them, or type their numbers.',
+  options: pages('page 1', 'page 2', 'pages 1 and 2'),
+  typed: 'pages #',
+};
+export const WHICH_NUMBER: QuestionRow = {
+  question: 'Pages go by their numbers here: which number does that page have?',
+  options: pages('page 2', 'page 3', 'page 4', 'page 5'),
+  typed: 'pages #',
+};
+export const HOW_MANY_PAGES: QuestionRow = {
+  question: 'How many pages does each document have?',
+  options: pages('2 pages', '4 pages', '6 pages', '10 pages'),
+  typed: '# pages',
+};
+
 export const PASSWORD_FOR_WHAT: QuestionRow = {
   question: 'What is that password for?',
   options: [
@@ -56,14 +77,23 @@ export const PASSWORD_FOR_WHAT: QuestionRow = {
   ],
 };
 
+/** For vague requests, and for whoever wasn't understood. */
+export const WHAT: QuestionRow = {
+  says: 'tidy; make nice|pretty|good; do something; mess; sort out; make * look good|better; ready; optimise everything',
+  question: 'What should happen to your documents? Pick any, or say it in other words.',
+  multiple: true,
+  options: [
+    SEARCHABLE,
+    SMALLER,
+    ONE_FILE,
+    PASSWORD,
+    NO_PERSONAL_DATA,
+    { label: 'Make another kind of file of them', means: 'convert' },
+  ],
+};
+
 /** Questions that a vague request leaves open. */
 export const QUESTIONS: readonly QuestionRow[] = [
-  {
-    says: 'tidy; make nice|pretty|good; do something; mess; sort out; good look; look good|better; ready; optimise everything',
-    question: 'What should happen to your documents? Pick any.',
-    multiple: true,
-    options: [SEARCHABLE, SMALLER, ONE_FILE, NO_PERSONAL_DATA],
-  },
   {
     says: 'keep * secret; secret; safe; secure; security; be secure; keep|lock privacy; nobody|people not|cannot read',
     question: 'How should it be kept from others?',
@@ -79,9 +109,13 @@ export const QUESTIONS: readonly QuestionRow[] = [
       { label: 'PDF/A for archiving', steps: ['pdf-to-pdfa'], means: 'archive' },
     ],
   },
+  WHAT,
   REDACT_WHAT,
   FROM_WHAT,
   PASSWORD_FOR_WHAT,
+  WHICH_PAGES,
+  WHICH_NUMBER,
+  HOW_MANY_PAGES,
 ];
 
 export const NOT_NOW = { label: 'Not now', means: '' };
@@ -131,13 +165,21 @@ export interface Asked {
   readonly settled: readonly string[];
 }
 
-export const plain = (text: string, isAgreed = false): Asked => ({ text, isAgreed, settled: [] });
+/** "Word -> PDF" is one to the other. */
+export const plain = (text: string, isAgreed = false): Asked => ({
+  text: text.replace(/ (?:[-=]+>|→) /g, ' to '),
+  isAgreed,
+  settled: [],
+});
 
 /** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
 export function withAnswer(wish: Asked, question: unknown, answers: readonly string[]): Asked {
   const completes = QUESTIONS.some((row) => row.question === question);
-  const options = [...OFFERS, ...QUESTIONS].find((row) => row.question === question)?.options ?? [];
-  const meant = answers.map((answer) => options.find(({ label }) => label === answer)?.means ?? answer).join(', ');
+  const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
+  const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);
+  const meant = answers
+    .map((answer) => options.find(({ label }) => label === answer)?.means ?? read(answer))
+    .join(', ');
   if (completes) return { ...wish, text: `${wish.text}. ${meant}`, settled: [...wish.settled, String(question)] };
   const [first = ''] = answers;
   if (first === NOT_NOW.label || NO.test(first)) return plain('');

@@ -3,7 +3,7 @@ import { VERDICTS, judge } from './testing/judge';
 import type { Request, Verdict } from './testing/judge';
 import REQUESTS from './testing/requests.json';
 
-/** People of ten trades wrote these without knowing the steps or this service. */
+/** People of many trades wrote these without knowing the steps or this service. */
 it('does what it understands, asks where it doesn’t, and harms nobody', async () => {
   const said = new Map<Verdict, string[]>(VERDICTS.map((verdict) => [verdict, []]));
   for (const request of REQUESTS as readonly Request[]) said.get((await judge(request)).verdict)?.push(request.said);

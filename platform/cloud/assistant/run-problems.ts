@@ -2,97 +2,55 @@ import { recordsIn } from './assistant-request';
 import { FIX_IMAGES, FIX_LOCKED, FIX_MISC, FIX_OFFICE, RUN_AGAIN } from './questions';
 import type { QuestionRow } from './questions';
 
-/** Why documents didn't go through, told by the words of a run's messages and titles. */
-interface ProblemRow {
-  readonly says: RegExp;
-  readonly means: string;
-  /** What the tools can do about it. */
-  readonly fix?: QuestionRow;
-}
+/** Why documents didn't go through, told by the words of a run's messages and titles; the first that fits counts. */
+const PROBLEMS: Readonly<Record<string, RegExp>> = {
+  'They are locked, and “Unprotect PDF” has no password yet. Type it in its settings.':
+    /unprotect pdf has no password/i,
+  'The password in “Unprotect PDF” only opens them. Unlocking takes the one that allows changes: type it in its settings.':
+    /password for changes|owner.{0,12}password/i,
+  'The password in “Unprotect PDF” doesn’t open them. Type the right one in its settings.':
+    /wrong password|incorrect password|password.{0,40}didn't open/i,
+  'They are locked, and no step can change a locked document. Unlock them first: add “Unprotect PDF” with their password.':
+    /password|encrypted|protected/i,
+  'They are Office files, and the step takes only PDFs. Convert them first.':
+    /cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i,
+  'They are images, and the step takes only PDFs. Convert them first.':
+    /cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i,
+  'They are no PDFs, and the step takes nothing else. Convert them first.':
+    /cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i,
+  'The step can’t work with files of this kind.': /cannot process|can't open/i,
+  'They have other pages than the step expects. Change the page numbers in its settings.':
+    /there is no page|out of range|every page/i,
+  'Nothing in them had to be blacked out, so they were saved as they are.': /nothing to redact/i,
+  'They are damaged. Save or scan them again.': /damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i,
+  'They are too big. Split them into smaller files.': /larger than|too (?:large|big)|100 mb/i,
+  'The disk is full. Make room, then run it again.': /enough space|enospc/i,
+  'The results folder can’t be written to. Choose another one below the steps.': /not allowed to save|eacces|eperm/i,
+  'Their results couldn’t be saved. Check the drive of the results folder, or choose another one.':
+    /can't find|result couldn't be saved/i,
+  'Another program has them open. Close it, then run it again.': /in use|another app|ebusy/i,
+  'They were moved or deleted during the run.': /moved or deleted|enoent|no longer/i,
+  'They are links. Put the files themselves into the documents folder.': /link to a file elsewhere/i,
+  'The data file has an empty field that a step needs. Fill it in.': /no value for/i,
+  'Ostrel doesn’t accept your account. Sign in with another one.': /accept your account/i,
+  'The picture of the watermark is gone, or can’t be read. Choose it again in the step’s settings.':
+    /watermark's picture/i,
+  'They can’t be read. Their drive may be damaged, or this application isn’t allowed to open them.':
+    /can't read the file/i,
+  'The usage limit is reached. Run it again later.': /usage limit/i,
+  'There are no credits left.': /credits/i,
+  'You were signed out. Sign in under Settings, then run it again.': /signed out|sign in|not authori[sz]ed/i,
+  'Ostrel had trouble with them. That is usually over soon: run it again.':
+    /in time|time(?:d )?out|unavailable|went wrong|couldn't process|connection|too many requests|busy/i,
+};
 
-const OFFICE_FILES = /cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i;
-const IMAGE_FILES = /cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i;
-
-// The first that fits counts, so those that name more stand first.
-const PROBLEMS: readonly ProblemRow[] = [
-  {
-    says: /unprotect pdf has no password/i,
-    means: 'They are locked, and “Unprotect PDF” has no password yet. Type it in its settings.',
-  },
-  {
-    says: /password for changes|owner.{0,12}password/i,
-    means:
-      'The password in “Unprotect PDF” only opens them. Unlocking takes the one that allows changes: type it in its settings.',
-  },
-  {
-    says: /wrong password|incorrect password|password.{0,40}didn't open/i,
-    means: 'The password in “Unprotect PDF” doesn’t open them. Type the right one in its settings.',
-  },
-  {
-    says: /password|encrypted|protected/i,
-    means:
-      'They are locked, and no step can change a locked document. Unlock them first: add “Unprotect PDF” with their password.',
-    fix: FIX_LOCKED,
-  },
-  {
-    says: OFFICE_FILES,
-    means: 'They are Office files, and the step takes only PDFs. Convert them first.',
-    fix: FIX_OFFICE,
-  },
-  { says: IMAGE_FILES, means: 'They are images, and the step takes only PDFs. Convert them first.', fix: FIX_IMAGES },
-  {
-    says: /cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i,
-    means: 'They are no PDFs, and the step takes nothing else. Convert them first.',
-    fix: FIX_MISC,
-  },
-  { says: /cannot process|can't open/i, means: 'The step can’t work with files of this kind.' },
-  {
-    says: /there is no page|out of range|every page/i,
-    means: 'They have other pages than the step expects. Change the page numbers in its settings.',
-  },
-  { says: /nothing to redact/i, means: 'Nothing in them had to be blacked out, so they were saved as they are.' },
-  {
-    says: /damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i,
-    means: 'They are damaged. Save or scan them again.',
-  },
-  { says: /larger than|too (?:large|big)|100 mb/i, means: 'They are too big. Split them into smaller files.' },
-  { says: /enough space|enospc/i, means: 'The disk is full. Make room, then run it again.', fix: RUN_AGAIN },
-  {
-    says: /not allowed to save|eacces|eperm/i,
-    means: 'The results folder can’t be written to. Choose another one below the steps.',
-  },
-  {
-    says: /can't find|result couldn't be saved/i,
-    means: 'Their results couldn’t be saved. Check the drive of the results folder, or choose another one.',
-  },
-  {
-    says: /in use|another app|ebusy/i,
-    means: 'Another program has them open. Close it, then run it again.',
-    fix: RUN_AGAIN,
-  },
-  { says: /moved or deleted|enoent|no longer/i, means: 'They were moved or deleted during the run.' },
-  { says: /link to a file elsewhere/i, means: 'They are links. Put the files themselves into the documents folder.' },
-  { says: /no value for/i, means: 'The data file has an empty field that a step needs. Fill it in.' },
-  { says: /accept your account/i, means: 'Ostrel doesn’t accept your account. Sign in with another one.' },
-  {
-    says: /watermark's picture/i,
-    means: 'The picture of the watermark is gone, or can’t be read. Choose it again in the step’s settings.',
-  },
-  {
-    says: /can't read the file/i,
-    means: 'They can’t be read. Their drive may be damaged, or this application isn’t allowed to open them.',
-  },
-  { says: /usage limit/i, means: 'The usage limit is reached. Run it again later.', fix: RUN_AGAIN },
-  { says: /credits/i, means: 'There are no credits left.' },
-  {
-    says: /signed out|sign in|not authori[sz]ed/i,
-    means: 'You were signed out. Sign in under Settings, then run it again.',
-  },
-  {
-    says: /in time|time(?:d )?out|unavailable|went wrong|couldn't process|connection|too many requests|busy/i,
-    means: 'Ostrel had trouble with them. That is usually over soon: run it again.',
-    fix: RUN_AGAIN,
-  },
+/** What the tools can do about it. */
+const FIXES: readonly (readonly [means: RegExp, fix: QuestionRow])[] = [
+  [/Unlock them first/, FIX_LOCKED],
+  [/^They are Office files/, FIX_OFFICE],
+  [/^They are images/, FIX_IMAGES],
+  [/^They are no PDFs/, FIX_MISC],
+  [/run it again\b/i, RUN_AGAIN],
 ];
 
 interface Explanation {
@@ -132,23 +90,21 @@ export function explainRun(asked: string, log: Readonly<Record<string, unknown>>
   }
   const hasRun = typeof log.message !== 'string' || log.events === undefined;
   if (complaints.length === 0) return { text: hasRun ? 'The log of the last run shows no problem.' : NO_EVENTS };
-  const found = new Map<ProblemRow | undefined, Complaint[]>();
+  const found = new Map<string, Complaint[]>();
   for (const complaint of complaints) {
-    const problem = PROBLEMS.find(({ says }) => says.test(complaint.message));
-    found.set(problem, [...(found.get(problem) ?? []), complaint]);
+    const means = Object.keys(PROBLEMS).find((text) => PROBLEMS[text]?.test(complaint.message)) ?? '';
+    found.set(means, [...(found.get(means) ?? []), complaint]);
   }
-  const known = [...found.keys()].flatMap((problem) => problem ?? []);
+  const known = [...found.keys()].filter(Boolean);
   // Messages that nothing is known about are shown as they are.
-  const unknown = (found.get(undefined) ?? [])
-    .slice(0, 3)
-    .map(({ message, whose }) => `- ${whose && `${whose}: `}${message}`);
-  const lines = known.map((problem) => {
-    const names = namesOf((found.get(problem) ?? []).flatMap(({ whose }) => whose || []));
-    return `${known.length > 1 ? '- ' : ''}${names && `${names}: `}${problem.means}`;
+  const unknown = (found.get('') ?? []).slice(0, 3).map(({ message, whose }) => `- ${whose && `${whose}: `}${message}`);
+  const lines = known.map((means) => {
+    const names = namesOf((found.get(means) ?? []).flatMap(({ whose }) => whose || []));
+    return `${known.length > 1 ? '- ' : ''}${names && `${names}: `}${means}`;
   });
   return {
     text: [...lines, ...(unknown.length > 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
-    fix: known.find(({ fix }) => fix)?.fix,
+    fix: FIXES.find(([says]) => known.some((means) => says.test(means)))?.[1],
   };
 }
 

@@ -12,11 +12,15 @@ const pagesInWords = (value: string): string =>
     .replaceAll('|', ' | ')}`;
 
 /** "French, page 3, a password of 10 characters": what differs from a step's usual settings. */
-export const settingsInWords = ({ params = [] }: Pick<AssistantBlock, 'params'>, values: Values): string =>
+export const settingsInWords = (
+  { params = [] }: Pick<AssistantBlock, 'params'>,
+  values: Values,
+  withUsual = false,
+): string =>
   params
     .flatMap(({ name, type, allowed, default: usual }): string[] => {
       const value = values[name];
-      if (!value || value === usual || name === 'boundingBox') return [];
+      if (!value || (value === usual && !withUsual) || name === 'boundingBox') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];
       const chosen = allowed?.find((choice) => choice.value === value)?.label;

@@ -30,14 +30,6 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
   return undefined;
 }
 
-/** What the last change did, even if that was an undo; `turns` limits how far back to look. */
-export function lastChange(request: AssistantRequest, turns?: number): Change | undefined {
-  const [change] = pastTurns(request)
-    .slice(0, turns)
-    .flatMap(({ messages }) => changeIn(messages) ?? []);
-  return change && stillStands(change, request);
-}
-
 const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|that) back)\b/i.test(wish);
 
 const blocksOf = (steps: Steps): string => steps.map(({ blockId }) => blockId).join();
@@ -68,12 +60,6 @@ export function withMemory(calls: readonly Call[], stood: boolean): readonly Cal
   const tellsItself = first === undefined || first === 'add_step' || !stood;
   return tellsItself ? calls : [{ name: 'get_workflow_state', input: {} }, ...calls];
 }
-
-/** The kinds of step that a change has added. */
-export const addedBy = (change: Change): string[] => {
-  const kept = partnersIn(change);
-  return change.after.filter((_, index) => !kept.includes(index)).map(({ blockId }) => blockId);
-};
 
 /**
  * Steps stay where they can: one that was taken out and added again has lost its passwords. Answers what the person has

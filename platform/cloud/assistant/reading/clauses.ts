@@ -1,3 +1,4 @@
+import nlp from 'compromise';
 import { readWord } from './senses';
 import type { Sense } from './senses';
 import { termsIn } from './terms';
@@ -37,6 +38,7 @@ const JOINTS: Readonly<Record<string, Joint>> = {
   nor: 'or',
   because: 'so',
   since: 'so',
+  otherwise: 'so',
   if: 'if',
   when: 'if',
   whenever: 'if',
@@ -60,9 +62,9 @@ const TOKEN =
 
 /** "Can you merge them?" asks for it; "can it be undone" and "should I run it now" want to know. */
 const REQUEST =
-  /^(?:(?:hi|hey|hello|ok|okay|so|and|but|also|please|pls|now|then|there|thanks|thank you|great|perfect|super|cool)\W+)*(?:(?:can|could|would|will) (?:you|u|we|i (?:have|get)|they be)\b|(?:would|do) you mind\b)/i;
+  /^(?:(?:dear \w+|hi|hey|hello|ok|okay|so|and|but|also|please|pls|now|then|there|thanks|thank you|great|perfect|super|cool)\W+)*(?:(?:can|could|would|will) (?:you|u|we|i (?:have|get)|they be)\b|(?:can|could) (?:it|this|that|they|these|those|(?:the|my|our) \w+) (?:(?:all|also|please|maybe|just) )*(?:be(?! undone)|become|go|have|get)\b|(?:would|do) you mind\b|would be\b)/i;
 const QUESTION =
-  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when(?! (?:an?|the|new|my|i|you|we|they|it|something)\b)|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|the|my)|has|have (?:i|you|we|they|the|my)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
+  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when(?! (?:an?|the|new|my|i|you|we|they|it|something)\b)|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|\w+s)|has|have (?:i|you|we|they)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
 
 const wordOf = (text: string, start: number): Word => ({ text, start, end: start + text.length, ...readWord(text) });
 
@@ -92,7 +94,7 @@ const isSign = ({ text, term }: Word): boolean => !term && /^\W$/.test(text);
 const STOP = /^[.!?\n]$/;
 /** "I'm new here, what does it do" */
 const ASKS_NEXT =
-  /^,\s*(?:and |so )?(?:what|why|how|where|who) (?:is|are|does|do|did|can|could|should|much|many|long)\b/i;
+  /^,\s*(?:and |so )?(?:(?:what|why|how|where|who) (?:is|are|does|do|did|can|could|should|much|many|long)|(?:is|does|did|do|can|could|will) (?:i|it|that|this|they|you|we))\b/i;
 
 export function clausesOf(text: string, hasPassword = false): Clause[] {
   const clauses: Clause[] = [];
@@ -116,30 +118,34 @@ const LISTED = ['data', 'name', 'text', 'words'];
 const isList = (words: readonly Word[]): boolean =>
   words.some(({ term }) => term) &&
   words.every(({ term, weight }) => (term ? LISTED.includes(term.kind) : weight === 'none'));
-/** "Our client (Anna Berg) must not be in it": either bracket around a mere value. */
+/** "Our client (Anna Berg) must not be in it": the signs of a bracket around mere values part nothing. */
 function isApposition(sentence: readonly Word[], index: number): boolean {
-  const sign = sentence[index]?.text;
-  const [start, end] =
-    sign === '('
-      ? [index, sentence.findIndex(({ text }, at) => at > index && text === ')')]
-      : [sentence.findLastIndex(({ text }, at) => at < index && text === '('), index];
+  const start = sentence.findLastIndex(({ text }, at) => at <= index && text === '(');
+  const end = sentence.findIndex(({ text }, at) => at >= index && text === ')');
   const inner = sentence.slice(start + 1, end);
   return (
-    /^[()]$/.test(sign ?? '') &&
     start !== -1 &&
-    end !== -1 &&
-    inner.length > 0 &&
-    inner.every(({ term }) => ['name', 'pages', 'text'].includes(term?.kind ?? ''))
+    end > start + 1 &&
+    inner.every((word) => isSign(word) || ['name', 'pages', 'text'].includes(word.term?.kind ?? ''))
   );
 }
-const SHORT_END = /^\p{L}+(?: \p{L}+)?$/u;
-const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
+export const textOf = (words: readonly Word[]): string => words.map(({ text }) => text.toLowerCase()).join(' ');
 
 function questionOf(sentence: readonly Word[]): Clause {
   const words = sentence.filter((word) => !isSign(word));
   return { joint: 'next', opens: true, asks: true, words, text: textOf(words) };
 }
 
+/** "When a scan arrives make it searchable", "before they go to the bank black out the names": no comma parts them. */
+const beginsMain = (joint: Joint, words: readonly Word[], { meaning }: Word, after = ''): boolean =>
+  ['if', 'before', 'after'].includes(joint) &&
+  words.length > 1 &&
+  DEEDS.has(meaning) &&
+  OBJECT.test(after) &&
+  !SUBJECT.test(words.at(-1)?.text.toLowerCase() ?? '') &&
+  nlp(textOf(words)).has('#Verb');
+const DEEDS = new Set('add convert lock make merge redact black remove rotate shrink split unlock'.split(' '));
+const OBJECT = /^(?:it|them|out|the|all|every|my|our|these|this|those|their|everything|an?)$/;
 /** A verb behind them is no wish. */
 const SUBJECT = /^(?:i|you|we|they|he|she|it|who|that|to|not|can|could|must|should|will|would|do|does|did|have|has)$/;
 
@@ -149,9 +155,6 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
   let words: Word[] = [];
   const close = (next: Joint): void => {
     if (words.length > 0) {
-      // "All but the defendant, Anna Berg"
-      const isExcepted = joint === 'and' && clauses.at(-1)?.joint === 'except' && isList(words);
-      if (isExcepted) joint = 'except';
       clauses.push({ joint, opens: clauses.length === 0, asks: false, words, text: textOf(words) });
     }
     // "And then", "but before that": the last joint says most, and a comma nothing.
@@ -159,14 +162,12 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     words = [];
   };
   for (const [index, word] of sentence.entries()) {
-    if (isApposition(sentence, index)) continue;
+    if (isSign(word) && isApposition(sentence, index)) continue;
     const plain = word.term ? '' : word.text.toLowerCase();
     const [before, after] = [words.at(-1), sentence[index + 1]].map((other) => other?.text.toLowerCase() ?? '');
-    // "Names: keep"
-    if (word.text === ':' && SHORT_END.test(textOf(sentence.slice(index + 1)))) continue;
     // "Phone numbers and addresses have to go"
-    if ((isSign(word) ? word.text === ',' : plain === 'and' || plain === 'or') && joint !== 'and' && isList(words))
-      continue;
+    const isJoint = isSign(word) ? word.text === ',' : plain === 'and' || plain === 'or';
+    if (isJoint && joint !== 'and' && isList(words)) continue;
     if (isSign(word)) close('and');
     else if (plain === 'so' && /^(?:i|we|they|it|no|nobody|people|you|that|everyone)$/.test(after ?? '')) close('so');
     else if (
@@ -178,11 +179,11 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     // "Merge them before."
     else if (plain === 'before' && words.length > 0 && (!sentence[index + 1] || isSign(sentence[index + 1] ?? word)))
       words.push({ ...word, meaning: 'first', weight: 'full' });
-    // "When a scan arrives make it searchable"
-    else if (joint === 'if' && words.length > 1 && /^(?:it|them)$/.test(after ?? '') && !SUBJECT.test(before ?? '')) {
+    else if (beginsMain(joint, words, word, after)) {
       close('and');
       words.push(word);
-    } else if (JOINTS[plain]) close(JOINTS[plain]);
+    } else if (JOINTS[plain] && !/^\d/.test(after ?? '') && !/^(?:named|called|look)$/.test(before ?? ''))
+      close(JOINTS[plain]);
     else words.push(word);
   }
   close('next');

@@ -14,7 +14,7 @@ export interface Doubt {
 const NARROWING = /^(?:only|just|against|except|but|not|without|unless|until)$/i;
 /** These say little about what should happen, and others beside them say it all. */
 const GENERIC =
-  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|read|readable|appear|visible|say|try|must|wait|move|stay|sort|call|name|rename|save)s?$/i;
+  /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|find|look|read|readable|appear|visible|say|try|must|wait|move|stay|sort|call|name|rename|save|word)s?$/i;
 /** Such words speak of destinations and reasons as often as of settings. */
 const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'letter', 'level', 'place', 'whole'];
 /** Values that say what is meant, but not what should happen to it. */
@@ -54,22 +54,12 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
   const matters = (word: Word, position: number): boolean => {
     if (used.has(word) || word.weight === 'none' || word.term?.kind === 'aside' || joint === 'so') return false;
     const before = words.slice(0, position).findLast((other) => other.weight !== 'none' || NARROWING.test(other.text));
-    // "German, not Dutch" is clear.
-    const isContrast = words
-      .slice(1, position)
-      .some(({ text: not }, index) => /^not$/i.test(not) && words[index]?.term);
-    const isRejected =
-      word.term &&
-      /^not$/i.test(words[position - 1]?.text ?? '') &&
-      [...used].some(({ term }) => term?.kind === word.term?.kind);
-    // "The applicants' gender"
-    const isOwner = /^['’]/.test(text.slice(word.end));
-    if (isContrast || isRejected || isOwner) return false;
     const isNarrowed =
       isExcept ||
-      ((isAbout || /^only (?:for|in|on)\b/.test(clause.text)) && before !== undefined && NARROWING.test(before.text));
+      ((isAbout || /^(?:only|not) (?:for|in|on|from)\b/.test(clause.text)) &&
+        before !== undefined &&
+        NARROWING.test(before.text));
     if (word.term) return isNarrowed || !OFTEN_ASIDE.includes(word.term.kind);
-    if (joint === 'if' || isExcept) return true;
     if (joint === 'before' || joint === 'after' || GENERIC.test(word.text)) return false;
     if (word.weight === 'some') return isNarrowed || (isKeeping && isAbout);
     return (
@@ -79,7 +69,12 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
       (verbs.has(word) && !isDone) ||
       isNarrowed ||
       isKeeping ||
-      (isListed && position > (steps[0]?.at[0] ?? -1) && things.has(word) && !isPlace(words, position))
+      (isListed &&
+        position > (steps[0]?.at[0] ?? -1) &&
+        things.has(word) &&
+        // "The owner's address"
+        !words[position + 1]?.term &&
+        !isPlace(words, position))
     );
   };
   const open = words.filter(matters);
@@ -120,7 +115,8 @@ function sortedOut({ joint, words }: Clause): { verbs: ReadonlySet<Word>; things
     position += word.text.split(/\s+/).length;
     // "They go to the printer" asks for nothing.
     const isTold =
-      /^(?:i|we|they|he|she|it|who)$/i.test(words[index - 1]?.text ?? '') && !ASKING.test(words[index - 2]?.text ?? '');
+      /^(?:i|we|they|he|she|it|who|that|have|has|had)$/i.test(words[index - 1]?.text ?? '') &&
+      !ASKING.test(words[index - 2]?.text ?? '');
     // "The menu, the map"
     if (
       own.includes('Infinitive') &&

@@ -35,7 +35,8 @@ export interface Format {
 
 /** Stands for the format that is being looked at. */
 const HERE = '§';
-const ADJECTIVES = '(?:(?:an?|one|1|single|big|normal|proper|searchable|editable|separate|small|new|real|good|nice) )*';
+const ADJECTIVES =
+  '(?:(?:an?|one|1|single|big|normal|proper|searchable|editable|separate|small|new|real|good|nice|its|own|also) )*';
 const TARGET = new RegExp(
   [
     `\\b(?:to|into|as|(?<=\\w )2|become|be) ${ADJECTIVES}${HERE}`,
@@ -50,42 +51,36 @@ const TARGET = new RegExp(
   ].join('|'),
 );
 const SOURCE = new RegExp(
-  `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in|(?:is|are|was)(?:n['’]?t| not) (?:in|there|inside)|(?:is|are) missing)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
+  `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in|(?:is|are|was)(?:n['’]?t| not) (?:in|there|inside)|(?:is|are) missing)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}(?! out of)|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
 );
 const REJECTED = new RegExp(
   `\\b(?:not|no|dont|don['’]t|never|without|instead of|rather than)\\b[^${HERE}]{0,20}${HERE}`,
 );
 /** "I have it as PNG" tells what there is. */
 const TOLD = new RegExp(
-  `^(?:we|i|they) (?:\\w+ )?(?:get|receive|got) [^${HERE}]{0,20}${HERE}(?: \\w+)? (?:from|by|via)\\b|^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|comes?|came|arrives?|sent)\\b(?: \\w+){0,4} (?:as|in) ${HERE}`,
+  `^(?:we|i|they) (?:\\w+ )?(?:get|receive|got) [^${HERE}]{0,20}${HERE}(?: \\w+)? (?:from|by|via)\\b|^(?!.*\\b(?:can|could|want|need|like)\\b).*\\b(?:have|got|are|is|were|saved|scanned|exported|comes?|came|arrives?|sent)\\b(?: \\w+){0,4} (?:as|in) ${HERE}`,
 );
 /** "The cash book as Excel" may be what there is. */
 const WISH = /\b(?:want|need|like|get|make|give|convert|turn|save|export|send|can|could|please|pls|instead|also)/;
-const EXTENSION = /\.(\w+)$/;
 
 /** The formats that a text speaks of, and whether the documents have them or shall get them. */
 export function formatsIn(clauses: readonly Clause[]): Format[] {
   return clauses.flatMap((clause) =>
     clause.words.flatMap((word, position): Format[] => {
-      const isFile = word.term?.kind === 'file';
-      const name = isFile ? (EXTENSION.exec(word.text)?.[1] ?? '') : word.text;
-      const format = word.term && !isFile ? undefined : FORMATS.get(name.toLowerCase());
-      if (isFile && format && format.kind !== 'pdf') return [{ ...format, word, clause, role: 'source' }];
-      if (!format || isFile || !isFormat(clause.words, position)) return [];
+      const format = word.term ? undefined : FORMATS.get(word.text.toLowerCase());
+      if (!format || !isFormat(clause.words, position)) return [];
       const text = clause.words.map((each) => (each === word ? HERE : each.text.toLowerCase())).join(' ');
-      const isRejected = REJECTED.test(text) || clause.joint === 'instead' || clause.joint === 'except';
+      // "Word please", but not "Word to PDF" and "it's Word"
       const isAlone =
-        (clauses.length === 1 || (clause.joint === 'next' && !clause.opens)) &&
-        !/^to$/i.test(clause.words[position + 1]?.text ?? '') &&
+        clauses.length === 1 &&
+        !text.includes(`${HERE} to `) &&
         clause.words.every((each) => each === word || (each.weight === 'none' && each.meaning !== 'be'));
-      const isTarget = !TOLD.test(text) && (TARGET.test(text) || isAlone);
-      const role = isRejected
-        ? 'rejected'
-        : isTarget
-          ? 'target'
-          : SOURCE.test(text) || TOLD.test(text)
-            ? 'source'
-            : 'unclear';
+      const roles = {
+        rejected: REJECTED.test(text) || clause.joint === 'instead' || clause.joint === 'except',
+        target: !TOLD.test(text) && (TARGET.test(text) || isAlone),
+        source: SOURCE.test(text) || TOLD.test(text),
+      };
+      const role = (['rejected', 'target', 'source'] as const).find((name) => roles[name]) ?? 'unclear';
       return [{ ...format, word, clause, role, isWeak: !WISH.test(text) && text.includes(`as ${HERE}`) }];
     }),
   );
@@ -97,7 +92,7 @@ function isFormat(words: readonly Word[], position: number): boolean {
   if (own === 'word') {
     return (
       (words[position + 1]?.term?.kind !== 'words' &&
-        !/^(?:the|a|every|each|this|that|any|find|search)$/.test(before ?? '')) ||
+        !/^(?:the|a|one|another|certain|single|every|each|this|that|any|find|search)$/.test(before ?? '')) ||
       /^(?:from|into|to|in)$/.test(words[position - 2]?.text.toLowerCase() ?? '') ||
       /^(?:files?|docs?|documents?|versions?|format)$/.test(after ?? '')
     );

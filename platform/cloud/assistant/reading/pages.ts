@@ -18,7 +18,7 @@ const PAGES = '(?:pages?|sheets?|pgs?)\\b';
 /** Pages that only a look into a document could find. */
 const UNKNOWN = new RegExp(
   `\\b(?:last|final|odd|even|every (?:other|second|third)|landscape|portrait)(?: \\w+){0,2}? ${PAGES}|\\b(?:the )?last (?:one|page)s?\\b|\\bthe (?:${ORDINAL}) one\\b` +
-    `|\\b(?:after|before|from) (?:the )?(?:page ${NUMBER}|(?:${ORDINAL}) page)(?! to| and ${NUMBER}| ?[-–])(?: on(?:wards?)?)?` +
+    `|\\b(?:after|before|from|(?:starts?|begins?) (?:at|on|with|from)) (?:the )?(?:page ${NUMBER}|(?:${ORDINAL}) page)(?! to| and ${NUMBER}| ?[-–])(?: on(?:wards?)?)?` +
     `|\\bpages? ${NUMBER} (?:on(?:wards?)?\\b(?! its)|and (?:up|after|following|beyond)\\b|to (?:the )?(?:end|last)\\b)` +
     `|\\bevery (?:${COUNT}) ${PAGES}`,
   'gi',
@@ -38,6 +38,8 @@ const LISTS = [
 const MORE = new RegExp(`(?<=\\bpages?\\b[^\\n]{0,200})\\b\\d{1,3} ?(?:-|–|to) ?\\d{1,3}\\b`, 'gi');
 /** "It has 5 pages, I need 1 and 2." */
 const NEEDED = /(?<=\bpages?\b[^\n]{0,60}\b(?:need|want|only|keep) )\d{1,3}(?:(?:,| and|,? ?&| to| ?-)+ ?\d{1,3})+\b/gi;
+/** "One for each chapter: 1-10, 11-25" */
+const RANGES = /\b\d{1,3} ?[-–] ?\d{1,3}(?:(?:,| and|;| &)+ \d{1,3} ?[-–] ?\d{1,3}\b)+/gi;
 const COVER = /\b(?:the |a )?(?:cover|title|front)[ -]?(?:page|sheet)s?\b|\b(?:the|a) cover\b(?! letter)/gi;
 
 /** More is no list that anybody has typed on purpose. */
@@ -49,21 +51,21 @@ const range = (first: number, last: number): string =>
 
 /** "Every page is one employee", "always 2 per tenant" */
 const SIZE = new RegExp(
-  `\\b(?:every|each|one|1|a) page (?:is\\b|=|per\\b|for\\b)(?: (?:an?|one|1|another|each|every))?(?: \\w+)?|\\b(?:always )?(?<count>\\d{1,2}|${NUMBERS.slice(1).join('|')}) (?:pages )?(?:per|for (?:each|every)) (?!page)\\w+|\\b(?:every|each) \\w+ (?:has|gets) (?<has>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages`,
+  `\\b(?:one|an?|1) (?:file|pdf|document) (?:per|for (?:each|every)) page\\b|\\b(?:each|every) page (?:(?:as|in|into|to|gets|its|an?) )*(?:own|separate|single)(?: (?:file|pdf|document))?|\\b(?<each>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages (?:each|per (?:file|pdf|document|part))\\b|\\b(?:(?:after|into) )?every (?<every>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages|\\b(?:every|each|one|1|a) page (?:is\\b|=|per\\b|for\\b)(?: (?:an?|one|1|another|each|every))?(?: \\w+)?|\\b(?:always )?(?<count>\\d{1,2}|${NUMBERS.slice(1).join('|')}) (?:pages )?(?:per|for (?:each|every)) (?!page)\\w+|\\b(?:every|each)(?: \\w+)? (?:has|gets) (?<has>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages`,
   'gi',
 );
-const TOTAL = /\b(\d{1,3}) pages?\b/gi;
+const TOTAL = /\b(\d{1,3}) pages?\b|(?<=\b(?:has|have) )(\d{1,3})\b(?! \w)/gi;
 
 /** Where a document of so many pages is cut when each part has the same number of them. */
 export function cutsIn(text: string): Term[] {
   return [...text.matchAll(SIZE)].slice(0, 1).map((match) => {
     const { 0: all, index, groups } = match;
-    const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? '1') + 1;
+    const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? groups?.['every'] ?? groups?.['each'] ?? '1') + 1;
     const pages = [...text.matchAll(TOTAL)].find((other) => other.index < index || other.index >= index + all.length);
     const files = /\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text);
     const noun = / (?:per|for (?:each|every)|each) (\p{L}+)$/iu.exec(all)?.[1];
     const parts = noun ? new RegExp(`\\b(\\d{1,3}) ${noun}`, 'i').exec(text) : undefined;
-    const total = pages ? Number(pages[1]) : Number((parts ?? files)?.[1] ?? 0) * size;
+    const total = pages ? Number(pages[1] ?? pages[2]) : Number((parts ?? files)?.[1] ?? 0) * size;
     const starts = Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size);
     const value = starts.map((start) => range(start, Math.min(start + size, total) - 1)).join('|');
     return { kind: 'cut', value, start: index, end: index + all.length };
@@ -84,6 +86,7 @@ export function pagesIn(text: string): Term[] {
     ...found(FIRST_SOME, ([, count = '']) => range(0, placeOf(count))),
     ...LISTS.flatMap((list) => found(list, ([all]) => groupsIn(all))),
     ...found(COVER, () => '0'),
+    ...found(RANGES, ([all]) => groupsIn(all)),
     ...found(NEEDED, ([all]) => groupsIn(all)),
     ...found(MORE, ([all]) => groupsIn(all)),
   ];

@@ -4,10 +4,11 @@ const CARD = 'CREDIT_DEBIT_NUMBER,CREDIT_DEBIT_CVV,CREDIT_DEBIT_EXPIRY';
 export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['EMAIL,PHONE,ADDRESS', /\bcontact (?:details?|info\w*|data)\b/gi],
   ['URL', /\burls?\b|\bweb ?address(?:es)?\b|\blinks\b/gi],
-  ['IP_ADDRESS', /\bip[- ]address(?:es)?\b/gi],
+  ['IP_ADDRESS', /\bips?\b(?:[- ]address(?:es)?)?/gi],
+  ['MAC_ADDRESS', /\bmacs?\b(?:[- ]address(?:es)?)?/gi],
   [
     'EMAIL',
-    /\b(?:e-?)?mail (?:address(?:es)?|ids?)\b|(?<!\b(?:by|via|per|an?|the|to|my|his|her|our|their|your|for|of|in) )\be-?mails?\b(?! (?:it|them|this|to)\b)/gi,
+    /\b(?:e-?)?mail (?:address(?:es)?|ids?)\b|(?<=\b(?:phones?|names?|addresse?s?|numbers?)(?:,| and| or| &|\/)+ ?|\bno )mails?\b|(?<!\b(?:by|via|per|an?|the|to|my|his|her|our|their|your|for|of|in) )\be-?mails?\b(?! (?:it|them|this|to)\b)/gi,
   ],
   [
     'PHONE',
@@ -29,6 +30,8 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ['UK_NATIONAL_HEALTH_SERVICE_NUMBER', /\bnhs(?: numbers?)?\b/gi],
   ['VEHICLE_IDENTIFICATION_NUMBER', /\b(?:vehicle identification|chassis) numbers?\b|\bvins?\b/gi],
   ['USERNAME', /\b(?:user ?names?|logins?)\b/gi],
+  ['PASSWORD', /(?<=\b(?:user ?names?|logins?|addresses|macs)\b(?:,| and| or| &|\/)+ ?)passwords\b/gi],
+  ['ETHNICITY', /\bethnicit(?:y|ies)\b/gi],
   ['GENDER', /\bgenders?\b/gi],
   ['NATIONALITY', /\bnationalit(?:y|ies)\b/gi],
   ['MARITAL_STATUS', /\bmarital status\b/gi],
@@ -37,12 +40,12 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   // One name among others is found as a word.
   [
     'NAME',
-    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
+    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,.!?] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|\bname (?=of (?:the|our|all|every|each) (?!file|workflow|document|folder|firm|company))|\bfull name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
 ];
 
 /** For somebody who says "personal information": what names a person, reaches one, or opens an account. */
 export const PERSONAL = {
   value: `NAME,DATE_OF_BIRTH,EMAIL,PHONE,ADDRESS,${CARD},BANK_ACCOUNT_NUMBER,IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER,SSN,PASSPORT_NUMBER,DRIVER_ID,TAX_ID`,
-  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\bpii\b|\b(?:anything|everything|all) that (?:shows|tells|says|reveals|gives away) who\b(?: \w+){0,2} (?:is|are|was|were)\b|\bwho (?:it|they) (?:is|are)\b/gi,
+  says: /\b(?:personal|private|sensitive|identifying|personally identifiable) (?:data|info\w*|details?|stuff|things?)\b|\b(?:everything|anything|all) (?:that is |that['’]s )?(?:personal|private|sensitive)\b(?: (?:data|info\w*|details?|stuff|things?)\b)?|\b(?:client|customer|patient|member|reader|employee|user|student|tenant)s?['’]? (?:data|info\w*|details)\b|\b(?:anything|everything|all) (?:that|which) identif\w+(?: (?:the|our|my))?(?: \w+)?|\bpii\b|\b(?:anything|everything|all) that (?:shows|tells|says|reveals|gives away) who\b(?: \w+){0,2} (?:is|are|was|were)\b|\bwho (?:it|they) (?:is|are)\b/gi,
 };

@@ -35,7 +35,7 @@ export class PhraseBook<T> {
 
   constructor(entries: Iterable<readonly [owner: T, phrases: string | undefined]>) {
     for (const [owner, phrases] of entries) {
-      for (const phrase of (phrases ? phrases.trim().split(/;\s+/) : []).map(compile)) {
+      for (const phrase of (phrases ? phrases.trim().split(/;\s+/) : []).flatMap(bothWays).map(compile)) {
         for (const meaning of phrase.elements[0]?.meanings ?? []) {
           const known = this.#byFirstWord.get(meaning) ?? [];
           this.#byFirstWord.set(meaning, [...known, { owner, phrase }]);
@@ -64,11 +64,17 @@ export class PhraseBook<T> {
   }
 }
 
+/** People say "delete page 2" and "page 2, delete it". */
+function bothWays(text: string): string[] {
+  const [one, other, more] = text.split(' * ');
+  return other === undefined || more !== undefined || /[$^]/.test(text) ? [text] : [text, `${other} * ${one}`];
+}
+
 function compile(text: string): Phrase {
   const elements: Element[] = [];
   let reach = 0;
   for (const part of text.replace(/[$^]/g, '').trim().split(/\s+/)) {
-    if (part === '*') reach = REACH;
+    if (part === '*' || part === '>') reach = REACH;
     else {
       elements.push({ meanings: new Set(part.split('|').map(meaningOf)), reach });
       reach = 0;

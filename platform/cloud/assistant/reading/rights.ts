@@ -14,56 +14,59 @@ export const ALL_RIGHTS = ['print', 'modify', 'copy', 'annotate', 'form', 'assem
 const OBJECT = `(?: (?:it|them|these|this|that|anything|text|(?:the|my|our|their) (?:text|(?:document|file|pdf|content|page|${DOCUMENT_KINDS})s?)))?(?: (?:out )?(?:of|from) (?:it|them|these))?`;
 const DEEDS = [
   '(?:read(?:ing)?|view(?:ing)?|look(?:ing)?(?: at)?)\\b(?: (?:it|them|this|(?:the|my|our|their) \\w+))?',
-  `(?:print(?:ing|ed)?|cop(?:y|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:ing|ed)?|chang(?:e|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate)\\b${OBJECT}(?! (?:the|their|its|my|our) \\w| (?:is|are) (?:ok|okay|fine|allowed|possible))`,
+  `(?:print(?:s|ing|ed)?|cop(?:y|ies|ying|ied)(?:[ -](?:and |or |& )?past(?:e|ing))?|edit(?:s|ing|ed)?|chang(?:es?|ing|ed)|modify(?:ing)?|alter(?:ing)?|(?:(?:write|add|make) )?comment(?:s|ing)?|annotate)\\b${OBJECT}(?! (?:the|their|its|my|our) (?:fields?|answers?|forms?|entries|comments?|(?:pass|pw)\\w*|title|author)\\b)`,
   'fill(?:ing)?(?: in| out)?(?: (?:the|their))?(?: (?:form fields|forms?|fields))?',
 ];
 const DEED = `(?:${DEEDS.join('|')})`;
 const LIST = `${DEED}(?:(?:,|,? and|,? or|,? nor) (?:no )?${DEED})*`;
 const MAY = '(?:(?:may|can|should|must|be|able|allowed|to|still|else) )*';
 
-/** "They may print it", "can only look at it". */
-const ALLOWED = `(?<!\\b(?:i|we) )\\b(?:may|can|should|able to|allowed to|allow|permit|let (?:them|people)) (?<only>only |just )?(?:be able to )?(?<allowed>${LIST})(?<late> only|,? (?:but|and) nothing (?:else|more))?`;
 /** "Nobody may print it", "must not be copied", "no printing". "I can't copy it" complains, "don't print them" forbids nobody. */
 const FORBIDDEN = [
   `\\b(?:nobody|no[ -]?one) ${MAY}`,
-  `(?<!\\b(?:i|we|you) )\\b(?:(?:may|must|can|should|shall) ?(?:not|n['’]?t)|cannot|not (?:be )?(?:able|allowed)) ${MAY}`,
+  `(?<!\\b(?:i|we|you) )\\b(?:(?:may|must|can|should|shall) ?(?:not|n['’]?t)|can(?:not|['’]?t)|not (?:be )?(?:able|allowed)) ${MAY}`,
   `\\bimpossible (?:for \\w+ )?to `,
   `\\b(?:against|no|forbid\\w*|prevent\\w*|disable|block|stop|switch off|turn off|disallow) (?:(?:any|them from|people from|anyone from) )?`,
+  `\\b(?:but|and) (?:not|nobody)(?: to)? ${MAY}`,
   `\\bonly (?:i|we) ${MAY}`,
 ].join('|');
-const SAYS = new RegExp(
+const ALLOWED = `(?<!\\b(?:i|we) )\\b(?:may|can|should|able to|allowed to|allow|permit|let (?:them|people)) `;
+const FINE = 'allowed|ok|okay|fine|permitted|possible|yes|should (?:still )?(?:work|be (?:possible|allowed|ok|fine))';
+/** The first that fits a place in the text counts. */
+const SAYS = (
   [
-    `${ALLOWED}(?:,? (?:but|and)(?: (?:not|no|nobody)(?: to)?(?: ${MAY})?| only (?:i|we) ${MAY}) ?(?<not>${LIST}))?(?<no>(?:,? (?:and |but )?no ${LIST})*)`,
-    `(?:${FORBIDDEN})(?<forbidden>${LIST}(?:,? (?:and |but )?no ${LIST})*)`,
-    `\\b(?<sole>${DEED}) only\\b`,
-    `\\b(?<barred>${DEED}) (?:(?:is|are|should be|must be|has to be) )?(?:forbidden|disabled|blocked|prevented|no|not (?:ok|allowed|possible))\\b`,
-    '\\bread[- ]only\\b',
-    '\\b(?<banned>(?:not (?:be )?|un)(?:editable|printable))\\b',
-  ].join('|'),
-  'gi',
-);
+    ['bars', `(?:${FORBIDDEN})(?<deeds>${LIST})`],
+    [
+      'bars',
+      `\\b(?<deeds>${DEED}) (?:(?:is|are|(?:should|must|has to) be) )?(?:forbidden|disabled|blocked|no|not (?:ok|allowed|possible))\\b`,
+    ],
+    ['bars', '\\b(?:not (?:be )?|un)(?<deeds>editable|printable|changeable)\\b'],
+    ['limits', '\\bread[- ]only\\b'],
+    ['limits', `\\bonly (?<deeds>${LIST}) (?:(?:is|are) )?(?:${FINE})\\b|\\b(?<sole>${DEED}) only\\b`],
+    ['limits', `${ALLOWED}(?:only|just) (?:be able to )?(?<deeds>${LIST})`],
+    ['limits', `${ALLOWED}(?<deeds>${LIST})(?: only|,? (?:but|and) nothing (?:else|more))`],
+    [
+      'grants',
+      `${ALLOWED}(?:be able to )?(?<deeds>${LIST})|\\b(?<sole>${LIST}) (?:(?:is|are) )?(?:${FINE})\\b|\\bprintable\\b`,
+    ],
+  ] as const
+).map(([effect, says]) => [effect, new RegExp(says, 'gi')] as const);
 
-const namesIn = (text = ''): string[] => RIGHTS.flatMap(([names, says]) => (says.test(text) ? names : []));
+const LOCK = /lock|protect|encrypt|\bpass|\bpwd?\b|\bcode\b/i;
 
 /** What others may still do with the documents: "nobody may print them", "they can fill in the form, but not change it". */
-export function rightsIn(text: string): Term[] {
-  return [...text.matchAll(SAYS)].flatMap((match): Term[] => {
-    const { only, late, allowed, not, no, forbidden, banned: adjective, sole, barred } = match.groups ?? {};
-    const isOnly = Boolean(only ?? late);
-    const banned = namesIn([not, no, forbidden, adjective?.replace(/^un/, ''), barred].join(' '));
-    const granted = namesIn([allowed, sole].join(' '));
-    // "They can print it" and "nobody can read them" say nothing about rights.
-    if (banned.length === 0 && (forbidden || (allowed && !isOnly))) return [];
-    const isList = granted.length > 0 || isOnly || (!forbidden && !not && !adjective && !barred);
-    const names = ALL_RIGHTS.filter((name) => (isList ? granted : banned).includes(name)).join(',');
+export function rightsIn(text: string, hasPassword: boolean): Term[] {
+  const found = SAYS.flatMap(([effect, says]) => [...text.matchAll(says)].map((match) => ({ effect, match })));
+  // Without a lock, "they can print it" says nothing about rights.
+  const isMeant = hasPassword || LOCK.test(text) || found.some(({ effect }) => effect !== 'grants');
+  return found.flatMap(({ effect, match }): Term[] => {
+    const { 0: all, index, groups } = match;
+    const deeds = groups?.['deeds'] ?? groups?.['sole'] ?? all;
+    const named = RIGHTS.flatMap(([names, says]) => (says.test(deeds) ? names : []));
+    const names = ALL_RIGHTS.filter((name) => named.includes(name)).join(',');
+    if (!isMeant || (names === '' && effect !== 'limits')) return [];
     // What is forbidden is taken from the rights that there are.
-    return [
-      {
-        kind: 'rights',
-        value: isList ? names || 'none' : `-${names}`,
-        start: match.index,
-        end: match.index + match[0].length,
-      },
-    ];
+    const value = effect === 'bars' ? `-${names}` : names || 'none';
+    return [{ kind: 'rights', value, start: index, end: index + all.length }];
   });
 }

@@ -47,7 +47,7 @@ export function meaningOf(word: string): string {
 
 /** In shorter words a slip often makes another real word, so only these verbs are corrected. */
 const SHORTEST_SLIP = 6;
-const SHORT_VERBS = 'merge split shrink compress rotate remove delete'.split(' ');
+const SHORT_VERBS = 'merge combine convert split shrink compress rotate remove delete'.split(' ');
 
 function slipOf(word: string): Sense | undefined {
   const stem = stemOf(word);

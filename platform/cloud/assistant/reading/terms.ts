@@ -15,13 +15,14 @@ export type TermKind =
   | 'cut'
   | 'data'
   | 'depth'
-  | 'description'
   | 'file'
   | 'keywords'
+  | 'key'
   | 'language'
   | 'letter'
   | 'level'
   | 'limit'
+  | 'master'
   | 'name'
   | 'opacity'
   | 'order'
@@ -49,6 +50,9 @@ export interface Term {
   readonly isGuess?: boolean;
 }
 
+/** A password, whatever it is for. */
+export const isSecret = (term?: Term): boolean => ['key', 'master', 'secret'].includes(term?.kind ?? '');
+
 type Row = readonly [kind: TermKind, says: RegExp, value: string | ((match: RegExpExecArray) => string)];
 
 const lower = ([all]: RegExpExecArray): string => all.toLowerCase();
@@ -74,7 +78,7 @@ const ROWS: readonly Row[] = [
   // Courtesy, and what goes without saying.
   [
     'aside',
-    /\b(?:print|copy|edit)ing (?:is )?(?:ok|okay|fine|allowed|yes)\b|\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
+    /\b(?:it )?(?:would|['’]d) be (?:so |very |really )?(?:great|nice|good|cool|lovely|perfect|helpful|fantastic|better) (?:if|to)\b|\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:(?:kind|best|warm) )?regards\b[^\n]*|\b(?:is|are) (?:that|this|it|they) (?:an? problem|ok(?:ay)?|fine|bad|right|correct)\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
     '',
   ],
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
@@ -82,7 +86,11 @@ const ROWS: readonly Row[] = [
   ['text', /\b(?:CONFIDENTIAL|DRAFT|PAID|SAMPLE|COPY|FINAL|URGENT|APPROVED|VOID|RECEIVED)\b/g, ([all]) => all],
   ['file', /\b[\w-]+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf|txt)\b/gi, lower],
   ['step', STEPS, stepsIn],
-  ['step', new RegExp(`\\b(${PLACE}) (?:step|thing)\\b`, 'gi'), ([, word = '']) => String(placeOf(word))],
+  [
+    'step',
+    new RegExp(`(?<!\\b(?:be|as|go|to)(?: the)? )\\b(${PLACE}) (?:step|thing)\\b`, 'gi'),
+    ([, word = '']) => String(placeOf(word)),
+  ],
   [
     'blank',
     /\b(?:blank|empty|white|duplicate|double) (?:\w+ )?(?:pages?|sheets?)\b|\bpages? (?:that (?:are|is) )?(?:blank|empty)\b/gi,
@@ -91,7 +99,7 @@ const ROWS: readonly Row[] = [
   // "The March one", "number 7": a single document among many.
   [
     'some',
-    /\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b(?! by one)|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
+    /\b(?:the|only) (?!first|last|new|old|other|same|right|wrong|only|next|big|small)\p{L}+ ones\b|\b(?:in |on |for |from )?(?:the|this|that) (?!first|last|second|third|new|old|other|same|right|wrong|only|next|big|small)[\p{L}\d]+ one\b(?! by one)|(?<!\b(?:page|step|phone|account|passport) )\bnumber \d+\b/giu,
     '',
   ],
   [
@@ -137,7 +145,7 @@ const ROWS: readonly Row[] = [
   ['opacity', /\b(?:half[- ]|semi[- ]?)?(?:transparent|translucent|see[- ]through)\b/gi, '0.5'],
   [
     'opacity',
-    /\b(?:faint(?:er|ly)?|pale|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|visible|bold))\b/gi,
+    /\b(?:faint(?:er|ly)?|paler?|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|visible|bold))\b/gi,
     '0.25',
   ],
   [
@@ -192,7 +200,7 @@ const ROWS: readonly Row[] = [
   ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
   [
     'order',
-    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in )?alphabetical(?:ly| order)?\b|\b(?:sorted |ordered )?by (?:file ?)?names?\b(?!,? (?:from )?z)/gi,
+    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in (?:the )?order of (?:the(?:ir)? )?(?:file ?)?names?|(?:in )?alphabetical(?:ly| order)?)\b(?: by (?:file ?)?names?)?|\b(?:sorted |ordered )?by (?:file ?)?names?\b(?!,? (?:from )?z)/gi,
     'asc',
   ],
   [
@@ -202,7 +210,11 @@ const ROWS: readonly Row[] = [
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
   ['quality', /\b(?:as small as (?:possible|you can)|smallest(?: possible)?|even smaller)\b/gi, 'minimal-file-size'],
-  ['language', /\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi, 'brazilian'],
+  [
+    'language',
+    /\bportuguese \(?(?:(?:from|in|of) )?brazil\b\)?|\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi,
+    'brazilian',
+  ],
   [
     'language',
     /\b(?:english|german|french|spanish|italian|portuguese|dutch|finnish|swedish|danish|norwegian)\b/gi,
@@ -229,7 +241,7 @@ export function termsIn(text: string, hasPassword: boolean): Term[] {
   };
   cutsIn(text).forEach(add);
   valuesIn(text, hasPassword).forEach(add);
-  rightsIn(text).forEach(add);
+  rightsIn(text, hasPassword).forEach(add);
   ROWS.slice(0, 8).forEach(read);
   pagesIn(text).forEach(add);
   ROWS.slice(8).forEach(read);

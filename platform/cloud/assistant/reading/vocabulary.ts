@@ -16,7 +16,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   folder: 'folder directory subfolder',
   forbid: 'forbid forbidden prevent disable block stop disallow ban prohibit restrict restriction avoid',
   happen: 'happen happened',
-  keep: 'keep retain hold stay remain',
+  keep: 'keep kept retain hold stay remain',
   last: 'last end finally lastly bottom final',
   lock: 'lock protect encrypt secure safeguard encryption',
   locked: 'locked protected encrypted secured',
@@ -34,13 +34,14 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   only: 'only just',
   optimize: 'optimize optimise optimization optimisation',
   page: 'page sheet pg',
-  password: 'password passcode passphrase passwort pwd pw',
+  password: 'password passcode passphrase passwort pwd pw code',
   people: 'people other others anyone anybody everyone everybody recipient customer client reader somebody someone',
   picture: 'picture image photo photograph screenshot',
-  print: 'print printable',
+  print: 'print',
+  signed: 'signed',
   unreadable: 'unreadable illegible invisible',
-  read: 'read readable legible see view show visible',
-  redact: `redact blackout censor anonymise anonymize blacken obscure mask hide hidden conceal pixelate blur sanitise sanitize
+  read: 'read readable legible see seen view show shown visible',
+  redact: `redact blackout censor anonymise anonymize blacken obscure mask hide hid hidden conceal pixelate blur sanitise sanitize
     redaction anonymous anonymisation`,
   remove: `remove delete del kill drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump
     removal deletion`,
@@ -63,10 +64,13 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   skip: 'skip omit forget cancel',
   // Before "forget" could take it: a step did that.
   missed: 'missed forgot forgotten overlooked',
-  small: 'small smal smaller smallest lighter lightweight compact',
+  small: 'small smal compact',
+  smaller: 'smaller smallest lighter lightweight',
   start: 'start begin restart',
   split: 'split divide chop tear halve separated',
   swap: 'swap switch',
+  take: 'take taken took',
+  throw: 'throw thrown threw',
   text: 'text word term phrase paragraph sentence passage',
   tidy: `tidy clean cleanup improve prepare organise organize beautify handle fix repair enhance better nicer
     neat professional`,
@@ -85,11 +89,12 @@ export const LIGHT = `a an the my our your their his her this that these those a
   there here still ok okay hey hi hello well actually quickly kindly maybe perhaps simply id im ive up wrong
   lets theres lot bit able let help sure have has had which who what new again r u ur together
   dear mr mrs ms dr oh ah hm hmm um uh yeah btw em else everything whatever got pls plz ones myself anymore instead everywhere think guess hope like course
-  obviously anyway part`;
+  obviously anyway part sorry oops though tho although however`;
 
 /** Words as light as these that mean the same: what lies in the folder, whatever it is, and the forms of "be". */
 export const LIGHT_MEANINGS: Readonly<Record<string, string>> = {
-  document: 'document doc file pdf paper paperwork stuff thing material scan',
+  document: 'document doc file pdf paper paperwork stuff material scan',
+  thing: 'thing',
   with: 'with w',
   be: 'be is are was were been being am its thats theyre',
 };
@@ -102,7 +107,7 @@ export const DOCUMENT_KINDS =
   'letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application|scan|photo';
 
 /** What lies in the folder, who gets it and when. It matters where somebody wants only that, or anything but that. */
-export const ASIDE = `letter contract invoice receipt statement report bill application certificate attachment agreement assembly
+export const ASIDE = `letter emails mails contract invoice receipt statement report bill application certificate attachment agreement assembly
   lease offer quote booklet brochure manual thesis essay resume template form record minutes slip plan drawing menu order
   people boss colleague customer client patient student parent teacher accountant lawyer doctor tenant landlord supplier
   office court school bank authority portal server website meeting audit department team company firm

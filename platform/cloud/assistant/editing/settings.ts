@@ -1,10 +1,10 @@
-import type { Clause } from './reading/clauses';
-import { ALL_RIGHTS } from './reading/rights';
-import type { Term } from './reading/terms';
-import type { StepRow, Values } from './steps';
+import type { Clause } from '../reading/clauses';
+import { ALL_RIGHTS } from '../reading/rights';
+import type { Term } from '../reading/terms';
+import type { StepRow, Values } from '../steps';
 
 /** "Also the dates" adds to a list, "only the dates" replaces it. */
-export const INSTEAD = /\b(?:only|just|instead|rather|wrong)\b/;
+export const INSTEAD = /^no i\b|\b(?:only|just|instead|rather|wrong|mean|meant|sorry|typo|enough|not (?:page )?\d+)\b/;
 /** Between the parts of a list; several pages make one file. */
 export const jointOf = ({ id }: StepRow): string => (id === 'split-pdf' ? '|' : ',');
 /** A setting that is empty on purpose. */
@@ -16,11 +16,17 @@ export function settingOf(
   { kind, value }: Term,
   { text }: Clause,
   standing: string | undefined,
+  isGiven = false,
 ): string {
-  if (kind === 'rights' && value.startsWith('-')) {
-    const banned = value.slice(1).split(',');
+  if (kind === 'rights') {
     const before = standing?.split(',').filter(Boolean) ?? [];
-    return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
+    const banned = value.slice(1).split(',');
+    // "Printing is fine, copying too"
+    if (!value.startsWith('-')) return [...new Set([...(isGiven ? before : []), ...value.split(',')])].join(',');
+    const all = before.length > 0 || isGiven ? before : ALL_RIGHTS;
+    const rest = all.filter((right) => !banned.includes(right));
+    // "They can fill in the form, but not change it"
+    return (rest.length > 0 || !isGiven ? rest : before).join(',') || NONE;
   }
   if (kind === 'whole') return NONE;
   if (kind === 'cut') return value;

@@ -1,0 +1,115 @@
+import nlp from 'compromise';
+import { quotesIn } from './quotes';
+import { isKnown } from './senses';
+import type { Term } from './terms';
+
+const PASSWORD = String.raw`\b(?:pass?(?:word|code|phrase|wort)s?|pwd?|pin|code)\b`;
+const LOCKING = String.raw`\b(?:lock|protect|encrypt|unlock|secure)\w*`;
+const SPEAKS = new RegExp(`${PASSWORD}|${LOCKING}|\\bopen\\b`, 'i');
+
+/** What stands in front of a password: some words announce any, others only what looks like one. */
+const NAMED = new RegExp(
+  String.raw`${PASSWORD}(?: (?!to\b)[\w'’]+){0,6}?(?:\s*[:=]\s*|\s+(?:(?:is|are|was|be|should be|must be|will be|->)\s+)+)$`,
+  'i',
+);
+const BESIDE = new RegExp(
+  String.raw`${PASSWORD}(?:\s*[,–-])?\s+(?:(?:by|with|to) |for (?:(?:the|all) )?(?:\w+ing|rights|permissions|me|us|them|all|everyone|everybody|it) )?$|${LOCKING}(?:(?: [\w'’]+){0,5} +(?:with|using|by)| (?:it|them))? +$|\b(?:take|choose|use|with|make it|should be|must be|rather|said|says|wants|it['’]?s|it is|it was|but|not) $`,
+  'i',
+);
+/** "Not Elm, it's elm" */
+const CORRECTED = new RegExp(
+  String.raw`${PASSWORD}[^.\n]{0,40}(?:\bnot|\bwrong|n['’]?t)\b[^.\n]{0,40}(?:\bit['’]?s |\bit is |\bbut )$`,
+  'i',
+);
+
+/** What follows "the password is" without being it. */
+export const NO_VALUE =
+  /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or)$/i;
+/** These point at a password instead of naming it. */
+const POINTER = /^(?:the|a|an|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
+const ADDRESS = /[./@]\p{L}+$/u;
+/** By itself between two signs, but for "sorry" and "it was". */
+const ALONE_BEFORE =
+  /(?:^|[.,;:!?–\n(-]) *(?:(?:sorry|no|not|it['’]?s|it is|it was|its|i mean|please|rather|typo) )*$/i;
+const ALONE_AFTER = /^ *(?:$|[.,;:!?)\n]|(?:sorry|please|pls|thanks|thx|not|instead)\b)/i;
+
+/** Whose password it is: one only guards what others may do, as in "owner password" and "for the rights: Elm#4". */
+const MASTER =
+  /\b(?:owner|master|admin|permissions?|rights?)\b|\b(?:to|for) (?:changes?|changing|edits?|editing|lift|lifting)\b/i;
+/** The documents have it already: "they come locked with Elm#4", "it asks for a password". */
+const KEY = new RegExp(
+  [
+    String.raw`\b(?:unlock|unprotect|decrypt)`,
+    String.raw`\bopens? (?:only )?with\b|(?:^|\b(?:please|to|and|then) )open (?:\w+ ){1,3}with\b|\bcan(?:['’]?t|not) (?:even )?open\b`,
+    String.raw`\b(?:is|are|was|were|comes?|came|arrives?|sends?|sent|gets?|got|received?) (?:(?!not|to|be)\w+ ){0,3}(?:locked|protected|encrypted)\b`,
+    String.raw`\b\w+ (?:locks|protects|encrypts|locked|encrypted) (?:it|them|everything|all)\b`,
+    String.raw`\b(?:it|they|one|some|files?|pdfs?|documents?|statements?|all) (?:wants?|asks?(?: for)?|has|have|had|comes? with|came with) (?:an? |the )?${PASSWORD}`,
+  ].join('|'),
+  'i',
+);
+/** "… and lock them again with Oak#5" */
+const NEW_LOCK =
+  /(?:^|\b(?:and|then|please|to|now|should|must|want)\b[^.,;]{0,20}) ?\b(?:re-?)?(?:lock|protect|encrypt)(?:ed)?\b/i;
+/** "Everyone may open it, but nobody may change it without the password" */
+const OPEN_TO_ALL = /\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/i;
+
+/** "Elm 3x" and "Tiger and 3 numbers" may be one password. */
+function goesOn(rest: string): boolean {
+  const next = /^\s+(?:and )?([^\s.,;!?()]+)/.exec(rest)?.[1];
+  return next !== undefined && (/^\d/.test(next) || !isKnown(next));
+}
+/** "Hallo, but with a small h" */
+const isOtherwise = (value: string, text: string): boolean =>
+  [...text.matchAll(/\b(?:(capital|upper ?case)|small|lower ?case) (\p{L})\b/giu)].some(
+    ([, upper, letter = '']) => !value.includes(upper ? letter.toUpperCase() : letter.toLowerCase()),
+  );
+
+/** Passwords as they were typed; "" where a text speaks of one without saying which. */
+export function secretsIn(text: string, hasPassword: boolean): Term[] {
+  if (!hasPassword && !SPEAKS.test(text)) return [];
+  const found: Term[] = [];
+  for (const { 0: typed, index } of text.matchAll(/\S+/g)) {
+    const start = index + (/^\(/.test(typed) ? 1 : 0);
+    if (start < (found.at(-1)?.end ?? 0)) continue;
+    const before = text.slice(Math.max(0, start - 120), start);
+    const term = secretAt(text, start, before, hasPassword);
+    if (!term) continue;
+    const own = text.slice(found.at(-1)?.end ?? 0, start).replace(/.*[.!?\n]\s/s, '');
+    const after = /^(?:(?! and )[^.,;:!?\n]){0,30}/.exec(text.slice(term.end))?.[0] ?? '';
+    const isMaster = MASTER.test(own) || MASTER.test(after);
+    const isOpen = OPEN_TO_ALL.test(text);
+    const isKey = KEY.test(before) && !NEW_LOCK.test(own.replace(/.*[,;]/s, '').trim());
+    const kind = isMaster || isOpen ? 'master' : isKey ? 'key' : 'secret';
+    found.push({ ...term, kind, isGuess: isOpen && !isMaster });
+  }
+  return found;
+}
+
+function secretAt(text: string, start: number, before: string, hasPassword: boolean): Term | undefined {
+  const rest = text.slice(start, start + 200);
+  const isNamed = NAMED.test(before) || CORRECTED.test(before);
+  const isBeside = isNamed || BESIDE.test(before);
+  const quote = isBeside && /^["“„«'‘]/.test(rest) ? quotesIn(rest)[0] : undefined;
+  if (quote !== undefined) return { kind: 'secret', value: quote, start, end: start + quote.length + 2 };
+  const [typed = ''] = /^\S+/.exec(rest) ?? [];
+  // A stop ends the sentence, an exclamation mark may belong to the password.
+  const value = typed.replace(/[.,;:?)]+$/, '');
+  const after = text.slice(start + value.length);
+  // A value is taken whole or not at all.
+  const isWhole = !(value === typed && goesOn(after)) && !isOtherwise(value, text);
+  const phrase = /^[^,;.!?\n]*/.exec(rest)?.[0] ?? '';
+  const term: Term = isWhole
+    ? { kind: 'secret', value, start, end: start + value.length }
+    : { kind: 'secret', value: '', start, end: start + phrase.length };
+  const isNumber = /^\d{4,}$/.test(value);
+  const isMixed = (/\p{L}/u.test(value) && /\d|[!#$%&*_+=§@]./.test(value)) || /\p{Ll}\p{Lu}/u.test(value);
+  const isSigned = value.length > 5 && /\p{Ll}/u.test(value) && /\d/.test(value) && /[!#$%*+=§?|;^~<>]/.test(value);
+  const isAlone = ALONE_BEFORE.test(before) && ALONE_AFTER.test(after);
+  if ((isMixed || isNumber) && !ADDRESS.test(value)) {
+    if (isSigned || isBeside || (isAlone && (isMixed ? value.length > 3 : hasPassword))) return term;
+  }
+  // "The password is enough"
+  const isSaying = /^\p{Ll}+$/u.test(value) && nlp(value).has('(#Adjective|#Adverb)');
+  if (!isNamed || value === '' || isSaying || NO_VALUE.test(value)) return undefined;
+  return POINTER.test(value) ? { ...term, value: '', end: start + phrase.length } : term;
+}
