@@ -23,7 +23,10 @@ export const settingsInWords = (
       if (!value || (value === usual && !withUsual) || name === 'boundingBox') return [];
       if (type === 'password') return [`a password${ROLES[name] ?? ''} of ${value.length} characters`];
       if (PAGES.includes(name)) return [pagesInWords(value)];
-      const chosen = allowed?.find((choice) => choice.value === value)?.label;
-      return [chosen ?? value.replaceAll(',', ', ').replaceAll('_', ' ')];
+      const parts = value.split(',').map((part) => {
+        const label = allowed?.find((choice) => choice.value === part)?.label;
+        return label ?? (name === 'piiTypes' ? part.replaceAll('_', ' ').toLowerCase() : part);
+      });
+      return [`${name === 'permissions' ? 'others may still: ' : ''}${parts.join(', ')}`];
     })
     .join(', ');
