@@ -1,6 +1,7 @@
 import { median } from '../usual-values';
 import { around } from './area';
 import { cellsOf } from './grid-cells';
+import type { Place } from './grid-cells';
 import type { Grid } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
@@ -20,36 +21,24 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
   if (places.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
   const ys = grid.ys.map(edgeOf);
   const xs = grid.xs.map(edgeOf);
-  const parted = withOwnRows(filled(places, { xs, ys }, things), xs, ys);
-  return tableOf({ xs, ys: parted.ys }, parted.places, { ...grid, grounds }, read).table;
+  // Often a line is drawn below several rows only.
+  const cells = filled(places, { xs, ys }, things);
+  const edges = ys.flatMap((edge, row) => {
+    const rows = rowsIn(
+      cells.filter((cell) => cell.row === row && cell.rows === 1),
+      xs,
+    ).map((own) => around(own.flat()));
+    return [edge, ...rows.slice(1).map(({ y0 }, index) => edgeOf({ from: rows[index]?.y1 ?? y0, to: y0 }))];
+  });
+  const parted = places.flatMap((place): Place[] => {
+    const [row, end] = [edges.indexOf(ys[place.row] as Edge), edges.indexOf(ys[place.row + place.rows] as Edge)];
+    if (place.rows > 1) return [{ ...place, row, rows: end - row }];
+    return edges.slice(row, end).map((_, index) => ({ ...place, row: row + index }));
+  });
+  return tableOf({ xs, ys: edges }, filled(parted, { xs, ys: edges }, things), { ...grid, grounds }, read).table;
 }
 
 const edgeOf = ({ from, to }: Pick<Edge, 'from' | 'to'>): Edge => ({ from, to, at: (from + to) / 2 });
-
-/** Often a line is drawn below several rows only. */
-function withOwnRows(places: readonly Filled[], xs: readonly Edge[], drawn: readonly Edge[]) {
-  const [ys, starts]: [Edge[], number[]] = [[], []];
-  const bands = drawn.map((edge, row) => {
-    const cells = places.filter((place) => place.row === row && place.rows === 1);
-    const rows = rowsIn(cells, xs);
-    starts.push(ys.length);
-    ys.push(edge);
-    const texts = rows.map((own) => around(own.flat()));
-    for (const [index, { y0 }] of texts.entries()) {
-      const above = texts[index - 1];
-      if (above) ys.push(edgeOf({ from: above.y1, to: y0 }));
-    }
-    return { cells, rows };
-  });
-  const parted = places.flatMap((place): Filled[] => {
-    const row = starts[place.row] ?? 0;
-    const { cells = [], rows = [] } = bands[place.row] ?? {};
-    const index = cells.indexOf(place);
-    if (index < 0 || rows.length < 2) return [{ ...place, row, rows: (starts[place.row + place.rows] ?? 0) - row }];
-    return rows.map((words, at) => ({ ...place, row: row + at, words: words[index] ?? [] }));
-  });
-  return { places: parted, ys };
-}
 
 /** The rows between two drawn lines, if the texts there keep step. */
 function rowsIn(cells: readonly Filled[], xs: readonly Edge[]): Word[][][] {
