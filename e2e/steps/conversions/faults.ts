@@ -3,7 +3,7 @@ import { PdfDocument } from '../../../platform/cloud/documents/pdfium';
 import { figuresIn } from '../../../platform/cloud/documents/reading/blocks';
 import { documentTree } from '../../../platform/cloud/documents/reading/document-tree';
 import type { PageTree } from '../../../platform/cloud/documents/reading/document-tree';
-import { withoutOwner } from '../../../platform/cloud/documents/reading/owners';
+import { withoutOwner } from '../../../platform/cloud/documents/testing/owners';
 import { readPage } from '../../../platform/cloud/documents/reading/page-content';
 
 /** Numbers of a result that its document doesn't have, as they are shown; those of pages may differ. */

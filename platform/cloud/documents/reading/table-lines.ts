@@ -34,7 +34,7 @@ export function tableAt(own: readonly Line[], gutter: Area, { lines: all, blocks
       !piecesOf(line, columns).some(
         ({ words, ...piece }) => words.length > TABLES.mostWords && columnsUnder(piece, columns, 2) > 1,
       );
-    for (const rows of runsOf(lines, (line, last) => isRow(line) && isRow(last))) {
+    for (const rows of runsOf(lines, isRow)) {
       const found = tableOf(between(rows, hasGap), size);
       if (found)
         return {
@@ -100,8 +100,8 @@ function tableOf(lines: readonly Line[], size: number): Found | undefined {
 function isEnough(lines: readonly Line[]): boolean {
   const [first, second] = lines.filter(hasGap);
   if (!first || !second || lines.length >= TABLES.leastLines) return !!second;
-  const isHeaded = first.parts.every((part, index) => overlapAcross(part, second.parts[index] ?? first) > 0);
-  return isHeaded && first.parts.length >= TABLES.leastLines && first.parts.length === second.parts.length;
+  const named = first.parts.filter((part) => second.parts.some((below) => overlapAcross(part, below) > 0));
+  return Math.min(named.length, second.parts.length) >= TABLES.leastLines;
 }
 
 /** The signs in front of a list's entries are no column. */

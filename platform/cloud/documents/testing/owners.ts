@@ -1,9 +1,9 @@
-import { holds } from './area';
-import type { Area } from './area';
-import { figuresIn, wordsIn } from './blocks';
-import type { PageTree } from './document-tree';
-import type { Word } from './lines';
-import type { Shape } from './shapes';
+import { holds } from '../reading/area';
+import type { Area } from '../reading/area';
+import { figuresIn, wordsIn } from '../reading/blocks';
+import type { PageTree } from '../reading/document-tree';
+import type { Word } from '../reading/lines';
+import type { Shape } from '../reading/shapes';
 
 /**
  * The words and pictures of a page that none of its blocks holds, or more than one: there are none, whatever the page is.

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import { PdfDocument } from '../pdfium';
-import { CONVERSION_CASES } from '../testing/conversion-cases';
-import type { MethodCase } from '../testing/method-cases';
-import { READING_CASES } from '../testing/reading-cases';
-import { documentTree } from './document-tree';
+import { CONVERSION_CASES } from './conversion-cases';
+import type { MethodCase } from './method-cases';
+import { READING_CASES } from './reading-cases';
+import { documentTree } from '../reading/document-tree';
 import { withoutOwner } from './owners';
-import { readPage } from './page-content';
+import { readPage } from '../reading/page-content';
 
 const isRead = ({ method, refusal }: MethodCase): boolean =>
   !refusal && ['to-docx', 'to-xlsx', 'tables', 'invoices'].includes(method);
