@@ -1,6 +1,7 @@
 import { around, near, widthOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import type { DocumentTree } from '../reading/document-tree';
+import { runningText } from './head-and-foot';
 import { withNotes } from './notes';
 import { LEAST_HEIGHT, placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
@@ -23,9 +24,9 @@ export interface Section {
 
 /**
  * The text of all pages. Each begins where it did, unless a sentence or a table goes on there: then the text flows from
- * page to page. `heads` stand above and below it.
+ * page to page.
  */
-export function flowOf({ pages, frames: { frames, top } }: DocumentTree, heads: readonly string[]): Section[] {
+export function flowOf({ pages, frames: { frames, top } }: DocumentTree): Section[] {
   const sections: Section[] = [];
   let noteCount = 0;
   pages.forEach((page, index) => {
@@ -47,7 +48,7 @@ export function flowOf({ pages, frames: { frames, top } }: DocumentTree, heads: 
       // What lies behind the text belongs to its page.
       const goesOn = page.isContinued || (!page.ground && !!tornParagraph(columns[0]?.blocks ?? [], before));
       const startsPage = part === 0 && !(last && goesOn && near(last.width, width, 1));
-      const next = { page: index, width, height, frame, columns, startsPage, head: heads[index] ?? '' };
+      const next = { page: index, width, height, frame, columns, startsPage, head: runningText(page.running) };
       const isSame = last && part === 0 && !startsPage && isLike(last, next);
       const section: Section = isSame ? last : { ...next, lastPage: index, blocks: [] };
       section.lastPage = index;

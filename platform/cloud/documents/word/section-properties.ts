@@ -34,7 +34,6 @@ export function sectionProperties(
         footer: twips(footer),
       },
     },
-    titlePage: number !== undefined,
     type: startsPage ? SectionType.NEXT_PAGE : SectionType.CONTINUOUS,
     ...(sides.length > 1 && {
       column: {

@@ -6,7 +6,7 @@ import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { mostFrequent } from '../usual-values';
 import { flowOf } from './flow';
-import { runningText } from './head-and-foot';
+import { headAndFoot, runningMargins } from './head-and-foot';
 import { sectionProperties } from './section-properties';
 import { wordBlock } from './word-blocks';
 import { spacer } from './word-text';
@@ -18,27 +18,21 @@ const [LEAST_FOOT, SLACK] = [12, 10];
 export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, FigurePicture>): Promise<Buffer> {
   const { pages, frames } = tree;
   const headings = headingSizes(pages.flatMap(({ content }) => content.words));
-  const heads = runningText(
-    pages.map(({ running }) => running),
-    pages.map(({ content }) => content.upright.height),
-  );
-  const sections = flowOf(tree, heads.texts);
+  const sections = flowOf(tree);
   const options = sections.map((section, index): ISectionOptions => {
-    const last = sections[index - 1];
+    const running = pages[section.page]?.running ?? { head: [], foot: [], number: undefined };
     const following = sections.find(({ page }) => page > section.page);
     const isFlowing = section.lastPage > section.page || following?.startsPage === false;
     const ends = sections.flatMap(({ page, blocks }) => (page === section.page ? blocks.map(({ end }) => end) : []));
     // Where the next page begins anew, other fonts may take all the room that there is.
     const bottom = isFlowing ? frames.bottom + SLACK : Math.max(section.height - LEAST_FOOT, ...ends);
     const top = Math.min(frames.top, section.startsPage ? section.frame.y0 : Infinity);
-    const hasHead = !last || section.head !== last.head;
-    const next = sections.find((other, place) => place > index && other.head !== section.head);
     return {
-      ...(hasHead && heads.between(section.page, next?.page ?? pages.length, section.frame)),
+      ...(section.head !== (sections[index - 1]?.head ?? '') && headAndFoot(running, section.frame)),
       properties: sectionProperties(
         section,
-        { ...heads.margins, top, bottom },
-        index === 0 ? heads.firstNumber : undefined,
+        { ...runningMargins(running, section.height), top, bottom },
+        index === 0 ? firstNumber(pages) : undefined,
       ),
       children: [
         ...section.blocks.flatMap((placed) => [
@@ -50,7 +44,13 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
       ],
     };
   });
-  return Packer.toBuffer(new Document({ evenAndOddHeaderAndFooters: heads.isTwoSided, sections: options }));
+  return Packer.toBuffer(new Document({ sections: options }));
+}
+
+/** The number that the first page has or would have. */
+function firstNumber(pages: DocumentTree['pages']): number {
+  const index = pages.findIndex(({ running }) => running.number !== undefined);
+  return Math.max(0, (pages[index]?.running.number ?? 1) - Math.max(0, index));
 }
 
 /** The sizes that stand out from the usual one, the largest first. */
