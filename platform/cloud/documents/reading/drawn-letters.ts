@@ -1,4 +1,4 @@
-import { objectsOf } from '../page-objects';
+import { OBJECT, fontName, objectsOf } from '../page-objects';
 import { lib } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
 import { PRIVATE } from './replaced-texts';
@@ -7,25 +7,35 @@ import type { Upright } from './upright';
 
 /** The signs of lists. */
 const KNOWN = /^[\uF0B7\uF0A7]$/u;
+/** Fonts of icons, which may go by the letters of the keys that type them. */
+const ICONS = /awesome|marvosym|dings|dingbats|icon/i;
+const KEY = /^[\w§]$/;
 
-/** Icons and small capitals without a name are drawings, since any other font shows boxes in their place. */
+/** Icons and small capitals without a name are drawings, since any other font shows boxes or letters in their place. */
 export function withDrawnLetters(
   page: PdfPage,
   characters: readonly Character[],
   upright: Upright,
 ): { characters: readonly Character[]; drawings: Shape[] } {
+  const objects = objectsOf(page);
+  const icons = new Set(
+    objects
+      .filter(({ type, handle }) => type === OBJECT.text && ICONS.test(fontName(lib.FPDFTextObj_GetFont(handle))))
+      .map(({ handle }) => handle),
+  );
   const isPrivate = ({ text }: Character): boolean => PRIVATE.test(text) && !KNOWN.test(text);
-  if (!characters.some(isPrivate)) return { characters, drawings: [] };
+  if (icons.size === 0 && !characters.some(isPrivate)) return { characters, drawings: [] };
   const texts = page.withText(
     (text) => new Map(characters.map((letter) => [letter, lib.FPDFText_GetTextObject(text, letter.index)])),
   );
   /** By how much the private letters of each text outnumber the others. */
   const surplus = new Map<number, number>();
   for (const [letter, text] of texts) {
-    if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isPrivate(letter) ? 1 : -1));
+    const isOwn = isPrivate(letter) || (icons.has(text) && KEY.test(letter.text));
+    if (letter.text.trim()) surplus.set(text, (surplus.get(text) ?? 0) + (isOwn ? 1 : -1));
   }
   const isDrawn = (text: number | undefined): boolean => (surplus.get(text ?? 0) ?? 0) > 0;
-  const drawings = objectsOf(page).flatMap(({ handle, bounds }, index) =>
+  const drawings = objects.flatMap(({ handle, bounds }, index) =>
     isDrawn(handle) ? [{ ...upright.toArea(bounds), objects: [index] }] : [],
   );
   return { characters: characters.filter((character) => !isDrawn(texts.get(character))), drawings };

@@ -77,7 +77,12 @@ function addPath(found: Shapes, object: PageObject, shape: Shape, upright: Uprig
     lib.FPDFPath_GetDrawMode(object.handle, p, p + 4);
     return [0, 4].map((offset) => lib.pdfium.getValue(p + offset, 'i32') !== 0);
   });
-  const under = found.grounds.findLast((ground) => holds(ground, shape))?.color ?? WHITE;
+  const isBelow = (other: Shape): boolean => !!other.color && holds(other, shape);
+  // A map may have any number of drawings.
+  const below = [found.grounds.findLast(isBelow), found.drawings.slice(-SHAPES.lookBack).findLast(isBelow)]
+    .flatMap((other) => other ?? [])
+    .sort((a, b) => (b.objects[0] ?? 0) - (a.objects[0] ?? 0));
+  const under = below[0]?.color ?? WHITE;
   const fill = isFilled ? colorOf(object, 'FPDFPageObj_GetFillColor') : under;
   const stroke = isStroked ? colorOf(object, 'FPDFPageObj_GetStrokeColor') : under;
   // What nobody sees rules nothing.

@@ -23,10 +23,13 @@ export function withTickBoxes(words: readonly Word[], shapes: Shapes): Written {
     const area = { x0: top.from, x1: top.to, y0: top.at, y1: bottom?.at ?? 0 };
     return bottom ? [{ ...area, signs: ['☐', '☒'], objects: [...top.objects, ...bottom.objects] }] : [];
   });
-  // What is filled is an icon, or the mark of a circle.
+  // What is filled is an icon, or the mark of a circle; what lies on a larger drawing is a part of it.
   const isCircle = ({ sides: arcs = 0, color }: Shape): boolean => arcs > 1 && arcs <= TICK_BOXES.mostArcs && !color;
+  const isPart = (area: Shape): boolean =>
+    drawings.some((other) => widthOf(other) > widthOf(area) + 1 && holds(other, area));
   const circles = drawings
     .filter((area) => isCircle(area) && isSmall(widthOf(area)) && near(widthOf(area), heightOf(area), 1))
+    .filter((area) => !isPart(area))
     .map((area): Box => ({ ...area, signs: ['◯', '◉'] }));
   const ticks = [...squares, ...circles].flatMap(({ signs: [open, ticked], objects, ...box }) => {
     // What is white lies behind the box.
