@@ -60,6 +60,20 @@ it('lets a long line stand out into the space between columns', () => {
   expect(columnsOf([...long, ...right])[0]).toHaveLength(2);
 });
 
+it('goes on past a line whose blanks are nearly as wide as the space between columns', () => {
+  const column = (x0: number): Word[] =>
+    left.flatMap((word, index) => {
+      const [row, place] = [Math.floor(index / 10), index % 10];
+      const count = row === 9 ? 9 : 10;
+      const at = x0 + (place * 220) / (count - 1);
+      const [y0, y1] = [100 + row * PITCH, 100 + row * PITCH + SIZE];
+      // One of them has a paragraph that begins beside running text.
+      const text = index === x0 ? 'Word' : 'word';
+      return row > 19 || place === count ? [] : [{ ...word, text, x0: at, x1: at + 20, y0, y1 }];
+    });
+  expect(columnsOf([...column(50), ...column(299)])).toEqual([[around(column(50)), around(column(299))]]);
+});
+
 it('finds the three columns of a newsletter', () => {
   const columns = [0, 1, 2].map((column) => text(50 + column * 170, 100, 155, 20, column * 5));
   expect(columnsOf(columns.flat())).toEqual([columns.map(around)]);
