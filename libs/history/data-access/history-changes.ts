@@ -100,9 +100,8 @@ export const takeUnfinished =
 
 /** A documents folder has another name now: a run's row follows if all that the run has left lies there. */
 export const followFolder =
-  (workflowId: string, from: string, to: string, files: readonly string[]): HistoryChange =>
+  (workflowId: string, from: string, to: string, names: ReadonlySet<string>): HistoryChange =>
   (runs) => {
-    const names = new Set(files.map(getFileName));
     const follows = (run: RunHistoryEntry) =>
       run.workflowId === workflowId &&
       run.sourceFolder === from &&

@@ -86,6 +86,13 @@ export function withWorkflowRuns() {
         setUnfinishedFiles: (workflowId: string, names: readonly string[], dataRows: readonly number[] = []) =>
           change(workflowId, { unfinishedFiles: [...names], unfinishedDataRows: dataRows }),
 
+        /** The documents folder has another name now, and all that the run has left lies there. */
+        followFolder(workflowId: string, from: string, to: string, names: ReadonlySet<string>): void {
+          const { sourceFolder, unfinishedFiles } = store.runs().get(workflowId) ?? INITIAL_RUN_STATE;
+          const hasMoved = sourceFolder === from && unfinishedFiles.every((name) => names.has(name));
+          if (hasMoved) change(workflowId, { sourceFolder: to });
+        },
+
         /** Only for a run that has ended. */
         resetRun: remove,
       };

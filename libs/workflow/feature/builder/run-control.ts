@@ -6,7 +6,6 @@ import { AuthStore } from '@orvend/settings-data-access';
 import { KeyboardShortcutsService } from '@orvend/shared-utils';
 import { WorkflowRunService } from '@orvend/workflow-data-access';
 import { OpenWorkflow } from './open-workflow';
-import { RecordedRuns } from './recorded-runs';
 import { RunAnswers } from './run-answers';
 import { RunPreflight } from './run-preflight';
 import { RunReadiness } from './run-readiness';
@@ -23,7 +22,6 @@ export class RunControl {
   private readonly readiness = inject(RunReadiness);
   private readonly preflight = inject(RunPreflight);
   private readonly runs = inject(WorkflowRunService);
-  private readonly recorded = inject(RecordedRuns);
   private readonly auth = inject(AuthStore);
   private readonly notifications = inject(NotificationStore);
 
@@ -61,9 +59,7 @@ export class RunControl {
       this.notifications.notify('warning', message);
       return;
     }
-    // Its row in History knows the folder by the name that it has now.
-    const folder =
-      sourceFolder || this.recorded.last()?.sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
+    const folder = sourceFolder || last.sourceFolder || this.workflow.sourceFolder();
     const rows = fileNames ? dataRows : last.unfinishedDataRows;
     this.answers.onlyFiles.set({ folder, names: new Set(names), dataRows: rows?.length ? rows : undefined });
     void this.preflight.start('run_again');

@@ -1,10 +1,10 @@
 import { Injectable, computed, effect, inject, untracked } from '@angular/core';
 import { AnalyticsService, BridgeService, DialogService, ShellService } from '@orvend/bridge-data-access';
 import { NotificationStore } from '@orvend/core-data-access';
-import { AnalyticsEventName, folderName } from '@orvend/core-utils';
+import { AnalyticsEventName, folderName, getFileName } from '@orvend/core-utils';
 import { HistoryStore } from '@orvend/history-data-access';
 import { WatchFolderService } from '@orvend/settings-data-access';
-import { LiveRunNotice } from '@orvend/workflow-data-access';
+import { LiveRunNotice, WorkflowStore } from '@orvend/workflow-data-access';
 import { stepFilesOf } from '@orvend/workflow-utils';
 import { FolderWatches, hasOneFolder } from './folder-watches';
 import { OpenWorkflow } from './open-workflow';
@@ -23,6 +23,7 @@ export class WorkflowFolders {
   private readonly watches = inject(FolderWatches);
   private readonly watchFolders = inject(WatchFolderService);
   private readonly history = inject(HistoryStore);
+  private readonly store = inject(WorkflowStore);
   private readonly notice = inject(LiveRunNotice);
   private readonly bridge = inject(BridgeService);
   private readonly dialogs = inject(DialogService);
@@ -127,7 +128,9 @@ export class WorkflowFolders {
   /** A lost folder may only have been renamed: what earlier runs have left is offered again from where it is now. */
   private async findDocumentsAgain(workflowId: string, from: string, to: string): Promise<void> {
     const files = await this.bridge.invoke('folder:list-supported', to).catch(() => []);
-    this.history.followFolder(workflowId, from, to, files);
+    const names = new Set(files.map(getFileName));
+    this.history.followFolder(workflowId, from, to, names);
+    this.store.followFolder(workflowId, from, to, names);
   }
 
   private openPicker(role: FolderRole): Promise<string | null> {
