@@ -16,6 +16,7 @@ import { redactedMessage } from '../redact';
 import { wayBack } from './circles';
 import { offerLeftFiles } from './left-files';
 import { PATIENCE_MS, findMissedFiles } from './missed-files';
+import { seenUnderNewName } from './renamed-folder';
 import type { SeenFiles } from './seen-files';
 import { WatchList } from './watch-list';
 import type { WatchSettings } from './watch-list';
@@ -114,11 +115,12 @@ export class FolderWatcherService {
       logger.warn('Watch refused: its folders were not chosen by the person');
       return 'failed';
     }
+    const moved = await this.#seenUnderNewName(watch);
     if (this.#lastSaves.get(watch.id) !== save) return 'not-requested';
     const { enabled } = save;
     const earlier = this.#list.find(watch.id);
     const seenEarlier = earlier && this.#list.seenBy(earlier);
-    const saved = this.#list.save({ ...watch, enabled });
+    const saved = this.#list.save({ ...watch, enabled }, moved);
     this.stop(watch.id);
     if (enabled && earlier?.enabled && seenEarlier && seenEarlier !== this.#list.seenBy(watch)) {
       void offerLeftFiles(earlier, seenEarlier, this.#tools);
@@ -128,6 +130,13 @@ export class FolderWatcherService {
     if (!started) return 'not-requested';
     if (await started) return 'started';
     return this.#paused ? 'paused' : 'failed';
+  }
+
+  async #seenUnderNewName({ id, watchPath }: WatchFolderConfig): Promise<string[] | null> {
+    const earlier = this.#list.find(id);
+    if (!earlier || earlier.watchPath === watchPath) return null;
+    const identity = this.#watched.get(id)?.identity ?? null;
+    return seenUnderNewName(identity, this.#list.seenBy(earlier), watchPath, this.looks);
   }
 
   async setEnabled(id: string, enabled: boolean): Promise<void> {

@@ -283,6 +283,18 @@ describe('a watched folder', () => {
     expect(offeredNames()).toEqual(['a.pdf', 'slow.pdf']);
   });
 
+  it('is the same one under a new name: what arrived before it was chosen again is new', async () => {
+    put('a.pdf', 'b.pdf');
+    await launchWith(record());
+    await eventually(() => expect(seen()).toEqual(['a.pdf', 'b.pdf']));
+    renameSync(at('in'), at('renamed'));
+    writeFileSync(at('renamed', 'c.pdf'), WHOLE);
+    await eventually(() => expect(watcher.isActive('w1')).toBe(false));
+    await guard.grantDir(at('renamed'));
+    expect(await watcher.save(readWatch(record({ watchPath: at('renamed') }))!)).toBe('started');
+    await eventually(() => expect(offeredNames()).toEqual(['c.pdf']));
+  });
+
   it('is watched with what lay there when a drive came back during a pause', async () => {
     await launchWith(record({ watchPath: at('drive'), enabled: false }));
     watcher.pauseAll();

@@ -30,11 +30,11 @@ export class WatchList {
     return this.all().find((watch) => watch.id === id);
   }
 
-  /** Keeps the seen files when the watch still has the same folder. */
-  save(watch: WatchFolderConfig): Promise<void> {
+  /** Keeps the seen files when the watch still has the same folder; `moved` are those of a folder that was renamed. */
+  save(watch: WatchFolderConfig, moved: readonly string[] | null = null): Promise<void> {
     const before = this.find(watch.id);
     if (!before) return this.#store([...this.#entries(), watch]);
-    const baseline = folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : null;
+    const baseline = folderOf(before) === folderOf(watch) ? this.seenBy(before).baseline : moved;
     return this.#change(watch.id, { ...watch, seenFiles: baseline ? [...baseline] : undefined });
   }
 

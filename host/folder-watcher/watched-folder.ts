@@ -32,7 +32,7 @@ export class WatchedFolder {
   #opening: Promise<boolean> = Promise.resolve(false);
   #tending = false;
   #ended = false;
-  /** The identity of the folder when it was last listed, to notice another folder in its place. */
+  /** The identity of the folder when it was last there, to notice another one in its place, or it in another. */
   #identity: string | null = null;
   /** When the folder's entries had last changed at that listing; 0 makes the next `tend` look again. */
   #changedMs = 0;
@@ -45,6 +45,10 @@ export class WatchedFolder {
 
   get isActive(): boolean {
     return this.#subscription !== null;
+  }
+
+  get identity(): string | null {
+    return this.#identity;
   }
 
   hasEnded(): boolean {
@@ -150,7 +154,7 @@ export class WatchedFolder {
     const { looks } = this.tools;
     const state = await looks.entry(this.watch.watchPath);
     const files = await looks.documents(this.watch.watchPath);
-    this.#identity = state?.identity ?? null;
+    this.#identity = state?.identity ?? this.#identity;
     this.#changedMs = state?.changedMs ?? 0;
     return files;
   }
