@@ -197,6 +197,8 @@ describe('WorkflowCanvasComponent', () => {
     const { texts, all, button, events, set } = await canvas(inputs);
     expect(texts('orvend-run-mode-card :is(.name, .line)')).toEqual([title, line]);
     expect(texts('.pill')).toEqual('watchEnabled' in inputs ? ['Watching'] : []);
+    await set({ sourceFolder: '/gone', sourceScan: { exists: false, supported: 0, unsupported: 0 } });
+    expect(texts('.pill')).toEqual([]);
     button('Manual').click();
     button('Automatic').click();
     expect(events).toEqual([['runModeChanged', 'runMode' in inputs ? 'manual' : 'auto']]);
