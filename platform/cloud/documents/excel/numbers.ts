@@ -8,12 +8,14 @@ export interface Notation {
   isAccount: boolean;
 }
 
+/** No note and no error of measurement has thousands. */
+const ENCLOSED_AMOUNT = /^\(\d{1,3}(?:\D\d{3})+\D\d{2}\)$/;
 /** With more digits a whole number is a reference, and Excel would shorten it. */
 const MAX_DIGITS = 11;
 
 export const notationOf = (texts: readonly string[]): Notation => ({
   decimalSign: decimalSignOf(texts),
-  isAccount: texts.some((text) => WITH_CURRENCY.test(text)),
+  isAccount: texts.some((text) => WITH_CURRENCY.test(text) || ENCLOSED_AMOUNT.test(text)),
 });
 
 /** What one would calculate with: no references, and no notes in parentheses. */

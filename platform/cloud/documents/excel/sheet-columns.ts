@@ -23,18 +23,20 @@ export const sidesOf = ({ columns, x1 }: Table): Sides[] =>
 
 /** The columns of a sheet: those of its widest table, and others around them. `frame` is where its pages have text. */
 export function sheetColumns(blocks: readonly Block[], frame: Sides): Sides[] {
-  const tables = tablesIn(blocks).filter((table) => wordsIn([table]).length > 0);
-  const [widest] = tables.sort((a, b) => b.columns.length - a.columns.length || b.rows.length - a.rows.length);
-  const own = widest ? sidesOf(widest) : [];
+  const own = widest(blocks);
   const [left, right] = [own[0]?.x0 ?? frame.x1, own.at(-1)?.x1 ?? frame.x1];
   return [...between(frame.x0, left), ...own, ...between(right, frame.x1)];
 }
 
-const tablesIn = (blocks: readonly Block[]): Table[] =>
-  blocks.flatMap((block) => {
-    if (block.kind !== 'table') return [];
-    return isData(block) ? [block] : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => tablesIn(cell.blocks)));
-  });
+/** Tables beside each other have the columns of all of them. */
+const widest = (blocks: readonly Block[]): Sides[] =>
+  blocks.reduce<Sides[]>((most, block) => {
+    if (block.kind !== 'table' || wordsIn([block]).length === 0) return most;
+    const found = isData(block)
+      ? sidesOf(block)
+      : block.rows.flatMap(({ cells }) => cells.flatMap((cell) => widest(cell.blocks)));
+    return found.length > most.length ? found : most;
+  }, []);
 
 function between(from: number, to: number): Sides[] {
   if (to - from < REST) return [];

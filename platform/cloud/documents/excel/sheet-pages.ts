@@ -33,7 +33,7 @@ export function sheetPages(
     const own = pages.slice(start, starts[at + 1]);
     const blocksOf = own.map(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks));
     const columns = sheetColumns(blocksOf.flat(), frames.frames[start] ?? { x0: 0, x1: 0 });
-    const context = { columns, pictures };
+    const context = { columns, pictures, grounds: own.flatMap(({ content }) => content.grounds) };
     const linesOf = (side: 'head' | 'foot'): SheetRow[] =>
       own.flatMap(({ running }) => running[side].filter(isNew).map(({ words }) => lineRow(words, context)));
     const text = own.flatMap(({ ground }, page) => {

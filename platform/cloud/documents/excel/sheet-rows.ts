@@ -1,5 +1,5 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf } from '../reading/area';
+import { around, heightOf, holds } from '../reading/area';
 import type { Area } from '../reading/area';
 import { textOf } from '../reading/blocks';
 import type { Block, Cell, Figure, Line } from '../reading/blocks';
@@ -22,6 +22,8 @@ export interface SheetCell {
   strokes?: Cell['strokes'];
   /** Six hexadecimal digits. */
   ground?: string | undefined;
+  /** The columns that its ground reaches over. */
+  band?: readonly number[];
   /** They reach over the rows below. */
   pictures?: readonly SheetPicture[];
 }
@@ -36,6 +38,8 @@ export interface SheetRow extends Pick<Area, 'y0' | 'y1'> {
 export interface SheetContext {
   columns: Sides[];
   pictures: ReadonlyMap<Figure, FigurePicture>;
+  /** What texts stand on. */
+  grounds: readonly Area[];
 }
 
 /** In sizes of a letter: texts further apart than that don't follow each other in a sentence. */
@@ -66,7 +70,7 @@ export const sheetRows = (blocks: readonly Block[], context: SheetContext): Shee
     }
   });
 
-export function lineRow(words: readonly Word[], { columns }: SheetContext, align = 'left'): SheetRow {
+export function lineRow(words: readonly Word[], { columns, grounds }: SheetContext, align = 'left'): SheetRow {
   const pieces: Word[][] = [];
   for (const word of words) {
     const last = pieces.at(-1)?.at(-1);
@@ -85,6 +89,13 @@ export function lineRow(words: readonly Word[], { columns }: SheetContext, align
     text: joinWords(piece),
     words: piece,
     ground: piece[0]?.ground,
+    band:
+      piece[0]?.ground && !piece[0].isMarked
+        ? columnsOver(
+            grounds.findLast((area) => holds(area, around(piece))),
+            columns,
+          )
+        : [],
     ...(isCentered
       ? { column: 0, span: [columns.length, 1], align: 'center' }
       : { column: places[at] ?? 0, span: [1, 1], align: side }),
@@ -93,11 +104,11 @@ export function lineRow(words: readonly Word[], { columns }: SheetContext, align
 }
 
 /** A drawn line is the lower side of the cells above it. */
-const lineCells = ({ x0, x1, stroke }: Line, { columns }: SheetContext): SheetCell[] =>
-  columns.flatMap((side, column) => {
-    const middle = (side.x0 + side.x1) / 2;
-    return middle > x0 && middle < x1 ? [{ ...PLAIN, column, strokes: { bottom: stroke } }] : [];
-  });
+const lineCells = (line: Line, { columns }: SheetContext): SheetCell[] =>
+  columnsOver(line, columns).map((column) => ({ ...PLAIN, column, strokes: { bottom: line.stroke } }));
+
+const columnsOver = (area: Sides | undefined, columns: readonly Sides[]): number[] =>
+  columns.flatMap(({ x0, x1 }, column) => (area && (x0 + x1) / 2 > area.x0 && (x0 + x1) / 2 < area.x1 ? column : []));
 
 function pictureRows(figure: Figure, context: SheetContext): SheetRow[] {
   const [column = 0] = columnsFor([figure], context.columns);

@@ -16,6 +16,8 @@ const DIGIT = 5.25;
 const PART_OF_TEXT = /\S[^]{0,16000}(?!\S)|\S[^]{0,16000}/gu;
 /** Excel would read it as the sign with this number. */
 const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
+/** The signs of lists in a font for signs. */
+const BULLET = /[\uF0B7\uF0A7]/g;
 /** In points: a thicker line is drawn as Excel's next one. */
 const THICK = 1.2;
 /** White above a row that is as high as a part of a usual one becomes an empty row. */
@@ -49,7 +51,9 @@ export function sheetOf(
   );
   const widths = columns.map((column, at) => {
     // A number without enough room becomes “###”.
-    const needed = numbers.flatMap((cell) => (cell.column === at ? cell.text.length + 2 : []));
+    const needed = numbers.flatMap((cell) =>
+      cell.column === at ? ((cell.text.length + 2) * fontSizeOf(cell.words, scale)) / FONT_SIZE : [],
+    );
     return Math.max(2, (widthOf({ ...column, y0: 0, y1: 0 }) * scale) / DIGIT, ...needed);
   });
   const data = rows.map((row): (CellObject | null)[] => {
@@ -61,11 +65,9 @@ export function sheetOf(
         ...cellOf(cell, notation, scale),
         ...(height > ROW_HEIGHT && { height }),
       };
-    // What stands on a band of colour has it from side to side.
-    const band = row.cells.find(
-      ({ ground, isInTable, words: [word] }) => ground && !isInTable && !word?.isMarked,
-    )?.ground;
-    return band ? result.map((cell) => cell ?? { backgroundColor: `#${band}` }) : result;
+    for (const { band = [], ground } of row.cells)
+      for (const column of band) result[column] ??= { backgroundColor: `#${ground ?? 'ffffff'}` };
+    return result;
   });
   withoutOverlap(data);
   const images = rows.flatMap(({ cells }, row) =>
@@ -152,7 +154,7 @@ const imageOf = (picture: SheetPicture, scale: number, anchor: Image['anchor']):
 function contentOf(text: string, notation: Notation): CellObject {
   if (!text) return {};
   const number = numberIn(text, notation);
-  if (!number) return { value: text.replace(SIGN_BY_NUMBER, '_x005F_'), type: String };
+  if (!number) return { value: text.replace(SIGN_BY_NUMBER, '_x005F_').replace(BULLET, '•'), type: String };
   const value = number.after === '%' ? Number((number.value / 100).toPrecision(15)) : number.value;
   const format = formatOf(number, text);
   return { value, type: Number, ...(format && { format }) };

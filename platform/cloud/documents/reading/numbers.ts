@@ -26,7 +26,7 @@ const MINUS = '[-−–]';
 const formOf = (decimalSign: string, groupSigns: string): RegExp => {
   const body = `(?<whole>\\d{1,3}(?<group>[${groupSigns}'’′\\u00A0])\\d{3}(?:\\k<group>\\d{3})*|\\d+)(?:\\${decimalSign}(?<fraction>\\d+))?`;
   return new RegExp(
-    `^(?:(?<outside>${CURRENCY})\\s?(?=\\())?(?<open>\\(|${MINUS}|\\+)?\\s?(?<inside>${CURRENCY})?\\s?(?<minus>${MINUS})?${body}\\s?(?<after>%|${CURRENCY})?(?<close>\\)|${MINUS})?$`,
+    `^(?:(?<outside>${CURRENCY})\\s?(?=\\())?(?<open>\\(|${MINUS}|\\+)?\\s?(?<inside>${CURRENCY})?\\s?(?<minus>${MINUS})?${body}\\s?(?<after>%|${CURRENCY})?(?<close>\\)|${MINUS}|\\+)?$`,
   );
 };
 const FORMS = { '.': formOf('.', ','), ',': formOf(',', '.') };
@@ -42,7 +42,7 @@ export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber |
   if (/^0\d/.test(digits) || digits.length + fraction.length > MAX_DIGITS) return undefined;
   const size = Number(`${digits}.${fraction}`);
   return {
-    value: (open && open !== '+') || minus || close ? -size : size,
+    value: (open && open !== '+') || minus || (close && close !== '+') ? -size : size,
     decimals: fraction.length,
     isGrouped: digits.length < whole.length,
     isEnclosed: open === '(',

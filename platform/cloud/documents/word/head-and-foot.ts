@@ -5,6 +5,7 @@ import { joinWords } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import { LAST_PAGE, PAGE } from '../reading/running-lines';
 import type { RunningLine, RunningLines } from '../reading/running-lines';
+import { placedBlocks } from './placed-blocks';
 import { spacer, wordParagraph } from './word-text';
 
 const SIGNS = new RegExp(`(${PAGE}|${LAST_PAGE})`);
@@ -29,14 +30,15 @@ export const runningMargins = ({ head, foot }: RunningLines, height: number): { 
 });
 
 function linesOf(lines: readonly RunningLine[], frame: Area): Paragraph[] {
+  const [first] = lines;
   // An empty one would take the room of a line.
-  if (lines.length === 0) return [spacer(0)];
-  const place = { left: frame.x0, right: frame.x1, gap: 0, headings: [] };
+  if (!first) return [spacer(0)];
   const withNumbers = (text: string): string[] =>
     text
       .split(SIGNS)
       .map((part) => (part === PAGE ? PageNumber.CURRENT : part === LAST_PAGE ? PageNumber.TOTAL_PAGES : part));
-  return lines.flatMap(({ counted }) =>
-    paragraphsOf(counted, { frame }).map((paragraph) => wordParagraph(paragraph, place, withNumbers)),
+  const paragraphs = lines.flatMap(({ counted }) => paragraphsOf(counted, { frame }));
+  return placedBlocks(paragraphs, frame, first.y0).flatMap(({ block, ...place }) =>
+    block.kind === 'paragraph' ? wordParagraph(block, { ...place, headings: [] }, withNumbers) : [],
   );
 }

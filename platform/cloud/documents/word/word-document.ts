@@ -36,7 +36,7 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
       ),
       children: [
         ...section.blocks.flatMap((placed) => [
-          ...(placed.startsColumn ? [spacer(0, [new ColumnBreak()])] : []),
+          ...(placed.startsColumn ? [spacer(0, { children: [new ColumnBreak()] })] : []),
           ...wordBlock(placed, { headings, pictures }),
         ]),
         // Sections end with a paragraph, which would take the room of a line after a table.

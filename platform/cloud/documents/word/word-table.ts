@@ -42,15 +42,17 @@ export function wordTable(table: Table, left: number, write: Write): WordTable {
       [...SIDES, 'insideHorizontal', 'insideVertical'].map((side) => [side, borderOf(undefined)]),
     ),
     rows: rows.map((row, index) => {
-      const children = row.cells.map((cell) => {
+      // The rows of the next page begin one here as well.
+      const pageBreak = row.y0 < (rows[index - 1]?.y0 ?? 0) ? [spacer(0, { pageBreakBefore: true })] : [];
+      const children = row.cells.map((cell, place) => {
         const { y1 } = rows[index + cell.rows - 1] ?? row;
         const area = { x0: sides[cell.column] ?? x0, x1: sides[cell.column + cell.columns] ?? x1, y0: row.y0, y1 };
-        return wordCell(cell, area, margin, write);
+        return wordCell(cell, area, margin, write, place === 0 ? pageBreak : []);
       });
       return new TableRow({
         cantSplit: !table.isLayout,
         tableHeader: index === 0 && rows.length > 1 && isHead(row),
-        height: { value: twips(heightOf(row)), rule: HeightRule.ATLEAST },
+        height: { value: twips(Math.max(0, heightOf(row))), rule: HeightRule.ATLEAST },
         children,
       });
     }),
@@ -70,6 +72,7 @@ function wordCell(
   area: Area,
   margin: number,
   write: Write,
+  before: readonly Paragraph[],
 ): TableCell {
   const [content, column] = [around(blocks), { x0: area.x0 + margin, x1: area.x1 - margin }];
   const [above, below] = [content.y0 - area.y0, area.y1 - content.y1];
@@ -78,7 +81,7 @@ function wordCell(
   const isAtFoot = isFree && !isInMiddle && above > below;
   const placed = placedBlocks(blocks, column, isInMiddle || isAtFoot ? content.y0 : area.y0);
   const isTurned = blocks.length > 0 && blocks.every(({ kind }) => kind === 'turned');
-  const children = placed.flatMap((block) => write(block));
+  const children = [...before, ...placed.flatMap((block) => write(block))];
   return new TableCell({
     borders: Object.fromEntries(SIDES.map((side) => [side, borderOf(strokes[side])])),
     columnSpan: columns,

@@ -36,9 +36,9 @@ export const borderOf = (stroke: Stroke | undefined): IBorderOptions =>
     : { style: BorderStyle.NONE, size: 0, color: 'auto' };
 
 /** White of this height. */
-export const spacer = (height: number, children: ParagraphChild[] = []): WordParagraph =>
+export const spacer = (height: number, options: IParagraphOptions = {}): WordParagraph =>
   new WordParagraph({
-    children,
+    ...options,
     spacing: { before: 0, after: 0, line: Math.max(TWIPS, twips(height)), lineRule: LineRuleType.EXACT },
   });
 
