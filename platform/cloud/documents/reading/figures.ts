@@ -1,4 +1,4 @@
-import { around, heightOf, holds, sizeOf, widthOf } from './area';
+import { around, heightOf, holds, near, sizeOf, widthOf } from './area';
 import type { Area } from './area';
 import { cellAreas } from './grid-cells';
 import { areaOf, gridsOf } from './grids';
@@ -9,6 +9,8 @@ import type { Shapes } from './shapes';
 import { CELLS, FIGURES } from './tolerances';
 
 type Drawn = Pick<Shapes, 'across' | 'down' | 'drawings' | 'grounds'> & { words: readonly Word[] };
+
+type Shown = Pick<PageContent, 'pictures' | 'drawings' | 'grounds' | 'charts' | 'words' | 'grids'>;
 
 /** Frames with curves or bars in them that leave the words around them free. */
 export function chartsIn({ across, down, drawings, grounds, words }: Drawn): Area[] {
@@ -39,7 +41,7 @@ const lengthsOf = (bars: readonly Area[]): number =>
  * Pictures, charts and drawings, each with the labels that belong to it. What lies behind a text is none: it is the ground
  * of the page. None reaches over the sides of a table's cell.
  */
-export function figuresOn({ pictures, drawings, grounds, charts, words, grids }: PageContent): Area[] {
+export function figuresOn({ pictures, drawings, grounds, charts, words, grids }: Shown): Area[] {
   const cells = grids.flatMap(cellAreas).sort((a, b) => sizeOf(a) - sizeOf(b));
   const cellOf = (shape: Area): Area | undefined =>
     cells.find(
@@ -48,10 +50,14 @@ export function figuresOn({ pictures, drawings, grounds, charts, words, grids }:
         widthOf(shape) < widthOf(cell) + CELLS.padding &&
         heightOf(shape) < heightOf(cell) + CELLS.padding,
     );
+  const isWritten = (ground: Area): boolean => words.some((word) => holds(ground, word));
+  const written = grounds.filter(isWritten);
   const isDrawing = (ground: Area): boolean => {
     const cell = cellOf(ground);
     const isBehind = !!cell && sizeOf(ground) >= CELLS.leastGround * sizeOf(cell);
-    return !isBehind && !words.some((word) => holds(ground, word));
+    // An empty cell of a row with a ground for each.
+    const isInRow = written.some(({ y0, y1 }) => near(y0, ground.y0, 1) && near(y1, ground.y1, 1));
+    return !isBehind && !isInRow && !isWritten(ground);
   };
   const parts = [
     ...charts.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: undefined })),
@@ -72,14 +78,14 @@ export function figuresOn({ pictures, drawings, grounds, charts, words, grids }:
     const beside = labels.filter((label) => isNear(figure, label, FIGURES.chartGap));
     const ticks = beside.filter(({ words: [word] }) => /^[\d.,%−-]+$/.test(word?.text ?? ''));
     if (ticks.length >= FIGURES.leastTicks) return [around([figure, ...beside])];
-    const written = words.filter((word) => holds(figure, word)).length;
+    const wordCount = words.filter((word) => holds(figure, word)).length;
     const isDiagram =
       charts.some((chart) => holds(figure, chart)) ||
-      (figure.weight >= FIGURES.diagramParts && written < FIGURES.longestText);
+      (figure.weight >= FIGURES.diagramParts && wordCount < FIGURES.longestText);
     const isRunning = lines.some(({ parts: texts }) =>
       texts.some((text) => holds(figure, text) && text.words.length >= FIGURES.runningWords),
     );
-    return written > 0 && (!isDiagram || isRunning) ? [] : [around([figure])];
+    return wordCount > 0 && (!isDiagram || isRunning) ? [] : [around([figure])];
   });
 }
 
