@@ -20,16 +20,8 @@ const COUNTRIES: Readonly<Record<string, RegExp>> = {
   NOK: /\b(?:norge|norway|mva|a betale|antall)\b/,
   DKK: /\b(?:danmark|denmark|cvr|at betale|belob)\b/,
 };
-/** Signs with another meaning than the usual one, or with none. */
-const OTHERS: Readonly<Record<string, string>> = {
-  C$: 'CAD',
-  US$: 'USD',
-  AU$: 'AUD',
-  Rs: 'INR',
-  Fr: 'CHF',
-  SFr: 'CHF',
-  TL: 'TRY',
-};
+/** Signs that mean something else than usual, or nothing. */
+const OTHERS: Record<string, string> = { C$: 'CAD', US$: 'USD', Rs: 'INR', Fr: 'CHF', SFr: 'CHF', TL: 'TRY' };
 
 /** The currency beside most amounts, or else the one that the text names; undefined if a sign may mean several. */
 export function currencyOf(signs: readonly string[], text: string, plain: string): string | undefined {

@@ -16,7 +16,8 @@ const MONTHS = new Map(
 const FORMS = [
   /(?<![\d.,])(?<year>\d{4})[./-](?<month>\d\d?)[./-](?<day>\d\d?)(?![\d])/,
   /(?<year>\d{4})年 ?(?<month>\d\d?)月 ?(?<day>\d\d?)日/,
-  /(?<![\d.,/-])(?<first>\d{1,2})(?<sign>[./-]) ?(?<second>\d{1,2})\k<sign> ?(?<year>\d{4}|\d{2})(?![\d%]|[.,]\d)/,
+  /(?<![\d.,/-])(?<day>\d{1,2})\. ?(?<month>\d{1,2})\. ?(?<year>\d{4}|\d{2})(?![\d%]|[.,]\d)/,
+  /(?<![\d.,/-])(?<first>\d{1,2})(?<sign>[/-]) ?(?<second>\d{1,2})\k<sign> ?(?<year>\d{4}|\d{2})(?![\d%]|[.,]\d)/,
   /(?<!\d)(?<day>\d{1,2})(?:st|nd|rd|th|er|º)?[.-]? ?(?:de |d'|of )?(?<name>\p{L}{3,11})[.,-]* ?(?:de |del )?(?<year>\d{4})(?!\d)/u,
   /(?<!\p{L})(?<name>\p{L}{3,10})\.? (?<day>\d{1,2})(?:st|nd|rd|th)? ?,? ?(?<year>\d{4})(?!\d)/u,
 ].map((form) => new RegExp(form, `${form.flags}g`));

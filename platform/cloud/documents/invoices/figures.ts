@@ -15,27 +15,22 @@ export interface Figure {
   to: number;
 }
 
-/** “- € 1.50”, “( CHF 17.00 )”, “7%”, also “x6” and “2,5h”. */
+/** “- € 1.50”, “( CHF 17.00 )”, “7%”, also “x6” and “2,5h”; nobody knows whether “1 601.30” is one number or two. */
 const FIGURE = new RegExp(
-  `(?<!\\S)(?:\\( ?)?(?:[+−–-] ?)?(?:(${CURRENCY})\\.? ?|x)?[−–-]?\\d[\\d.,'’\\u00A0]*-?(?: ?(${CURRENCY})\\.?| ?%|(x|\\p{L}{1,3}))?(?: ?\\))?(?!\\S)`,
+  `(?<!\\S|\\d,? (?=\\d{3}(?!\\d)))(?:\\( ?)?(?:[+−–-] ?)?(?:(${CURRENCY})\\.? ?|x)?[−–-]?\\d[\\d.,'’′\\u00A0]*-?(?: ?(${CURRENCY})\\.?| ?%|(x|\\p{L}{1,3}))?(?: ?\\))?(?!\\S)`,
   'gu',
 );
-/** “1 601.30” may be one number or two, where the document doesn’t tell. */
-const TORN = /(?<!\S)\D?\d{1,3},? \d{3}(?!\d)\S*/g;
 
 export function figuresIn(text: string, sign: DecimalSign): Figure[] {
-  const certain = covered(text, [...datesIn(text), ...placesOf(text, TORN)], '/');
-  return placesOf(certain, FIGURE).flatMap(({ match: [found, before, after, unit], from, to }) => {
-    const number = found.replace(/[^\d.,'’\u00A0()+−–%-]/g, '');
+  const undated = covered(text, datesIn(text), '/');
+  return Array.from(undated.matchAll(FIGURE)).flatMap(({ 0: found, 1: before, 2: after, 3: unit, index: from }) => {
+    const number = found.replace(/[^\d.,'’′\u00A0()+−–%-]/g, '');
     const read = readNumber(number, (/([.,])\d{1,2}\D*$/.exec(number)?.[1] as DecimalSign | undefined) ?? sign);
     const currency = before ?? after;
     const isMoney = currency !== undefined || (!unit && read?.decimals === 2);
-    return read && read.after !== '%' ? [{ value: read.value, isMoney, currency, from, to }] : [];
+    return read && read.after !== '%' ? [{ value: read.value, isMoney, currency, from, to: from + found.length }] : [];
   });
 }
-
-const placesOf = (text: string, form: RegExp): (Pick<Figure, 'from' | 'to'> & { match: RegExpExecArray })[] =>
-  Array.from(text.matchAll(form), (match) => ({ match, from: match.index, to: match.index + match[0].length }));
 
 /** The text with these signs in the place of parts of it. */
 export const covered = (text: string, parts: readonly Pick<Figure, 'from' | 'to'>[], sign: string): string =>

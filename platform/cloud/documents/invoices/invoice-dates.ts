@@ -41,10 +41,8 @@ function read({ dayFirst, monthFirst }: Partial<FoundDate> = {}, order?: Order):
   return order === 'monthFirst' ? (monthFirst ?? dayFirst) : (dayFirst ?? monthFirst);
 }
 
-const ENGLISH = /\b(?:invoice|receipt|amount|due|thank you|the)\b/;
-
 /** Only Americans begin with the month, who pay no VAT; of Canadians nobody knows. */
-function usualOrder(plain: string, currency: string | undefined): Order | undefined {
-  if (!ENGLISH.test(plain) || /\bvat\b/.test(plain)) return 'dayFirst';
-  return currency === undefined || currency === 'CAD' ? undefined : currency === 'USD' ? 'monthFirst' : 'dayFirst';
+function usualOrder(plain: string, currency = 'CAD'): Order | undefined {
+  if (/\b(?:vat|t\.?v\.?a|iva|btw|mwst|moms|mva)\b/.test(plain)) return 'dayFirst';
+  return currency === 'USD' ? 'monthFirst' : currency === 'CAD' ? undefined : 'dayFirst';
 }

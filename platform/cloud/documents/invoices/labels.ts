@@ -19,8 +19,6 @@ export const CODES = {
     'bestell(?:ung|nummer|-?nr)[.:]?|ihre bestell(?:ung|nummer|-?nr)[.:]?|auftragsnummer|(?:bon de )?commande (?:n°|no)?|pedido(?: n\\.?º| n°)?|orden de compra',
     `ordine(?: n| nr)?[.:]?|encomenda(?: n\\.?º| n°)?|ordernummer|ordernr[.:]?|order ${NUMBER}`,
   ),
-  /** The number of the paper itself, where nothing says what it numbers. */
-  ownNumber: [new RegExp(`^(?:ref(?:erence)? )?${NUMBER}(?!\\p{L})`, 'u')],
 };
 
 export const DATES = {

@@ -1,5 +1,5 @@
-import { heightOf, overlapAcross } from '../reading/area';
-import { COLUMNS, kindOf } from './labels';
+import { overlapAcross } from '../reading/area';
+import { COLUMNS, kindOf, plainWords } from './labels';
 import { hasPrice, says } from './rows';
 import type { Piece, PlacedFigure, Row } from './rows';
 import { isSame, sumOf } from './sums';
@@ -7,19 +7,12 @@ import type { Sums } from './sums';
 
 export interface LineItem {
   description: string;
-  quantity?: number;
-  unitPrice?: number;
+  quantity?: number | undefined;
+  unitPrice?: number | undefined;
   amount: number;
 }
 
 type ColumnName = keyof typeof COLUMNS;
-
-interface Item {
-  row: Row;
-  heads: readonly Piece[];
-  /** Lines of the description that stand below. */
-  more: Row[];
-}
 
 /** “Item number” heads no descriptions. */
 const NUMBER = /num(?:mer|ber|ero)|\bn[or]\b|nr\.?$|#|\bcod[eo]?\b|sku/;
@@ -27,27 +20,23 @@ const COLUMN_NAMES = Object.keys(COLUMNS) as ColumnName[];
 /** In heights of a line. */
 const MAX_GAP = 0.7;
 
-/** What the rows above the sums may be: by each column of amounts, and without shipping and discounts. */
+/** The rows above the sums: all of them, and without shipping and discounts, which may also stand below. */
 export function itemLists(rows: readonly Row[]): LineItem[][] {
-  const found = itemsIn(rows);
-  const priced = (list: readonly LineItem[]): number => list.filter(isPriced).length;
-  return [found, found.filter(({ row }) => !row.pieces.some(isChange))]
-    .flatMap(listsOf)
-    .sort((a, b) => priced(b) - priced(a));
+  const items = itemsIn(rows);
+  return [items, items.filter(({ description }) => !isChange(plainWords(description)))];
 }
 
 /** If the items don't make one of the sums, some are missing, or were misread; without any, prices must tell. */
 export function lineItems(lists: readonly LineItem[][], { subtotal, tax = 0, total }: Sums): LineItem[] {
   const sums = [subtotal, total, total && total - tax].filter((sum) => sum !== undefined);
   const isWhole = (list: readonly LineItem[]): boolean =>
-    sums.length === 0
-      ? list.filter(isPriced).length > list.length / 2
-      : sums.some((sum) => isSame(sum, sumOf(list.map(({ amount }) => amount))));
+    sums.length > 0
+      ? sums.some((sum) => isSame(sum, amountOf(list)))
+      : list.filter((item) => item.unitPrice !== undefined).length > list.length / 2;
   return lists.find(isWhole) ?? [];
 }
 
-const isPriced = ({ quantity, unitPrice, amount }: LineItem): boolean =>
-  quantity !== undefined && unitPrice !== undefined && isSame(quantity * unitPrice, amount);
+export const amountOf = (items: readonly LineItem[]): number => sumOf(items.map(({ amount }) => amount));
 
 const isHead = (name: ColumnName, { plain }: Piece): boolean =>
   COLUMNS[name].test(plain) && !(name === 'description' && NUMBER.test(plain));
@@ -59,96 +48,83 @@ export function headsOf({ pieces, amounts }: Row): readonly Piece[] | undefined 
   return amounts.length === 0 && heads.length > 1 && isTable ? heads : undefined;
 }
 
-const isChange = ({ plain }: Piece): boolean => ['reduction', 'surcharge'].includes(kindOf(plain) ?? '');
+const isChange = (plain: string): boolean => ['reduction', 'surcharge'].includes(kindOf(plain) ?? '');
 
 /** A row with the words of a sum, or with what those above make; shipping and discounts may be among the items. */
-function isSum(row: Row, above: readonly Item[]): boolean {
-  const sum = sumOf(above.map((item) => item.row.amounts.at(-1)?.value ?? 0));
-  const isNamed = row.pieces.some((piece) => kindOf(piece.plain) && !isChange(piece));
+function isSum(row: Row, above: readonly LineItem[]): boolean {
   const amount = isItem(row) ? undefined : row.amounts.at(-1);
-  return !!amount && (isNamed || (above.length > 1 && isSame(amount.value, sum)));
+  const isNamed = row.pieces.some(({ plain }) => kindOf(plain) && !isChange(plain));
+  return !!amount && (isNamed || (above.length > 1 && isSame(amount.value, amountOf(above))));
 }
 
-function itemsIn(rows: readonly Row[]): Item[] {
-  const items: Item[] = [];
+function itemsIn(rows: readonly Row[]): LineItem[] {
+  const items: LineItem[] = [];
   let heads: readonly Piece[] = [];
   let isOpen = !rows.some(headsOf);
+  /** The last line of an item. */
+  let above: Row | undefined;
   for (const row of rows) {
     const [own, last] = [headsOf(row), items.at(-1)];
-    if (own) [heads, isOpen] = [own, true];
-    else if (isSum(row, items)) isOpen &&= items.length === 0;
-    else if (!hasPrice(row)) last?.more.push(...(goesOn(last, row) ? [row] : []));
-    else if ((isOpen || isItem(row)) && row.pieces.some(says)) items.push({ row, heads, more: [] });
+    if (own) [heads, isOpen, above] = [own, true, undefined];
+    else if (isSum(row, items)) [isOpen, above] = [isOpen && items.length === 0, undefined];
+    else if (hasPrice(row) && row.pieces.some(says) && (isOpen || isItem(row))) {
+      items.push(read(row, heads));
+      above = row;
+    } else if (last && above && goesOn(above, row)) {
+      last.description += ` ${row.pieces[0]?.text}`;
+      above = row;
+    }
   }
   return items;
 }
 
 /** Whether a line holds the rest of the description above it. */
-function goesOn({ row, more }: Item, next: Row): boolean {
-  const above = more.at(-1) ?? row;
-  const [piece, ...others] = next.pieces;
-  const isClose = next.page === above.page && next.y0 - above.y1 < MAX_GAP * heightOf(next);
-  return (
-    isClose && !!piece && others.length === 0 && row.pieces.some((text) => says(text) && overlapAcross(text, piece) > 0)
-  );
-}
+const goesOn = (above: Row, { page, y0, y1, pieces: [piece, ...others] }: Row): boolean =>
+  page === above.page &&
+  y0 - above.y1 < MAX_GAP * (y1 - y0) &&
+  !!piece &&
+  others.length === 0 &&
+  above.pieces.some((text) => [text, piece].every(says) && overlapAcross(text, piece) > 0);
 
-/** What the items are by their last amounts, and by those below each head. */
-function listsOf(items: readonly Item[]): LineItem[][] {
-  const heads = new Set(items.flatMap((item) => item.heads.filter((head) => isHead('amount', head))));
-  return (heads.size > 0 ? [...heads] : [undefined]).map((head) =>
-    items.flatMap((item) => {
-      const amount = item.row.amounts.findLast(({ piece }) => !head || overlapAcross(piece, head) > 0);
-      return amount ? [read(item, amount)] : [];
-    }),
-  );
-}
-
-function read({ row, heads, more }: Item, amount: PlacedFigure): LineItem {
+function read(row: Row, heads: readonly Piece[]): LineItem {
   const isBelow = (name: ColumnName, piece: Piece): boolean =>
     heads.some((head) => isHead(name, head) && overlapAcross(head, piece) > 0);
-  const others = row.figures.filter((figure) => figure !== amount);
-  const counts = others.filter(({ piece }) => isBelow('quantity', piece));
-  const [quantity, unitPrice] = factorsOf(amount, [...counts, ...others]) ?? [
-    counts[0],
-    others.find(({ piece, isMoney }) => isMoney && isBelow('unitPrice', piece)),
+  const below = (name: ColumnName): PlacedFigure[] => row.figures.filter(({ piece }) => isBelow(name, piece));
+  const [amount, quantity, unitPrice] = factorsIn({ ...row, figures: [...below('quantity'), ...row.figures] }) ?? [
+    row.amounts.findLast(({ piece }) => isBelow('amount', piece)) ?? row.amounts.at(-1),
+    below('quantity')[0],
+    below('unitPrice').find(({ isMoney }) => isMoney),
   ];
   const texts = row.pieces.filter(says);
-  const named = texts.filter((piece) => isBelow('description', piece));
-  const used = [quantity, unitPrice, amount];
-  const description = (named.length > 0 ? named : texts).map((piece) => without(piece, used));
+  const [longest] = texts.toSorted((a, b) => b.text.length - a.text.length);
+  const main = texts.find((piece) => isBelow('description', piece)) ?? longest;
+  // “2 x bowl”
+  const textOf = (piece: Piece): string =>
+    quantity?.from === 0 && quantity.piece === piece
+      ? piece.text.slice(quantity.to).replace(/^ (?:[x×] )?/, '')
+      : piece.text;
+  const description = texts.filter((piece) => main && overlapAcross(piece, main) > 0).map(textOf);
   return {
-    description: [...description, ...more.flatMap(({ pieces }) => pieces.map(({ text }) => text))].join(' '),
-    ...(quantity && { quantity: quantity.value }),
-    ...(unitPrice && { unitPrice: unitPrice.value }),
-    amount: amount.value,
+    description: description.join(' '),
+    quantity: quantity?.value,
+    unitPrice: unitPrice === amount ? undefined : unitPrice?.value,
+    amount: amount?.value ?? 0,
   };
 }
 
-/** A count and a price that make the amount; the price stands behind, or has a currency. */
-function factorsOf({ value }: PlacedFigure, figures: readonly PlacedFigure[]): PlacedFigure[] | undefined {
-  const prices = value === 0 ? [] : figures.toSorted((a, b) => Number(a.isMoney) - Number(b.isMoney)).reverse();
-  for (const price of prices) {
-    const count = figures.find((other) => other !== price && isSame(other.value * price.value, value));
-    if (count) return [count, price];
+/** An amount with the count and the price that make it; the price stands behind, or has a currency. */
+function factorsIn({ amounts, figures }: Row): PlacedFigure[] | undefined {
+  const prices = figures.toSorted((a, b) => Number(a.isMoney) - Number(b.isMoney)).reverse();
+  for (const amount of amounts.filter(({ value }) => value !== 0).reverse()) {
+    for (const price of prices.filter((figure) => figure !== amount)) {
+      const isCount = (figure: PlacedFigure): boolean =>
+        figure !== amount && figure !== price && isSame(figure.value * price.value, amount.value);
+      const count = figures.find(isCount);
+      if (count) return [amount, count, price];
+    }
   }
   return undefined;
 }
 
 /** Something that is counted and priced, whatever its name says. */
-export function isItem({ figures }: Row): boolean {
-  const amount = figures.at(-1);
-  return !!amount?.isMoney && !!factorsOf(amount, figures.slice(0, -1));
-}
-
-/** “2 x bowl” without its figures; within a sentence they belong to it. */
-function without(piece: Piece, used: readonly (PlacedFigure | undefined)[]): string {
-  const { text } = piece;
-  const own = used.filter((figure) => figure?.piece === piece);
-  const from = own.find((figure) => figure?.from === 0)?.to ?? 0;
-  const to = own.find((figure) => figure?.to === text.length)?.from ?? text.length;
-  return text
-    .slice(from, to)
-    .replace(/^\s*[x×]\s|\s[x×]\s*$/g, '')
-    .trim();
-}
+export const isItem = (row: Row): boolean => !!factorsIn(row);

@@ -1,4 +1,4 @@
-import { heightOf, overlapAcross, widthOf } from '../reading/area';
+import { heightOf, overlapAcross } from '../reading/area';
 import { CODES, DATES } from './labels';
 import type { Piece, Row } from './rows';
 
@@ -23,7 +23,7 @@ export const labelled = (rows: readonly Row[], labels: readonly RegExp[]): Label
         const others = row.pieces.slice(at + 1);
         const end = others.findIndex(isNamed);
         const beside = others.slice(0, end < 0 ? undefined : end).map(({ text }) => text);
-        const under = below(withinPiece(piece, match.index, match[0].length), row, rows.slice(index + 1));
+        const under = below(piece, row, rows.slice(index + 1));
         return [
           { text: [piece.text.slice(match.index + match[0].length), ...beside].join('  '), isBelow: false },
           ...(under ? [{ text: under.text, isBelow: true }] : []),
@@ -31,12 +31,6 @@ export const labelled = (rows: readonly Row[], labels: readonly RegExp[]): Label
       }),
     ),
   );
-
-/** Where these letters stand: two heads of columns may be close together. */
-function withinPiece(piece: Piece, from: number, length: number): Piece {
-  const letter = widthOf(piece) / piece.text.length;
-  return { ...piece, x0: piece.x0 + from * letter, x1: piece.x0 + (from + length) * letter };
-}
 
 function below(piece: Piece, { page, y1 }: Row, rows: readonly Row[]): Piece | undefined {
   const end = rows.findIndex((row) => row.page !== page || row.y0 - y1 > MAX_GAP * heightOf(piece));

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { documentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
+import { figuresIn } from './figures';
 import { readInvoice } from './read-invoice';
 import type { Invoice } from './read-invoice';
 
@@ -135,6 +136,44 @@ TOTAL                   72.70`);
       { description: 'bougie', quantity: 3, unitPrice: 15.9, amount: 47.7 },
     ]);
   });
+});
+
+it('takes what may be one number or two for no amount', () => {
+  expect(figuresIn('Total 1 135.00', '.').filter(({ isMoney }) => isMoney)).toEqual([]);
+});
+
+it('leaves out items that don’t make the sums', () => {
+  const invoice = read(`INVOICE 13
+Item       Quantity    Price    Amount
+Chair             2    40.00     80.00
+Lamp              1    3O.00     3O.00
+Total                           110.00`);
+  expect(invoice).toMatchObject({ total: 110, lineItems: [] });
+});
+
+it('takes for the net what the items make, whatever its name', () => {
+  const invoice = read(`INVOICE 14
+Item       Quantity    Price    Amount
+Coal             20    11.40    228.00
+Kerosene         10     8.00     80.00
+GOODS                           308.00
+VAT 5 % ON 228.00                11.40
+VAT 20 % ON 80.00                16.00
+TOTAL                           335.40`);
+  expect(invoice).toMatchObject({ subtotal: 308, tax: 27.4, total: 335.4, lineItems: [{}, {}] });
+});
+
+it('takes no customer for the supplier', () => {
+  expect(
+    read(`Harbour Bakery
+High Street 5
+
+Hotel Bellevue Ltd
+Mill Lane 4
+
+INVOICE 15
+Total        $10.00`)?.vendor,
+  ).toBe('Harbour Bakery');
 });
 
 it('reads a date by what the other one allows', () => {

@@ -4,33 +4,32 @@ import { currencyOf } from './currency';
 import { datesIn } from './dates';
 import { readDates } from './invoice-dates';
 import { CODES, TITLE, kindOf, plainWords } from './labels';
-import { headsOf, isItem, itemLists, lineItems } from './line-items';
+import { amountOf, headsOf, isItem, itemLists, lineItems } from './line-items';
 import type { LineItem } from './line-items';
 import { labelled } from './places';
 import { rowsOf } from './rows';
-import { readSums, sumOf } from './sums';
+import { readSums } from './sums';
 import type { Sums } from './sums';
 import { vendorOf } from './vendor';
 
 export interface Invoice extends Sums {
-  vendor?: string;
-  invoiceNumber?: string;
+  vendor: string | undefined;
+  invoiceNumber: string | undefined;
   /** Like “2026-03-14”, as the due date. */
-  invoiceDate?: string;
-  dueDate?: string;
-  purchaseOrder?: string;
+  invoiceDate: string | undefined;
+  dueDate: string | undefined;
+  purchaseOrder: string | undefined;
   /** Three letters. */
-  currency?: string;
-  iban?: string;
+  currency: string | undefined;
+  iban: string | undefined;
   lineItems: LineItem[];
 }
 
-/** What a label may share with the date: “No./Date: 4711 / 14.03.2026”. */
-const ALSO = /^[\s/]*(?:date|datum|data|fecha)\b/i;
-const CODE = /^[\s:#.°º-]*(\d{2,}(?: \d{2,})+|(?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
+/** Behind a label, which may share its place with the date: “No./Date: 4711 / 14.03.2026”. */
+const CODE =
+  /^(?:[\s/]*(?:[Dd]at(?:e|um|a)|[Ff]echa)\b)?[\s:#.°º-]*(\d{2,}(?: \d{2,})+|(?:[A-Z]{1,4}[ -])?(?=\w[\w/.-]*\d|\d)\w[\w/.-]*)(?=[\s,;)]|$)/;
 /** In words: the name of the paper may stand with its number and date. */
 const MAX_TITLE = 8;
-const AMOUNT = /^[\d.,]*[.,]\d\d$/;
 
 /**
  * Reads an invoice or a receipt by its labels and sums; what it doesn't say, or not in a known way, is left out.
@@ -39,7 +38,8 @@ const AMOUNT = /^[\d.,]*[.,]\d\d$/;
 export function readInvoice(tree: DocumentTree): Invoice | undefined {
   const rows = rowsOf(tree).filter(({ pieces }) => !pieces.some(({ plain }) => kindOf(plain) === 'carried'));
   const pieces = rows.flatMap((row) => row.pieces);
-  const isNamed = pieces.some((piece) => piece.text.split(' ').length <= MAX_TITLE && TITLE.test(piece.plain));
+  const titles = rows.flatMap((row) => (row.amounts.length === 0 ? row.pieces : []));
+  const isNamed = titles.some(({ text, plain }) => text.split(' ').length <= MAX_TITLE && TITLE.test(plain));
   if (!isNamed && tree.pages.length > 1) return undefined;
   // The heads of the items name what stands in their columns, not on the whole paper.
   const named = rows.filter((row) => !headsOf(row));
@@ -52,32 +52,31 @@ export function readInvoice(tree: DocumentTree): Invoice | undefined {
   const dates = readDates(first, plain, currency);
   const codeOf = (labels: readonly RegExp[]): string | undefined =>
     labelled(first, labels).flatMap(({ text: found, isBelow }) => {
-      const rest = found.replace(ALSO, '');
-      const [all = '', code = ''] = CODE.exec(rest) ?? [];
+      const [all = '', code = ''] = CODE.exec(found) ?? [];
       // A number that belongs to a date or to an address is no code.
-      const isOther = datesIn(rest).some(({ from }) => from < all.length) || (isBelow && all !== rest);
-      return code && !isOther && !AMOUNT.test(code) ? [code] : [];
+      const isOther = datesIn(found).some(({ from }) => from < all.length) || (isBelow && all !== found);
+      return code && !isOther && !/^[\d.,]*[.,]\d\d$/.test(code) ? [code] : [];
     })[0];
   const invoiceNumber = codeOf(CODES.invoiceNumber);
   const lists = itemLists(rows);
   const sums = readSums(
     rows.filter((row) => !isItem(row)),
-    lists.map((list) => sumOf(list.map(({ amount }) => amount))),
+    lists.map(amountOf),
   );
   const items = lineItems(lists, sums);
-  const isReceipt = sums.total !== undefined && (sums.tax !== undefined || items.length > 0);
-  const saysAny = invoiceNumber !== undefined || sums.total !== undefined || items.length > 0;
-  if (!(isNamed ? saysAny : isReceipt)) return undefined;
-  const fields = {
-    vendor: vendorOf(rows, tree.pages[0]?.content.upright.height ?? 0),
-    invoiceNumber: invoiceNumber ?? codeOf(CODES.ownNumber),
+  // A receipt may lack a name, but then it tells its number, its tax or what each thing costs.
+  const isPriced = items.length > 0 && items.every(({ unitPrice }) => unitPrice !== undefined);
+  const isReceipt = sums.total !== undefined && (isNamed || isPriced || (invoiceNumber ?? sums.tax) !== undefined);
+  if (!isReceipt && !(isNamed && (invoiceNumber ?? items[0]))) return undefined;
+  return {
+    vendor: vendorOf(rows.filter(({ page }) => page === 0)),
+    invoiceNumber,
     invoiceDate: dates.invoiceDate ?? readDates(named, plain, currency).invoiceDate,
     dueDate: dates.dueDate,
     purchaseOrder: codeOf(CODES.purchaseOrder),
     currency,
     iban: Array.from(text.matchAll(IBAN_FORM)).flatMap(([form]) => ibanIn(form.replace(/\s+/g, ' ')) || [])[0],
     ...sums,
+    lineItems: items,
   };
-  const known = Object.entries(fields).filter(([, value]) => value !== undefined);
-  return { ...Object.fromEntries(known), lineItems: items };
 }

@@ -1,7 +1,7 @@
 import { around } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
-import type { Block, Table } from '../reading/blocks';
+import type { Block, Table, Row as TableRow } from '../reading/blocks';
 import type { DocumentTree } from '../reading/document-tree';
 import { joinWords, linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
@@ -44,7 +44,7 @@ export function rowsOf({ pages }: DocumentTree): Row[] {
     const rowsIn = (block: Block): Row[] => {
       if (block.kind !== 'table') return linesIn([{ words: wordsIn([block]) }]).map(rowOf);
       return block.rows.flatMap((row) => {
-        const lines = linesIn(placesIn({ ...block, rows: [row] }));
+        const lines = linesIn(placesIn(row, block));
         const rows = lines.map(rowOf);
         // A row with several amounts below each other is several rows, as is one with a table in it.
         const isWhole =
@@ -59,15 +59,15 @@ export function rowsOf({ pages }: DocumentTree): Row[] {
 }
 
 /** What stands in each cell, also in those of the tables in it. */
-const placesIn = ({ rows, columns, x1 }: Table): Place[] =>
-  rows.flatMap(({ cells }) =>
-    cells.flatMap(({ blocks, ...cell }) => {
-      const column = { x0: columns[cell.column] ?? x1, x1: columns[cell.column + cell.columns] ?? x1 };
-      return blocks.flatMap((block) =>
-        block.kind === 'table' ? placesIn(block) : [{ words: wordsIn([block]), column }],
-      );
-    }),
-  );
+const placesIn = ({ cells }: TableRow, { columns, x1 }: Table): Place[] =>
+  cells.flatMap(({ blocks, ...cell }) => {
+    const column = { x0: columns[cell.column] ?? x1, x1: columns[cell.column + cell.columns] ?? x1 };
+    return blocks.flatMap((block) =>
+      block.kind === 'table'
+        ? block.rows.flatMap((row) => placesIn(row, block))
+        : [{ words: wordsIn([block]), column }],
+    );
+  });
 
 /** The same line by line, parted where there is a wide gap. */
 const linesIn = (places: readonly Place[]): Place[][] =>

@@ -2,7 +2,7 @@ import { overlapAcross } from '../reading/area';
 import { kindOf } from './labels';
 import type { SumKind } from './labels';
 import { says } from './rows';
-import type { Piece, PlacedFigure, Row } from './rows';
+import type { PlacedFigure, Row } from './rows';
 
 export interface Sums {
   subtotal?: number | undefined;
@@ -41,67 +41,49 @@ export function readSums(rows: readonly Row[], ofItems: readonly number[]): Sums
   const claims = rows.flatMap((row, index) => claimsIn(row, rows.slice(Math.max(0, index - MAX_ABOVE), index)));
   const claimsOf: ClaimsOf = (...kinds) =>
     kinds.flatMap((kind) => claims.filter((claim) => claim.kind === kind).slice(0, MAX_CLAIMS));
-  const [best] = agreements(claimsOf, ofItems).sort(
-    (a, b) => a.doubt - b.doubt || Math.abs(b.total) - Math.abs(a.total),
-  );
+  const [best] = agreements(claimsOf, ofItems).sort((a, b) => a.doubt - b.doubt);
   const known = undisputed(claimsOf);
-  if (!best) return known;
   // Without a tax between them, the tax is part of the prices.
-  return { subtotal: best.subtotal, tax: best.tax === 0 ? known.tax : best.tax, total: best.total };
+  return { ...known, ...best?.sums, ...(best?.sums.tax === 0 && { tax: known.tax }) };
 }
 
 function claimsIn({ pieces, amounts }: Row, above: readonly Row[]): Claim[] {
   const names = pieces.filter(says);
-  // Without a description it is no item, and what it is stands above.
+  // Without a description it is no item, and what it is stands above, past the other amounts of its column.
   const isBelow = names.every(({ plain }) => kindOf(plain) === 'total') && (names.length === 0 || amounts.length > 1);
-  return amounts.flatMap((figure, at) => [
-    ...names
-      .filter(({ x0 }) => x0 <= figure.piece.x0)
-      .map(({ plain }) => ({ kind: kindOf(plain), value: figure.value, figure, doubt: amounts.length - 1 - at })),
-    ...(isBelow ? [{ kind: headOf(figure.piece, above), value: figure.value, figure, doubt: 0 }] : []),
-  ]);
-}
-
-/** What the nearest words above an amount say, past the other amounts of its column. */
-function headOf(amount: Piece, above: readonly Row[]): SumKind | undefined {
-  const heads = above.flatMap(({ pieces }) =>
-    pieces.filter((piece) => says(piece) && overlapAcross(piece, amount) > 0),
-  );
-  return kindOf(heads.at(-1)?.plain ?? '');
+  const heads = isBelow ? above.flatMap((row) => row.pieces.filter(says)) : [];
+  return amounts.flatMap((figure, at) => {
+    const beside = names.filter(({ x0 }) => x0 <= figure.piece.x0);
+    const head = heads.findLast((piece) => overlapAcross(piece, figure.piece) > 0);
+    return [
+      ...beside.map(({ plain }) => ({ ...claim(figure.value, amounts.length - 1 - at), kind: kindOf(plain), figure })),
+      ...(head ? [{ ...claim(figure.value, 0), kind: kindOf(head.plain), figure }] : []),
+    ];
+  });
 }
 
 /** The ways in which a net, its tax and other changes make a total. */
-function agreements(
-  claimsOf: ClaimsOf,
-  ofItems: readonly number[],
-): (Required<{ [K in keyof Sums]: number }> & { doubt: number })[] {
-  const [net, paid] = [claimsOf('net'), claimsOf('paid')];
-  const wholes = [
-    ...claimsOf('gross', 'total', 'due'),
-    // What is left to pay and what was paid make the whole.
-    ...claimsOf('due').flatMap((rest) =>
-      paid.map(({ value, doubt }) => claim(rest.value + Math.abs(value), doubt + 1)),
-    ),
-    ...paid.map((whole) => ({ ...whole, doubt: whole.doubt + 2 })),
-  ];
-  const less = claimsOf('withheld', 'reduction').map((change) => ({ ...change, value: -Math.abs(change.value) }));
+function agreements(claimsOf: ClaimsOf, ofItems: readonly number[]): { sums: Sums; doubt: number }[] {
+  const [net, due, paid] = [claimsOf('net'), claimsOf('due'), claimsOf('paid')];
+  // What is left to pay and what was paid make the whole.
+  const parts = due.flatMap((rest) => paid.map(({ value }) => claim(rest.value + Math.abs(value), 1)));
+  const wholes = [...claimsOf('gross', 'total'), ...due, ...parts, ...paid.map(({ value }) => claim(value, 2))];
+  const less = claimsOf('withheld', 'reduction').map(({ value, doubt }) => claim(-Math.abs(value), doubt));
   const changes = [claim(0, -4), ...together([...less, ...claimsOf('surcharge')])];
-  const added = [claim(0, 20), ...together(claimsOf('tax'))].flatMap(({ value: tax, doubt }) =>
-    changes.map((change) => ({ tax, value: tax + change.value, doubt: doubt + change.doubt + 4 })),
-  );
+  const taxes = [claim(0, 20), ...together(claimsOf('tax'))];
   return [...net, ...claimsOf('total'), ...ofItems.map((sum) => claim(sum, 3))].flatMap((subtotal) =>
-    added
-      .filter(
-        ({ tax, value }) =>
-          isTax(tax, subtotal.value) && (subtotal.figure ? value !== 0 || net.includes(subtotal) : tax !== 0),
-      )
-      .flatMap(({ tax, value, doubt }) =>
-        wholes
-          .filter((whole) => isSame(subtotal.value + value, whole.value) && whole.figure !== subtotal.figure)
-          .map((whole) => ({
-            ...{ subtotal: subtotal.value, tax, total: whole.value },
-            doubt: subtotal.doubt + doubt + whole.doubt,
-          })),
+    taxes
+      .filter((tax) => isTax(tax.value, subtotal.value) && (tax.value !== 0 || subtotal.figure))
+      .flatMap((tax) =>
+        changes.flatMap((change) => {
+          const sum = subtotal.value + tax.value + change.value;
+          const isOwn = sum === subtotal.value && !net.includes(subtotal);
+          const fitting = wholes.filter(({ value, figure }) => isSame(value, sum) && figure !== subtotal.figure);
+          return (isOwn ? [] : fitting).map((whole) => ({
+            sums: { subtotal: subtotal.value, tax: tax.value, total: whole.value },
+            doubt: subtotal.doubt + tax.doubt + change.doubt + 4 + whole.doubt,
+          }));
+        }),
       ),
   );
 }
@@ -125,8 +107,8 @@ function undisputed(claimsOf: ClaimsOf): Sums {
   const [total] = totals.sort((a, b) => Math.abs(b) - Math.abs(a));
   const [subtotal, tax] = [only(last('net')), only(last('tax'))];
   return {
-    subtotal: subtotal === total ? undefined : subtotal,
-    tax: tax && total && !isTax(tax, total) ? undefined : tax,
+    ...(subtotal !== total && { subtotal }),
+    ...(isTax(tax ?? 0, total ?? Infinity) && { tax }),
     total,
   };
 }
