@@ -85,14 +85,19 @@ async function withPages<T>(bytes: Buffer, use: (usePage: UsePage) => T | Promis
   const document = PdfDocument.open(bytes);
   try {
     return await use((index, usePage) => {
-      const silent = document.page(index, (page) => {
-        turnUpright(page);
-        return silentTexts(page);
-      });
-      return document.page(index, (page) => {
-        showLetters(page, silent);
+      const read = (page: PdfPage) => {
         mergeAnnotations(page);
         return usePage(page);
+      };
+      const first = document.page(index, (page) => {
+        const [isTurned, silent] = [turnUpright(page), silentTexts(page)];
+        // Most pages can be used as they are; to load one takes as long as to read it.
+        return isTurned || silent.size > 0 ? { silent } : { result: read(page) };
+      });
+      if ('result' in first) return first.result;
+      return document.page(index, (page) => {
+        showLetters(page, first.silent);
+        return read(page);
       });
     });
   } finally {
@@ -118,9 +123,11 @@ function mergeAnnotations(page: PdfPage): void {
 const countLetters = (page: PdfPage): number => page.withText((text) => lib.FPDFText_CountChars(text));
 
 /** The library reads lines from left to right as the page is shown, even if that is upside down. */
-function turnUpright(page: PdfPage): void {
+function turnUpright(page: PdfPage): boolean {
   const turns = turnsOf(page);
-  if (turns !== page.rotation) lib.FPDFPage_SetRotation(page.handle, turns);
+  if (turns === page.rotation) return false;
+  lib.FPDFPage_SetRotation(page.handle, turns);
+  return true;
 }
 
 /** Which way most text of the page runs, judged by a sample of its letters. */
