@@ -8,6 +8,7 @@ const [LONG_WORD, LONG_NUMBER] = [4, 6];
 export const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}ー]/u;
 const SIGN = /[\p{L}\p{M}\p{N}]/u;
 const FIGURE = /\d/;
+const THOUSANDS = /^(\d{1,2})[ .,']?(\d{3})$/;
 const SURROGATE = /[\uD800-\uDFFF]/;
 /** Of how many signs the beginning of a word is looked at, by its length. */
 const BEGINNINGS = [8, 3];
@@ -100,9 +101,11 @@ function patternOf(folded: string): string {
     : `${FIGURE.test(signs[0] ?? '') ? '(?<!\\d)' : ''}${pattern}${FIGURE.test(last) ? '(?!\\d)' : ''}`;
 }
 
-/** Exactly as it is written, and no part of something longer. */
+/** Exactly as it is written, but for the sign after its thousands, and no part of something longer. */
 function alone(folded: string, neighbour: string): string {
-  const written = folded.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/\s+/g, '\\s*');
+  const written = THOUSANDS.test(folded)
+    ? folded.replace(THOUSANDS, "$1[ .,']?$2")
+    : folded.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/\s+/g, '\\s*');
   const [start, end] = [SIGN.test(folded.charAt(0)), SIGN.test(folded.slice(-1))];
   return `${start ? `(?<!${neighbour})` : ''}${written}${end ? `(?!${neighbour})` : ''}`;
 }
