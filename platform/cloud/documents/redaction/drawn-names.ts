@@ -36,6 +36,36 @@ export function drawnNames(content: string): Record<DrawingKind, Set<string>> {
   return drawn;
 }
 
+interface InlinePicture {
+  start: number;
+  end: number;
+  /** What it says of its size and colors. */
+  entries: string;
+  pixels: string;
+}
+
+/** The pictures that stand in the content itself. */
+export function inlinePictures(content: string): InlinePicture[] {
+  const found: InlinePicture[] = [];
+  let start = -1;
+  TOKEN.lastIndex = 0;
+  for (let token = TOKEN.exec(content); token; token = TOKEN.exec(content)) {
+    const [{ 0: sign, index }, behind] = [token, TOKEN.lastIndex];
+    if (sign === '(') TOKEN.lastIndex = endOfText(content, index);
+    else if (sign === 'BI') start = index;
+    else if (sign === 'ID' && start >= 0) {
+      const end = endOfPixels(content, behind);
+      found.push({
+        ...{ start, end },
+        entries: content.slice(start + sign.length, index),
+        pixels: content.slice(behind + 1, end - sign.length - 1),
+      });
+      [TOKEN.lastIndex, start] = [end, -1];
+    }
+  }
+  return found;
+}
+
 const isOperator = (sign: string): sign is keyof typeof OPERATORS => Object.hasOwn(OPERATORS, sign);
 
 /** Brackets in a text come in pairs. */

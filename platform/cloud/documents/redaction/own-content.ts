@@ -2,6 +2,7 @@ import { PDFDict, PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { contentOf, drawnNames } from './drawn-names';
 import { withoutMatrix } from './form-matrix';
+import { moveInlinePictures } from './inline-pictures';
 
 const name = (text: string): PDFName => PDFName.of(text);
 const MAX_DEPTH = 8;
@@ -10,7 +11,9 @@ const MAX_DEPTH = 8;
  * Gives a page its own copy of everything that it draws: what is blacked out in a logo or a stamp would be gone from
  * every page that shows the same one.
  */
-export function ownContent({ context }: PDFDocument, { node }: PDFPage): void {
+export function ownContent({ context }: PDFDocument, page: PDFPage): void {
+  const { node } = page;
+  moveInlinePictures(page);
   ownResources(context, node, node.Resources(), contentOf(context, [node.Contents()]), 0);
   for (const entry of node.Annots()?.asArray() ?? []) {
     const annotation = context.lookup(entry);

@@ -82,7 +82,7 @@ export async function headersInCode(): Promise<Buffer> {
   return Buffer.from(await document.save());
 }
 
-/** A letter in a printer's spot color, with a name that runs around a seal and stands with its letters far apart. */
+/** A letter in a printer's spot colors, as its picture is, with a name that runs around a seal and stands with its letters far apart. */
 export async function sealedLetter(): Promise<Buffer> {
   const document = await PDFDocument.create();
   const { context } = document;
@@ -90,9 +90,12 @@ export async function sealedLetter(): Promise<Buffer> {
   const page = document.addPage([400, 400]);
   const tint = { FunctionType: 2, Domain: [0, 1], C0: [0, 0, 0, 0], C1: [0, 0.9, 0.8, 0], N: 1 };
   const spot = ['Separation', 'House Red', 'DeviceCMYK', tint];
-  page.node.normalizedEntries().Resources.set(PDFName.of('ColorSpace'), context.obj({ Spot: spot }));
+  const inks = context.register(context.obj(['Indexed', 'DeviceRGB', 1, PDFHexString.of('CC2200113388')]));
+  page.node.normalizedEntries().Resources.set(PDFName.of('ColorSpace'), context.obj({ Spot: spot, Inks: inks }));
   const area = '/Spot cs 1 scn 40 340 320 30 re f /Spot cs 0.2 scn 40 30 320 60 re f';
-  page.node.addContentStream(context.register(context.stream(area)));
+  const picture = 'BI /W 2 /H 2 /BPC 8 /CS /Inks /F /AHx ID 00010100> EI';
+  const drawing = `${area} q 60 0 0 60 300 180 cm ${picture} Q`;
+  page.node.addContentStream(context.register(context.stream(drawing)));
   const lines = ['The notary has seen the passports of both sides,', 'and that they signed this letter before her.'];
   [...lines, ...lines].forEach((line, row) => page.drawText(line, { x: 40, y: 310 - row * 16, size: 11, font }));
   const letters = Array.from(NAME.toUpperCase());
