@@ -3,7 +3,7 @@ import { layBeneath } from '../layers';
 import { writeMeanings } from '../letter-meanings';
 import { movedBox } from '../page-objects';
 import { isLineEndHyphen, withDocument } from '../pdfium';
-import type { Box, PdfPage } from '../pdfium';
+import type { Box, Character } from '../pdfium';
 
 interface Letter {
   text: string;
@@ -34,17 +34,26 @@ export function restoreText(document: PDFDocument, converted: Uint8Array, origin
     withDocument(converted, (result) => {
       for (let index = 0; index < result.pageCount; index += 1) {
         if (result.page(index, (page) => page.characters().some(({ text }) => text.trim()))) continue;
-        const words = source.page(index, wordsOf);
-        if (words.length > 0) layBeneath(document, index, hiddenText(document.context, words), []);
+        layText(
+          document,
+          index,
+          source.page(index, (page) => page.characters()),
+        );
       }
     });
   });
 }
 
-function wordsOf(page: PdfPage): Letter[][] {
+/** Lays letters where they stood, for everybody who searches the page, and for nobody who looks at it. */
+export function layText(document: PDFDocument, index: number, characters: readonly Character[]): void {
+  const words = wordsOf(characters);
+  if (words.length > 0) layBeneath(document, index, hiddenText(document.context, words), []);
+}
+
+function wordsOf(characters: readonly Character[]): Letter[][] {
   const words: Letter[][] = [];
   let last: Letter | undefined;
-  for (const { text, box, angle } of page.characters()) {
+  for (const { text, box, angle } of characters) {
     // A rare sign comes in two halves.
     if (last && /^[\uDC00-\uDFFF]$/.test(text)) {
       last.text += text;

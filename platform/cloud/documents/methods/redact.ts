@@ -89,8 +89,9 @@ async function hide(
     const { redacted, spoilt } = redactPages(source, preparation, (part) => progress(part * 0.9));
     const document = await openForEditing(redacted);
     placeReplacements(document, regions.keys());
-    const replaced = new Set(round === MOST_ROUNDS ? regions.keys() : [...painted, ...spoilt]);
-    for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? []);
+    const isLast = round === MOST_ROUNDS;
+    const replaced = new Set(isLast ? regions.keys() : [...painted, ...spoilt]);
+    for (const index of replaced) await replaceByPicture(document, index, source, regions.get(index) ?? [], !isLast);
     removeUnfit(document);
     removeMarked(document);
     changeTexts(document, hidden.without);

@@ -1,4 +1,4 @@
-import { PDFArray, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFContentStream, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
 import type { PDFContext, PDFObject } from '@cantoo/pdf-lib';
 
 /** What a page's content may draw with, by the operator that does so. */
@@ -94,7 +94,11 @@ export function contentOf(context: PDFContext, streams: readonly (PDFObject | un
   });
   try {
     return parts
-      .map((part) => (part instanceof PDFRawStream ? decodePDFRawStream(part).decode() : []))
+      .map((part) => {
+        // What was drawn just now isn't packed yet.
+        if (part instanceof PDFContentStream) return part.getUnencodedContents();
+        return part instanceof PDFRawStream ? decodePDFRawStream(part).decode() : [];
+      })
       .map((part) => Buffer.from(part).toString('latin1'))
       .join('\n');
   } catch {

@@ -3,21 +3,25 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { imageOf, possibleDpi } from '../pictures/drawing';
 import { lib } from '../pdfium';
 import type { Box, PdfDocument } from '../pdfium';
+import { layText } from '../archive/hidden-text';
 import { markAnnotations } from './annotations';
+import { hides } from './regions';
 
 const DPI = 200;
 const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
 
 /**
- * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. Nothing
- * else of the page stays.
+ * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. If it
+ * `keepsText`, what lies beside them can still be searched; nothing else of the page stays.
  */
 export async function replaceByPicture(
   document: PDFDocument,
   index: number,
   source: PdfDocument,
   boxes: readonly Box[],
+  keepsText = false,
 ): Promise<void> {
+  const letters = source.page(index, (page) => page.characters());
   const { picture, box, scale } = source.page(index, (page) => {
     // The page is drawn unturned, since the new one keeps its rotation.
     lib.FPDFPage_SetRotation(page.handle, 0);
@@ -41,4 +45,7 @@ export async function replaceByPicture(
   page.node.set(PDFName.of('Resources'), document.context.obj({}));
   const [width, height] = [right - left, top - bottom];
   page.drawImage(await document.embedJpg(jpeg), { x: left, y: bottom, width, height });
+  if (!keepsText) return;
+  const shown = letters.filter((letter) => !boxes.some((hidden) => hides(hidden, letter)));
+  layText(document, index, shown);
 }

@@ -244,6 +244,26 @@ export const REDACTION_CASES: MethodCase[] = [
       assert(!unpacked(pdf).includes(SECRET));
     },
   },
+  {
+    ...redacted,
+    name: 'a page that only a picture can show keeps its other text',
+    document: () =>
+      knownTwice(
+        (scene) => {
+          const { content, resources } = DRAWINGS['a pattern'](scene);
+          const Font = { F: scene.context.register(scene.context.obj(HELVETICA)) };
+          return {
+            content: `${content} BT /F 12 Tf 50 50 Td (This line has to stay.) Tj ET`,
+            resources: { ...resources, Font },
+          };
+        },
+        () => undefined,
+      ),
+    judge: (files, source) => {
+      isGone(files, source);
+      assert.match(text(files[0]?.bytes ?? Buffer.alloc(0)), /This line has to stay\./);
+    },
+  },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms },
   {
     name: 'a picture that all pages show stays one',
