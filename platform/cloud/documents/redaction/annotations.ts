@@ -14,13 +14,15 @@ const DOOMED = name('OstrelDoomed');
 const HIDDEN = 0x02 | 0x20;
 const [LINK, POPUP, WIDGET] = [2, 16, 20];
 
-/** Marks the annotations in the boxes, and the whole field of each that shows one. */
-export function markAnnotations(page: PDFPage, boxes: readonly Box[]): void {
+/** Marks the annotations in the boxes, but for one kind, and the whole field of each that shows one. */
+export function markAnnotations(page: PDFPage, boxes: readonly Box[], kept?: string): void {
   for (const entry of page.node.Annots()?.asArray() ?? []) {
     const annotation = page.doc.context.lookup(entry);
     if (!(annotation instanceof PDFDict) || !boxes.some((box) => touches(rectOf(annotation), box))) continue;
+    const kind = annotation.get(name('Subtype'));
+    if (kept && kind === name(kept)) continue;
     doom(annotation);
-    if (annotation.get(name('Subtype')) === name('Widget')) doomField(annotation);
+    if (kind === name('Widget')) doomField(annotation);
   }
 }
 

@@ -12,7 +12,7 @@ const EVERYWHERE: Box = [-1e9, -1e9, 1e9, 1e9];
 
 /**
  * For pages that can't be taken apart safely: one picture of what `source` shows, black where the boxes are. If it
- * `keepsText`, what lies beside them can still be searched; nothing else of the page stays.
+ * `keepsText`, what lies beside them can still be searched, and links lead on. Nothing else of the page stays.
  */
 export async function replaceByPicture(
   document: PDFDocument,
@@ -40,7 +40,7 @@ export async function replaceByPicture(
     .toBuffer();
 
   const page = document.getPage(index);
-  markAnnotations(page, [EVERYWHERE]);
+  markAnnotations(page, [EVERYWHERE], keepsText ? 'Link' : undefined);
   page.node.delete(PDFName.of('Contents'));
   page.node.set(PDFName.of('Resources'), document.context.obj({}));
   const [width, height] = [right - left, top - bottom];
