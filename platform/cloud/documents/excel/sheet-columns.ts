@@ -11,6 +11,12 @@ export interface Placed extends Sides {
   isFree?: boolean;
 }
 
+/** All columns of a sheet, and how many of them the things at the left have taken. */
+export interface SheetColumns {
+  columns: Sides[];
+  free?: number;
+}
+
 /** In points: the width of columns where no table tells one, and the least rest that becomes one. */
 const [WIDTH, REST] = [60, 15];
 /** Letters of a sheet are a little narrower than those of most pages. */
@@ -47,18 +53,22 @@ function between(from: number, to: number): Sides[] {
   }));
 }
 
-/** For each thing of a row its own column, none before the last one's, and all as near as possible to where they stood. */
-export function columnsFor(things: readonly Placed[], columns: Sides[]): number[] {
-  while (columns.length < things.length) {
+/**
+ * For each thing of a row its own column, none before the last one's or the first that is free, and all as near as possible
+ * to where they stood.
+ */
+export function columnsFor(things: readonly Placed[], { columns, free = 0 }: SheetColumns): number[] {
+  while (columns.length - free < things.length) {
     const { x1 = 0 } = columns.at(-1) ?? {};
     columns.push({ x0: x1, x1: x1 + WIDTH });
   }
+  const own = columns.slice(free);
   /** For each column the best places of all things so far, of which the last stands there or before. */
-  let best = columns.map(() => ({ cost: 0, places: [] as number[] }));
+  let best = own.map(() => ({ cost: 0, places: [] as number[] }));
   things.forEach((thing, at) => {
     const last = things[at - 1];
     const next: typeof best = [];
-    columns.forEach((column, index) => {
+    own.forEach((column, index) => {
       const before = index === 0 ? (at === 0 ? { cost: 0, places: [] } : undefined) : best[index - 1];
       const cost = before && before.places.length === at ? before.cost + distance(thing, column, last) : Infinity;
       const left = next[index - 1];
@@ -66,7 +76,7 @@ export function columnsFor(things: readonly Placed[], columns: Sides[]): number[
     });
     best = next;
   });
-  return best.at(-1)?.places ?? [];
+  return (best.at(-1)?.places ?? []).map((place) => place + free);
 }
 
 /** A text that begins before the one at its left ends would hide that. */

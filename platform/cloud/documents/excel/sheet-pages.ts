@@ -40,7 +40,7 @@ export function sheetPages(
       const found = sheetRows(blocksOf[page] ?? [], context);
       for (const picture of ground ? picturesOf([ground], context) : []) {
         const row = found.findLast(({ y0 }) => y0 <= picture.y0) ?? found[0];
-        row?.cells.push({ ...PLAIN, column: columnsFor([picture], columns)[0] ?? 0, pictures: [picture] });
+        row?.cells.push({ ...PLAIN, column: columnsFor([picture], context)[0] ?? 0, pictures: [picture] });
       }
       return found;
     });

@@ -6,7 +6,7 @@ import type { Block, Cell, Figure, Line } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import { columnsFor, isData } from './sheet-columns';
-import type { Placed, Sides } from './sheet-columns';
+import type { Placed, SheetColumns, Sides } from './sheet-columns';
 import { tableRows } from './table-rows';
 
 export interface SheetCell {
@@ -35,8 +35,7 @@ export interface SheetRow extends Pick<Area, 'y0' | 'y1'> {
 }
 
 /** What is the same for all of a sheet. */
-export interface SheetContext {
-  columns: Sides[];
+export interface SheetContext extends SheetColumns {
   pictures: ReadonlyMap<Figure, FigurePicture>;
   /** What texts stand on. */
   grounds: readonly Area[];
@@ -64,13 +63,20 @@ export const sheetRows = (blocks: readonly Block[], context: SheetContext): Shee
         return pictureRows(block, context);
       case 'table':
         if (isData(block)) return tableRows(block, context);
-        return block.rows.flatMap(({ cells }) =>
-          besideEachOther(cells.flatMap((cell) => sheetRows(cell.blocks, context))),
-        );
+        return block.rows.flatMap(({ cells }) => {
+          let free = context.free ?? 0;
+          const parts = cells.map((cell) => {
+            const rows = sheetRows(cell.blocks, { ...context, free });
+            free = Math.max(free, ...rows.flatMap((row) => row.cells.flatMap(columnsOf)).map((column) => column + 1));
+            return rows;
+          });
+          return besideEachOther(parts.flat());
+        });
     }
   });
 
-export function lineRow(words: readonly Word[], { columns, grounds }: SheetContext, align = 'left'): SheetRow {
+export function lineRow(words: readonly Word[], context: SheetContext, align = 'left'): SheetRow {
+  const { columns, grounds } = context;
   const pieces: Word[][] = [];
   for (const word of words) {
     const last = pieces.at(-1)?.at(-1);
@@ -83,7 +89,7 @@ export function lineRow(words: readonly Word[], { columns, grounds }: SheetConte
   const side = align === 'right' ? ('right' as const) : undefined;
   const places = columnsFor(
     pieces.map((piece) => ({ ...around(piece), align: side, isFree: true })),
-    columns,
+    context,
   );
   const cells = pieces.map((piece, at): SheetCell => ({
     text: joinWords(piece),
@@ -111,7 +117,7 @@ const columnsOver = (area: Sides | undefined, columns: readonly Sides[]): number
   columns.flatMap(({ x0, x1 }, column) => (area && (x0 + x1) / 2 > area.x0 && (x0 + x1) / 2 < area.x1 ? column : []));
 
 function pictureRows(figure: Figure, context: SheetContext): SheetRow[] {
-  const [column = 0] = columnsFor([figure], context.columns);
+  const [column = 0] = columnsFor([figure], context);
   const pictures = picturesOf([figure], context);
   return Array.from({ length: Math.ceil(heightOf(figure) / ROW_HEIGHT) }, (_, at) => ({
     y0: figure.y0 + at * ROW_HEIGHT,

@@ -15,7 +15,7 @@ const SAME = 1;
 /** The rows of a table, each of whose columns has one of the sheet; where it has several, its cells reach over them. */
 export function tableRows(table: Table, context: SheetContext): SheetRow[] {
   const sides = sidesOf(table);
-  const places = columnsFor(sides, context.columns);
+  const places = columnsFor(sides, context);
   const end = 1 + context.columns.findLastIndex(({ x0, x1 }) => (x0 + x1) / 2 < table.x1);
   const startOf = (column: number): number => places[column] ?? Math.max(end, (places.at(-1) ?? 0) + 1);
   // Excel shows a text beyond its cell only if that takes one column.

@@ -12,6 +12,7 @@ import type { FigurePicture } from '../pictures/figure-pictures';
 import { heightOf, widthOf } from '../reading/area';
 import { textOf } from '../reading/blocks';
 import type { Figure, Line } from '../reading/blocks';
+import { liesBehind } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 import { turnedText } from './turned-text';
 import { wordTable } from './word-table';
@@ -32,7 +33,7 @@ export function wordBlock({ block, left, right, gap }: PlacedBlock, context: Wor
       // Tables need a paragraph between them, or they become one.
       return [spacer(gap), wordTable(block, left, (inner) => wordBlock(inner, context))];
     case 'figure':
-      return [picture(block, context.pictures.get(block), left, gap)];
+      return [picture(block, context.pictures.get(block), liesBehind(block, { x0: left, x1: right }), left, gap)];
     case 'line':
       return [drawnLine(block, left, right, gap)];
     case 'turned':
@@ -49,12 +50,18 @@ const drawnLine = ({ x0, x1, stroke }: Line, left: number, right: number, gap: n
   });
 
 /** Its words can be found and read aloud, though nobody can change them. */
-function picture(figure: Figure, shown: FigurePicture | undefined, left: number, gap: number): Paragraph {
+function picture(
+  figure: Figure,
+  shown: FigurePicture | undefined,
+  isBehind: boolean,
+  left: number,
+  gap: number,
+): Paragraph {
   if (!shown) return spacer(gap);
   const { type, data, ...area } = shown;
   const transformation = { width: widthOf(area) * PIXELS, height: heightOf(area) * PIXELS };
   const altText = { name: 'Figure', description: withoutControls(textOf([figure])) };
-  if (!figure.objects) {
+  if (!isBehind) {
     return new Paragraph({
       children: [new ImageRun({ type, data, transformation, altText })],
       indent: { left: twips(Math.max(-left, area.x0 - left)) },
