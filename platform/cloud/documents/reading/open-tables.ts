@@ -19,7 +19,7 @@ export function openTable(
   const texts = rows.map((row) => around(row.flat()));
   const { x1, y0, y1 } = around(lines);
   const xs = [
-    ...columns.map((_, column) => edgeBefore(column, columns, rows)),
+    ...columns.map((_, column) => edgeBefore(column, columns, rows, shapes.grounds)),
     { at: x1, from: x1, to: x1 + CELLS.padding },
   ];
   /** The first row and the last one reach to the line there, if one runs along a column. */
@@ -51,16 +51,19 @@ export function openTable(
   return tableOf({ xs, ys }, places, shapes, read);
 }
 
-/** In the white that all rows leave free, also those with larger letters, if there is any. */
-function edgeBefore(index: number, columns: readonly Column[], rows: Rows): Edge {
+/** In the white that all rows leave free, also those with larger letters, if there is any; there grounds may meet. */
+function edgeBefore(index: number, columns: readonly Column[], rows: Rows, grounds: readonly Area[]): Edge {
   const [last, { x0 = 0 } = {}] = [columns[index - 1], columns[index]];
   if (!last) return { at: x0, from: x0 - CELLS.padding, to: x0 };
   const gaps = rows.flatMap((row) => {
     const [left = [], right = []] = [row[index - 1], row[index]];
     return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
   });
+  if (gaps.length === 0) gaps.push({ from: last.x1, to: x0 });
   const [from, to] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
-  const at = from < to && gaps.length > 0 ? (from + to) / 2 : (x0 + last.x1) / 2;
+  const { y0, y1 } = around(rows.flat(2));
+  const ground = grounds.find((each) => each.x0 > from && each.x0 < to && each.y0 < y1 && each.y1 > y0);
+  const at = ground?.x0 ?? (from < to ? from + to : x0 + last.x1) / 2;
   return { at, from: at - CELLS.padding, to: at + CELLS.padding };
 }
 

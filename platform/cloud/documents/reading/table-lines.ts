@@ -72,7 +72,7 @@ const between = (lines: readonly Line[], isOne: (line: Line) => boolean): Line[]
 const beginsTable = (line: Line, last: Line): boolean =>
   line.parts.length > 2 &&
   line.words.every((word) => word.font.bold && !/\d/.test(word.text)) &&
-  last.words.every((word) => !word.font.bold);
+  last.words.some((word) => !word.font.bold);
 
 const hasGap = (line: Line): boolean => line.parts.length > 1;
 
