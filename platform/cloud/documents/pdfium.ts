@@ -56,17 +56,8 @@ const WITHOUT_PROTECTION = 3;
 /** The library itself, for what the classes below don't wrap. */
 export const lib = await load();
 const { malloc, free } = lib.pdfium.wasmExports;
-/** What is asked of every letter: the package's own functions take several times as long as the answer. */
-const ask = lib.pdfium.wasmExports as unknown as Record<
-  | 'FPDFText_GetUnicode'
-  | 'FPDFText_GetLooseCharBox'
-  | 'FPDFText_GetCharBox'
-  | 'FPDFText_GetFontSize'
-  | 'FPDFText_GetFontWeight'
-  | 'FPDFText_GetCharAngle'
-  | 'FPDFText_IsGenerated',
-  (text: number, index: number, ...results: number[]) => number
->;
+/** The same without a look at each argument, which takes longer than the call: for numbers alone, by the thousand. */
+export const direct = lib.pdfium.wasmExports as unknown as WrappedPdfiumModule;
 const lacksFont = useFallbackFonts(lib, heap);
 
 async function load(): Promise<WrappedPdfiumModule> {
@@ -349,12 +340,12 @@ function isWithinWord(characters: readonly Character[], at: number): boolean {
 }
 
 function readCharacter(text: number, index: number, p: number): Character {
-  const code = ask.FPDFText_GetUnicode(text, index);
-  ask.FPDFText_GetLooseCharBox(text, index, p);
-  const [left = 0, top = 0, right = 0, bottom = 0] = readFloats(p, 4);
-  ask.FPDFText_GetCharBox(text, index, p, p + 8, p + 16, p + 24);
+  const code = direct.FPDFText_GetUnicode(text, index);
+  direct.FPDFText_GetLooseCharBox(text, index, p);
+  const [left = 0, top = 0, right = 0, bottom = 0] = new Float32Array(heap(), p, 4);
+  direct.FPDFText_GetCharBox(text, index, p, p + 8, p + 16, p + 24);
   const [l = 0, r = 0, b = 0, t = 0] = new Float64Array(heap(), p, 4);
-  const invented = ask.FPDFText_IsGenerated(text, index) === 1;
+  const invented = direct.FPDFText_IsGenerated(text, index) === 1;
   const ink: Box = [l, b, r, t];
   // Fonts without meanings number their letters, also with the codes of blanks.
   const isLetter = code >= TAB && code <= RETURN && !invented && isDrawn({ ink });
@@ -362,9 +353,9 @@ function readCharacter(text: number, index: number, p: number): Character {
     text: code > 0 && code <= 0x10ffff && !isLetter ? String.fromCodePoint(code) : '\uFFFD',
     box: [left, bottom, right, top],
     ink,
-    size: ask.FPDFText_GetFontSize(text, index),
-    weight: ask.FPDFText_GetFontWeight(text, index),
-    angle: ask.FPDFText_GetCharAngle(text, index),
+    size: direct.FPDFText_GetFontSize(text, index),
+    weight: direct.FPDFText_GetFontWeight(text, index),
+    angle: direct.FPDFText_GetCharAngle(text, index),
     invented,
     index,
   };

@@ -1,4 +1,4 @@
-import { lib, readFloats, scratch } from '../pdfium';
+import { direct, lib, readFloats, scratch } from '../pdfium';
 import type { Character } from '../pdfium';
 import { fontStyle } from './font-style';
 import type { Font } from './lines';
@@ -17,7 +17,7 @@ export interface Style {
 export function stylesIn(text: number): (character: Character) => Style {
   const styles = new Map<number, Style>();
   return ({ index }) => {
-    const object = lib.FPDFText_GetTextObject(text, index);
+    const object = direct.FPDFText_GetTextObject(text, index);
     const style = styles.get(object) ?? readStyle(text, index);
     styles.set(object, style);
     return style;
