@@ -1,13 +1,12 @@
-import { isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
+import { direct, isDrawn, isLineEndHyphen, lib, scratch } from '../pdfium';
 import type { Character, PdfPage } from '../pdfium';
-import { newWidth } from '../slides/letter-widths';
-import { median } from '../usual-values';
-import { holds, around, heightOf, near, widthOf } from './area';
+import { holds, around, heightOf, near } from './area';
 import type { Area } from './area';
 import { stylesIn } from './letter-styles';
 import type { Style } from './letter-styles';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
+import { withUsualSize } from './recognised-sizes';
 import { inReadingOrder, runsLeft } from './right-to-left';
 import { spacedLetters } from './spaced-letters';
 import type { Upright } from './upright';
@@ -25,8 +24,6 @@ const [REACH, FAR_REACH] = [0.28, 0.9];
 const SPREAD_REACH = 0.6;
 /** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
 const NO_ROOM = 0.05;
-/** So many letters tell the size of a recognised word by its width. */
-const LONG = 3;
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -58,50 +55,34 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
         blank = character;
         return;
       }
-      const turn = upright.turnOf(character);
-      const angle = Math.abs(Math.cos(turn)) < 0.9 ? turn : undefined;
-      const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
-      const size = character.size * style.scale || heightOf(box);
-      const baseline = (): number => baseOf(text, character.index, upright);
-      const area = isTooHigh(character, box, size, upright) ? lowered(box, baseline(), size) : box;
-      const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
+      const letter = letterOf(text, character, place, style, upright);
+      const { size, angle } = letter;
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
       const isTouching = last && near(place.x0, last.x1, NO_ROOM * size) && near(place.y1, last.y1, NO_ROOM * size);
       if (isTouching && angle === undefined && blank?.invented === false) blank = undefined;
 
       const spelled = words.at(-1);
-      const word = spelled?.word;
-      const isLeftward = runsLeft(sign);
-      const isPhrase = isLeftward || angle !== undefined;
-      const isSpread = joint === '' && LETTER.test(sign) && LETTER.test(word?.text.slice(-1) ?? '');
-      const reach = size * (isSpread ? SPREAD_REACH : blank && isLeftward ? FAR_REACH : REACH);
-      const isBeside = (): boolean => {
-        if (!word || !last || word.angle !== angle || isLeftward !== runsLeft(word.text)) return false;
-        if (angle !== undefined) return !isFar;
-        if (!near(area.y1, word.y1, size * 0.6)) return false;
-        // The letters of a ligature all have its whole width.
-        return isLeftward
-          ? area.x0 < last.x0 + reach && area.x1 > word.x0 - reach
-          : area.x0 > last.x0 - reach && area.x0 < word.x1 + reach;
-      };
-      const isNext = isBeside();
-      // A family may come in several parts, each with some of its letters, and points have fonts of their own.
-      const isAlike = (other: Word): boolean =>
-        (POINT.test(sign) || looksLike({ ...other.font, family: style.font.family }, style.font)) &&
-        near(other.size, size, other.size * MAX_CHANGE);
-      if (spelled && word && isNext && (isPhrase || ((!blank || isSpread) && isAlike(word)))) {
+      const isPhrase = angle !== undefined || runsLeft(letter.text);
+      const isSpread = joint === '' && LETTER.test(letter.text) && LETTER.test(spelled?.word.text.slice(-1) ?? '');
+      const reach = size * (isSpread ? SPREAD_REACH : blank && isPhrase ? FAR_REACH : REACH);
+      const isNext =
+        !!spelled &&
+        !!last &&
+        (angle === undefined ? isBeside(spelled.word, letter, last, reach) : !isFar && spelled.word.angle === angle);
+      if (spelled && isNext && (isPhrase || ((!blank || isSpread) && isAlike(spelled.word, letter)))) {
+        const { word } = spelled;
         const within = blank && isPhrase ? [blank] : [];
-        Object.assign(word, around([word, area]), { text: word.text + (within.length > 0 ? ' ' : '') + sign });
+        Object.assign(word, around([word, letter]), {
+          text: `${word.text}${within.length > 0 ? ' ' : ''}${letter.text}`,
+        });
         spelled.letters.push(...within, character);
       } else {
         words.push({
           word: {
-            ...{ text: sign, ...area, size, order, font: style.font },
-            ...(angle === undefined ? { base: baseline() } : { angle }),
+            ...{ ...letter, order },
             ...(isNext && !blank && { isJoined: true }),
             ...(blank && !blank.invented && { isSpaced: true }),
-            ...(style.isRecognised && { isRead: true }),
           },
           letters: [character],
           before: joint ?? (blank ? (isFar ? '\n' : ' ') : ''),
@@ -114,6 +95,44 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
     return words;
   });
 }
+
+/** A letter as if it were a word; `place` is where it stands as its own line runs. */
+function letterOf(
+  text: number,
+  character: Character,
+  place: Area,
+  style: Style,
+  upright: Upright,
+): Omit<Word, 'order'> {
+  const turn = upright.turnOf(character);
+  const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
+  const size = character.size * style.scale || heightOf(box);
+  const letter = {
+    text: isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text,
+    ...{ size, font: style.font },
+    ...(style.isRecognised && { isRead: true }),
+  };
+  if (Math.abs(Math.cos(turn)) < 0.9) return { ...letter, ...box, angle: turn };
+  const base = baseOf(text, character.index, upright);
+  const area = isTooHigh(character, box, size, upright) ? lowered(box, base, size) : box;
+  return { ...letter, ...area, base };
+}
+
+/** Whether a letter goes on where the word ends, or begins if it is read from the right; `last` is the letter before. */
+function isBeside(word: Word, letter: Omit<Word, 'order'>, last: Area, reach: number): boolean {
+  const isLeftward = runsLeft(letter.text);
+  if (word.angle !== undefined || isLeftward !== runsLeft(word.text)) return false;
+  if (!near(letter.y1, word.y1, letter.size * 0.6)) return false;
+  // The letters of a ligature all have its whole width.
+  return isLeftward
+    ? letter.x0 < last.x0 + reach && letter.x1 > word.x0 - reach
+    : letter.x0 > last.x0 - reach && letter.x0 < word.x1 + reach;
+}
+
+/** A family may come in several parts, each with some of its letters, and points have fonts of their own. */
+const isAlike = (word: Word, { text, font, size }: Omit<Word, 'order'>): boolean =>
+  (POINT.test(text) || looksLike({ ...word.font, family: font.family }, font)) &&
+  near(word.size, size, word.size * MAX_CHANGE);
 
 /** Whether two letters are further apart than by a blank, or on different lines. */
 const isApart = (a: Area, b: Area): boolean =>
@@ -138,7 +157,7 @@ const lowered = (area: Area, base: number, size: number): Area => ({
 /** Where the letters of a line stand. */
 function baseOf(text: number, index: number, upright: Upright): number {
   return scratch(16, (p) => {
-    lib.FPDFText_GetCharOrigin(text, index, p, p + 8);
+    direct.FPDFText_GetCharOrigin(text, index, p, p + 8);
     const [x, y] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
     return upright.toArea([x, y, x, y]).y0;
   });
@@ -162,36 +181,4 @@ function inRows(words: readonly Word[]): Word[] {
     return part.words.map((word, place) => ({ ...word, order: order + place / part.words.length }));
   });
   return [...rows, ...words.filter(({ angle }) => angle !== undefined)];
-}
-
-/**
- * Recognised words are as high as their own letters, with a “g” or an “h” among them or not, and sometimes as high as two
- * lines: then their width tells more, if there are enough letters.
- */
-function withUsualSize(words: readonly Word[]): Word[] {
-  const usual = median(words.map((word) => word.size));
-  const isLong = ({ text }: Word): boolean => text.length >= LONG;
-  const byWidth = (word: Word): number => widthOf(word) / (newWidth({ ...word, size: 1 }) ?? Infinity);
-  // Fonts are narrow or wide.
-  const share = median(words.filter(isLong).map((word) => word.size / byWidth(word)));
-  const sizeOf = (own: readonly Word[], otherwise: number): number =>
-    median(
-      own.filter(isLong).map((word) => {
-        const expected = byWidth(word) * share;
-        return near(word.size, expected, expected * 0.4) ? word.size : expected;
-      }),
-      otherwise,
-    );
-  return (
-    linesOf(words)
-      .flatMap((line) => {
-        const inLine = sizeOf(line.words, usual);
-        return line.parts.flatMap((part) => {
-          const size = sizeOf(part.words, inLine);
-          return part.words.map((word) => ({ ...word, size: near(size, usual, usual * 0.25) ? usual : size }));
-        });
-      })
-      // They take the place of the blank behind them as well, and their last letter seems to end too early.
-      .map((word) => ({ ...word, x1: word.x1 + widthOf(word) / word.text.length }))
-  );
 }
