@@ -2,7 +2,7 @@ import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { openForEditing, saveEdited } from '../editing';
 import { writeMeanings } from '../letter-meanings';
-import { lib, withDocument } from '../pdfium';
+import { direct, lib, withDocument } from '../pdfium';
 
 const name = (text: string): PDFName => PDFName.of(text);
 /** Single letters stand for themselves, others for a number of Unicode. */
@@ -30,7 +30,7 @@ const lacksLetters = (bytes: Buffer): boolean =>
 function hasUnknownLetter(text: number): boolean {
   const count = lib.FPDFText_CountChars(text);
   for (let index = 0; index < count; index += 1) {
-    if (lib.FPDFText_HasUnicodeMapError(text, index) === 1) return true;
+    if (direct.FPDFText_HasUnicodeMapError(text, index) === 1) return true;
   }
   return false;
 }

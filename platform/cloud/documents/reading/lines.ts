@@ -167,10 +167,5 @@ export const joinWords = (words: readonly (Word & { script?: keyof typeof SCRIPT
 /** The mark of a note is no digit of the number beside it. */
 const SCRIPTS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' } as const;
 
-export const textOf = (words: readonly Word[]): string =>
-  linesOf(words)
-    .map((line) => joinWords(line.words))
-    .join('\n');
-
 export const looksLike = (a: Font, b: Font): boolean =>
   a.bold === b.bold && a.italic === b.italic && a.family === b.family && a.color === b.color;
