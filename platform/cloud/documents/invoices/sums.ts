@@ -99,7 +99,7 @@ function together(claims: readonly Claim[]): Claim[] {
 const isTax = (tax: number, subtotal: number): boolean =>
   tax === 0 || (tax > 0 === subtotal > 0 && Math.abs(tax) < MAX_TAX * Math.abs(subtotal));
 
-/** Where nothing adds up, only what stands there once is known; of totals the largest, since parts have theirs too. */
+/** Where nothing adds up, only what stands there once is known; the largest total is the whole, and a tax needs one. */
 function undisputed(claimsOf: ClaimsOf): Sums {
   const last = (kind: SumKind): number[] => claimsOf(kind).flatMap(({ value, doubt }) => (doubt === 0 ? [value] : []));
   const only = ([value, ...others]: readonly number[]): number | undefined => (others.length === 0 ? value : undefined);
@@ -108,7 +108,7 @@ function undisputed(claimsOf: ClaimsOf): Sums {
   const [subtotal, tax] = [only(last('net')), only(last('tax'))];
   return {
     ...(subtotal !== total && { subtotal }),
-    ...(isTax(tax ?? 0, total ?? Infinity) && { tax }),
+    ...(isTax(tax ?? 0, total ?? 0) && { tax }),
     total,
   };
 }
