@@ -6,7 +6,7 @@ import { PAGE } from '../reading/running-lines';
 import type { RunningLine } from '../reading/running-lines';
 import { columnsFor, sheetColumns } from './sheet-columns';
 import type { Sides } from './sheet-columns';
-import { PLAIN, lineRow, picturesOf, sheetRows } from './sheet-rows';
+import { PLAIN, lineRow, picturesOf, rowsBeside } from './sheet-rows';
 import type { SheetRow } from './sheet-rows';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
@@ -31,13 +31,13 @@ export function sheetPages(
   const starts = pages.flatMap(({ isContinued }, index) => (isContinued ? [] : [index]));
   return starts.flatMap((start, at): SheetPages[] => {
     const own = pages.slice(start, starts[at + 1]);
-    const blocksOf = own.map(({ parts }) => parts.flat().flatMap(({ blocks }) => blocks));
-    const columns = sheetColumns(blocksOf.flat(), frames.frames[start] ?? { x0: 0, x1: 0 });
+    const blocks = own.flatMap(({ parts }) => parts.flat().flatMap((column) => column.blocks));
+    const columns = sheetColumns(blocks, frames.frames[start] ?? { x0: 0, x1: 0 });
     const context = { columns, pictures, grounds: own.flatMap(({ content }) => content.grounds) };
     const linesOf = (side: 'head' | 'foot'): SheetRow[] =>
       own.flatMap(({ running }) => running[side].filter(isNew).map(({ words }) => lineRow(words, context)));
-    const text = own.flatMap(({ ground }, page) => {
-      const found = sheetRows(blocksOf[page] ?? [], context);
+    const text = own.flatMap(({ ground, parts }) => {
+      const found = parts.flatMap((columns) => rowsBeside(columns, context));
       for (const picture of ground ? picturesOf([ground], context) : []) {
         const row = found.findLast(({ y0 }) => y0 <= picture.y0) ?? found[0];
         row?.cells.push({ ...PLAIN, column: columnsFor([picture], context)[0] ?? 0, pictures: [picture] });

@@ -63,17 +63,21 @@ export const sheetRows = (blocks: readonly Block[], context: SheetContext): Shee
         return pictureRows(block, context);
       case 'table':
         if (isData(block)) return tableRows(block, context);
-        return block.rows.flatMap(({ cells }) => {
-          let free = context.free ?? 0;
-          const parts = cells.map((cell) => {
-            const rows = sheetRows(cell.blocks, { ...context, free });
-            free = Math.max(free, ...rows.flatMap((row) => row.cells.flatMap(columnsOf)).map((column) => column + 1));
-            return rows;
-          });
-          return besideEachOther(parts.flat());
-        });
+        return block.rows.flatMap(({ cells }) => rowsBeside(cells, context));
     }
   });
+
+/** The rows of things beside each other, each in columns of its own. */
+export function rowsBeside(parts: readonly { blocks: readonly Block[] }[], context: SheetContext): SheetRow[] {
+  if (parts.length === 1) return sheetRows(parts[0]?.blocks ?? [], context);
+  let free = context.free ?? 0;
+  const rows = parts.map(({ blocks }) => {
+    const own = sheetRows(blocks, { ...context, free });
+    free = Math.max(free, ...own.flatMap((row) => row.cells.flatMap(columnsOf)).map((column) => column + 1));
+    return own;
+  });
+  return besideEachOther(rows.flat());
+}
 
 export function lineRow(words: readonly Word[], context: SheetContext, align = 'left'): SheetRow {
   const { columns, grounds } = context;
