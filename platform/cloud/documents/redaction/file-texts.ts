@@ -9,6 +9,8 @@ import { orderNames } from './name-trees';
 const name = (text: string): PDFName => PDFName.of(text);
 /** How files begin that look like text, but whose words can't be searched. */
 const PACKED = /^\s*(%PDF|%!PS|\{\\rtf|MIME-Version:)/;
+/** Mails, pictures of pages and the like within a text, as letters that nobody can search. */
+const ENCODED = /[a-z\d+/]{60}(?:[a-z\d+/=\r\n]|&#x?\w+;){60,}/gi;
 /** A date in the document's properties, which isn't part of its text. */
 const DATE = /^(D:\d{4}[\dZ+'-]*|\d{4}-\d\d(-[\dTZ:.+-]*)?)$/;
 /** Says in which font a field is drawn. */
@@ -108,7 +110,7 @@ export function readText(stream: PDFRawStream): { content: string; bytes: Uint8A
 
 function withText(stream: PDFRawStream, change: (text: string) => string): PDFRawStream | undefined {
   const text = readText(stream);
-  const rest = text && change(text.content);
+  const rest = text && change(text.content.replace(ENCODED, ''));
   if (!rest || rest === text.content) return undefined;
   return unpacked(stream, Buffer.from(isUtf8(text.bytes) ? rest : `\uFEFF${inUtf8(rest)}`));
 }

@@ -8,6 +8,7 @@ describe('hidden words', () => {
     ['Mary Ellison', 'Ellison', '█'],
     ['mary@ellison.org', 'mailto:mary%40ellison.org?subject=Rent', 'mailto:█?subject=Rent'],
     ['Jörg Müller', '{"name":"J\\u00f6rg M\\u00fcller"}', '{"name":"█"}'],
+    ['Jörg Müller', 'To: J=C3=B6rg=\r\n M=C3=BC=\nller, alert("J\\xf6rg M\\xfcller")', 'To: █=\r\n█=\n█, alert("█")'],
     ['Mary Ellison', '<a x="Mary&#32;Ellison"/><b>Mary</b>\n <b>Ellison</b>', '<a x="█"/><b>█</b>\n <b>█</b>'],
     ['DE89370400440532013000', '<IBANID>DE89 3704 0044 0532 0130 00</IBANID>', '<IBANID>█</IBANID>'],
     ['Buyer', '<Buyer>the buyer</Buyer>', '<Buyer>the █</Buyer>'],

@@ -4,8 +4,10 @@ import type { WordSearch } from '../reading/word-search';
 
 export const BLACK = '█';
 const NAME = /^\p{Lu}[^]{3,}$/u;
-/** Letters as addresses, markup and scripts may write them. */
-const ENCODED = /(?:%[\da-f]{2})+|&(?:#x[\da-f]{1,6}|#\d{1,7}|amp|lt|gt|quot|apos);|\\u[\da-f]{4}/.source;
+/** Letters as addresses, mails, markup and scripts may write them. */
+const ENCODED =
+  /(?:%[\da-f]{2})+|(?:=[89a-f][\da-f]){2,}|=\r?\n|&(?:#x[\da-f]{1,6}|#\d{1,7}|amp|lt|gt|quot|apos);|\\u[\da-f]{4}|\\x[\da-f]{2}/
+    .source;
 /** Elements and the names of their attributes, which are no text of the document. */
 const MARKUP = /<[/?!]?[\w:.-]+|\s[\w:.-]+=["']|["']?\s*[/?]?>\s*/.source;
 const [IN_TEXT, IN_MARKUP] = [new RegExp(ENCODED, 'gi'), new RegExp(`(${MARKUP})|${ENCODED}`, 'gi')];
@@ -88,8 +90,8 @@ function readSigns(text: string): Signs {
 }
 
 function decoded(written: string): string {
-  if (written.startsWith('%')) return Buffer.from(written.replaceAll('%', ''), 'hex').toString();
-  const [, hex, decimal] = /(?:&#x|\\u)([\da-f]+)|&#(\d+)/i.exec(written) ?? [];
+  if (/^[%=]/.test(written)) return Buffer.from(written.replace(/[%=\s]/g, ''), 'hex').toString();
+  const [, hex, decimal] = /(?:&#x|\\u|\\x)([\da-f]+)|&#(\d+)/i.exec(written) ?? [];
   const code = hex ? parseInt(hex, 16) : Number(decimal);
   return SIGNS[written.toLowerCase()] ?? (code <= 0x10ffff ? String.fromCodePoint(code) : ' ');
 }

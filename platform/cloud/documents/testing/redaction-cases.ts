@@ -214,6 +214,17 @@ const isGone: MethodCase['judge'] = ([file], source) => {
   assert.doesNotMatch(text(pdf), /SECRET/);
 };
 
+const MAIL = Buffer.from(`The letter to ${SECRET} came back. `.repeat(9)).toString('base64');
+
+/** A mail is attached that says the secret, in the way in which mails are sent. */
+async function attachedMail(): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  document.addPage([400, 400]).drawText(SECRET, { x: 40, y: 300, size: 12 });
+  const mail = `Subject: Rent\nContent-Transfer-Encoding: base64\n\n${MAIL.replace(/.{76}/g, '$&\n')}\n`;
+  await document.attach(Buffer.from(mail), 'rent.eml');
+  return Buffer.from(await document.save({ useObjectStreams: false }));
+}
+
 const redacted = {
   method: 'redact',
   params: { redactions: [{ pageIndex: 0, boundingBox: BOX }] },
@@ -262,6 +273,18 @@ export const REDACTION_CASES: MethodCase[] = [
     judge: (files, source) => {
       isGone(files, source);
       assert.match(text(files[0]?.bytes ?? Buffer.alloc(0)), /This line has to stay\./);
+    },
+  },
+  {
+    name: 'an attached mail keeps nothing that only a mail program can read',
+    method: 'redact',
+    params: { redactions: spelled(SECRET) },
+    document: attachedMail,
+    judge: ([file], source) => {
+      const [before, after] = [source, file?.bytes ?? Buffer.alloc(0)].map(unpacked);
+      assert(before?.includes(MAIL.slice(0, 70)));
+      assert(after?.includes('Subject: Rent'));
+      assert(!after?.includes(MAIL.slice(0, 20)));
     },
   },
   { ...redacted, name: 'a page of forms that name each other stays small', document: manyForms },
