@@ -80,7 +80,11 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       } else {
         words.push({
           word: {
-            ...{ ...letter, order },
+            ...{ text: letter.text, x0: letter.x0, y0: letter.y0, x1: letter.x1, y1: letter.y1 },
+            ...{ size, order, font: letter.font },
+            ...(letter.base !== undefined && { base: letter.base }),
+            ...(angle !== undefined && { angle }),
+            ...(style.isRecognised && { isRead: true }),
             ...(isNext && !blank && { isJoined: true }),
             ...(blank && !blank.invented && { isSpaced: true }),
           },
@@ -96,30 +100,28 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
   });
 }
 
-/** A letter as if it were a word; `place` is where it stands as its own line runs. */
-function letterOf(
-  text: number,
-  character: Character,
-  place: Area,
-  style: Style,
-  upright: Upright,
-): Omit<Word, 'order'> {
+interface Letter extends Area, Pick<Word, 'text' | 'size' | 'font'> {
+  /** Undefined where it is turned. */
+  base: number | undefined;
+  angle: number | undefined;
+}
+
+/** How a letter stands on the page; `place` is where it does as its own line runs. */
+function letterOf(text: number, character: Character, place: Area, style: Style, upright: Upright): Letter {
   const turn = upright.turnOf(character);
   const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
   const size = character.size * style.scale || heightOf(box);
-  const letter = {
-    text: isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text,
-    ...{ size, font: style.font },
-    ...(style.isRecognised && { isRead: true }),
-  };
-  if (Math.abs(Math.cos(turn)) < 0.9) return { ...letter, ...box, angle: turn };
-  const base = baseOf(text, character.index, upright);
-  const area = isTooHigh(character, box, size, upright) ? lowered(box, base, size) : box;
-  return { ...letter, ...area, base };
+  const isTurned = Math.abs(Math.cos(turn)) < 0.9;
+  const base = isTurned ? undefined : baseOf(text, character.index, upright);
+  const isLowered = base !== undefined && isTooHigh(character, box, size, upright);
+  const { x0, y0, x1, y1 } = isLowered ? lowered(box, base, size) : box;
+  const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
+  // One by one: to spread objects takes longer than all else, and there are thousands.
+  return { text: sign, x0, y0, x1, y1, size, font: style.font, base, angle: isTurned ? turn : undefined };
 }
 
 /** Whether a letter goes on where the word ends, or begins if it is read from the right; `last` is the letter before. */
-function isBeside(word: Word, letter: Omit<Word, 'order'>, last: Area, reach: number): boolean {
+function isBeside(word: Word, letter: Letter, last: Area, reach: number): boolean {
   const isLeftward = runsLeft(letter.text);
   if (word.angle !== undefined || isLeftward !== runsLeft(word.text)) return false;
   if (!near(letter.y1, word.y1, letter.size * 0.6)) return false;
@@ -130,7 +132,7 @@ function isBeside(word: Word, letter: Omit<Word, 'order'>, last: Area, reach: nu
 }
 
 /** A family may come in several parts, each with some of its letters, and points have fonts of their own. */
-const isAlike = (word: Word, { text, font, size }: Omit<Word, 'order'>): boolean =>
+const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
   (POINT.test(text) || looksLike({ ...word.font, family: font.family }, font)) &&
   near(word.size, size, word.size * MAX_CHANGE);
 
