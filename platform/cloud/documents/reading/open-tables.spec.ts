@@ -33,7 +33,7 @@ it('gives each cell of a row its ground, also where the grounds meet beside the 
     [false, false, false],
     [false, false, false],
   ]);
-  expect(table.columns.slice(1)).toEqual([285, 335]);
+  expect([...table.columns, table.x1]).toEqual(sides);
 });
 
 it('begins a table at bold heads, also below rows with bold names', () => {

@@ -1,4 +1,4 @@
-import { around, heightOf, near, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import type { Line } from './lines';
 import type { Shapes } from './shapes';
@@ -18,9 +18,14 @@ export function openTable(
   const rows = rowsOf(lines, columns);
   const texts = rows.map((row) => around(row.flat()));
   const { x1, y0, y1 } = around(lines);
+  // It is as wide as the grounds of its rows.
+  const own = shapes.grounds.filter((ground) => texts.some((text) => isBehind(ground, text)));
+  const left = Math.min(columns[0]?.x0 ?? 0, ...own.map((ground) => ground.x0));
+  const right = Math.max(x1, ...own.map((ground) => ground.x1));
   const xs = [
-    ...columns.map((_, column) => edgeBefore(column, columns, rows, shapes.grounds)),
-    { at: x1, from: x1, to: x1 + CELLS.padding },
+    { at: left, from: left - CELLS.padding, to: left },
+    ...columns.slice(1).map((_, column) => edgeBefore(column + 1, columns, rows, shapes.grounds)),
+    { at: right, from: right, to: right + CELLS.padding },
   ];
   /** The first row and the last one reach to the line there, if one runs along a column. */
   const outer = (side: number, line: Line | undefined): Edge => {
@@ -46,24 +51,29 @@ export function openTable(
       return { at: (from + to) / 2, from: from - CELLS.overlap, to: to + CELLS.overlap };
     }),
     outer(y1, lines.at(-1)),
-  ];
+    // The lines of a tall cell may reach past the next row.
+  ].sort((a, b) => a.at - b.at);
   const places = rows.flatMap((row, index) => placesIn(row, index, xs));
   return tableOf({ xs, ys }, places, shapes, read);
 }
 
+/** Whether it was painted for this row. */
+const isBehind = (ground: Area, row: Area): boolean =>
+  overlapAcross(ground, row) > 0 &&
+  overlapDown(ground, row) > (Math.max(heightOf(ground), heightOf(row)) * CELLS.leastGround) / 2;
+
 /** In the white that all rows leave free, also those with larger letters, if there is any; there grounds may meet. */
 function edgeBefore(index: number, columns: readonly Column[], rows: Rows, grounds: readonly Area[]): Edge {
-  const [last, { x0 = 0 } = {}] = [columns[index - 1], columns[index]];
-  if (!last) return { at: x0, from: x0 - CELLS.padding, to: x0 };
+  const [{ x1 = 0 } = {}, { x0 = 0 } = {}] = [columns[index - 1], columns[index]];
   const gaps = rows.flatMap((row) => {
     const [left = [], right = []] = [row[index - 1], row[index]];
     return left.length > 0 && right.length > 0 ? [{ from: around(left).x1, to: around(right).x0 }] : [];
   });
-  if (gaps.length === 0) gaps.push({ from: last.x1, to: x0 });
+  if (gaps.length === 0) gaps.push({ from: x1, to: x0 });
   const [from, to] = [Math.max(...gaps.map((gap) => gap.from)), Math.min(...gaps.map((gap) => gap.to))];
   const { y0, y1 } = around(rows.flat(2));
   const ground = grounds.find((each) => each.x0 > from && each.x0 < to && each.y0 < y1 && each.y1 > y0);
-  const at = ground?.x0 ?? (from < to ? from + to : x0 + last.x1) / 2;
+  const at = ground?.x0 ?? (from < to ? from + to : x0 + x1) / 2;
   return { at, from: at - CELLS.padding, to: at + CELLS.padding };
 }
 
