@@ -17,7 +17,7 @@ export interface ReadNumber {
 
 const SIGNS = '[€$£¥₹]';
 const CODES = 'EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|HUF|INR|JPY|CAD|AUD';
-const CURRENCY = `(?:${SIGNS}|(?:${CODES}|Rs\\.?|kr\\.?)(?![A-Za-z]))`;
+const CURRENCY = `(?:${SIGNS}|(?:${CODES}|TRY|TL|zł|Kč|Ft|Bs\\.?|Rs\\.?|kr\\.?)(?![A-Za-z]))`;
 export const CURRENCY_SIGN = new RegExp(`^${CURRENCY}$`);
 /** A word with the sign of a currency, or its code alone. */
 export const WITH_CURRENCY = new RegExp(`${SIGNS}|^(?:${CODES})$`);
