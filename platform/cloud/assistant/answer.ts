@@ -22,8 +22,6 @@ const MAX_WISH_LENGTH = 2_000;
 const HANDED_OVER = /^My workflow ".*" had files that didn't go through:\n/;
 
 const TOO_LONG = 'That is too long for me: say in a few sentences what should happen to your documents.';
-const NOT_UNDERSTOOD =
-  'I didn’t understand that: tell me what should happen to your documents, for example “make my scans searchable and merge them”.';
 
 /** The next answer in a conversation: tool calls for a wish, then what came of them. */
 export function thinkOf(request: AssistantRequest): Answer {
@@ -64,7 +62,7 @@ function answerWish(asked: Asked, request: AssistantRequest): Answer {
   const { calls, notes, question } = planFor(asked, request);
   const text = notes.join('\n\n');
   if (question) return ask(question, request, text);
-  return calls.length > 0 ? use(calls, text) : say(text || NOT_UNDERSTOOD);
+  return calls.length > 0 ? use(calls, text) : say(text);
 }
 
 /** A run that lacks a folder, or that left documents out, isn't the end of the matter. */

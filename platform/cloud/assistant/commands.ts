@@ -11,8 +11,8 @@ export const COMMANDS = {
     explain; what does|do do; what does|do workflow|it|this do; what is this$; what this|it do; what will|would happen; what happens;
     what|which * steps; what * you * done|change; need * step|steps; read|list|show * steps|workflow; everything * there; so far`,
   log: `
-    why; what * wrong; go|went|going wrong; run|it stopped|stuck|hangs|crash; nothing * came|come|comes|there; fail; not|doesnt|didnt work; not go through; what happened; what happen * run|document; say|says * damaged|error|failed|broken|wrong; log; status|progress;
-    missing results; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; it|workflow|run|nothing not start; not happen;
+    why; what * wrong; go|went|going wrong; run|it stopped|stuck|hangs|crash; nothing * came|come|comes|there; fail; has|have|got fail; not|doesnt|didnt work; not go through; what happened; what happen * run|document; say|says * damaged|error|failed|broken|wrong; log; status|progress;
+    missing results; @some missing; what|how about @file; be * running|finished|done|ready|through; how did * go|work; nothing happen; it|workflow|run|nothing not start; not happen;
     which|what|did|does * work|finish|succeed; which|what document not|cannot; did * go through; did * run; how many * work|fail|done|finish; how far|long`,
   'list-files':
     'how many document|picture; be there document; which|what|count document; ^list document; what * folder; read * document * folder',
@@ -26,7 +26,7 @@ export const COMMANDS = {
   greet: '^hi$; ^hello$; ^hey$; ^good morning|afternoon|evening|day$',
   thank:
     'thanks; thank; thx; cheers; grazie; merci; danke; ^look good|great|fine|right|ok; ^great|perfect|cool|super|nice|wonderful|excellent',
-  'never-mind': 'never mind; ^nothing$; ^cancel$; ^no$; not now; ^not anything; wrong window|chat; no wait$',
+  'never-mind': 'never mind; nvm; ^nothing$; ^cancel$; ^no$; not now; ^not anything; wrong window|chat; no wait$',
 } as const;
 
 export type Command = keyof typeof COMMANDS;

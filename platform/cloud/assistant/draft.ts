@@ -83,21 +83,14 @@ export class Draft {
     return this.#steps.find((step) => step.id !== id && isEdge(this.#stageOf(step.id)))?.id;
   }
 
-  offers(id: string): boolean {
-    return this.#blocks.some((block) => block.id === id);
-  }
+  /** As the application describes it; undefined for what this version doesn't have. */
+  blockOf = (id: string): AssistantBlock | undefined => this.#blocks.find((block) => block.id === id);
 
-  hasPassword(id: string): boolean {
-    return this.#blocks.some((block) => block.id === id && block.params?.some(({ type }) => type === 'password'));
-  }
-
-  nameOf(id: string): string {
-    return this.#blocks.find((block) => block.id === id)?.name ?? id;
-  }
+  nameOf = (id: string): string => this.blockOf(id)?.name ?? id;
 
   /** "“OCR” makes the text searchable (English)." */
   explain(id: string): string {
-    const block = this.#blocks.find((other) => other.id === id);
+    const block = this.blockOf(id);
     const usual = Object.fromEntries(block?.params?.map(({ name, default: value = '' }) => [name, value]) ?? []);
     const settings = settingsInWords(block ?? {}, { ...usual, ...this.valuesAt(this.indexOf(id)) }, true);
     return `“${this.nameOf(id)}” ${rowOf(id)?.does ?? ''}${settings && ` (now: ${settings})`}.`;
@@ -111,7 +104,7 @@ export class Draft {
 
   /** Adds a step as near to `wanted` as its kind allows. */
   add(id: string, values: Values, wanted = this.length): number {
-    const declared = this.#blocks.find((block) => block.id === id)?.params?.map(({ name }) => name) ?? [];
+    const declared = this.blockOf(id)?.params?.map(({ name }) => name) ?? [];
     const known = Object.entries(values).filter(([name]) => declared.includes(name));
     return this.#insert({ id, values: Object.fromEntries(known) }, wanted);
   }
@@ -178,7 +171,7 @@ export class Draft {
       const old = this.#before[was ?? -1]?.values ?? {};
       const parameters = Object.fromEntries(Object.entries(values).filter(([name, value]) => old[name] !== value));
       const isChanged = Object.keys(parameters).length > 0;
-      const settings = settingsInWords(this.#blocks.find((block) => block.id === id) ?? {}, parameters);
+      const settings = settingsInWords(this.blockOf(id) ?? {}, parameters);
       const inWords = `${named(step)}${settings && ` (${settings})`}`;
       if (was === undefined) {
         const place = index < now.length && { index };
@@ -205,7 +198,7 @@ export class Draft {
   }
 
   #stageOf(id: string): number {
-    const placement = this.#blocks.find((block) => block.id === id)?.placement;
+    const placement = this.blockOf(id)?.placement;
     if (placement) return placement === 'first' ? 0 : 4;
     if (id === 'unprotect-pdf') return 1;
     // After the conversion to PDF/A, any other change would make an ordinary PDF of it again.

@@ -90,19 +90,13 @@ function partOf(clause: Clause, standing: readonly string[], kinds: readonly str
     ('text' in owner &&
       (UNLESS[owner.text]?.some((name) => [...standing, ...kinds].includes(name)) === true ||
         WHERE[owner.text]?.every((id) => standing.includes(id)) === false));
-  const all = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner));
-  // "Put our stamp on page 1" puts no page anywhere.
-  const holdsStep = (at: readonly number[]): boolean =>
-    all.some(
-      ({ owner, at: own }) =>
-        owner.kind === 'step' && own.every((place) => place > (at[0] ?? 0) && place < (at.at(-1) ?? 0)),
-    );
-  const found = all.filter(
+  const found = BOOK.find(words, (owner) => mayMean(owner, clause) && !isGone(owner)).filter(
     ({ owner, at, score }) =>
       // Outside a question, a single word asks for no log.
       (owner.kind !== 'command' || owner.command !== 'log' || asks || score > 1) &&
       (owner.kind !== 'refusal' ||
-        (!holdsStep(at) && (OWN.test(words[at[0] ?? 0]?.text ?? '') || !OTHERS.test(textOf(words.slice(0, at[0])))))),
+        OWN.test(words[at[0] ?? 0]?.text ?? '') ||
+        !OTHERS.test(textOf(words.slice(0, at[0])))),
   );
   const isTold = TOLD.test(text) && !WISHED.test(text);
   // "The bank locks them with Elm#4", "it wants a password. Elm#4"
@@ -119,7 +113,8 @@ function partOf(clause: Clause, standing: readonly string[], kinds: readonly str
     // "Run it on the other folder too"
     if (owner.command === 'run' && found.some((other) => other.owner.kind === 'hint')) return [];
     // "Don't run it yet", "I'll run it tomorrow", "the run was great"
-    const isOther = NEGATED.test(before) || OTHERS.test(before) || (owner.command === 'run' && /\bthe$/.test(before));
+    const isOther =
+      NEGATED.test(before) || OTHERS.test(before) || (owner.command === 'run' && /\b(?:the|one)$/.test(before));
     const isMeant = isHarmless(owner.command) || !isOther;
     return [isMeant ? owner.command : 'never-mind'];
   });
@@ -209,17 +204,19 @@ function joinedTo(before: Part, { clause, steps }: Part, standing: readonly stri
     (/\b(?:it|them|that|this|these|those|they)\b/.test(clause.text) || clause.words.length < 4);
   if (!refers || before.steps.length > 0 || before.clause.asks) return undefined;
   const words = [...before.clause.words, ...clause.words];
-  if (!words.some(({ term }) => term) && formatsIn([before.clause]).length === 0) return undefined;
   const joined = partOf({ ...before.clause, words, text: `${before.clause.text} ${clause.text}` }, standing);
   // "Take pages 2 and 4 and put them into a new file" wants no merging.
   const border = before.clause.words.length;
   const isOne = joined.steps.some(({ at }) => (at[0] ?? 0) < border && (at.at(-1) ?? 0) >= border);
-  return isOne || (steps.length === 0 && (joined.steps.length > 0 || joined.isRefused)) ? joined : undefined;
+  const isTold = words.some(({ term }) => term) || formatsIn([before.clause]).length > 0;
+  const isRefused = joined.isRefused && (isTold || before.commands.length === 0);
+  const isRest = steps.length === 0 && (isRefused || (isTold && joined.steps.length > 0));
+  return isRest || (isOne && (isTold || !clause.opens)) ? joined : undefined;
 }
 
 /** Somebody changes their mind while they write. */
 const REGRET =
-  /(?<=\S.*)\b(?:no,? wait|(?<!\bor )no,? (?:leave|keep|don['’]?t|(?=\d|pages? \d))|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
+  /(?<=\S.*)\b(?:no,? wait|(?<!\bor )no,? (?:leave|keep|only|just|don['’]?t|(?=\d|pages? \d))|wait,? no|oops|sorry,? (?:i mean|no)|no,? sorry|i meant?|scratch that|forget (?:that|it|all that)|on second thoughts?|actually,? (?:no|make that))\b/i;
 
 /** "Merge, no wait, split them" wants the latter; "page 2, sorry, page 3" has one value too many. */
 function withoutRegretted(parts: readonly Part[], place: number): readonly Part[] {

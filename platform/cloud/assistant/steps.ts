@@ -62,7 +62,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Rotate',
     does: 'turns the pages',
     says: `
-      rotate; make * @angle; turn page$; @angle; sideways; upright; right way up; wrong way up; lie|lying|on * side;
+      rotate; make|turn * @angle; turn page$; @angle; sideways; upright; right way up; wrong way up; lie|lying|on * side;
       make|turn|into * landscape|portrait`,
     takes: { angle: 'amount', pages: 'page_index' },
   },
@@ -92,7 +92,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Merge',
     does: 'joins everything into one document',
     says: `
-      merge; become one; one|single|1 document|book|booklet|bundle|binder|package|piece|go; all|everything in|into a document; in|into|to|as one|1; into|in|as a single; together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
+      merge; become one; one|single|1 document|book|booklet|bundle|binder|package|piece; one long|big document; all|everything in|into a document; in|into|to|as one|1; into|in|as a single; together$; add|make|bring|stick|glue|tape|staple|pack|all|everything|belong|go * together`,
     takes: { order: 'mergeOrder' },
   },
   {
@@ -147,7 +147,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Redact',
     does: 'blacks out what was found, for good',
     says: `
-      redact; ^black * @data|@words|@name; black bars|boxes; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|tidy * ${WORDS}; take out|off|away * ${WORDS}; take * ${WORDS} * out|off|away; not want ${WORDS} * in|there;
+      redact; ^black * @data|@words|@name; black bars|boxes; must|should|has be black; make|paint|turn * black|unreadable; black|blot|cross|white|paint out|over; cover * up; remove|without|tidy * ${WORDS}; take out|off|away * ${WORDS}; take * ${WORDS} * out|off|away; not want ${WORDS} * in|there;
       @data|@words|@text * out|off|away|gone|disappear|go; ${WORDS} * must|should|has|have * out|off|away|gone|go|black; ${WORDS} black; ${WORDS} * be unreadable; no ${WORDS}; not|nobody|cannot|forbid * read|contain|know|find * ${WORDS}; ${WORDS} * not|nobody|cannot * in|read|be|appear|stay|online|public; ${WORDS} * not|nobody|cannot be read|show|online|public`,
     readsText: true,
   },

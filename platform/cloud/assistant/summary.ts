@@ -84,7 +84,7 @@ function describeWorkflow(
 const LEFT_TO_DO: readonly (readonly [RegExp, string])[] = [
   [/^Protect has no|^Unprotect has no/, 'type the password in its settings.'],
   [/^Allowed Permissions require/, 'type a “Password for permissions” in its settings.'],
-  [/^Watermark needs an image/, 'choose the image in its settings.'],
+  [/^Watermark needs an image/, 'choose the picture, such as your logo, in its settings.'],
   [/^Delete pages needs|^Split needs/, 'type the pages in its settings.'],
   [/^Set Properties has no/, 'type what it should write in its settings.'],
   [/^Find words to redact needs/, 'type the words in its settings.'],

@@ -56,7 +56,7 @@ export const HINTS: Readonly<Record<string, string>> = {
   'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder.': `
     automatic|automatically|automaticly|schedule; happen alone; without me|clicking|click; i|we|they put|add|drop|save * folder; from now; run|start|do * every|each day|night|morning|week|month|hour|time|monday|friday;
     command line; terminal; api; time * arrive|come|land|drop; each|every time * arrive|come|land|drop * folder;
-    document|letter|invoice|receipt|bill|contract|order|statement|report|application|form * arrive|come|land|added|drop; by itself|themselves; whenever|always * new`,
+    document|letter|invoice|receipt|bill|contract|order|statement|report|application|form > arrive|come|land|added|drop; by itself|themselves; whenever|always * new`,
   'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.': `
     stop * run|it|workflow; ^stop$; stop stop; cancel run|it; abort; forgot|missed * document|exhibit|one|page`,
   'Choose the results folder below the steps, then say “run it”.': 'choose result * folder; choose * folder for result',
@@ -66,7 +66,7 @@ export const HINTS: Readonly<Record<string, string>> = {
     same * other|next|another|different; for * folder; other|another|different|next|wrong folder|folders; change|use|take|choose * folder; # folders;
     document|they are|lie in > folder`,
   [EVERY_DOCUMENT]: `
-    @some; only|except|not * @file; not * with others|rest; one of them; skip|leave * @some|@file`,
+    @some; only|except|not|without * @file; not * with others|rest; one of them; skip|leave * @some|@file; leave out * @file`,
   'OCR reads one language at a time: give documents in another one a folder and a run of their own.':
     '@some @language; some|half * @language; @language and|or @language; both|two|several|different language',
   [NO_ARCHIVE]: 'not valid|accept|pdfa; invalid; reject; why * reject|refuse',
@@ -76,10 +76,8 @@ export const HINTS: Readonly<Record<string, string>> = {
     be there limit; why * too big; limit|maximum; document * at once|too much|many; how big * can|may|be`,
   'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.': `
     still * read|there|visible|readable * @data|@name|@words; @data|@name|@words * still * read|there|visible|readable`,
-  'Put new documents into the documents folder, and run it again.':
-    'found|got|have more|another document|letter|receipt|invoice; add|put|new|more document later|tomorrow|afterwards; when * new document|letter|invoice * later|tomorrow',
   'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.': `
-    must|should|has be|come|go|stand first|last; first * second; wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; sort|order by; own order; check|choose|decide * order; put letter|cover|invoice|report|list first`,
+    must|should|has be|come|go|stand first|last|front|behind; come|go|belong behind|front|after; first * second; wrong order; order * wrong; @file * first|then; first|then @file; order of document; this order; order be; newest|latest|oldest|recent first|last|top; sort|order by; own order; check|choose|decide * order; put letter|cover|invoice|report|list first`,
 };
 
 const NO_WAY_BACK = 'No step takes a watermark off again.';
@@ -165,7 +163,7 @@ export const IMPOSSIBLE: Readonly<Record<string, string>> = {
   [NO_GROUPS]: `
     front of every|each; before every|each document; every|each * stay single|separate; sort * into|in folders; each|every * folder; for|per each|every * one document|pdf; one|1 document for|per each|every; each|every people one document; folder for each|every; in|into|as one|1 document each; one|1 document per; group * by; by customer|client|month`,
   'One step has one password for all documents: those with another one need a folder and a run of their own.': `
-    random; each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
+    random; different one than|for; each|every * own|different password; different|separate|another|own passwords; has|have another|other|different password; password for each|every`,
   [NO_PASSWORD]: `
     not|nobody know|have|remember * password; lost|forgot|forgotten|unknown * password; crack; hack; guess`,
   'I only work on documents.': `

@@ -9,6 +9,7 @@ import type { Word } from './reading/clauses';
 import { VERB, doubtIn, isExcepting } from './reading/doubts';
 import type { Doubt } from './reading/doubts';
 import { rowOf } from './steps';
+import { EVERY_DOCUMENT } from './topics';
 
 export interface Understanding {
   readonly draft: Draft;
@@ -40,8 +41,9 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
   const used = new Set(parts.flatMap(({ understood }) => understood));
   const all = parts.flatMap((part) => part.commands.map((command) => ({ command, words: part.clause.words })));
   const isNew = all.some(({ command }) => command === 'start-new');
-  // "Throw everything out and start again"
-  const commands = all.filter(({ command }) => !isNew || command !== 'clear');
+  // "Throw everything out and start again", "run it, but without receipt_17"
+  const isPart = parts.some(({ told }) => told.includes(EVERY_DOCUMENT));
+  const commands = all.filter(({ command }) => !(isNew && command === 'clear') && !(isPart && command === 'run'));
   if (isNew) draft.startNew();
 
   const editor = new Editor(

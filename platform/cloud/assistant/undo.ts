@@ -74,7 +74,7 @@ export function takeBack(change: Change, draft: Draft): string[] {
     const was = partners[index];
     if (was === undefined) {
       draft.move(draft.add(blockId, parameters, index), index);
-      if (draft.hasPassword(blockId)) {
+      if (draft.blockOf(blockId)?.params?.some(({ type }) => type === 'password')) {
         notes.push(`Type the password of “${draft.nameOf(blockId)}” again: I never see what is in its settings.`);
       }
       continue;

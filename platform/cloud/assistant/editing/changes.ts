@@ -5,7 +5,7 @@ import { HOW_MANY_PAGES, WHICH_NUMBER } from '../questions';
 import type { QuestionRow } from '../questions';
 import type { Clause, Word } from '../reading/clauses';
 import { isSecret } from '../reading/terms';
-import { rowOf } from '../steps';
+import { FINDERS, rowOf } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { INSTEAD, NONE, grownBy, jointOf, settingOf } from './settings';
 
@@ -53,7 +53,10 @@ export class Changes {
       if (REMOVING.test(clause.text)) this.drop('protect-pdf');
       return;
     }
-    if (!draft.offers(row.id)) {
+    // "New password from the court, Elm#4" is for the documents that come locked.
+    const isTheirs = row.id === 'protect-pdf' && this.stands('unprotect-pdf') && !this.stands(row.id);
+    if (isTheirs && /\b(?:new|wrong|other|changed?)\b.*\bpassword\b/.test(clause.text)) return;
+    if (!draft.blockOf(row.id)) {
       this.told.push(`This version has no step that ${row.does}.`);
       return;
     }
@@ -116,6 +119,11 @@ export class Changes {
   move(from: number, to: number): void {
     const before = this.draft.ids;
     this.draft.move(from, to);
+    // What Redact blacks out has to be found right before it.
+    for (const id of before[from] === 'redact-pdf' ? FINDERS : []) {
+      const [own, redact] = [this.draft.indexOf(id), this.draft.indexOf('redact-pdf')];
+      this.draft.move(own, own < redact ? redact - 1 : redact);
+    }
     if (before.join() === this.draft.ids.join()) {
       const id = before[from] ?? '';
       const reason = id === 'protect-pdf' ? 'no step can change a locked document' : 'other steps need what it makes';
@@ -145,13 +153,12 @@ export class Changes {
       const isList = row.lists?.includes(name) === true;
       // "German, not Dutch"
       const isRejected = isNegated(clause, position) && !isList;
-      const isGiven = this.#given.has(`${row.id} ${name}`);
-      if (isGiven && !isList && !isRejected && term.kind !== 'rights') continue;
+      if (this.#given.has(`${row.id} ${name}`) && !isList && !isRejected) continue;
       this.used.add(word);
       this.#comment(row, term);
       if (isRejected || !name) continue;
       const standing = values[name] ?? this.draft.valuesAt(this.draft.indexOf(row.id))[name];
-      const value = settingOf(row, term, clause, standing, isGiven);
+      const value = settingOf(row, term, clause, standing);
       if (value === '') {
         const question = { pages: WHICH_NUMBER, cut: HOW_MANY_PAGES }[term.kind as string];
         if (question) this.question = question;

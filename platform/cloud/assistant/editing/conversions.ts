@@ -38,7 +38,7 @@ export function convert(all: readonly Format[], parts: readonly Part[], changes:
   const target =
     formats.findLast(({ role }) => role === 'target') ??
     formats.find((format) => format.role === 'unclear' && turnsInto(format)) ??
-    // "I have Word files. PDF please"
+    // "I have Word files, but they want PDF"
     formats.find(
       ({ role, kind }) => role === 'unclear' && kind === 'pdf' && formats.some((other) => other.role === 'source'),
     ) ??

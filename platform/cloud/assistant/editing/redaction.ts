@@ -14,13 +14,14 @@ const namesData = ({ clause }: Part): boolean => clause.words.some(({ term }) =>
 export const isAmbiguous = (part: Part, before?: Part): boolean =>
   namesData(part) &&
   !isKeeping(part) &&
-  (part.steps.length + part.edits.length === 0
-    ? /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(part.clause.text) &&
-      !/\b(?:too|also|as well)\b/.test(part.clause.text)
-    : /^no /.test(part.clause.text) &&
-      before !== undefined &&
-      namesData(before) &&
-      (part.clause.joint === 'but' || /\bonly\b/.test(before.clause.text)));
+  (part.edits.some(({ edit }) => edit === 'keep') ||
+    (part.steps.length + part.edits.length === 0
+      ? /\b(?:is|are|was|were|can|may|will|has|have)\b/.test(part.clause.text) &&
+        !/\b(?:too|also|as well)\b/.test(part.clause.text)
+      : /^no /.test(part.clause.text) &&
+        before !== undefined &&
+        namesData(before) &&
+        (part.clause.joint === 'but' || /\bonly\b/.test(before.clause.text))));
 
 /** "The names we still need" */
 const NEEDED = /\b(?:i|we|they) (?:(?:still|do|really) )*(?:need|want)\b/;
@@ -86,12 +87,13 @@ export function spare(clause: Clause, changes: Changes): void {
     const isMeant = terms.length > 0 ? spared.some((value) => old.includes(value)) : excepts;
     // "The bank details can stay, but the IBAN must go"
     const isAll = rest.length === 0 && old.length > 0 && draft.lengthBefore === 0;
-    if ((list === 'piiTypes' && isMeant && isSome) || isAll) changes.told.push(SPARED);
+    const isPart = list === 'piiTypes' && isMeant && isSome;
+    if (isPart || isAll) changes.told.push(SPARED);
     else if (old.length === 0 && terms.length > 0) changes.told.push(NO_EXCEPTIONS);
     changes.isUnsure ||= changes.told.includes(SPARED);
     // Where certain words go, all others stay anyway.
     for (const word of list === 'texts' || changes.isUnsure ? clause.words : terms) used.add(word);
-    if (rest.length === old.length || isAll) continue;
+    if (rest.length === old.length || isAll || (isPart && draft.lengthBefore > 0)) continue;
     if (rest.length > 0) draft.update(index, { [list]: rest.join(',') });
     else draft.remove(index);
     // What was blacked out could be read again.

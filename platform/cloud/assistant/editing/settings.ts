@@ -16,17 +16,11 @@ export function settingOf(
   { kind, value }: Term,
   { text }: Clause,
   standing: string | undefined,
-  isGiven = false,
 ): string {
-  if (kind === 'rights') {
+  if (kind === 'rights' && value.startsWith('-')) {
     const before = standing?.split(',').filter(Boolean) ?? [];
     const banned = value.slice(1).split(',');
-    // "Printing is fine, copying too"
-    if (!value.startsWith('-')) return [...new Set([...(isGiven ? before : []), ...value.split(',')])].join(',');
-    const all = before.length > 0 || isGiven ? before : ALL_RIGHTS;
-    const rest = all.filter((right) => !banned.includes(right));
-    // "They can fill in the form, but not change it"
-    return (rest.length > 0 || !isGiven ? rest : before).join(',') || NONE;
+    return (before.length > 0 ? before : ALL_RIGHTS).filter((right) => !banned.includes(right)).join(',') || NONE;
   }
   if (kind === 'whole') return NONE;
   if (kind === 'cut') return value;

@@ -62,9 +62,9 @@ const TOKEN =
 
 /** "Can you merge them?" asks for it; "can it be undone" and "should I run it now" want to know. */
 const REQUEST =
-  /^(?:(?:dear \w+|hi|hey|hello|ok|okay|so|and|but|also|please|pls|now|then|there|thanks|thank you|great|perfect|super|cool)\W+)*(?:(?:can|could|would|will) (?:you|u|we|i (?:have|get)|they be)\b|(?:can|could) (?:it|this|that|they|these|those|(?:the|my|our) \w+) (?:(?:all|also|please|maybe|just) )*(?:be(?! undone)|become|go|have|get)\b|(?:would|do) you mind\b|would be\b)/i;
+  /^(?:(?:dear \w+|hi|hey|hello|ok|okay|so|and|but|also|please|pls|now|then|there|thanks|thank you|great|perfect|super|cool)\W+)*(?:(?:can|could|would|will) (?:you|u|we|i (?:have|get)|they be)\b|(?:can|could) (?:it|this|that|they|these|those|(?:the|my|our) \w+) (?:(?:all|also|please|maybe|just) )*(?:be(?! undone)|become|go|have|get)\b|(?:would|do) you mind\b|would be\b|(?:an? )?(?:pdf|word|excel|png|jpe?g)s?\W*$)/i;
 const QUESTION =
-  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when(?! (?:an?|the|new|my|i|you|we|they|it|something)\b)|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|\w+s)|has|have (?:i|you|we|they)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
+  /^(?:(?:hi|hey|ok|okay|so|and|but|wait|now|then|actually|um|hm+|thanks|thank you|great|perfect|super|cool)\W+)*(?:why|what|whats|when(?=.*\?)(?! (?:an?|the|new|my|i|you|we|they|it|something)\b)|where|who|how|which|is|are|was|were|does|did|do (?:i|you|we|they|\w+s)|has|have (?:i|you|we|they)|should(?! be)|shall|would|will|can|could|may|am)\b/i;
 
 const wordOf = (text: string, start: number): Word => ({ text, start, end: start + text.length, ...readWord(text) });
 
@@ -167,7 +167,7 @@ function clausesIn(sentence: readonly Word[]): Clause[] {
     const [before, after] = [words.at(-1), sentence[index + 1]].map((other) => other?.text.toLowerCase() ?? '');
     // "Phone numbers and addresses have to go"
     const isJoint = isSign(word) ? word.text === ',' : plain === 'and' || plain === 'or';
-    if (isJoint && joint !== 'and' && isList(words)) continue;
+    if (isJoint && joint !== 'and' && isList(words) && words.at(-1)?.term) continue;
     if (isSign(word)) close('and');
     else if (plain === 'so' && /^(?:i|we|they|it|no|nobody|people|you|that|everyone)$/.test(after ?? '')) close('so');
     else if (

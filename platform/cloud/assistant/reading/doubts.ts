@@ -16,7 +16,7 @@ const NARROWING = /^(?:only|just|against|except|but|not|without|unless|until)$/i
 const GENERIC =
   /^(?:want|need|make|get|create|add|take|use|put|keep|let|give|have|first|last|only|just|happen|start|change|result|show|see|find|look|read|readable|appear|visible|say|try|must|wait|move|stay|sort|call|name|rename|save|word)s?$/i;
 /** Such words speak of destinations and reasons as often as of settings. */
-const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'letter', 'level', 'place', 'whole'];
+const OFTEN_ASIDE = ['name', 'size', 'limit', 'file', 'quality', 'conformance', 'level', 'place', 'whole'];
 /** Values that say what is meant, but not what should happen to it. */
 const NAMING = ['data', 'name', 'text', 'words', 'pages'];
 /** What a step could take, if only there were a value. */
@@ -51,8 +51,11 @@ export function doubtIn(part: Part, isListed: boolean, used: ReadonlySet<Word>, 
     steps.length > 0 ||
     words.some((word) => used.has(word) && word.weight === 'full' && !NAMING.includes(word.term?.kind ?? ''));
   const isAbout = steps.length > 0 || words.some((word) => used.has(word) && word.term);
+  // "The floor plan, that's page 6"
+  const told = words.findLastIndex(({ meaning }, at) => meaning === 'be' && words[at + 1]?.term?.kind === 'pages');
   const matters = (word: Word, position: number): boolean => {
-    if (used.has(word) || word.weight === 'none' || word.term?.kind === 'aside' || joint === 'so') return false;
+    if (used.has(word) || position < told || word.weight === 'none' || word.term?.kind === 'aside' || joint === 'so')
+      return false;
     const before = words.slice(0, position).findLast((other) => other.weight !== 'none' || NARROWING.test(other.text));
     const isNarrowed =
       isExcept ||

@@ -2,20 +2,17 @@ import type { Clause, Word } from './clauses';
 
 type Kind = 'pdf' | 'office' | 'picture' | 'misc';
 
+/** Their names without a plural's "s". */
 const NAMES: readonly (readonly [kind: Kind, value: string, words: string])[] = [
-  ['pdf', '', 'pdf pdfs'],
+  ['pdf', '', 'pdf'],
   ['office', 'docx', 'word docx doc docm'],
-  ['office', 'xlsx', 'excel xls xlsx spreadsheet spreadsheets workbook workbooks'],
-  ['office', 'pptx', 'powerpoint powerpoints ppt pptx slides'],
+  ['office', 'xlsx', 'excel xl xlsx spreadsheet workbook'],
+  ['office', 'pptx', 'powerpoint ppt pptx slide'],
   ['office', '', 'office'],
-  ['picture', 'jpeg', 'jpg jpgs jpeg jpegs'],
-  ['picture', 'png', 'png pngs'],
-  [
-    'picture',
-    '',
-    'image images picture pictures pic pics photo photos foto fotos photographs screenshots tiff tiffs tif tifs gif gifs svg svgs',
-  ],
-  ['misc', '', 'html htm web webpage webpages csv csvs xml rtf eps'],
+  ['picture', 'jpeg', 'jpg jpeg'],
+  ['picture', 'png', 'png'],
+  ['picture', '', 'image picture pic photo foto photograph screenshot tiff tif gif svg'],
+  ['misc', '', 'html htm web webpage csv xml rtf eps'],
 ];
 const FORMATS = new Map(
   NAMES.flatMap(([kind, value, words]) => words.split(' ').map((word) => [word, { kind, value }] as const)),
@@ -40,6 +37,7 @@ const ADJECTIVES =
 const TARGET = new RegExp(
   [
     `\\b(?:to|into|as|(?<=\\w )2|become|be) ${ADJECTIVES}${HERE}`,
+    `\\bin (?:one|1|a single) (?:\\w+ )?${HERE}`,
     `\\b(?:as|into) an? (?:\\w+ ){0,3}${HERE}`,
     `\\b(?:want|need|like|get|have|make|give|convert|turn|save|export|work|edit|open|use|put)\\w*\\b[^${HERE}]{0,40} in ${ADJECTIVES}${HERE}`,
     `(?:\\b(?:wants?|needs?|make|create|get|produce|prefer|accepts?|takes?|only|give (?:me|us)|send (?:me|us)|can i have) (?:me |us |them |it |some )?)${ADJECTIVES}${HERE}(?! (?:files? )?(?:to|into|as) (?:an? |one )?(?:pdf|word|excel|powerpoint|jpe?g|png)\\b)`,
@@ -54,7 +52,7 @@ const SOURCE = new RegExp(
   `\\b(?:it|they|that|these)['’]?(?:s|re) (?:also |all |just )?${ADJECTIVES}${HERE}|${HERE} (?:too|as well|also|in there|are in|(?:is|are|was)(?:n['’]?t| not) (?:in|there|inside)|(?:is|are) missing)\\b|\\b(?:from|of|the|my|our|these|those|are|is|were|all|some|sent|got|have|in) ${ADJECTIVES}${HERE}(?! out of)|${HERE}(?: \\w+)? (?:to|into|as|in)\\b|\\b(?:mixed|both) ${HERE}`,
 );
 const REJECTED = new RegExp(
-  `\\b(?:not|no|dont|don['’]t|never|without|instead of|rather than)\\b[^${HERE}]{0,20}${HERE}`,
+  `\\b(?:not|no|(?:do|ca)n['’]?t|cannot|never|without|instead of|rather than)\\b[^${HERE}]{0,20}${HERE}`,
 );
 /** "I have it as PNG" tells what there is. */
 const TOLD = new RegExp(
@@ -67,21 +65,20 @@ const WISH = /\b(?:want|need|like|get|make|give|convert|turn|save|export|send|ca
 export function formatsIn(clauses: readonly Clause[]): Format[] {
   return clauses.flatMap((clause) =>
     clause.words.flatMap((word, position): Format[] => {
-      const format = word.term ? undefined : FORMATS.get(word.text.toLowerCase());
+      const format = word.term ? undefined : FORMATS.get(word.text.toLowerCase().replace(/s$/, ''));
       if (!format || !isFormat(clause.words, position)) return [];
       const text = clause.words.map((each) => (each === word ? HERE : each.text.toLowerCase())).join(' ');
-      // "Word please", but not "Word to PDF" and "it's Word"
+      // "Lists in Excel. PDF please"
       const isAlone =
-        clauses.length === 1 &&
-        !text.includes(`${HERE} to `) &&
-        clause.words.every((each) => each === word || (each.weight === 'none' && each.meaning !== 'be'));
+        clause === clauses.at(-1) && clause.words.every((each) => each === word || each.weight === 'none');
       const roles = {
         rejected: REJECTED.test(text) || clause.joint === 'instead' || clause.joint === 'except',
-        target: !TOLD.test(text) && (TARGET.test(text) || isAlone),
+        target: !TOLD.test(text) && TARGET.test(text),
         source: SOURCE.test(text) || TOLD.test(text),
       };
-      const role = (['rejected', 'target', 'source'] as const).find((name) => roles[name]) ?? 'unclear';
-      return [{ ...format, word, clause, role, isWeak: !WISH.test(text) && text.includes(`as ${HERE}`) }];
+      const role =
+        (['rejected', 'target', 'source'] as const).find((name) => roles[name]) ?? (isAlone ? 'target' : 'unclear');
+      return [{ ...format, word, clause, role, isWeak: isAlone || (!WISH.test(text) && text.includes(`as ${HERE}`)) }];
     }),
   );
 }
@@ -97,6 +94,7 @@ function isFormat(words: readonly Word[], position: number): boolean {
       /^(?:files?|docs?|documents?|versions?|format)$/.test(after ?? '')
     );
   }
+  if (own === 'words') return false;
   if (own === 'web') return /^pages?$/.test(after ?? '');
   if (own === 'doc') return /^(?:to|into|files?)$/.test(after ?? '');
   return (

@@ -51,7 +51,7 @@ const range = (first: number, last: number): string =>
 
 /** "Every page is one employee", "always 2 per tenant" */
 const SIZE = new RegExp(
-  `\\b(?:one|an?|1) (?:file|pdf|document) (?:per|for (?:each|every)) page\\b|\\b(?:each|every) page (?:(?:as|in|into|to|gets|its|an?) )*(?:own|separate|single)(?: (?:file|pdf|document))?|\\b(?<each>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages (?:each|per (?:file|pdf|document|part))\\b|\\b(?:(?:after|into) )?every (?<every>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages|\\b(?:every|each|one|1|a) page (?:is\\b|=|per\\b|for\\b)(?: (?:an?|one|1|another|each|every))?(?: \\w+)?|\\b(?:always )?(?<count>\\d{1,2}|${NUMBERS.slice(1).join('|')}) (?:pages )?(?:per|for (?:each|every)) (?!page)\\w+|\\b(?:every|each)(?: \\w+)? (?:has|gets) (?<has>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages`,
+  `(?<!half )\\b(?:one|an?|1) (?:file|pdf|document) (?:per|for (?:each|every)) page\\b|\\b(?:each|every) page (?:(?:as|in|into|to|gets|its|an?) )*(?:own|separate|single)(?: (?:file|pdf|document))?|\\b(?<each>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages (?:each|per (?:file|pdf|document|part))\\b|\\b(?:(?:after|into) )?every (?<every>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages|(?<!half )\\b(?:every|each|one|1|a) page (?:is\\b|=|per\\b|for\\b)(?: (?:an?|one|1|another|each|every))?(?: \\w+)?|\\b(?:always )?(?<count>\\d{1,2}|${NUMBERS.slice(1).join('|')}) (?:pages )?(?:per|for (?:each|every)) (?!page)\\w+|\\b(?:every|each)(?: \\w+)? (?:has|gets) (?<has>\\d{1,2}|${NUMBERS.slice(1).join('|')}) pages`,
   'gi',
 );
 const TOTAL = /\b(\d{1,3}) pages?\b|(?<=\b(?:has|have) )(\d{1,3})\b(?! \w)/gi;
@@ -62,9 +62,9 @@ export function cutsIn(text: string): Term[] {
     const { 0: all, index, groups } = match;
     const size = placeOf(groups?.['count'] ?? groups?.['has'] ?? groups?.['every'] ?? groups?.['each'] ?? '1') + 1;
     const pages = [...text.matchAll(TOTAL)].find((other) => other.index < index || other.index >= index + all.length);
-    const files = /\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text);
     const noun = / (?:per|for (?:each|every)|each) (\p{L}+)$/iu.exec(all)?.[1];
     const parts = noun ? new RegExp(`\\b(\\d{1,3}) ${noun}`, 'i').exec(text) : undefined;
+    const files = /\b(\d{1,3}) (?:files|pdfs|documents)\b/i.exec(text);
     const total = pages ? Number(pages[1] ?? pages[2]) : Number((parts ?? files)?.[1] ?? 0) * size;
     const starts = Array.from({ length: Math.ceil(total / size) }, (_, part) => part * size);
     const value = starts.map((start) => range(start, Math.min(start + size, total) - 1)).join('|');

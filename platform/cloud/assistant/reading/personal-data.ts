@@ -16,6 +16,7 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   ],
   ['DATE_OF_BIRTH', /\b(?:birth ?dates?|dates? of birth|birthdays?|dobs?)\b/gi],
   ['ADDRESS', /\b(?:home |postal |street )?add?ress?(?:es)?\b|\bwhere (?:they|people) live\b/gi],
+  ['CREDIT_DEBIT_NUMBER', /\b(?:credit|debit|bank|payment) ?card numbers?\b|\bcard numbers?\b/gi],
   [CARD, /\b(?:credit|debit|bank|payment) ?cards?(?: (?:numbers?|details?|data))?\b|\bcard (?:numbers?|details?)\b/gi],
   ['IBAN,INTERNATIONAL_BANK_ACCOUNT_NUMBER', /\bibans?\b(?: numbers?)?/gi],
   [
@@ -40,7 +41,7 @@ export const DATA_KINDS: readonly (readonly [codes: string, says: RegExp])[] = [
   // One name among others is found as a word.
   [
     'NAME',
-    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,.!?] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|\bname (?=of (?:the|our|all|every|each) (?!file|workflow|document|folder|firm|company))|\bfull name\b|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
+    /\b(?:sur|last |first |full )?names\b|\bwho (?:the |my |our )?\w+ (?:is|are)\b|(?:^|(?<=[:,.!?] |\band ))(?:full )?name(?=,| and\b|$)|(?<=\bno )name\b|\bname (?=of (?:the|our|all|every|each) (?!file|workflow|document|folder|firm|company))|\bfull name\b|\bname(?=(?:,| and| &| \+|\/) (?:\w+ )?(?:birth|phone|e-?mail|add?ress|age|date|iban|tel))|(?<=\w['’]s? |\b(?:patient|customer|client|employee|tenant|student|their|personal) )name\b/gi,
   ],
 ];
 

@@ -56,17 +56,25 @@ const LOCK = /lock|protect|encrypt|\bpass|\bpwd?\b|\bcode\b/i;
 
 /** What others may still do with the documents: "nobody may print them", "they can fill in the form, but not change it". */
 export function rightsIn(text: string, hasPassword: boolean): Term[] {
-  const found = SAYS.flatMap(([effect, says]) => [...text.matchAll(says)].map((match) => ({ effect, match })));
+  const found = SAYS.flatMap(([effect, says]) =>
+    [...text.matchAll(says)].map(({ 0: all, index: start, groups }) => {
+      return { effect, deeds: groups?.['deeds'] ?? groups?.['sole'] ?? all, start, end: start + all.length };
+    }),
+  ).filter(
+    ({ start, end }, order, all) => !all.slice(0, order).some((other) => start < other.end && other.start < end),
+  );
   // Without a lock, "they can print it" says nothing about rights.
   const isMeant = hasPassword || LOCK.test(text) || found.some(({ effect }) => effect !== 'grants');
-  return found.flatMap(({ effect, match }): Term[] => {
-    const { 0: all, index, groups } = match;
-    const deeds = groups?.['deeds'] ?? groups?.['sole'] ?? all;
-    const named = RIGHTS.flatMap(([names, says]) => (says.test(deeds) ? names : []));
-    const names = ALL_RIGHTS.filter((name) => named.includes(name)).join(',');
-    if (!isMeant || (names === '' && effect !== 'limits')) return [];
-    // What is forbidden is taken from the rights that there are.
-    const value = effect === 'bars' ? `-${names}` : names || 'none';
-    return [{ kind: 'rights', value, start: index, end: index + all.length }];
-  });
+  const named = (...effects: string[]): string[] => {
+    const deeds = found.flatMap((each) => (effects.includes(each.effect) ? each.deeds : []));
+    return ALL_RIGHTS.filter((name) =>
+      RIGHTS.some(([names, says]) => names.includes(name) && deeds.some((deed) => says.test(deed))),
+    );
+  };
+  const [granted, barred] = [named('grants', 'limits'), named('bars')];
+  const isLimited = found.some(({ effect }) => effect === 'limits');
+  if (!isMeant || granted.length + barred.length + Number(isLimited) === 0) return [];
+  // "They can fill in the form, but not change it" names all that is left; a mere ban is taken from the rights that there are.
+  const value = granted.length > 0 || isLimited ? granted.join(',') || 'none' : `-${barred.join(',')}`;
+  return found.map(({ start, end }, order) => ({ kind: order === 0 ? 'rights' : 'aside', value, start, end }));
 }

@@ -16,12 +16,6 @@ const BESIDE = new RegExp(
   String.raw`${PASSWORD}(?:\s*[,–-])?\s+(?:(?:by|with|to) |for (?:(?:the|all) )?(?:\w+ing|rights|permissions|me|us|them|all|everyone|everybody|it) )?$|${LOCKING}(?:(?: [\w'’]+){0,5} +(?:with|using|by)| (?:it|them))? +$|\b(?:take|choose|use|with|make it|should be|must be|rather|said|says|wants|it['’]?s|it is|it was|but|not) $`,
   'i',
 );
-/** "Not Elm, it's elm" */
-const CORRECTED = new RegExp(
-  String.raw`${PASSWORD}[^.\n]{0,40}(?:\bnot|\bwrong|n['’]?t)\b[^.\n]{0,40}(?:\bit['’]?s |\bit is |\bbut )$`,
-  'i',
-);
-
 /** What follows "the password is" without being it. */
 export const NO_VALUE =
   /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or)$/i;
@@ -31,11 +25,13 @@ const ADDRESS = /[./@]\p{L}+$/u;
 /** By itself between two signs, but for "sorry" and "it was". */
 const ALONE_BEFORE =
   /(?:^|[.,;:!?–\n(-]) *(?:(?:sorry|no|not|it['’]?s|it is|it was|its|i mean|please|rather|typo) )*$/i;
-const ALONE_AFTER = /^ *(?:$|[.,;:!?)\n]|(?:sorry|please|pls|thanks|thx|not|instead)\b)/i;
+const ALONE_AFTER = /^ *(?:$|[.,;:!?)\n–-]|(?:sorry|please|pls|thanks|thx|not|instead)\b)/i;
 
 /** Whose password it is: one only guards what others may do, as in "owner password" and "for the rights: Elm#4". */
-const MASTER =
-  /\b(?:owner|master|admin|permissions?|rights?)\b|\b(?:to|for) (?:changes?|changing|edits?|editing|lift|lifting)\b/i;
+const MASTER = new RegExp(
+  String.raw`\b(?:owner|master|admin)(?:['’]?s)? ${PASSWORD}|\b(?:permissions?|rights?)\b|\b(?:to|for) (?:changes?|changing|edits?|editing|lift|lifting)\b`,
+  'i',
+);
 /** The documents have it already: "they come locked with Elm#4", "it asks for a password". */
 const KEY = new RegExp(
   [
@@ -55,7 +51,7 @@ const OPEN_TO_ALL = /\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open
 
 /** "Elm 3x" and "Tiger and 3 numbers" may be one password. */
 function goesOn(rest: string): boolean {
-  const next = /^\s+(?:and )?([^\s.,;!?()]+)/.exec(rest)?.[1];
+  const next = /^\s+(?:and )?(?![-–] )([^\s.,;!?()]+)/.exec(rest)?.[1];
   return next !== undefined && (/^\d/.test(next) || !isKnown(next));
 }
 /** "Hallo, but with a small h" */
@@ -87,7 +83,7 @@ export function secretsIn(text: string, hasPassword: boolean): Term[] {
 
 function secretAt(text: string, start: number, before: string, hasPassword: boolean): Term | undefined {
   const rest = text.slice(start, start + 200);
-  const isNamed = NAMED.test(before) || CORRECTED.test(before);
+  const isNamed = NAMED.test(before);
   const isBeside = isNamed || BESIDE.test(before);
   const quote = isBeside && /^["“„«'‘]/.test(rest) ? quotesIn(rest)[0] : undefined;
   if (quote !== undefined) return { kind: 'secret', value: quote, start, end: start + quote.length + 2 };

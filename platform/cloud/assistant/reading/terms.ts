@@ -19,7 +19,6 @@ export type TermKind =
   | 'keywords'
   | 'key'
   | 'language'
-  | 'letter'
   | 'level'
   | 'limit'
   | 'master'
@@ -67,7 +66,7 @@ const boxOf = (row: string, column: string): string => {
 const COUNT = `\\d{1,2}|${NUMBERS.join('|')}`;
 const PLACE = `\\d{1,2}(?:st|nd|rd|th)|${ORDINALS.join('|')}|last|final`;
 const STEPS = new RegExp(
-  `\\bsteps? (?:no\\.? |number |#)?(?:${COUNT})\\b(?:(?:,| and| to)+ (?:step )?(?:${COUNT})\\b(?! of))*`,
+  `(?<=\\bswap )(?:${COUNT}) (?:and|with) (?:${COUNT})\\b|\\bsteps? (?:no\\.? |number |#)?(?:${COUNT})\\b(?:(?:,| and| to)+ (?:step )?(?:${COUNT})\\b(?! of))*`,
   'gi',
 );
 const stepsIn = ([all]: RegExpExecArray): string =>
@@ -78,7 +77,7 @@ const ROWS: readonly Row[] = [
   // Courtesy, and what goes without saying.
   [
     'aside',
-    /\b(?:it )?(?:would|['’]d) be (?:so |very |really )?(?:great|nice|good|cool|lovely|perfect|helpful|fantastic|better) (?:if|to)\b|\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:(?:kind|best|warm) )?regards\b[^\n]*|\b(?:is|are) (?:that|this|it|they) (?:an? problem|ok(?:ay)?|fine|bad|right|correct)\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
+    /\b(?:it )?(?:would|['’]d) be (?:so |very |really )?(?:great|nice|good|cool|lovely|perfect|helpful|fantastic|better) (?:if|to)\b|\b(?:capital|upper ?case|small|lower ?case) [a-z]\b(?!['’])|\bif (?:(?:it|that)(?:['’]s| is) )?(?:not too much (?:trouble|work)|possible|ok(?:ay)?|you (?:can|could|don['’]?t mind|have time))\b|\b(?:(?:kind|best|warm) )?regards\b[^\n]*|\b(?:is|are) (?:that|this|it|they) (?:an? problem|ok(?:ay)?|fine|bad|right|correct)\b|\b(?:the )?(?:rest|others|everything else)\b(?: of \w+ \w+)? (?:(?:can|should|may|must|is|are) )*(?:stays?|fine|ok(?:ay)?|not|unchanged|remains?|right|good)(?: (?:clean|there|in|as (?:it|they) (?:is|are)|the same|unchanged))?\b/gi,
     '',
   ],
   ['text', QUOTED, ({ groups }) => groups?.['double'] ?? groups?.['single'] ?? ''],
@@ -117,8 +116,6 @@ const ROWS: readonly Row[] = [
     /(?<!only )\b(?:over |about |almost |more than )?\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b(?: (?:each|per \w+|in total))?/gi,
     '',
   ],
-  // "With a small h"
-  ['letter', /\b(?:capital|upper ?case|small|lower ?case) \p{L}\b(?!['’])/giu, ''],
   ['conformance', /\bpdf ?[/-]?a ?-?([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   // Beside an archive, no class at school.
   ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
@@ -210,6 +207,7 @@ const ROWS: readonly Row[] = [
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
   ['quality', /\b(?:as small as (?:possible|you can)|smallest(?: possible)?|even smaller)\b/gi, 'minimal-file-size'],
+  ['file', /\b\p{L}+_\d+\b/gu, lower],
   [
     'language',
     /\bportuguese \(?(?:(?:from|in|of) )?brazil\b\)?|\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi,

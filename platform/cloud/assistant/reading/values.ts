@@ -70,7 +70,7 @@ function phraseAt(text: string, start: number, isList: boolean): string {
   const quote = /^["“„«'‘][^"“”„«»\n]+?["”“»'’](?![\p{L}])/u.exec(rest)?.[0];
   if (quote) return quote;
   const stops = rest.matchAll(
-    /[,;\n]|(?<!\b\p{Lu}\p{Ll}{0,2})[.!?](?=\s|$)|\s(?:not|instead of)\s|\s(?:and|then|but|so|oh)\s+(?:the |an? |also |then |please )?(\S+)|$/gu,
+    /[,;\n]|\s[/|]\s|(?<!\b\p{Lu}\p{Ll}{0,2})[.!?](?=\s|$)|\s(?:not|instead of)\s|\s(?:and|then|but|so|oh)\s+(?:the |an? |also |then |please )?(\S+)|$/gu,
   );
   let end = rest.length;
   for (const { 0: stop, 1: next, index } of stops) {
@@ -98,6 +98,8 @@ const NAMES = new RegExp(
 );
 /** "Mrs schulz" */
 const TITLED = /\b(?:mrs?|ms|miss|dr|prof|herr|frau)\b\.? ([\p{L}'’-]{3,})/giu;
+const NUMBERED =
+  /(?<=\b(?:nr|no|number)\.? )\d{5,}\b|(?:€|\$|£) ?\d[\d.,]*\d|\b\d[\d.,]* ?(?:€|\$|£|eur\b|usd\b|chf\b)/gi;
 const SMALL =
   /^[\p{Ll}\d-]+(?=$|[.,;!?]| (?:and|or|everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
 
@@ -145,5 +147,7 @@ export function namesIn(text: string): Term[] {
   const titled = [...text.matchAll(TITLED)].flatMap(({ 0: all, 1: name = '', index }) =>
     isKnown(name) ? [] : termAt('name', name, index + all.length - name.length, index),
   );
-  return [...announced, ...names, ...titled];
+  // "Chip nr 2760981", "the 8.500 €"
+  const numbers = [...text.matchAll(NUMBERED)].map(({ 0: value, index }) => termAt('name', value, index));
+  return [...announced, ...names, ...titled, ...numbers];
 }

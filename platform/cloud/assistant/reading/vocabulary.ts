@@ -21,7 +21,8 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   lock: 'lock protect encrypt secure safeguard encryption',
   locked: 'locked protected encrypted secured',
   mail: 'mail email e-mail',
-  make: 'make get render become turn',
+  make: 'make get render become',
+  turn: 'turn',
   merge: `merge combine join unite bundle collate consolidate concatenate fuse assemble unify bind merger compile stitch append
     combination`,
   move: 'move shift bring reorder',
@@ -43,7 +44,7 @@ export const MEANINGS: Readonly<Record<string, string>> = {
   read: 'read readable legible see seen view show shown visible',
   redact: `redact blackout censor anonymise anonymize blacken obscure mask hide hid hidden conceal pixelate blur sanitise sanitize
     redaction anonymous anonymisation`,
-  remove: `remove delete del kill drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump
+  remove: `remove delete del kill drop discard erase strip exclude scrap eliminate ditch bin trash rid chuck wipe purge dump vanish disappear
     removal deletion`,
   replace: 'replace exchange substitute',
   result: 'result output',
@@ -89,7 +90,7 @@ export const LIGHT = `a an the my our your their his her this that these those a
   there here still ok okay hey hi hello well actually quickly kindly maybe perhaps simply id im ive up wrong
   lets theres lot bit able let help sure have has had which who what new again r u ur together
   dear mr mrs ms dr oh ah hm hmm um uh yeah btw em else everything whatever got pls plz ones myself anymore instead everywhere think guess hope like course
-  obviously anyway part sorry oops though tho although however`;
+  obviously anyway part sorry oops properly though tho although however`;
 
 /** Words as light as these that mean the same: what lies in the folder, whatever it is, and the forms of "be". */
 export const LIGHT_MEANINGS: Readonly<Record<string, string>> = {
@@ -107,7 +108,7 @@ export const DOCUMENT_KINDS =
   'letter|invoice|receipt|payslip|contract|lease|offer|bill|statement|report|certificate|application|scan|photo';
 
 /** What lies in the folder, who gets it and when. It matters where somebody wants only that, or anything but that. */
-export const ASIDE = `letter emails mails contract invoice receipt statement report bill application certificate attachment agreement assembly
+export const ASIDE = `letter passport emails mails contract invoice receipt statement report bill application certificate attachment agreement assembly
   lease offer quote booklet brochure manual thesis essay resume template form record minutes slip plan drawing menu order
   people boss colleague customer client patient student parent teacher accountant lawyer doctor tenant landlord supplier
   office court school bank authority portal server website meeting audit department team company firm
