@@ -110,7 +110,9 @@ const isBeside = (small: Word, word: Word): boolean =>
 
 /** A small line right below a heading is a line of its own. */
 const isStacked = (small: Row, line: Row): boolean =>
-  small.words.some((word) => line.words.some((other) => overlapAcross(other, word) > 0.6 * widthOf(word)));
+  small.words.some((word) =>
+    line.words.some((other) => overlapAcross(other, word) > Math.min(0.6 * widthOf(word), 0.5 * word.size)),
+  );
 
 /** Lines may be set closer than their letters are high: what those stand on tells more than the room they take. */
 function isInRow(word: Word, { y0, y1, words: [first] }: Row): boolean {

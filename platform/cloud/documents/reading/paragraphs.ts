@@ -2,6 +2,7 @@ import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './a
 import type { Area } from './area';
 import { linesOf, looksLike } from './lines';
 import type { Word } from './lines';
+import { isRunning } from './steps';
 import { isBullet, isMark, sizeOf, textLine } from './text-lines';
 import type { PlacedWord, TextLine } from './text-lines';
 
@@ -146,9 +147,8 @@ function rightOf(block: readonly TextLine[], frame: Frame): number {
   const { x1 } = around(block);
   const full = block.slice(0, -1).filter((line, index) => isFull(line, block[index + 1], x1));
   const isFlush = full.length > 1 && full.every((line) => near(line.x1, x1, 1.5));
-  // Names below each other are as narrow, but no text.
-  const isText = block.some(({ words }) => words.length > 3) && full.length > Math.max(3, block.length * 0.7);
-  return isFlush || isText ? x1 : frame.isOpen ? Infinity : Math.max(x1, frame.x1);
+  // Names and addresses below each other are as narrow, but no text.
+  return isFlush || isRunning(block) ? x1 : frame.isOpen ? Infinity : Math.max(x1, frame.x1);
 }
 
 /** Whether the next word had no room in a line. */

@@ -1,4 +1,5 @@
 import { around, heightOf, near, overlapDown, widthOf } from './area';
+import type { Area } from './area';
 import type { Line, Word } from './lines';
 import { isMark } from './text-lines';
 import { PARTS } from './tolerances';
@@ -31,16 +32,18 @@ export function stepOf(columns: readonly (readonly Line[])[], size: number): num
 /** Fonts claim different room for the same letters. */
 const baseOf = ({ words: [word], y1 }: Line): number => word?.base ?? y1;
 
+type AnyLine = Area & Pick<Line, 'words'> & Partial<Pick<Line, 'parts'>>;
+
 /** Whether several lines go on in the next one. */
-export function isRunning(lines: readonly Line[]): boolean {
+export function isRunning(lines: readonly AnyLine[]): boolean {
   const { x1 } = around(lines);
   return lines.filter((line, index) => goesOn(lines[index - 1], line, x1)).length >= PARTS.leastRunning;
 }
 
 /** Whether a sentence goes on in the next line, whose first word had no room in this one. */
-function goesOn(line: Line | undefined, next: Line, right: number): boolean {
+function goesOn(line: AnyLine | undefined, next: AnyLine, right: number): boolean {
   const [word] = next.words;
-  if (!line || !word || line.parts.length > 1 || next.y0 - line.y1 > heightOf(line)) return false;
+  if (!line || !word || (line.parts?.length ?? 0) > 1 || next.y0 - line.y1 > heightOf(line)) return false;
   const isFull = line.x1 + Math.min(widthOf(word), word.size * 5) + word.size * 0.2 > right - 1;
   return isFull && isSentence(line.words) && /^[^\p{L}\p{N}]*[\p{Ll}\p{Lo}]/u.test(word.text) && !isMark(word);
 }

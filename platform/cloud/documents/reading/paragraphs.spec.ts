@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import type { Word } from './lines';
+import { paragraphsOf } from './paragraphs';
+import { textOf } from './blocks';
+
+const font = { bold: false, italic: false, family: 'Arial' };
+
+/** Lines from this place on, with letters half as wide as they are high. */
+const lines = (texts: readonly string[], [x, y]: readonly [number, number], size = 10): Word[] =>
+  texts.flatMap((line, row) => {
+    let x1 = x - size / 3;
+    return line.split(' ').map((text, order): Word => {
+      const x0 = x1 + size / 3;
+      x1 = x0 + (text.length * size) / 2;
+      const base = y + row * 1.2 * size;
+      return { text, x0, x1, y0: base - size, y1: base + size * 0.25, base, size, order, font };
+    });
+  });
+
+const HEADING = [...lines(['Price list'], [100, 60], 25), ...lines(['October 2031'], [140, 74])];
+const ADDRESS = ['Harbour Office', 'c/o The Survey', '12, Quay Road', '4321 Eastport', 'Norland', '+32 2 123 45 67'];
+const TEXT = ['The survey of the', 'harbour was nearly', 'finished when all', 'that is due for the', 'year was paid.'];
+
+it.each([
+  ['a small line right below a heading', HEADING, ['Price list', 'October 2031']],
+  ['the lines of an address', lines(ADDRESS, [50, 100]), ADDRESS],
+  ['a narrow text', lines(TEXT, [50, 100]), [TEXT.join('\n')]],
+])('parts %s where it was parted', (_, words, texts) => {
+  const paragraphs = paragraphsOf(words, { frame: { x0: 50, x1: 500 } });
+  expect(paragraphs.map((paragraph) => textOf([paragraph]))).toEqual(texts);
+});
