@@ -8,15 +8,17 @@ export interface Notation {
   isAccount: boolean;
 }
 
-/** No note and no error of measurement has thousands. */
-const ENCLOSED_AMOUNT = /^\(\d{1,3}(?:\D\d{3})+\D\d{2}\)$/;
 /** With more digits a whole number is a reference, and Excel would shorten it. */
 const MAX_DIGITS = 11;
 
-export const notationOf = (texts: readonly string[]): Notation => ({
-  decimalSign: decimalSignOf(texts),
-  isAccount: texts.some((text) => WITH_CURRENCY.test(text) || ENCLOSED_AMOUNT.test(text)),
-});
+export function notationOf(texts: readonly string[]): Notation {
+  const decimalSign = decimalSignOf(texts);
+  const isAmount = (text: string): boolean => {
+    const number = readNumber(text, decimalSign);
+    return !!number?.isEnclosed && number.isGrouped;
+  };
+  return { decimalSign, isAccount: texts.some((text) => WITH_CURRENCY.test(text) || isAmount(text)) };
+}
 
 /** What one would calculate with: no references, and no notes in parentheses. */
 export function numberIn(text: string, { decimalSign, isAccount }: Notation): ReadNumber | undefined {
@@ -28,15 +30,15 @@ export function numberIn(text: string, { decimalSign, isAccount }: Notation): Re
 }
 
 /** The cell format that shows a number as the document does; a blank between thousands may be part of a reference. */
-export function formatOf(
-  { value, decimals, isGrouped, isEnclosed, isSigned, before, after }: ReadNumber,
-  text: string,
-): string | undefined {
-  if (decimals === 0 && !isGrouped && !before && !after && !isSigned) return undefined;
+export function formatOf(number: ReadNumber, text: string): string | undefined {
+  const { value, decimals, isGrouped, isEnclosed, isSigned, isSignedBehind, before, after } = number;
+  if (decimals === 0 && !isGrouped && !before && !after && !isSigned && !isSignedBehind) return undefined;
   const hasBlanks = /\d\s\d/.test(text);
   const groups = Math.max(1, Math.floor(Math.log10(Math.abs(value) || 1) / 3));
   const whole = hasBlanks ? `#${'\\ ###'.repeat(groups - 1)}\\ ##0` : '#,##0';
   const digits = `${isGrouped ? whole : '0'}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}`;
   const format = after === '%' ? `${digits}%` : `${before && `"${before}"`}${digits}${after && ` "${after}"`}`;
-  return isEnclosed ? `${format};(${format})` : isSigned ? `+${format};-${format};${format}` : format;
+  if (isEnclosed) return `${format};(${format})`;
+  const signed = (sign: string): string => (isSignedBehind ? format + sign : sign + format);
+  return isSigned || isSignedBehind ? `${signed(isSigned ? '+' : '')};${signed('-')};${format}` : format;
 }

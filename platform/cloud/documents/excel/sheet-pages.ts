@@ -1,26 +1,32 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import type { Figure } from '../reading/blocks';
-import type { DocumentTree } from '../reading/document-tree';
+import { around } from '../reading/area';
+import type { Block, Figure } from '../reading/blocks';
+import type { DocumentTree, PageTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
 import { PAGE } from '../reading/running-lines';
 import type { RunningLine } from '../reading/running-lines';
-import { columnsFor, sheetColumns } from './sheet-columns';
-import type { Sides } from './sheet-columns';
-import { PLAIN, lineRow, picturesOf, rowsBeside } from './sheet-rows';
-import type { SheetRow } from './sheet-rows';
+import { sheetColumns } from './columns';
+import type { Column } from './columns';
+import { lineRow, pictureCells, sheetRows } from './rows';
+import type { SheetContext, SheetRow } from './rows';
 
 /** What one sheet shows: a page, or several over which a table goes on. */
 interface SheetPages {
   /** Counted from 1. */
   firstPage: number;
   lastPage: number;
-  columns: Sides[];
+  columns: readonly Column[];
   rows: SheetRow[];
 }
 
+/** In heights of a row: more white between two rows becomes an empty one. */
+const WHITE = 0.6;
+
+/** `rowHeight` is that of a usual row, in points of the pages. */
 export function sheetPages(
   { pages, frames }: DocumentTree,
   pictures: ReadonlyMap<Figure, FigurePicture>,
+  rowHeight: number,
 ): SheetPages[] {
   const said = new Set<string>();
   // What returns on each page is said once; the number of the page is the sheet's name.
@@ -31,20 +37,33 @@ export function sheetPages(
   const starts = pages.flatMap(({ isContinued }, index) => (isContinued ? [] : [index]));
   return starts.flatMap((start, at): SheetPages[] => {
     const own = pages.slice(start, starts[at + 1]);
-    const blocks = own.flatMap(({ parts }) => parts.flat().flatMap((column) => column.blocks));
-    const columns = sheetColumns(blocks, frames.frames[start] ?? { x0: 0, x1: 0 });
-    const context = { columns, pictures, grounds: own.flatMap(({ content }) => content.grounds) };
+    const columns = sheetColumns(own.flatMap(blocksOf), frames.frames[start] ?? { x0: 0, x1: 0 });
+    const context = { columns, pictures, rowHeight };
     const linesOf = (side: 'head' | 'foot'): SheetRow[] =>
       own.flatMap(({ running }) => running[side].filter(isNew).map(({ words }) => lineRow(words, context)));
-    const text = own.flatMap(({ ground, parts }) => {
-      const found = parts.flatMap((columns) => rowsBeside(columns, context));
-      for (const picture of ground ? picturesOf([ground], context) : []) {
-        const row = found.findLast(({ y0 }) => y0 <= picture.y0) ?? found[0];
-        row?.cells.push({ ...PLAIN, column: columnsFor([picture], context)[0] ?? 0, pictures: [picture] });
-      }
-      return found;
+    const lines = [...linesOf('head'), ...own.flatMap((page) => pageRows(page, context)), ...linesOf('foot')];
+    const rows = lines.flatMap((row, index) => {
+      const { y1 } = lines[index - 1] ?? { y1: row.y0 };
+      return row.y0 - y1 > WHITE * rowHeight ? [{ y0: y1, y1: row.y0, cells: [] }, row] : [row];
     });
-    const rows = [...linesOf('head'), ...text, ...linesOf('foot')];
     return rows.length > 0 ? [{ firstPage: start + 1, lastPage: start + own.length, columns, rows }] : [];
   });
 }
+
+function pageRows(page: PageTree, context: SheetContext): SheetRow[] {
+  const rows = sheetRows(blocksOf(page), context);
+  for (const cell of page.ground ? pictureCells([page.ground], context) : []) {
+    const top = cell.pictures?.[0]?.y0 ?? 0;
+    (rows.findLast(({ y0 }) => y0 <= top) ?? rows[0])?.cells.push(cell);
+  }
+  return rows;
+}
+
+/** Columns of text are cells beside each other. */
+const blocksOf = ({ parts }: PageTree): Block[] =>
+  parts.flatMap((part): readonly Block[] => {
+    if (part.length < 2) return part.flatMap(({ blocks }) => blocks);
+    const cells = part.map(({ blocks }, column) => ({ column, columns: 1, rows: 1, blocks, strokes: {} }));
+    const area = around(part);
+    return [{ kind: 'table', isLayout: true, ...area, columns: part.map(({ x0 }) => x0), rows: [{ ...area, cells }] }];
+  });

@@ -1,62 +1,60 @@
-import { around, near } from '../reading/area';
 import { figuresIn, textOf, wordsIn } from '../reading/blocks';
-import type { Block, Table } from '../reading/blocks';
+import type { Block, Cell, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import { runningText } from '../reading/paragraphs';
-import { median } from '../usual-values';
-import { columnsFor, sidesOf } from './sheet-columns';
-import type { Placed } from './sheet-columns';
-import { picturesOf } from './sheet-rows';
-import type { SheetCell, SheetContext, SheetRow } from './sheet-rows';
+import { mostFrequent } from '../usual-values';
+import { placesFor } from './columns';
+import { picturesOf } from './rows';
+import type { SheetCell, SheetContext, SheetRow } from './rows';
 
-/** In points: by how much texts may miss the side at which they are aligned. */
-const SAME = 1;
+/** In points: between a number and the text in the next column. */
+const GAP = 8;
 
-/** The rows of a table, each of whose columns has one of the sheet; where it has several, its cells reach over them. */
-export function tableRows(table: Table, context: SheetContext): SheetRow[] {
-  const sides = sidesOf(table);
-  const places = columnsFor(sides, context);
-  const end = 1 + context.columns.findLastIndex(({ x0, x1 }) => (x0 + x1) / 2 < table.x1);
-  const startOf = (column: number): number => places[column] ?? Math.max(end, (places.at(-1) ?? 0) + 1);
-  // Excel shows a text beyond its cell only if that takes one column.
-  const isOpen = table.rows.every(({ cells }) =>
-    cells.every((cell) => !cell.ground && Object.keys(cell.strokes).length === 0),
-  );
+/** Each column of the table has one of the sheet; where it is wider than that, its cells reach over several. */
+export function tableRows(table: Table, { columns, pictures }: SheetContext): SheetRow[] {
   const aligns = table.columns.map((_, column) => alignOf(table, column));
-  return table.rows.map(({ y0, y1, cells }) => ({
-    y0,
-    y1,
+  const sides = table.columns.map((x0, at) => ({ x0, x1: table.columns[at + 1] ?? table.x1, count: 1 }));
+  const places = placesFor(
+    sides.map((side, at) => ({ ...side, align: aligns[at] === 'right' && at > 0 ? 'right' : 'left' })),
+    columns,
+  );
+  const end =
+    Math.max(
+      places.at(-1) ?? 0,
+      columns.findLastIndex(({ x0, x1 }) => (x0 + x1) / 2 < table.x1),
+    ) + 1;
+  const startOf = (column: number): number => (columns[0]?.index ?? 0) + (places[column] ?? end);
+  return table.rows.map(({ y0, y1, cells }, row) => ({
+    ...{ y0, y1, isContinued: row > 0 },
     cells: cells.map((cell): SheetCell => {
-      const [words, [first]] = [wordsIn(cell.blocks), cell.blocks];
-      const [start, next] = [startOf(cell.column), startOf(cell.column + cell.columns)];
+      const [text, start] = [cellText(cell.blocks), startOf(cell.column)];
+      const lines = cell.blocks.flatMap((block) => (block.kind === 'paragraph' ? block.lines : []));
+      const words = wordsIn(cell.blocks);
       return {
-        column: isOpen && aligns[cell.column] === 'right' ? next - 1 : start,
-        span: isOpen ? [1, 1] : [next - start, cell.rows],
-        text: cellText(cell.blocks),
-        words,
-        align: first?.kind === 'paragraph' && first.align === 'center' ? 'center' : aligns[cell.column],
+        ...{ column: start, span: [startOf(cell.column + cell.columns) - start, cell.rows], text, words },
+        align: cell.columns === 1 ? aligns[cell.column] : sideOf(cell),
+        indent: aligns[cell.column] === 'left' && aligns[cell.column - 1] === 'right' ? GAP : 0,
         isInTable: true,
-        isWrapped: cell.blocks.length > 1 || (first?.kind === 'paragraph' && first.lines.length > 1),
+        isWrapped: lines.length > 1 || text.includes('\n'),
         strokes: cell.strokes,
         ground: cell.ground ?? words[0]?.ground,
-        pictures: picturesOf(figuresIn(cell.blocks), context),
+        pictures: picturesOf(figuresIn(cell.blocks), pictures),
       };
     }),
   }));
 }
 
-/** The side at which most texts of a column end alike; Excel knows where numbers and texts of one length belong. */
-function alignOf({ rows }: Table, column: number): Placed['align'] {
-  const areas = rows.flatMap(({ cells }) =>
-    cells.flatMap((cell) =>
-      cell.column === column && cell.columns === 1 && cell.blocks.length > 0 ? around(cell.blocks) : [],
-    ),
-  );
-  const [left = 0, right = 0] = (['x0', 'x1'] as const).map((side) => {
-    const usual = median(areas.map((area) => area[side]));
-    return areas.filter((area) => near(area[side], usual, SAME)).length;
-  });
-  return right > left ? 'right' : left > right ? 'left' : undefined;
+const sideOf = ({ blocks: [first] }: Cell): SheetCell['align'] =>
+  first?.kind === 'paragraph' && first.align !== 'justified' ? first.align : undefined;
+
+/** The texts and numbers of a column stand below each other, as most of them do on the page. */
+function alignOf({ rows }: Table, column: number): SheetCell['align'] {
+  const counts = new Map<SheetCell['align'], number>();
+  for (const cell of rows.flatMap(({ cells }) => cells)) {
+    const side = cell.column === column && cell.columns === 1 ? sideOf(cell) : undefined;
+    if (side) counts.set(side, (counts.get(side) ?? 0) + 1);
+  }
+  return mostFrequent(counts);
 }
 
 const cellText = (blocks: readonly Block[]): string =>

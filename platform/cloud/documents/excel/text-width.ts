@@ -1,12 +1,21 @@
-/** In letters of usual width: capital ones are wider, and Chinese ones twice as wide. */
-export function textWidth(text: string): number {
-  const widths = text.split('\n').map((line) => {
-    const [wide, full] = [/[\p{Lu}mw%@]/gu, /\p{Lo}/gu].map((form) => line.match(form)?.length ?? 0);
-    return line.length + 0.25 * (wide ?? 0) + (full ?? 0);
-  });
-  return Math.ceil(Math.max(...widths));
-}
+/** In digits, which are Excel's measure for columns; the first that fits. */
+const WIDTHS: readonly (readonly [RegExp, number])[] = [
+  [/[\siljtfrI.,:;'’|()/-]/u, 0.6],
+  [/[mwMW%@]/u, 1.6],
+  [/\p{Lu}/u, 1.2],
+  [/\p{Lo}/u, 2],
+];
 
-/** How many lines a text fills in a column of this width. */
+/** That of its longest line, in letters of usual size. */
+export const textWidth = (text: string): number =>
+  Math.max(
+    ...text
+      .split('\n')
+      .map((line) =>
+        Array.from(line).reduce((sum, sign) => sum + (WIDTHS.find(([form]) => form.test(sign))?.[1] ?? 1), 0),
+      ),
+  );
+
+/** How many lines a text fills in a column of this width; each ends with a part of a word's white. */
 export const linesIn = (text: string, width: number): number =>
-  text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(textWidth(line) / width)), 0);
+  text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil((1.1 * textWidth(line)) / width)), 0);

@@ -4,7 +4,7 @@ import writeExcelFile from 'write-excel-file/universal';
 import * as z from 'zod';
 import { notationOf } from '../excel/numbers';
 import { printSetup } from '../excel/print-setup';
-import { sheetOf } from '../excel/sheet';
+import { ROW_HEIGHT, scaleOf, sheetOf } from '../excel/sheet';
 import { sheetPages } from '../excel/sheet-pages';
 import { treeFigures } from '../pictures/figure-pictures';
 import { documentTree } from '../reading/document-tree';
@@ -27,11 +27,11 @@ export const method = defineMethod({
     const words = tree.pages.flatMap(({ content }) => content.words);
     if (words.length === 0) throw new DocumentError('NoText', 'The document holds no text that could be read.');
     const notation = notationOf(words.map((word) => word.text));
-    const usualSize = median(words.map((word) => word.size));
-    const found = sheetPages(tree, pictures);
+    const scale = scaleOf(median(words.map((word) => word.size)));
+    const found = sheetPages(tree, pictures, ROW_HEIGHT / scale);
     const sheets = found.map(({ firstPage, lastPage, rows, columns }) => ({
       sheet: firstPage === lastPage ? `Page ${firstPage}` : `Pages ${firstPage}-${lastPage}`,
-      ...sheetOf(rows, columns, notation, usualSize),
+      ...sheetOf(rows, columns, notation, scale),
     }));
     const papers = found.flatMap(({ firstPage }) => tree.pages[firstPage - 1]?.content.upright ?? []);
     const path = join(task.folder, 'sheets');

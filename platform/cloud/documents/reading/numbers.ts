@@ -8,8 +8,10 @@ export interface ReadNumber {
   isGrouped: boolean;
   /** In parentheses. */
   isEnclosed: boolean;
-  /** With a plus in front. */
+  /** With a plus. */
   isSigned: boolean;
+  /** The plus or minus follows the digits. */
+  isSignedBehind: boolean;
   before: string;
   /** A currency or “%”, as written. */
   after: string;
@@ -40,13 +42,16 @@ export function readNumber(text: string, decimalSign: DecimalSign): ReadNumber |
   const { outside = '', open, inside = '', minus, whole = '', fraction = '', after = '', close } = parts;
   const digits = whole.replace(/\D/g, '');
   if (/^0\d/.test(digits) || digits.length + fraction.length > MAX_DIGITS) return undefined;
+  // “12)” counts a list, and “18+” means more than that.
+  if ((open === '(') !== (close === ')') || (close === '+' && !fraction)) return undefined;
   const size = Number(`${digits}.${fraction}`);
   return {
     value: (open && open !== '+') || minus || (close && close !== '+') ? -size : size,
     decimals: fraction.length,
     isGrouped: digits.length < whole.length,
     isEnclosed: open === '(',
-    isSigned: open === '+',
+    isSigned: open === '+' || close === '+',
+    isSignedBehind: !!close && close !== ')',
     before: outside || inside,
     after,
   };
