@@ -22,3 +22,23 @@ it('takes grounds for a drawing, but not those of the empty cells beside a text'
   expect(figuresOf([])).toHaveLength(1);
   expect(figuresOf(words)).toEqual([]);
 });
+
+it('takes a coloured box that fills a small part of a cell for a picture', () => {
+  const box = { x0: 160, x1: 190, y0: 130, y1: 150 };
+  const rule = (from: number, to: number, at: number) => ({ from, to, at, thickness: 1, color: '000000', objects: [] });
+  const grid = {
+    across: [100, 300].map((at) => rule(50, 200, at)),
+    down: [50, 200].map((at) => rule(100, 300, at)),
+    xs: [50, 200].map((at) => ({ from: at, to: at })),
+    ys: [100, 300].map((at) => ({ from: at, to: at })),
+  };
+  const page = {
+    pictures: [],
+    drawings: [],
+    charts: [],
+    words: [],
+    grounds: [{ ...box, objects: [], color: '0000ff' }],
+  };
+  expect(figuresOn({ ...page, grids: [grid] })).toEqual([box]);
+  expect(figuresOn({ ...page, grids: [] })).toEqual([]);
+});

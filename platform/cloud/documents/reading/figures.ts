@@ -62,9 +62,12 @@ export function figuresOn({ pictures, drawings, grounds, charts, words, grids }:
   const parts = [
     ...charts.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: undefined })),
     ...pictures.map((area) => ({ ...area, weight: FIGURES.leastParts, gap: FIGURES.pictureGap, cell: cellOf(area) })),
-    ...[...drawings, ...grounds.filter(isDrawing)].map((area) => ({
-      ...{ ...area, weight: 1, gap: FIGURES.chartGap, cell: cellOf(area) },
-    })),
+    ...drawings.map((area) => ({ ...area, weight: 1, gap: FIGURES.chartGap, cell: cellOf(area) })),
+    // Nothing else shows a coloured box in a cell.
+    ...grounds.filter(isDrawing).map((area) => {
+      const cell = cellOf(area);
+      return { ...area, weight: cell ? FIGURES.leastParts : 1, gap: FIGURES.chartGap, cell };
+    }),
   ];
   // The labels of a chart's axes stand beside it, but what stands beside a logo is text.
   const lines = linesOf(words);

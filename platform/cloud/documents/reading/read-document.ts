@@ -12,6 +12,8 @@ import { mostTurns } from './upright';
 const RECOGNITION_SHARE = 0.9;
 /** Flags of an annotation that nobody sees. */
 const HIDDEN = 0x02 | 0x20;
+/** The kind of those whose frames show on screens only. */
+const LINK = 2;
 const MANY_LETTERS = 1000;
 const SAMPLE = 200;
 const SMALL_DPI = 5;
@@ -113,7 +115,8 @@ function mergeAnnotations(page: PdfPage): void {
   // One by one: all at once, a page loses the fonts that it shares with others. What is merged leaves the list.
   for (let at = 0, left = count; left > 0; left -= 1) {
     const annotation = lib.FPDFPage_GetAnnot(page.handle, at);
-    const isShown = (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0;
+    const isShown =
+      (lib.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0 && lib.FPDFAnnot_GetSubtype(annotation) !== LINK;
     const isMerged = isShown && (page.merge(annotation) || (keepState(annotation) && page.merge(annotation)));
     lib.FPDFPage_CloseAnnot(annotation);
     if (!isMerged) at += 1;
