@@ -42,7 +42,12 @@ export function documentTree(found: readonly PageContent[]): DocumentTree {
     const returning = new Set(
       [...(running[index]?.head ?? []), ...(running[index]?.foot ?? [])].flatMap((line) => line.words),
     );
-    return new PageReader({ ...page, words: page.words.filter((word) => !returning.has(word)) });
+    const rules = new Set(running[index]?.rules);
+    return new PageReader({
+      ...page,
+      words: page.words.filter((word) => !returning.has(word)),
+      across: page.across.filter((rule) => !rules.has(rule)),
+    });
   });
   const frames = pageFrames(
     readers.map(({ area }) => area),

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
+import type { Grid } from './grids';
 import { joinWords } from './lines';
 import type { Word } from './lines';
 import type { PageContent } from './page-content';
 import { LAST_PAGE, PAGE, runningLines } from './running-lines';
+import type { Rule } from './shapes';
 
 const font = { bold: false, italic: false, family: 'Arial' };
 
@@ -13,7 +15,7 @@ const page = (head: string, foot: string): PageContent => {
       return { text, x0, x1: x0 + 30, y0, y1: y0 + 10, size: 10, order, font };
     }),
   );
-  return { words: lines.flat(), upright: { height: 800 } } as PageContent;
+  return { words: lines.flat(), upright: { height: 800 }, across: [] as Rule[], grids: [] as Grid[] } as PageContent;
 };
 
 const running = (...pages: readonly (readonly [head: string, foot: string])[]): string[][] =>
@@ -36,4 +38,21 @@ it('knows the head of a chapter by the number beside it', () => {
     ['(page) Quay'],
     ['Islands (page)'],
   ]);
+});
+
+it('keeps the line between the two lines of a letterhead with them, but not one below both', () => {
+  const [between, below] = [35, 60].map((at) => ({
+    from: 50,
+    to: 500,
+    at,
+    thickness: 1,
+    color: '000000',
+    objects: [],
+  }));
+  const pages = ['x', 'y'].map((foot) => {
+    const [name, address] = [page('Harbour Office', foot), page('12 Quay Road', foot)];
+    const second = address.words.filter(({ y0 }) => y0 < 100).map((word) => ({ ...word, y0: 40, y1: 50 }));
+    return { ...name, words: [...name.words, ...second], across: [between, below] } as PageContent;
+  });
+  expect(runningLines(pages).map(({ rules }) => rules)).toEqual([[between], [between]]);
 });

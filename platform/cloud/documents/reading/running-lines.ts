@@ -2,6 +2,8 @@ import { near } from './area';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
+import type { Rule } from './shapes';
+import { LINES } from './tolerances';
 
 /** How much of a page's height its head and its foot take at most. */
 const EDGE = 0.12;
@@ -24,6 +26,8 @@ export interface RunningLine extends Line {
 export interface RunningLines {
   head: RunningLine[];
   foot: RunningLine[];
+  /** What is drawn between them. */
+  rules: Rule[];
   /** The page's own number, if it shows one. */
   number: number | undefined;
 }
@@ -51,14 +55,23 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
     counts.set(key, (counts.get(key) ?? 0) + 1);
   }
   const enough = Math.max(2, pages.length * SHARE);
-  return found.map((lines) => {
+  return found.map((lines, page) => {
     const running = lines.filter(({ keys }) => keys.some((key) => (counts.get(key) ?? 0) >= enough));
+    const [head, foot] = [running.filter(({ isHead }) => isHead), running.filter(({ isHead }) => !isHead)];
     return {
-      head: running.filter(({ isHead }) => isHead),
-      foot: running.filter(({ isHead }) => !isHead),
+      ...{ head, foot, rules: [head, foot].flatMap((own) => rulesBetween(own, pages[page])) },
       number: running.flatMap(({ number }) => number?.value ?? [])[0],
     };
   });
+}
+
+function rulesBetween(lines: readonly Line[], page: PageContent | undefined): Rule[] {
+  const inTables = new Set(page?.grids.flatMap(({ across }) => across));
+  const isBetween = (rule: Rule): boolean =>
+    rule.to - rule.from > LINES.shortest &&
+    lines.some(({ y1 }) => y1 < rule.at + 1) &&
+    lines.some(({ y0 }) => y0 > rule.at - 1);
+  return (page?.across ?? []).filter((rule) => !inTables.has(rule) && isBetween(rule));
 }
 
 function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {

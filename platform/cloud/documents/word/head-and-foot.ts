@@ -1,11 +1,16 @@
 import { Footer, Header, PageNumber } from 'docx';
 import type { ISectionOptions, Paragraph } from 'docx';
+import { around } from '../reading/area';
 import type { Area } from '../reading/area';
+import type { Block } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import { paragraphsOf } from '../reading/paragraphs';
 import { LAST_PAGE, PAGE } from '../reading/running-lines';
 import type { RunningLine, RunningLines } from '../reading/running-lines';
+import { levelArea } from '../reading/shapes';
+import type { Rule } from '../reading/shapes';
 import { placedBlocks } from './placed-blocks';
+import { drawnLine } from './word-blocks';
 import { spacer, wordParagraph } from './word-text';
 
 const SIGNS = new RegExp(`(${PAGE}|${LAST_PAGE})`);
@@ -16,11 +21,11 @@ export const runningText = ({ head, foot }: RunningLines): string =>
 
 /** The same with numbers that count. */
 export const headAndFoot = (
-  { head, foot }: RunningLines,
+  { head, foot, rules }: RunningLines,
   frame: Area,
 ): Pick<ISectionOptions, 'headers' | 'footers'> => ({
-  headers: { default: new Header({ children: linesOf(head, frame) }) },
-  footers: { default: new Footer({ children: linesOf(foot, frame) }) },
+  headers: { default: new Header({ children: linesOf(head, rules, frame) }) },
+  footers: { default: new Footer({ children: linesOf(foot, rules, frame) }) },
 });
 
 /** How far they stand from the upper and the lower side: empty ones at it, where they push no text. */
@@ -29,7 +34,7 @@ export const runningMargins = ({ head, foot }: RunningLines, height: number): { 
   footer: foot.length > 0 ? Math.max(0, height - Math.max(...foot.map(({ y1 }) => y1))) : 0,
 });
 
-function linesOf(lines: readonly RunningLine[], frame: Area): Paragraph[] {
+function linesOf(lines: readonly RunningLine[], rules: readonly Rule[], frame: Area): Paragraph[] {
   const [first] = lines;
   // An empty one would take the room of a line.
   if (!first) return [spacer(0)];
@@ -37,8 +42,15 @@ function linesOf(lines: readonly RunningLine[], frame: Area): Paragraph[] {
     text
       .split(SIGNS)
       .map((part) => (part === PAGE ? PageNumber.CURRENT : part === LAST_PAGE ? PageNumber.TOTAL_PAGES : part));
-  const paragraphs = lines.flatMap(({ counted }) => paragraphsOf(counted, { frame }));
-  return placedBlocks(paragraphs, frame, first.y0).flatMap(({ block, ...place }) =>
-    block.kind === 'paragraph' ? wordParagraph(block, { ...place, headings: [] }, withNumbers) : [],
-  );
+  const { y0, y1 } = around(lines);
+  const blocks = [
+    ...lines.flatMap(({ counted }) => paragraphsOf(counted, { frame })),
+    ...rules
+      .filter(({ at }) => at > y0 && at < y1)
+      .map((stroke): Block => ({ kind: 'line', ...levelArea(stroke), stroke })),
+  ].sort((a, b) => a.y0 - b.y0);
+  return placedBlocks(blocks, frame, first.y0).flatMap(({ block, left, right, gap }) => {
+    if (block.kind === 'line') return drawnLine(block, left, right, gap);
+    return block.kind === 'paragraph' ? wordParagraph(block, { left, right, gap, headings: [] }, withNumbers) : [];
+  });
 }

@@ -42,7 +42,7 @@ export function wordBlock({ block, left, right, gap }: PlacedBlock, context: Wor
 }
 
 /** A paragraph that one can't see, but for the line below it; several such ones are a group with lines between them. */
-const drawnLine = ({ x0, x1, stroke }: Line, left: number, right: number, gap: number): Paragraph =>
+export const drawnLine = ({ x0, x1, stroke }: Line, left: number, right: number, gap: number): Paragraph =>
   new Paragraph({
     indent: { left: twips(Math.max(0, x0 - left)), right: twips(Math.max(0, right - x1)) },
     border: { bottom: { ...borderOf(stroke), space: 0 }, between: { ...borderOf(stroke), space: 0 } },

@@ -20,7 +20,7 @@ export function wordDocument(tree: DocumentTree, pictures: ReadonlyMap<Figure, F
   const headings = headingSizes(pages.flatMap(({ content }) => content.words));
   const sections = flowOf(tree);
   const options = sections.map((section, index): ISectionOptions => {
-    const running = pages[section.page]?.running ?? { head: [], foot: [], number: undefined };
+    const running = pages[section.page]?.running ?? { head: [], foot: [], rules: [], number: undefined };
     const following = sections.find(({ page }) => page > section.page);
     const isFlowing = section.lastPage > section.page || following?.startsPage === false;
     const ends = sections.flatMap(({ page, blocks }) => (page === section.page ? blocks.map(({ end }) => end) : []));
