@@ -1,14 +1,18 @@
+import { around, near } from '../reading/area';
+import type { Area } from '../reading/area';
 import { figuresIn, textOf, wordsIn } from '../reading/blocks';
 import type { Block, Cell, Table } from '../reading/blocks';
 import { joinWords } from '../reading/lines';
 import { runningText } from '../reading/paragraphs';
-import { mostFrequent } from '../usual-values';
+import { median, mostFrequent } from '../usual-values';
 import { placesFor } from './columns';
 import { picturesOf } from './rows';
 import type { SheetCell, SheetContext, SheetRow } from './rows';
 
-/** In points: between a number and the text in the next column. */
+/** In points, as the next: between a number and the text in the next column. */
 const GAP = 8;
+/** By how much texts may miss the side at which they are aligned. */
+const SAME = 1;
 
 /** Each column of the table has one of the sheet; where it is wider than that, its cells reach over several. */
 export function tableRows(table: Table, { columns, pictures }: SheetContext): SheetRow[] {
@@ -47,14 +51,22 @@ export function tableRows(table: Table, { columns, pictures }: SheetContext): Sh
 const sideOf = ({ blocks: [first] }: Cell): SheetCell['align'] =>
   first?.kind === 'paragraph' && first.align !== 'justified' ? first.align : undefined;
 
-/** The texts and numbers of a column stand below each other, as most of them do on the page. */
+/** The side at which most texts of a column end alike; where all are of one length, the white around them tells. */
 function alignOf({ rows }: Table, column: number): SheetCell['align'] {
-  const counts = new Map<SheetCell['align'], number>();
-  for (const cell of rows.flatMap(({ cells }) => cells)) {
-    const side = cell.column === column && cell.columns === 1 ? sideOf(cell) : undefined;
-    if (side) counts.set(side, (counts.get(side) ?? 0) + 1);
-  }
-  return mostFrequent(counts);
+  const own = rows.flatMap(({ cells }) =>
+    cells.filter((cell) => cell.column === column && cell.columns === 1 && cell.blocks.length > 0),
+  );
+  const areas = own.map(({ blocks }) => around(blocks));
+  const places = {
+    right: ({ x1 }: Area) => x1,
+    left: ({ x0 }: Area) => x0,
+    center: ({ x0, x1 }: Area) => (x0 + x1) / 2,
+  };
+  const counts = (['right', 'left', 'center'] as const).map((side) => {
+    const usual = median(areas.map(places[side]));
+    return [side, areas.filter((area) => near(places[side](area), usual, SAME)).length] as const;
+  });
+  return new Set(counts.map(([, count]) => count)).size > 1 ? mostFrequent(new Map(counts)) : own[0] && sideOf(own[0]);
 }
 
 const cellText = (blocks: readonly Block[]): string =>

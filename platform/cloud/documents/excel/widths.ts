@@ -15,18 +15,22 @@ export function columnWidths(
   { digit, enlarged }: { digit: number; enlarged: (cell: SheetCell) => number },
 ): number[] {
   const widths = columns.map(({ x0, x1 }) => Math.max(2, (x1 - x0) / digit));
+  const neededBy = (cell: SheetCell): number => {
+    const longest = cell.isWrapped ? cell.text.split(/\s/) : [cell.text];
+    return Math.max(...longest.map(textWidth)) * enlarged(cell) + Math.max(0, cell.indent ?? 0) / digit + MARGIN;
+  };
   for (const row of rows) {
     const filled = row.filter(({ text }) => text).sort((a, b) => a.column - b.column);
     filled.forEach((cell, at) => {
-      const { column, span, text, align, isInTable, isWrapped, indent = 0 } = cell;
-      const [before, next] = [filled[at - 1], filled[at + 1]];
+      const { column, span, text, align, isInTable } = cell;
       // A text goes on over empty cells beside it; a number doesn't, and in a table it would cross lines.
       const isFree = !isInTable && align !== 'center' && !numberIn(text, notation);
-      const from = isFree && align === 'right' ? (before ? before.column + before.span[0] : 0) : column;
-      const to = isFree && align === 'left' ? next?.column : column + span[0];
+      const to = isFree && align === 'left' ? filled[at + 1]?.column : column + span[0];
       if (to === undefined) return;
-      const longest = isWrapped ? text.split(/\s/) : [text];
-      const needed = Math.max(...longest.map(textWidth)) * enlarged(cell) + Math.max(0, indent) / digit + MARGIN;
+      // Two texts may share the cells between them.
+      const before = isFree && align === 'right' ? filled[at - 1] : undefined;
+      const from = isFree && align === 'right' ? (before?.column ?? 0) : column;
+      const needed = neededBy(cell) + (before ? neededBy(before) : 0);
       const room = widths.slice(from, to).reduce((sum, width) => sum + width, 0);
       widths[to - 1] = (widths[to - 1] ?? 0) + Math.max(0, needed - room);
     });
