@@ -1,15 +1,14 @@
-import { randomUUID } from 'node:crypto';
-import { readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { PDFDocument, PDFName, PDFRawStream, decodePDFRawStream } from '@cantoo/pdf-lib';
+import { PDFName } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import { quarterTurn } from '../layers';
 import type { Matrix } from '../layers';
-import { runProgram } from '../methods/programs';
 import { imageOf } from '../pictures/drawing';
 import { touches } from '../redaction/regions';
 import type { Box, Picture } from '../pdfium';
 import { flatPicture } from './page-image';
+import { checkedNumbers } from './checked-numbers';
+import { runTesseract, turnedBack } from './tesseract';
+import type { Reading, Word } from './tesseract';
 
 /** Tesseract's ways of dividing a page: in columns, once it knows which way up it is, or in words wherever they stand. */
 const [COLUMNS, SCATTERED] = ['1', '11'];
@@ -42,16 +41,21 @@ export interface WordLayer {
  * Reads a picture twice, since Tesseract misreads or leaves out what fits no column, such as an address beside a logo:
  * the second time it looks for single words where the first is sure of none.
  */
-export async function readWords(picture: Picture, dpi: number, language: string): Promise<WordLayer[]> {
+export async function readWords(
+  picture: Picture,
+  dpi: number,
+  language: string,
+  marksDoubt: boolean,
+): Promise<WordLayer[]> {
   if (isEmpty(picture)) return [];
   const columns = await runTesseract(picture, dpi, language, COLUMNS);
-  const rest = withoutWords(picture, columns.words.filter(isSure(SURE_IN_LINE)));
-  if (!rest) return [{ document: columns.document, toPicture: [] }];
-
   const turns = turnsOf(columns.content);
-  const upright = turns === 0 ? rest : await flatPicture(imageOf(rest).rotate(turns * 90));
-  const scattered = await runTesseract(upright, dpi, language, SCATTERED);
-  const found = scattered.words
+  const rest = withoutWords(picture, columns.words.filter(isSure(SURE_IN_LINE)));
+  const upright = rest && (await flatPicture(imageOf(rest).rotate(turns * 90)));
+  // Among many languages there is always one to which a drawing is a word, and digits are the same in all.
+  const [oneLanguage = language] = language.split('+');
+  const scattered = upright && (await runTesseract(upright, dpi, oneLanguage, SCATTERED));
+  const found = (scattered?.words ?? [])
     .filter(isSure(SURE_ALONE))
     .map((word) => ({ ...word, box: turnedBack(word.box, turns, picture), written: word }));
   const doubtful = columns.words.filter((word) => !isSure(SURE_IN_LINE)(word));
@@ -68,12 +72,17 @@ export async function readWords(picture: Picture, dpi: number, language: string)
     changed.set(word, isSame ? other.text : '');
     if (isSame) alone.delete(other.written);
   }
-  writeWords(columns, (word) => changed.get(word) ?? word.text);
-  writeWords(scattered, (word) => (alone.has(word) ? word.text : ''));
+  const shown = [
+    ...columns.words.map((word) => ({ word, text: changed.get(word) ?? word.text, box: word.box })),
+    ...found.filter(({ written }) => alone.has(written)).map((word) => ({ ...word, word: word.written })),
+  ];
+  const numbers = await checkedNumbers(shown, { picture, dpi, turns, language: oneLanguage, marksDoubt });
+  writeWords(columns, (word) => numbers.get(word) ?? changed.get(word) ?? word.text);
+  if (scattered) writeWords(scattered, (word) => numbers.get(word) ?? (alone.has(word) ? word.text : ''));
   const size: Box = [0, 0, (picture.width * 72) / dpi, (picture.height * 72) / dpi];
   return [
     { document: columns.document, toPicture: [] },
-    ...(alone.size > 0 ? [{ document: scattered.document, toPicture: [quarterTurn(size, turns)] }] : []),
+    ...(scattered && alone.size > 0 ? [{ document: scattered.document, toPicture: [quarterTurn(size, turns)] }] : []),
   ];
 }
 
@@ -86,50 +95,10 @@ function isEmpty({ data }: Picture): boolean {
   return lightest - darkest < FAINTEST;
 }
 
-interface Word {
-  text: string;
-  /** In dots, from the upper left corner. */
-  box: Box;
-  confidence: number;
-}
-
-interface Reading {
-  document: PDFDocument;
-  /** Writes the words one by one. */
-  content: string;
-  words: Word[];
-}
-
 const isSure =
   (least: number) =>
   ({ text, confidence }: Word): boolean =>
     confidence >= least && MEANINGFUL.test(text);
-
-async function runTesseract(picture: Picture, dpi: number, language: string, division: string): Promise<Reading> {
-  const name = join(tmpdir(), randomUUID());
-  const head = Buffer.from(`P5 ${picture.width} ${picture.height} 255\n`);
-  await writeFile(`${name}.pgm`, Buffer.concat([head, picture.data]));
-  const args = ['-l', language, '--dpi', String(dpi), '--psm', division, '-c', 'textonly_pdf=1', 'pdf', 'tsv'];
-  await runProgram('tesseract', [`${name}.pgm`, name, ...args], { env: { OMP_THREAD_LIMIT: '1' } });
-  const document = await PDFDocument.load(await readFile(`${name}.pdf`));
-  const words = wordsOf(await readFile(`${name}.tsv`, 'utf8'));
-  await Promise.all(['pgm', 'pdf', 'tsv'].map((type) => rm(`${name}.${type}`)));
-  const contents = document.getPage(0).node.Contents();
-  const content = contents instanceof PDFRawStream ? decodePDFRawStream(contents).decode() : [];
-  return { document, content: Buffer.from(content).toString('latin1'), words };
-}
-
-/** Pictures and lines stand in the table as words of blanks. */
-function wordsOf(table: string): Word[] {
-  return table
-    .split('\n')
-    .map((line) => line.split('\t'))
-    .filter(([level, ...cells]) => level === '5' && cells.at(-1)?.trim())
-    .map((cells) => {
-      const [left = 0, top = 0, width = 0, height = 0, confidence = 0] = cells.slice(6, 11).map(Number);
-      return { text: cells.at(-1) ?? '', box: [left, top, left + width, top + height], confidence };
-    });
-}
 
 /** Writes other words in the same places, or none; the document has them in the order of the table. */
 function writeWords({ document, content, words }: Reading, textOf: (word: Word) => string): void {
@@ -179,12 +148,4 @@ function turnsOf(content: string): number {
     counts[turns] = (counts[turns] ?? 0) + 1;
   }
   return counts.indexOf(Math.max(...counts));
-}
-
-/** From the turned picture to the one before. */
-function turnedBack([left, top, right, bottom]: Box, turns: number, { width, height }: Picture): Box {
-  if (turns === 1) return [top, height - right, bottom, height - left];
-  if (turns === 2) return [width - right, height - bottom, width - left, height - top];
-  if (turns === 3) return [width - bottom, left, width - top, right];
-  return [left, top, right, bottom];
 }

@@ -19,8 +19,10 @@ const MAX_AT_ONCE = 3;
 const TRIAL_PAGES = 8;
 
 export interface RecognitionOptions {
-  /** The language as the request names it, such as “english”. */
+  /** As the request names it, such as “english”; any with Latin letters when left out. */
   language?: string;
+  /** Writes a question mark behind numbers that two readings don't agree on: for results that people work with. */
+  marksDoubt?: boolean;
   /** Indices from 0; every page when left out. */
   pages?: readonly number[] | undefined;
   /** Also pictures on pages with text, and text that no program can read. */
@@ -36,7 +38,15 @@ export interface RecognitionOptions {
  * that reads text finds them. Without scanned pages it comes back as it is.
  */
 export async function recogniseText(bytes: Buffer, options: RecognitionOptions): Promise<Buffer> {
-  const { language = 'english', pages, everything = false, near, limitMs, progress = () => undefined } = options;
+  const {
+    language,
+    marksDoubt = false,
+    pages,
+    everything = false,
+    near,
+    limitMs,
+    progress = () => undefined,
+  } = options;
   const source = PdfDocument.open(bytes);
   try {
     const scans = Array.from({ length: source.pageCount }, (_, index) => index)
@@ -58,7 +68,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     const readOnce = ({ picture, dpi }: PageImage): Promise<WordLayer[]> => {
       const size = `${picture.width} ${picture.height}`;
       const key = createHash('sha256').update(size).update(picture.data).digest('base64');
-      const words = known.get(key) ?? readWords(picture, dpi, code);
+      const words = known.get(key) ?? readWords(picture, dpi, code, marksDoubt);
       known.set(key, words);
       return words;
     };
