@@ -27,6 +27,7 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
     const rows = rowsIn(
       cells.filter((cell) => cell.row === row && cell.rows === 1),
       xs,
+      grounds,
     ).map((own) => around(own.flat()));
     return [edge, ...rows.slice(1).map(({ y0 }, index) => edgeOf({ from: rows[index]?.y1 ?? y0, to: y0 }))];
   });
@@ -41,7 +42,7 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
 const edgeOf = ({ from, to }: Pick<Edge, 'from' | 'to'>): Edge => ({ from, to, at: (from + to) / 2 });
 
 /** The rows between two drawn lines, if the texts there keep step. */
-function rowsIn(cells: readonly Filled[], xs: readonly Edge[]): Word[][][] {
+function rowsIn(cells: readonly Filled[], xs: readonly Edge[], grounds: readonly Shape[]): Word[][][] {
   const texts = cells.map(({ words }) => linesOf(words)).filter((lines) => lines.length > 0);
   const words = cells.flatMap((cell) => cell.words);
   const size = median(words.map((word) => word.size));
@@ -53,7 +54,7 @@ function rowsIn(cells: readonly Filled[], xs: readonly Edge[]): Word[][][] {
   }));
   const lines = linesOf(words);
   const rows: Word[][][] = [];
-  for (const row of rowsOf(lines, columns)) {
+  for (const row of rowsOf(lines, columns, grounds)) {
     const isFull = row.filter((cell) => cell.length > 0).length >= Math.max(2, texts.length * CELLS.leastFilled);
     const last = rows.at(-1);
     if (last && !isFull) row.forEach((cell, column) => last[column]?.push(...cell));

@@ -4,6 +4,7 @@ import type { Word } from './lines';
 import { openTable } from './open-tables';
 import { partsOf } from './parts';
 import { columnsIn, withParts } from './table-columns';
+import { rowsOf } from './table-rows';
 
 /** Rows of texts that begin at these places; those in capitals are bold. */
 const rowsAt = (y: number, starts: readonly number[], rows: readonly string[][]): Word[] =>
@@ -46,5 +47,25 @@ it('begins a table at bold heads, also below rows with bold names', () => {
   expect(partsOf({ words, blocks: [] }).map(({ kind, lines }) => [kind, lines.length])).toEqual([
     ['table', 3],
     ['table', 3],
+  ]);
+});
+
+it('keeps the lines of a row together whose other texts stand beside the last one', () => {
+  const lines = [
+    { y: 100, text: 'A long description of the first' },
+    { y: 112, text: 'thing, which goes on down here', price: '4.00' },
+    { y: 134, text: 'The second thing is described' },
+    { y: 146, text: 'here as well, in some more words', price: '5.00' },
+    { y: 168, text: 'Short and all on one line', price: '6.00' },
+  ].flatMap(({ y, text, price }) => {
+    const words = text.split(' ');
+    const starts = words.map((_, index) => 80 + [...words.slice(0, index), ''].join(' ').length * 5);
+    return linesOf(rowsAt(y, [...starts, 50, 300], [[...words, ...(price ? ['1', price] : [])]]));
+  });
+  const columns = [50, 80, 300].map((x0) => ({ x0, x1: x0 + (x0 === 80 ? 160 : 20) }));
+  expect(rowsOf(lines, columns, []).map((row) => row.map((cell) => cell.at(-1)?.text))).toEqual([
+    ['1', 'here', '4.00'],
+    ['1', 'words', '5.00'],
+    ['1', 'line', '6.00'],
   ]);
 });

@@ -15,7 +15,7 @@ export function openTable(
   shapes: Pick<Shapes, 'across' | 'down' | 'grounds'>,
   read: Read,
 ): DrawnTable {
-  const rows = rowsOf(lines, columns);
+  const rows = rowsOf(lines, columns, shapes.grounds);
   const texts = rows.map((row) => around(row.flat()));
   const { x1, y0, y1 } = around(lines);
   // It is as wide as the grounds of its rows.
@@ -48,7 +48,8 @@ export function openTable(
     ...texts.slice(1).map((text, row): Edge => {
       const sides = [texts[row]?.y1 ?? text.y0, text.y0].sort((a, b) => a - b);
       const [from = 0, to = 0] = sides;
-      return { at: (from + to) / 2, from: from - CELLS.overlap, to: to + CELLS.overlap };
+      const ground = own.flatMap((each) => [each.y0, each.y1]).find((at) => at > from && at < to);
+      return { at: ground ?? (from + to) / 2, from: from - CELLS.overlap, to: to + CELLS.overlap };
     }),
     outer(y1, lines.at(-1)),
     // The lines of a tall cell may reach past the next row.

@@ -1,10 +1,11 @@
 import { median } from '../usual-values';
-import { around, heightOf, widthOf } from './area';
+import { around, heightOf, overlapAcross, widthOf } from './area';
+import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
 import { cellsOf } from './table-columns';
 import type { Column as Side } from './table-columns';
-import { TABLES } from './tolerances';
+import { CELLS, TABLES } from './tolerances';
 
 /** The words of each cell, by row and column. */
 export type Rows = Word[][][];
@@ -17,8 +18,8 @@ const WIDER = 1.2;
 const CLOSER = 0.2;
 
 /** The rows of a table without drawn lines: some take several lines of text. */
-export const rowsOf = (lines: readonly Line[], columns: readonly Side[]): Rows =>
-  joinWrapped(joinShifted(lines, columns), columns.length);
+export const rowsOf = (lines: readonly Line[], columns: readonly Side[], grounds: readonly Area[]): Rows =>
+  joinWrapped(joinShifted(lines, columns), columns.length, grounds);
 
 /** Lines closer than text can be are of one row: an amount stands beside the middle of two lines. */
 function joinShifted(lines: readonly Line[], columns: readonly Side[]): Rows {
@@ -44,7 +45,7 @@ interface Column {
 }
 
 /** A row goes on where a text does: the next word had no room in its column, or it stands closer than the next row. */
-function joinWrapped(lines: Rows, columnCount: number): Rows {
+function joinWrapped(lines: Rows, columnCount: number, grounds: readonly Area[]): Rows {
   const columns = Array.from({ length: columnCount }, (_, column): Column => {
     const cells = lines.flatMap((line) => (line[column]?.length ? [line[column]] : []));
     const bottoms = cells.map((cell) => around(cell).y1);
@@ -54,22 +55,61 @@ function joinWrapped(lines: Rows, columnCount: number): Rows {
       isText: column > 0 && median(cells.map((cell) => cell.length)) >= TABLES.textWords,
     };
   });
+  const whites = whitesAbove(lines, grounds);
+  const usual = median(whites.slice(1).filter((_, index) => countOf(lines[index + 1]) > 1));
+  /** Whether the texts of a line go on in lower ones, of which the last has the rest of the row beside it. */
+  const leads = (at: number): boolean => {
+    const [line = [], next] = [lines[at], lines[at + 1]];
+    if (!next || whites[at + 1] === Infinity || countOf(next) < countOf(line)) return false;
+    const isWhole = line.some((cell, column) => {
+      const [own, word] = [columns[column], next[column]?.[0]];
+      return cell.length > 0 && !(own?.isText && word && goesOn(cell, word, own));
+    });
+    if (isWhole || countOf(next) === countOf(line)) return !isWhole && leads(at + 1);
+    const [above = 0, below = Infinity] = whites.slice(at + 1);
+    return below > above + heightOf(around(next.flat())) * CLOSER;
+  };
   const rows: Rows = [];
+  let isLed = false;
   lines.forEach((line, index) => {
     const row = rows.at(-1);
     const filled = line.flatMap((cell, column) => (cell.length > 0 ? [column] : []));
-    const isShorter = filled.length < (row?.filter((cell) => cell.length > 0).length ?? 0);
-    const isClose = filled.length === 1 && isShorter && isCloser(lines[index - 1], line, lines[index + 1]);
+    const isShorter = filled.length < countOf(row);
+    const [above = 0, below = usual] = whites.slice(index);
+    const room = heightOf(around(line.flat())) * CLOSER;
+    const isClose = filled.length === 1 && isShorter && below > above + room;
+    const begins = above > below + room && leads(index);
     const isRest = filled.every((at) => {
-      const [column, above = [], [next] = []] = [columns[at], row?.[at], line[at]];
-      if (!column || !next || above.length === 0) return false;
-      if (isClose || (column.isText && filled.length === 1 && !isHeading(next, above))) return true;
+      const [column, before, [next] = []] = [columns[at], row?.[at] ?? [], line[at]];
+      if (!column || !next || before.length === 0) return false;
+      if (isClose || (column.isText && filled.length === 1 && !isHeading(next, before))) return true;
       return isShorter && goesOn(lines[index - 1]?.[at] ?? [], next, column);
     });
-    if (row && isRest) filled.forEach((column) => row[column]?.push(...(line[column] ?? [])));
-    else rows.push(line.map((cell) => [...cell]));
+    if (row && (isLed || (isRest && !begins && above < Infinity))) {
+      isLed &&= filled.length <= countOf(row);
+      filled.forEach((column) => row[column]?.push(...(line[column] ?? [])));
+    } else {
+      isLed = begins;
+      rows.push(line.map((cell) => [...cell]));
+    }
   });
   return rows;
+}
+
+const countOf = (row: readonly Word[][] = []): number => row.filter((cell) => cell.length > 0).length;
+
+/** The white above each line; no row goes on where the ground of another begins. */
+function whitesAbove(lines: Rows, grounds: readonly Area[]): number[] {
+  const areas = lines.map((line) => around(line.flat()));
+  const table = around(areas);
+  return areas.map((line, index) => {
+    const last = areas[index - 1];
+    if (!last) return Infinity;
+    const isBetween = (at: number): boolean => 2 * at > last.y0 + last.y1 && 2 * at < line.y0 + line.y1;
+    const ends = grounds.filter(({ y0, y1 }) => isBetween(y0) || isBetween(y1));
+    const isEnd = ends.length > 0 && overlapAcross(around(ends), table) > widthOf(table) * CELLS.leastGround;
+    return isEnd ? Infinity : line.y0 - last.y1;
+  });
 }
 
 /** Whether a text had no more room in its column; entries of one word each are no text, nor is an amount. */
@@ -85,9 +125,3 @@ function goesOn(text: readonly Word[], next: Word, { width, pitch }: Column): bo
 /** Whether this word is larger or bolder than the text above it. */
 const isHeading = (word: Word, above: readonly Word[]): boolean =>
   above.every(({ size, font }) => size < word.size - 1 || (word.font.bold && !font.bold));
-
-/** Whether a line stands closer to the one above than to the next. */
-function isCloser(...lines: readonly (Word[][] | undefined)[]): boolean {
-  const [above, line, next] = lines.map((cells) => cells && around(cells.flat()));
-  return !!above && !!line && !!next && next.y0 - line.y1 > line.y0 - above.y1 + heightOf(line) * CLOSER;
-}
