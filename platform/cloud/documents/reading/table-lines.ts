@@ -24,7 +24,7 @@ export function tableAt(own: readonly Line[], gutter: Area, { lines: all, blocks
     blocks.some(({ kind, y0, y1 }) => kind !== 'turned' && y0 + y1 > a.y0 + a.y1 !== y0 + y1 > b.y0 + b.y1);
   const isNext = (line: Line, last: Line): boolean =>
     !isApart(line, last) && line.y0 - last.y1 < heightOf(last) * TABLES.rowGap && !beginsTable(line, last);
-  for (const run of runsOf(own, isNext)) {
+  for (const run of runsOf(own, isNext).flatMap(stretchesOf)) {
     const lines = between(run, isParted);
     const size = median(lines.flatMap(({ words }) => words.map((word) => word.size)));
     if (lines.filter(isParted).length * widthOf(gutter) < size * TABLES.leastWhite) continue;
@@ -48,6 +48,15 @@ export function tableAt(own: readonly Line[], gutter: Area, { lines: all, blocks
     }
   }
   return undefined;
+}
+
+/** Wider white than usual may part two tables: the one with the most columns says first which lines are its own. */
+function stretchesOf(run: readonly Line[]): (readonly Line[])[] {
+  const usual = median(run.slice(1).map((line, index) => line.y0 - (run[index]?.y1 ?? 0)));
+  const most = (lines: readonly Line[]): number => Math.max(...lines.map((line) => line.parts.length));
+  const isNext = (line: Line, last: Line): boolean => line.y0 - last.y1 < usual + heightOf(last) * TABLES.lineGap;
+  const [fullest = run] = runsOf(run, isNext).sort((a, b) => most(b) - most(a));
+  return [fullest, run];
 }
 
 /** Lines that follow each other, each as it has to. */
@@ -117,7 +126,7 @@ function grown({ lines, columns }: Found, all: readonly Line[]): Found {
   const follows = (line: Line, above: Line, added: Line): boolean => {
     if (!keepsTo(added, columns) || beginsTable(line, above)) return false;
     const gap = (line.y0 - above.y1) / heightOf(above);
-    const isSum = /\d\D*$/.test(added.words.at(-1)?.text ?? '');
+    const isSum = added === line && /\d\D*$/.test(added.words.at(-1)?.text ?? '');
     if (hasGap(added)) return gap < (isSum ? TABLES.sumGap : TABLES.rowGap);
     return gap < TABLES.lineGap && added === line && sizes.some((size) => near(size, sizeOf(added.words), 0.5));
   };

@@ -1,5 +1,5 @@
 import { median } from '../usual-values';
-import { around, heightOf, overlapAcross, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, widthOf } from './area';
 import type { Area } from './area';
 import { linesOf } from './lines';
 import type { Line, Word } from './lines';
@@ -82,7 +82,12 @@ function joinWrapped(lines: Rows, columnCount: number, grounds: readonly Area[])
     const isRest = filled.every((at) => {
       const [column, before, [next] = []] = [columns[at], row?.[at] ?? [], line[at]];
       if (!column || !next || before.length === 0) return false;
-      if (isClose || (column.isText && filled.length === 1 && !isHeading(next, before))) return true;
+      if (
+        isClose ||
+        (filled.length === 1 && isShorter && isSmaller(next, before)) ||
+        (column.isText && filled.length === 1 && !isHeading(next, before))
+      )
+        return true;
       return isShorter && goesOn(lines[index - 1]?.[at] ?? [], next, column);
     });
     if (row && (isLed || (isRest && !begins && above < Infinity))) {
@@ -121,6 +126,10 @@ function goesOn(text: readonly Word[], next: Word, { width, pitch }: Column): bo
   const isFull = /^\P{N}*\p{L}\P{N}*$/u.test(next.text) && widthOf(line) + widthOf(next) + next.size * 0.25 > width;
   return isSentence && isFull && next.y1 - line.y1 < pitch * WIDER;
 }
+
+/** Whether it begins what is said about the text above: below its beginning, in smaller letters. */
+const isSmaller = (word: Word, above: readonly Word[]): boolean =>
+  near(word.x0, around(above).x0, word.size) && above.every(({ size }) => word.size < size - 0.5);
 
 /** Whether this word is larger or bolder than the text above it. */
 const isHeading = (word: Word, above: readonly Word[]): boolean =>
