@@ -8,6 +8,7 @@ import type { Word } from './lines';
 import type { Things } from './parts';
 import type { Shape } from './shapes';
 import { stepOf } from './steps';
+import { withParts } from './table-columns';
 import { rowsOf } from './table-rows';
 import { filled, tableOf } from './tables';
 import type { Edge, Filled, Read } from './tables';
@@ -16,11 +17,12 @@ import type { Table } from './blocks';
 
 /** A table whose lines are drawn, with all that lies in its cells; undefined for other grids. */
 export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: Read): Table | undefined {
-  const places = cellsOf(grid);
+  const found = cellsOf(grid);
   // The boxes and arrows of a diagram leave most places of their grid open.
-  if (places.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
+  if (found.length < CELLS.leastShare * (grid.xs.length - 1) * (grid.ys.length - 1)) return undefined;
   const ys = grid.ys.map(edgeOf);
   const xs = grid.xs.map(edgeOf);
+  const places = filled(found, { xs, ys }, things).flatMap((place) => partedAcross(place, xs));
   // Often a line is drawn below several rows only.
   const cells = filled(places, { xs, ys }, things);
   const edges = ys.flatMap((edge, row) => {
@@ -40,6 +42,25 @@ export function drawnTable(grid: Grid, things: Things, grounds: Shape[], read: R
 }
 
 const edgeOf = ({ from, to }: Pick<Edge, 'from' | 'to'>): Edge => ({ from, to, at: (from + to) / 2 });
+
+/** Lines between columns may be drawn in some rows only: a wide cell has several where its texts leave them white. */
+function partedAcross({ words, blocks, ...place }: Filled, xs: readonly Edge[]): Place[] {
+  const texts = linesOf(words).flatMap((line) => withParts(line).parts);
+  const isOpen = ({ from, to }: Edge, column: number): boolean =>
+    column > place.column &&
+    column < place.column + place.columns &&
+    [texts.filter(({ x1 }) => x1 <= from + 1), texts.filter(({ x0 }) => x0 >= to - 1)].every(
+      (side) => side.length > 0,
+    ) &&
+    texts.every(({ x0, x1 }) => x1 <= from + 1 || x0 >= to - 1);
+  if (place.columns === 1 || blocks.length > 0) return [place];
+  const starts = [place.column, ...xs.flatMap((edge, column) => (isOpen(edge, column) ? [column] : []))];
+  return starts.map((column, index) => ({
+    ...place,
+    column,
+    columns: (starts[index + 1] ?? place.column + place.columns) - column,
+  }));
+}
 
 /** The rows between two drawn lines, if the texts there keep step. */
 function rowsIn(cells: readonly Filled[], xs: readonly Edge[], grounds: readonly Shape[]): Word[][][] {
