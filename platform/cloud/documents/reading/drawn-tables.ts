@@ -8,7 +8,7 @@ import type { Word } from './lines';
 import type { Things } from './parts';
 import type { Shape } from './shapes';
 import { stepOf } from './steps';
-import { withParts } from './table-columns';
+import { isFigure, withParts } from './table-columns';
 import { rowsOf } from './table-rows';
 import { filled, tableOf } from './tables';
 import type { Edge, Filled, Read } from './tables';
@@ -76,8 +76,13 @@ function rowsIn(cells: readonly Filled[], xs: readonly Edge[], grounds: readonly
   const lines = linesOf(words);
   const rows: Word[][][] = [];
   for (const row of rowsOf(lines, columns, grounds)) {
-    const isFull = row.filter((cell) => cell.length > 0).length >= Math.max(2, texts.length * CELLS.leastFilled);
     const last = rows.at(-1);
+    const count = row.filter((cell) => cell.length > 0).length;
+    // No cell has two amounts.
+    const isNext = row.some((cell, column) =>
+      [last?.[column], cell].every((own) => own?.length && own.every(isFigure)),
+    );
+    const isFull = count > 1 && (isNext || count >= texts.length * CELLS.leastFilled);
     if (last && !isFull) row.forEach((cell, column) => last[column]?.push(...cell));
     else rows.push(row);
   }

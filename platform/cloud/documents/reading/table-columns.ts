@@ -6,7 +6,7 @@ import { TABLES, WHITE } from './tolerances';
 
 export type Column = Pick<Area, 'x0' | 'x1'>;
 
-const isFigure = (word: Word): boolean => /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
+export const isFigure = (word: Word): boolean => /^[^\p{L}]*\d[^\p{L}]*$/u.test(word.text);
 
 /** Whether there is more room before a word than between those of a sentence; figures never follow each other in one. */
 function isWhite(words: readonly Word[], at: number): boolean {
