@@ -1,8 +1,8 @@
 import { median } from '../usual-values';
-import { around, overlapAcross } from './area';
+import { around, near, overlapAcross } from './area';
 import type { Area } from './area';
 import type { Line, Part, Word } from './lines';
-import { TABLES, WHITE } from './tolerances';
+import { CELLS, TABLES, WHITE } from './tolerances';
 
 export type Column = Pick<Area, 'x0' | 'x1'>;
 
@@ -91,6 +91,9 @@ export function piecesOf({ words, parts }: Line, columns: readonly Column[]): Pa
 
 /** Whether each text has columns of its own; the name of a sum may reach over several. */
 export function keepsTo(line: Line, columns: readonly Column[]): boolean {
+  const linesUp = ({ x0, x1 }: Area): boolean =>
+    columns.some((column) => near(column.x0, x0, CELLS.aligned) || near(column.x1, x1, CELLS.aligned));
+  if (line.parts.length > 1 && line.parts.every(linesUp)) return true;
   const parts = piecesOf(line, columns);
   // Larger letters may reach a little into the next column.
   const isIn = (part: Part, { x0, x1 }: Column): boolean =>
