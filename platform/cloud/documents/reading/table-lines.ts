@@ -52,9 +52,9 @@ export function tableAt(own: readonly Line[], gutter: Area, { lines: all, blocks
 
 /** Wider white than usual may part two tables: the one with the most columns says first which lines are its own. */
 function stretchesOf(run: readonly Line[]): (readonly Line[])[] {
-  const usual = median(run.slice(1).map((line, index) => line.y0 - (run[index]?.y1 ?? 0)));
+  const least = Math.min(...run.slice(1).map((line, index) => line.y0 - (run[index]?.y1 ?? 0)));
   const most = (lines: readonly Line[]): number => Math.max(...lines.map((line) => line.parts.length));
-  const isNext = (line: Line, last: Line): boolean => line.y0 - last.y1 < usual + heightOf(last) * TABLES.lineGap;
+  const isNext = (line: Line, last: Line): boolean => line.y0 - last.y1 < least + heightOf(last) * TABLES.lineGap;
   const [fullest = run] = runsOf(run, isNext).sort((a, b) => most(b) - most(a));
   return [fullest, run];
 }
