@@ -1,5 +1,9 @@
 import { around, overlapDown, widthOf } from './area';
 import type { Area } from './area';
+import { MIN_MARGIN } from './page-frames';
+import type { Shapes } from './shapes';
+import { CELLS } from './tolerances';
+import type { Upright } from './upright';
 
 /** A justified line can have blanks as wide as the white between two columns. */
 type Thing = Area & { words?: readonly Area[] };
@@ -52,3 +56,14 @@ function narrowed(white: Area, things: readonly Thing[], least: number): Area | 
 /** Whether the white goes on between its words. */
 const isOpen = ({ words = [] }: Thing, white: Area): boolean =>
   words.length > 0 && words.every((word) => word.x1 <= white.x0 || word.x0 >= white.x1);
+
+/** Where something painted ends that goes down along one side of the page. */
+export const edgesOf = (
+  { grounds, drawings, pictures }: Pick<Shapes, 'grounds' | 'drawings' | 'pictures'>,
+  { width, height }: Pick<Upright, 'width' | 'height'>,
+): Area[] =>
+  [...grounds, ...drawings, ...pictures].flatMap(({ x0, x1, y0, y1 }) => {
+    const [isLeft, isRight] = [x0 < MIN_MARGIN, x1 > width - MIN_MARGIN];
+    const x = isLeft ? x1 : x0;
+    return isLeft === isRight || y1 - y0 < height * CELLS.pageFrame ? [] : { x0: x, x1: x, y0, y1 };
+  });

@@ -29,24 +29,20 @@ export interface Content {
 export type Part = Content &
   ({ kind: 'whole' } | { kind: 'table'; columns: readonly Column[] } | { kind: 'columns' | 'beside'; pieces: Piece[] });
 
-/** The parts of an area from top to bottom. */
-export function partsOf({ words, blocks }: Things): Part[] {
+/** The parts of an area from top to bottom. A painted edge parts it as white does, and is a gutter without any width. */
+export function partsOf({ words, blocks }: Things, edges: readonly Area[] = []): Part[] {
   const size = median(words.map((word) => word.size));
   const lines = linesOf(words).map(withParts);
   const solid = [...lines.flatMap((line) => line.parts), ...solidIn(blocks)];
   // Wide white may go on as a narrow one by chance.
   const gutters = [WHITE.least, WHITE.wide].flatMap((width) => guttersOf(solid, size * width));
-  return parted(
-    { lines, blocks },
-    gutters.sort((a, b) => heightOf(b) - heightOf(a)),
-    size,
-  );
+  return parted({ lines, blocks }, [...edges, ...gutters.sort((a, b) => heightOf(b) - heightOf(a))], size);
 }
 
 /** The columns that the text of a page is set in; what goes across all of them is one. */
-export function columnsIn(things: Things): Piece[][] {
+export function columnsIn(things: Things, edges: readonly Area[] = []): Piece[][] {
   const found: Piece[][] = [];
-  for (const { lines, blocks, ...part } of partsOf(things)) {
+  for (const { lines, blocks, ...part } of partsOf(things, edges)) {
     if (part.kind === 'columns') found.push(part.pieces);
     else {
       const [before] = found.at(-1)?.length === 1 ? (found.pop() ?? []) : [];
@@ -76,10 +72,12 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
     const isInside = ({ y0, y1 }: Area): boolean => (y0 + y1) / 2 >= gutter.y0 && (y0 + y1) / 2 < gutter.y1;
     const own = { lines: content.lines.filter(isInside), blocks: content.blocks.filter(isInside) };
     const found =
-      columnsAt(own, gutter, size) ??
-      besideBlocks({ ...own, lines: content.lines }) ??
-      tableAt(own.lines, gutter, content) ??
-      besideTexts(own, gutter, size);
+      widthOf(gutter) === 0
+        ? sidesAt(own, gutter)
+        : (columnsAt(own, gutter, size) ??
+          besideBlocks({ ...own, lines: content.lines }) ??
+          tableAt(own.lines, gutter, content) ??
+          besideTexts(own, gutter, size));
     if (!found) continue;
     const { y0, y1 } = around([...found.lines, ...found.blocks]);
     const restOf = (isAbove: boolean): Content => {
@@ -92,6 +90,15 @@ function parted(content: Content, gutters: readonly Area[], size: number): Part[
     return [...parted(restOf(true), gutters, size), found, ...parted(restOf(false), gutters, size)];
   }
   return content.lines.length + content.blocks.length > 0 ? [{ kind: 'whole', ...content }] : [];
+}
+
+/** The texts at both sides of a painted edge, whatever they are, unless one runs over it. */
+function sidesAt(content: Content, edge: Area): Part | undefined {
+  const pieces = piecesOf(content, [edge, edge]);
+  const isOver = (word: Word): boolean => word.x0 < edge.x0 - PARTS.border && word.x1 > edge.x0 + PARTS.border;
+  return pieces.every(({ words }) => words.length > 0 && !words.some(isOver))
+    ? { kind: 'columns', ...content, pieces }
+    : undefined;
 }
 
 /** Columns of text that run on by themselves, in the order of reading. */
