@@ -68,13 +68,13 @@ export class PageReader {
 
   /** From top to bottom; columns that stand beside each other are one part. `sides` are those of a single column. */
   parts(sides?: Pick<Area, 'x0' | 'x1'>): Column[][] {
-    const parts = columnsIn(this.#things, edgesOf(this.page, this.page.upright));
+    const parts = columnsIn(this.#things, edgesOf(this.page.grounds, this.page.upright));
     const tops = [-Infinity, ...parts.slice(1).map((pieces) => around(pieces).y0), Infinity];
     return parts.map((pieces, index) =>
-      pieces.map(({ words, blocks, ...own }) => {
+      pieces.map(({ parts: inside, ...own }) => {
         const area = pieces.length > 1 ? own : { ...own, ...sides };
         const [y0 = 0, y1 = 0] = tops.slice(index);
-        return { ...area, blocks: this.#read({ words, blocks }, { ...area, y0, y1 }) };
+        return { ...area, blocks: this.#blocks(inside, { ...area, y0, y1 }) };
       }),
     );
   }
@@ -121,7 +121,10 @@ export class PageReader {
 
   /** What stands in an area, from top to bottom. */
   #read(things: Things, area: Area & Frame): Block[] {
-    const parts = partsOf(things);
+    return this.#blocks(partsOf(things), area);
+  }
+
+  #blocks(parts: readonly Part[], area: Area & Frame): Block[] {
     const solid = parts.flatMap((part): Block[] => {
       if (part.kind === 'whole') return [...part.blocks];
       return [part.kind === 'table' ? this.#openTable(part) : this.#layout(part.pieces)];

@@ -119,7 +119,6 @@ it.each([
   ['behind a column of a table', 40, 1],
 ])('parts texts that keep step where a ground ends that goes %s', (_, x0, count) => {
   const words = [cells(50, 100, ROWS.map(String)), text(300, 100, 200, 8)].flat();
-  const grounds = [{ x0, x1: 200, y0: 0, y1: 800, objects: [] }];
-  const edges = edgesOf({ grounds, drawings: [], pictures: [] }, { width: 600, height: 800 });
+  const edges = edgesOf([{ x0, x1: 200, y0: 0, y1: 800 }], { width: 600, height: 800 });
   expect(columnsIn({ words, blocks: [] }, edges).map(({ length }) => length)).toEqual([count]);
 });

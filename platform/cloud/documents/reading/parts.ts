@@ -29,6 +29,9 @@ export interface Content {
 export type Part = Content &
   ({ kind: 'whole' } | { kind: 'table'; columns: readonly Column[] } | { kind: 'columns' | 'beside'; pieces: Piece[] });
 
+/** With all that stands in it, from top to bottom. */
+export type PageColumn = Area & { parts: Part[] };
+
 /** The parts of an area from top to bottom. A painted edge parts it as white does, and is a gutter without any width. */
 export function partsOf({ words, blocks }: Things, edges: readonly Area[] = []): Part[] {
   const size = median(words.map((word) => word.size));
@@ -40,15 +43,15 @@ export function partsOf({ words, blocks }: Things, edges: readonly Area[] = []):
 }
 
 /** The columns that the text of a page is set in; what goes across all of them is one. */
-export function columnsIn(things: Things, edges: readonly Area[] = []): Piece[][] {
-  const found: Piece[][] = [];
-  for (const { lines, blocks, ...part } of partsOf(things, edges)) {
-    if (part.kind === 'columns') found.push(part.pieces);
-    else {
-      const [before] = found.at(-1)?.length === 1 ? (found.pop() ?? []) : [];
-      const words = [...(before?.words ?? []), ...wordsOf(lines)];
-      found.push([pieceOf(words, [...(before?.blocks ?? []), ...blocks])]);
-    }
+export function columnsIn(things: Things, edges: readonly Area[] = []): PageColumn[][] {
+  const found: PageColumn[][] = [];
+  for (const part of partsOf(things, edges)) {
+    const [before] = found.at(-1)?.length === 1 ? (found.at(-1) ?? []) : [];
+    const area = around([...part.lines, ...part.blocks]);
+    if (part.kind === 'columns')
+      found.push(part.pieces.map((piece) => ({ ...around([piece]), parts: partsOf(piece) })));
+    else if (before) Object.assign(before, around([before, area])).parts.push(part);
+    else found.push([{ ...area, parts: [part] }]);
   }
   return found;
 }
