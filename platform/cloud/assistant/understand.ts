@@ -6,7 +6,7 @@ import { partsOf } from './parts';
 import type { Part } from './parts';
 import type { Asked, QuestionRow } from './questions';
 import type { Word } from './reading/clauses';
-import { VERB, doubtIn, isExcepting } from './reading/doubts';
+import { VERB, doubtIn, isExcepting, says } from './reading/doubts';
 import type { Doubt } from './reading/doubts';
 import { rowOf } from './steps';
 import { EVERY_DOCUMENT } from './topics';
@@ -33,6 +33,10 @@ export interface Understanding {
 /** "How can I make it smaller" may want that; "do you keep the names" and "why is it merged" want an answer. */
 const WONDERS =
   /^(?:\W*(?:and|so|ok|but|then|hi|hello|hey|also) )*(?:(?:how|what) (?:do|can|could|if|about)|can|could|may|is (?:it|this|there) (?:also )?(?:possible|a way|any way)|should (?:i|we)|shall)\b/;
+
+/** Whoever says when, or on what condition, may want no run now. */
+const LIMITS =
+  /\b(?:if|unless|until|till|when|once|after|before|while|later|only|except|without|not|dont|wait|tomorrow|tonight|\w+day|at \d+)\b|n['’]t\b/i;
 
 /** What a text asks for, and which of its words nothing was made of. */
 export function understand(asked: Asked, request: AssistantRequest): Understanding {
@@ -81,7 +85,9 @@ export function understand(asked: Asked, request: AssistantRequest): Understandi
         ({ command, words }) =>
           command === 'clear' ||
           (command === 'run' &&
-            (words.some((word) => word.weight !== 'none' && !used.has(word)) ||
+            (LIMITS.test(asked.text) ||
+              words.some((word) => word.weight !== 'none' && !used.has(word)) ||
+              parts.some(({ clause }) => clause.words.some((word) => says(word) && !used.has(word))) ||
               // Beside other wishes, "start" and "go" may mean those.
               (draft.calls.length > 0 && !words.some(({ text }) => /^run$/i.test(text))))),
       ) ||

@@ -53,9 +53,13 @@ export class Changes {
       if (REMOVING.test(clause.text)) this.drop('protect-pdf');
       return;
     }
-    // "New password from the court, Elm#4" is for the documents that come locked.
-    const isTheirs = row.id === 'protect-pdf' && this.stands('unprotect-pdf') && !this.stands(row.id);
-    if (isTheirs && /\b(?:new|wrong|other|changed?)\b.*\bpassword\b/.test(clause.text)) return;
+    // "New password from the court, Elm#4" is for the documents that come locked; where both steps stand, who knows?
+    const isVague = row.id === 'protect-pdf' && this.stands('unprotect-pdf') && !/\b(?:lock|protect)/.test(clause.text);
+    if (isVague && this.stands(row.id)) {
+      this.#sayItStands(row.id);
+      return;
+    }
+    if (isVague && /\b(?:new|wrong|other|changed?)\b.*\bpassword\b/.test(clause.text)) return;
     if (!draft.blockOf(row.id)) {
       this.told.push(`This version has no step that ${row.does}.`);
       return;
@@ -63,8 +67,7 @@ export class Changes {
     // "As PNG, page 2 only": that page belongs to what was asked for before.
     const takesPages = (id: string): boolean => id !== row.id && rowOf(id)?.takes?.pages !== undefined;
     const isOther =
-      /\b(?:on|in|for) (?:the )?(?:first |last )?page/.test(clause.text) ||
-      [...this.touched, ...draft.ids].some(takesPages);
+      /\b(?:on|in|for) (?:the )?(?:\w+ )?page/.test(clause.text) || [...this.touched, ...draft.ids].some(takesPages);
     if (row.id === 'split-pdf' && INSTEAD.test(clause.text) && isOther) return;
     const isNew = this.touched.includes(row.id);
     this.touched.push(row.id);
@@ -75,8 +78,11 @@ export class Changes {
     else if (Object.keys(values).length > 0) this.grow(standing, values, clause);
     else if (place !== undefined) this.move(standing, place);
     else if (STRONGER.test(clause.text) && row.id === 'optimize-pdf') this.update(standing, row.usual ?? {});
-    else if (!isNew)
-      this.unchanged.push(`“${draft.nameOf(row.id)}” is one of the steps already: open its settings to change it.`);
+    else if (!isNew) this.#sayItStands(row.id);
+  }
+
+  #sayItStands(id: string): void {
+    this.unchanged.push(`“${this.draft.nameOf(id)}” is one of the steps already: open its settings to change it.`);
   }
 
   insert(id: string, values: Values, place?: number): void {

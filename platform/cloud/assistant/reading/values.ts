@@ -50,8 +50,7 @@ export function valuesIn(text: string, hasPassword: boolean): Term[] {
     /^(?:my|our|his|her|their|the|an?) (?:own |full )?name$/i.test(value)
       ? []
       : [{ kind, value: quotesIn(value)[0] ?? value, start, end: start + value.length }];
-  return [
-    ...secretsIn(text, hasPassword),
+  const values = [
     ...[...text.matchAll(AS_KEY)].flatMap(({ 1: value = '', 2: key = '', index }) =>
       termAt(key.toLowerCase() as TermKind, value, index),
     ),
@@ -62,6 +61,12 @@ export function valuesIn(text: string, hasPassword: boolean): Term[] {
       }),
     ),
   ];
+  // The title "Highway Code" speaks of no password.
+  const rest = values.reduce(
+    (left, { start, end }) => left.slice(0, start) + ' '.repeat(end - start) + left.slice(end),
+    text,
+  );
+  return [...secretsIn(rest, hasPassword), ...values];
 }
 
 /** Up to a comma, a stop, or an "and" that begins something else. */

@@ -52,9 +52,8 @@ const isStep = (own: string, wanted: string): boolean => {
   const sorted = (setting: string): string =>
     setting.replace(/=(.*)/, (_, list: string) => `=${list.split(',').sort().join()}`);
   const isSet = (setting: string): boolean =>
-    (setting.endsWith('=') && !own.includes(` ${setting}`)) ||
     ownSettings.map(sorted).includes(sorted(setting)) ||
-    setting === usual(id, setting);
+    (!own.includes(` ${setting.replace(/=.*/, '=')}`) && (setting.endsWith('=') || setting === usual(id, setting)));
   return id === ownId && settings.every(isSet);
 };
 /** Settings that a step has anyway aren't shown. */
@@ -65,6 +64,7 @@ const usual = (id: string | undefined, setting: string): string =>
     'pdf-to-image': 'to=png',
     'pdf-to-pdfa': 'conformance=2b',
     'merge-pdfs': 'mergeOrder=asc',
+    'protect-pdf': 'permissions=print',
     'split-pdf': 'pageIndices=0,1|2,3',
     'optimize-pdf': 'profile=web',
     'watermark-pdf': 'contentDepth=above_existing',
