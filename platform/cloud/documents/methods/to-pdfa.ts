@@ -19,7 +19,7 @@ import { openForEditing, saveEdited } from '../editing';
 import { flatten } from '../pdf-operations';
 import { shownPictures } from '../pictures/shown-pictures';
 import { shrinkPictures } from '../pictures/shrink-pictures';
-import { nameJoinedLetters } from '../reading/joined-letters';
+import { nameLetters, unknownLetters } from '../reading/named-letters';
 import { withDocument } from '../pdfium';
 import { defineMethod } from './method';
 
@@ -42,7 +42,7 @@ export const method = defineMethod({
     const source = await openForEditing(bytes);
     removeExtras(source);
     bringUsualFonts(source, bytes);
-    nameJoinedLetters(source);
+    nameLetters(source, unknownLetters(bytes));
     const prepared = await prepare(await saveEdited(source), imageQuality);
     progress(0.3);
     const plain = await withPlainPages(prepared);

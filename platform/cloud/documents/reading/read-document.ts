@@ -3,7 +3,7 @@ import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
 import { recogniseText } from '../recognition/recognise';
-import { withJoinedLetters } from './joined-letters';
+import { withNamedLetters } from './named-letters';
 import { showLetters, silentTexts } from './replaced-texts';
 import { keepState } from './ticked-fields';
 import { mostTurns } from './upright';
@@ -63,7 +63,7 @@ export async function readTwice<T, R>(
     };
   });
   let recognised = 0;
-  const readable = await recogniseText(await withJoinedLetters(bytes), {
+  const readable = await recogniseText(await withNamedLetters(bytes), {
     pages: perhapsScans,
     everything,
     // Searches need the likeliest text. Among many languages, Tesseract is sure of words that it misreads.

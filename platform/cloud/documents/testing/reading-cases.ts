@@ -264,15 +264,28 @@ const NUMBERS = [
   ['4713', '640', '640'],
 ];
 
-/** “find”, in a font that draws its first two letters as one and says so by a name alone. */
-async function joinedLetters(): Promise<Buffer> {
+/** “find «art» 5 €” and a leaf, in fonts that say by names and numbers alone what their letters are. */
+async function namedLetters(): Promise<Buffer> {
   const document = await PDFDocument.create();
   const { context } = document;
   const { node } = document.addPage([300, 100]);
-  const Encoding = { Type: 'Encoding', Differences: [1, 'f_i'] };
-  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding };
-  node.setFontDictionary(PDFName.of('Joined'), context.register(context.obj(font)));
-  node.addContentStream(context.register(context.stream('BT /Joined 20 Tf 20 50 Td (\\001nd) Tj ET')));
+  const add = (key: string, font: Record<string, unknown>): void =>
+    node.setFontDictionary(PDFName.of(key), context.register(context.obj({ Type: 'Font', ...font } as never)));
+  const plain = { Subtype: 'Type1', BaseFont: 'Helvetica' };
+  add('Joined', { ...plain, Encoding: { Type: 'Encoding', Differences: [1, 'f_i'] } });
+  add('Signs', { ...plain, BaseFont: 'Times-Roman', Encoding: { Type: 'Encoding', Differences: [108, 'leaf'] } });
+  add('Euro', { ...plain, BaseFont: 'TeX-feymr10' });
+  const codes = [19, 20, 97, 101, 114, 116, 233];
+  const sign = context.register(context.stream('500 0 0 0 400 400 d1 0 0 400 400 re f'));
+  add('Dots', {
+    ...{ Subtype: 'Type3', FontMatrix: [0.001, 0, 0, 0.001, 0, 0], FontBBox: [0, 0, 400, 400], Resources: {} },
+    ...{ FirstChar: 0, LastChar: 255, Widths: Array.from({ length: 256 }, () => 500) },
+    CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, sign])),
+    Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
+  });
+  const content = `BT /Joined 20 Tf 20 50 Td (\\001nd) Tj /Dots 20 Tf 60 0 Td (\\023art\\024) Tj
+    /Joined 20 Tf 80 0 Td (5) Tj /Euro 20 Tf 16 0 Td (e) Tj /Signs 20 Tf 60 0 Td (l) Tj ET`;
+  node.addContentStream(context.register(context.stream(content)));
   return Buffer.from(await document.save());
 }
 
@@ -305,11 +318,15 @@ export const READING_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'a word is found whose letters are drawn as one',
+    name: 'letters are found whose fonts only name or number them, and a sign is no letter',
     method: 'text-bounding-boxes',
-    params: { queries: [{ text: 'find' }] },
-    document: joinedLetters,
-    judgeData: (data) => assert.equal(matchesIn(data)[0]?.length, 1),
+    params: { queries: ['find', '«art»', '€', 'l'].map((text) => ({ text })) },
+    document: namedLetters,
+    judgeData: (data) =>
+      assert.deepEqual(
+        matchesIn(data).map((found) => found.length),
+        [1, 1, 1, 0],
+      ),
   },
   {
     name: 'phrases are found in any case and across lines, one box for each',

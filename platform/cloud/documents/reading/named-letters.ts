@@ -1,0 +1,105 @@
+import { PDFArray, PDFDict, PDFName, PDFNumber } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { openForEditing, saveEdited } from '../editing';
+import { writeMeanings } from '../letter-meanings';
+import { fontName } from '../page-objects';
+import { direct, lib, withDocument } from '../pdfium';
+import { contentOf } from '../redaction/drawn-names';
+import { EURO_FONT, numberedLetters, textOfName } from './letter-names';
+import type { Letters } from './letter-names';
+
+const name = (text: string): PDFName => PDFName.of(text);
+/** How a font's own program numbers its letters. */
+const NUMBERED = /dup\s+(\d+)\s*\/(\S+)\s+put/g;
+
+/** The numbers of letters whose meaning PDFium doesn't know, by the names of their fonts. */
+type Unknown = ReadonlyMap<string, ReadonlySet<number>>;
+
+/**
+ * A font may say what its letters mean by their names alone, such as "f_i" for two that are drawn as one. PDFium doesn't
+ * know these and takes their numbers for letters, or leaves them out, so “find” would become “nd”: such fonts get a
+ * table that it can read.
+ */
+export async function withNamedLetters(bytes: Buffer): Promise<Buffer> {
+  const unknown = unknownLetters(bytes);
+  if (unknown.size === 0) return bytes;
+  const document = await openForEditing(bytes);
+  return nameLetters(document, unknown) ? saveEdited(document) : bytes;
+}
+
+export const unknownLetters = (bytes: Buffer): Unknown =>
+  withDocument(bytes, (document) => {
+    const unknown = new Map<string, Set<number>>();
+    const names = new Map<number, string>();
+    const look = (text: number): void => {
+      const count = lib.FPDFText_CountChars(text);
+      let [last, font] = [0, ''];
+      for (let index = 0; index < count; index += 1) {
+        const object = direct.FPDFText_GetTextObject(text, index);
+        if (object !== last && object !== 0) {
+          const handle = lib.FPDFTextObj_GetFont(object);
+          font = names.get(handle) ?? fontName(handle);
+          names.set(handle, font);
+          last = object;
+        }
+        if (direct.FPDFText_HasUnicodeMapError(text, index) !== 1 && !EURO_FONT.test(font)) continue;
+        const codes = unknown.get(font) ?? new Set();
+        unknown.set(font, codes.add(direct.FPDFText_GetUnicode(text, index)));
+      }
+    };
+    for (let index = 0; index < document.pageCount; index += 1) {
+      document.page(index, (page) => {
+        // Another page's fonts may take the places of these.
+        names.clear();
+        page.withText(look);
+      });
+    }
+    return unknown;
+  });
+
+/** Whether there was anything to say. */
+export function nameLetters({ context }: PDFDocument, unknown: Unknown): boolean {
+  let isChanged = false;
+  for (const [, font] of context.enumerateIndirectObjects()) {
+    if (!(font instanceof PDFDict) || font.has(name('ToUnicode')) || font.has(name('DescendantFonts'))) continue;
+    const baseFont = font.lookup(name('BaseFont'));
+    const face = baseFont instanceof PDFName ? baseFont.decodeText() : '';
+    const codes = unknown.get(face) ?? unknown.get(face.replace(/^[A-Z]{6}\+/, ''));
+    const meanings = codes ? meaningsOf(font, face, [...codes]) : new Map<number, string>();
+    if (meanings.size === 0) continue;
+    font.set(name('ToUnicode'), context.register(context.flateStream(writeMeanings(meanings, 1))));
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+function meaningsOf(font: PDFDict, face: string, codes: readonly number[]): Letters {
+  const names = namesIn(font);
+  const numbered = font.lookup(name('Subtype')) === name('Type3') ? numberedLetters(names) : undefined;
+  const textOf = (code: number): string | undefined =>
+    EURO_FONT.test(face) ? '€' : (numbered?.get(code) ?? textOfName(names.get(code) ?? ''));
+  return new Map(codes.flatMap((code) => [[code, textOf(code) ?? ''] as const]).filter(([, text]) => text));
+}
+
+/** What the font's program calls its letters, unless the document says otherwise. */
+function namesIn(font: PDFDict): Letters {
+  const descriptor = font.lookup(name('FontDescriptor'));
+  const program = descriptor instanceof PDFDict ? descriptor.lookup(name('FontFile')) : undefined;
+  const own = program ? (contentOf(font.context, [program]) ?? '').matchAll(NUMBERED) : [];
+  const encoding = font.lookup(name('Encoding'));
+  const others = encoding instanceof PDFDict ? encoding.lookup(name('Differences')) : undefined;
+  return new Map([
+    ...Array.from(own, ([, code, letter = '']) => [Number(code), letter] as const),
+    ...(others instanceof PDFArray ? listed(others.asArray().map((entry) => font.context.lookup(entry))) : []),
+  ]);
+}
+
+/** The list holds the number of a letter, its name, and the names of those that follow. */
+function listed(entries: readonly (PDFObject | undefined)[]): (readonly [number, string])[] {
+  let code = -1;
+  return entries.flatMap((entry) => {
+    if (entry instanceof PDFNumber) code = entry.asNumber() - 1;
+    else if (entry instanceof PDFName) return [[(code += 1), entry.decodeText()] as const];
+    return [];
+  });
+}
