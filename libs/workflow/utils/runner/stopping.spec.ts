@@ -136,8 +136,14 @@ it('needs no more room for five steps than for one', async () => {
   let most = 0;
   const { move } = fixture.host.files;
   const { engine } = fixture.host;
-  // By name alone: files that are no longer needed go while this looks.
-  const count = () => (most = Math.max(most, readdirSync(fixture.at('temp'), { recursive: true }).length));
+  const count = () => {
+    try {
+      const entries = readdirSync(fixture.at('temp'), { recursive: true, withFileTypes: true });
+      most = Math.max(most, entries.filter((entry) => entry.isFile()).length);
+    } catch {
+      // What is no longer needed goes while this looks; the next look counts.
+    }
+  };
   fixture.host.engine = (request, history) => (count(), engine(request, history));
   fixture.host.files.move = (source, target) => (count(), move(source, target));
   await fixture.run(['flatten-pdf', 'flatten-pdf', 'ocr-pdf', 'ocr-pdf', 'flatten-pdf'], names);
