@@ -5,6 +5,8 @@ import type { Term } from './reading/terms';
 /** What was read in a message. */
 export interface Message {
   readonly text: string;
+  /** Questions that it answers already. */
+  readonly settled: readonly string[];
   readonly clauses: readonly Clause[];
   readonly terms: readonly Term[];
   readonly fates: Fates;

@@ -71,7 +71,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const deeds = isHint ? wishes.filter((clause) => !asks && !isFaint(clause)) : clear;
   // The steps that stand stay in their own workflow.
   if (deeds.length > 0 && AFRESH.test(text)) draft.startNew();
-  const message = { text, clauses, terms, fates };
+  const message = { text, settled, clauses, terms, fates };
   const editor = new Editor(draft, message);
   const { changes } = editor;
   if (!asks || deeds.length > 0) editor.carryOut(deeds);
