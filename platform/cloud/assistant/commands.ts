@@ -11,8 +11,6 @@ const nameIn = ({ terms }: Clause): string | undefined => terms.find(({ kind }) 
 const COMMANDS: Readonly<Record<string, Command>> = {
   run: () => ({ call: { name: 'run_workflow', input: {}, deed: 'run the workflow' } }),
   save: () => ({ call: { name: 'save_workflow', input: {} } }),
-  'run-log': () => ({ call: { name: 'get_run_log', input: { maxEvents: 200 } } }),
-  'folder-open': () => ({ call: { name: 'list_source_files', input: {} } }),
   'results-folder': (clause) => {
     const name = nameIn(clause);
     const deed = 'make a folder for the results';
@@ -46,13 +44,10 @@ const COMMANDS: Readonly<Record<string, Command>> = {
     };
   },
 };
-/** These change nothing, so a question may be answered with them. */
-const TELLING = ['run-log', 'folder-open', 'save'];
-
 /** "Before they go into the shared folder" wants nothing. */
 const ASIDE = /^(?:before|after|when|if|once|until)\b/i;
 export const isCommand = ({ text, what, stance }: Clause): boolean =>
-  COMMANDS[what.label] !== undefined && !ASIDE.test(text) && (stance.label === 'do' || TELLING.includes(what.label));
+  COMMANDS[what.label] !== undefined && !ASIDE.test(text) && stance.label === 'do';
 
 /** Carries out each kind of command once. */
 export function obey(commands: readonly Clause[], draft: Draft, request: AssistantRequest): [Call[], string[]] {

@@ -1,5 +1,6 @@
 import type { Draft } from './draft';
 import { rowOf } from './steps';
+import { ANSWERS } from './topics';
 
 /** A request with more than one reading, and what the person may pick. */
 export interface QuestionRow {
@@ -142,16 +143,21 @@ const WHICH: QuestionRow = {
   options: [...Object.values(READINGS), OTHER],
 };
 
-/** Lets the person choose among the likeliest readings; undefined where none of them asks for anything. */
-export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
-  const options = [...new Set(labels)].flatMap((label) => {
+/** What somebody may want to know who is angry, or at a loss. */
+const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
+
+/** Lets the person choose among the likeliest readings, be they wishes or questions. */
+export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow {
+  const options = [...new Set(labels)].flatMap((label): QuestionOption | readonly QuestionOption[] => {
+    if (label in ANSWERS) return { label, means: label };
     const option = READINGS[label] ?? [];
     // The name of a step tells which one shall go.
     const removal = { label: `Take out “${draft.nameOf(label)}”`, means: '' };
     if (draft.indexOf(label) === -1) return option;
     return rowOf(label)?.lists ? [option, removal].flat() : removal;
   });
-  return options.length > 0 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : undefined;
+  if (options.length > 0) return { ...WHICH, options: [...options.slice(0, 4), OTHER] };
+  return draft.length > 0 ? chooseAmong(AT_A_LOSS, draft) : WHAT;
 }
 
 /** Questions whose answers complete the wish that left them open. */
@@ -224,6 +230,8 @@ export const plain = (text: string, isAgreed = false): Asked => ({
 
 /** A wish together with the answer to the question that it left open; one typed in words may speak for itself. */
 export function withAnswer(wish: Asked, question: unknown, answers: readonly string[]): Asked {
+  const [topic = ''] = answers;
+  if (topic in ANSWERS) return plain(topic);
   const completes = QUESTIONS.some((row) => row.question === question);
   const { options = [], typed } = [...OFFERS, ...QUESTIONS].find((row) => row.question === question) ?? {};
   const read = (answer: string): string => (typed && /^\d/.test(answer) ? typed.replace('#', answer) : answer);

@@ -16,10 +16,14 @@ export function summaryOf(outcomes: readonly Outcome[], { currentWorkflow, block
   const hasNewSteps = outcomes.some(({ tool, value }) => tool === 'add_step' && value.error === undefined);
   const lines = outcomes.flatMap(({ tool, value }) => {
     if (typeof value.error === 'string') return refusalOf(value.error);
-    return tool === 'explain_workflow' ? explain(currentWorkflow, blocks) : (LINES[tool]?.(value) ?? []);
+    if (tool === 'explain_workflow') return describeWorkflow(currentWorkflow, 'does this', blocks);
+    return LINES[tool]?.(value) ?? [];
   });
   return (
-    [...(workflow ? describeWorkflow(workflow, hasNewSteps, blocks) : []), ...new Set(lines)].join('\n\n') || 'Done.'
+    [
+      ...(workflow ? describeWorkflow(workflow, hasNewSteps ? 'now does this' : 'now has these steps', blocks) : []),
+      ...new Set(lines),
+    ].join('\n\n') || 'Done.'
   );
 }
 
@@ -60,12 +64,15 @@ const refusalOf = (error: string): string =>
   REFUSALS.find(([says]) => says.test(error))?.[1] ?? `That did not work: ${error}`;
 
 /** New steps are explained; of those that stand, the settings tell what has changed. */
-function describeWorkflow(
-  { name, steps, validationIssues }: WorkflowSnapshot,
-  inWords: boolean,
-  blocks: readonly AssistantBlock[],
-): string[] {
+function describeWorkflow(workflow: WorkflowSnapshot, now: string, blocks: readonly AssistantBlock[]): string[] {
+  const { name, steps } = workflow;
   if (steps.length === 0) return [`“${name}” has no steps yet.`];
+  const lines = steps.map((step) => lineOf(step, blocks, now.endsWith('this')));
+  return [`“${name}” ${now}:`, lines.join('\n'), ...leftToDo(workflow)];
+}
+
+/** What keeps the steps from running. */
+export function leftToDo({ steps, validationIssues }: WorkflowSnapshot): string[] {
   const left = validationIssues.flatMap(({ level, stepIndex, message }) => {
     const todo = LEFT_TO_DO.find(([says]) => says.test(message))?.[1];
     // Other warnings keep nothing from running.
@@ -78,11 +85,7 @@ function describeWorkflow(
     const step = steps[stepIndex]?.blockName;
     return step === undefined ? `- ${message}` : `- ${step}: ${todo ?? message}`;
   });
-  return [
-    `“${name}” now ${inWords ? 'does this' : 'has these steps'}:`,
-    steps.map((step) => lineOf(step, blocks, inWords)).join('\n'),
-    ...(left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : []),
-  ];
+  return left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : [];
 }
 
 /** What only the person can fill in; the application's own messages are for people who know the settings. */
@@ -98,11 +101,6 @@ const LEFT_TO_DO: readonly (readonly [RegExp, string])[] = [
   [/^Set Properties has no/, 'type what it should write in its settings.'],
   [/^Find words to redact needs/, 'type the words in its settings.'],
 ];
-
-function explain({ name, steps }: WorkflowSnapshot, blocks: readonly AssistantBlock[]): string {
-  if (steps.length === 0) return `“${name}” has no steps yet.`;
-  return `“${name}” does this:\n\n${steps.map((step) => lineOf(step, blocks, true)).join('\n')}`;
-}
 
 /** "1. **OCR** makes the text searchable (French)". */
 function lineOf(

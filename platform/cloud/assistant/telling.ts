@@ -1,12 +1,16 @@
 import type { AssistantRequest } from './assistant-request';
-import { isQuestion } from './certainty';
+import { isHeard } from './certainty';
 import type { Call, Draft } from './draft';
 import type { Message } from './message';
-import { WHAT, chooseAmong } from './questions';
+import { topicsOf } from './meaning/reader';
+import type { Reading } from './meaning/reader';
+import { chooseAmong } from './questions';
 import type { QuestionRow } from './questions';
-import { textOf, topicIn } from './replies';
+import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
-import { HELP, TOPICS, UNKNOWN } from './topics';
+import { leftToDo } from './summary';
+import { groupOf, textOn } from './topics';
+import { lastChange } from './undo';
 
 export interface Plan {
   readonly calls: readonly Call[];
@@ -15,53 +19,82 @@ export interface Plan {
   readonly question?: QuestionRow | undefined;
 }
 
-const ASKS =
-  /^(?:\W*(?:hi|hey|hello|ok|and|so)(?: there)?\b)*\W*(?:what|which|who|when|where|how|why|is|are|do|does|did|has|will)s?\b|\?\W*$/i;
+const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
+const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 
-const THANKS = /\b(?:thank|thanks|thx|cheers)\b/i;
+/** What is true of this workflow, where that says more than the topic's text. */
+const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
+  // "That’s wrong"
+  answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong([], draft) }),
+  none: () => say(textOn('greeting')),
+  'How did the run go?': () => look('get_run_log'),
+  'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
+  'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
+  'Is anything missing?': ({ length }, { currentWorkflow }) => {
+    if (length === 0) return say(textOn('How does this work?'));
+    const left = leftToDo(currentWorkflow);
+    return say(
+      ...(left.length > 0 ? left : ['The steps are complete.']),
+      'Choose the folder with your files above the steps, and one for the results below. Then press “Run workflow”, or say “run it”.',
+    );
+  },
+  'Can I undo a change?': (_, request) => say(...lastChange(request), textOn('Can I undo a change?')),
+  'Do my files leave this computer?': (draft) => {
+    const [here, there] = [true, false].map((isLocal) =>
+      [...new Set(draft.ids)]
+        .filter((id) => Boolean(rowOf(id)?.isLocal) === isLocal)
+        .map((id) => `“${draft.nameOf(id)}”`)
+        .join(', '),
+    );
+    return say(
+      ...(there ? [`The Ostrel cloud gets your files for ${there}, which takes the internet.`] : []),
+      ...(here ? [`This computer can do ${here} by itself.`] : []),
+      ...(draft.length === 0 ? [textOn('Do my files leave this computer?')] : []),
+    );
+  },
+};
 
-/** "What does this do?" */
-const ASKS_FOR_ALL =
-  /\bexplain\b|\b(?:what|which) (?:\w+ ){0,3}(?:does?|steps?|happens?|good for)\b|\bwhat (?:is|are|did)\b/i;
-/** Below this, somebody may want something after all. */
-const SURE_TALK = 0.8;
+/** From here on, what somebody wants to know is told, and else it is asked. */
+const LIKELY = 0.4;
 /** Less likely readings aren't worth a choice. */
-const LIKELY = 0.08;
+const POSSIBLE = 0.08;
+
+const likeliest = (readings: readonly Reading[]): Reading[] =>
+  readings.filter(({ chance }) => chance > POSSIBLE).sort((a, b) => b.chance - a.chance);
+
+const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
+  FACTS[topic]?.(draft, request) ?? say(rowOf(topic) ? draft.explain(topic) : textOn(topic));
 
 /** Answers what asks for no change, or offers what it may mean. */
-export function tell(message: Message, draft: Draft, { currentWorkflow }: AssistantRequest): Plan {
-  const { text, clauses, settled } = message;
-  if (currentWorkflow.steps.length > 0 && ASKS_FOR_ALL.test(text))
-    return { calls: [{ name: 'explain_workflow', input: {} }], notes: [] };
-  const topic = topicIn(text);
-  if (topic && topic.kind !== 'none') return { calls: [], notes: [textOf(topic, draft)] };
-  const readings = clauses
-    .flatMap((clause) => clause.readings.filter(({ chance }) => chance > LIKELY))
-    .sort((a, b) => b.chance - a.chance);
-  const isTop = (label: string): boolean => readings[0]?.label === label;
-  const isSmallTalk =
-    message.terms.length === 0 && clauses.every(({ what }) => what.label === 'none' && what.chance > SURE_TALK);
-  if (isTop('none') && !isQuestioning(message) && isSmallTalk)
-    return {
-      calls: [],
-      notes: [(THANKS.test(text) ? TOPICS['thanks'] : (topicIn(text, 'none') ?? TOPICS['greeting']))?.text ?? ''],
-    };
-  if (isTop('impossible')) return { calls: [], notes: [topicIn(text, 'impossible')?.text ?? UNKNOWN] };
-  if (isTop('explain') || isQuestioning(message)) {
-    const step = readings.find(({ label, chance }) => chance > 0.25 && rowOf(label))?.label;
-    return {
-      calls: [],
-      notes: [topicIn(text, 'explain')?.text ?? (step ? draft.explain(step) : isTop('explain') ? HELP : UNKNOWN)],
-    };
-  }
-  const choice =
-    settled.length === 0
-      ? chooseAmong(
-          readings.slice(0, 4).map(({ label }) => label),
-          draft,
-        )
-      : undefined;
-  return { calls: [], notes: ['I’m not sure what you mean.'], question: choice ?? WHAT };
+export function tell({ text, clauses, terms, settled }: Message, draft: Draft, request: AssistantRequest): Plan {
+  // "What does the second step do with page 1?"
+  const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
+  const named = draft.ids.at(place);
+  if (named !== undefined && !Number.isNaN(place)) return say(draft.explain(named));
+  // "My wife calls for dinner. Will it still be here tomorrow?"
+  const topics = likeliest([text, ...clauses.map((clause) => clause.text)].flatMap(topicsOf));
+  const [best] = topics;
+  const isWish = clauses.some(
+    (clause) => rowOf(clause.what.label) && ['do', 'dont'].includes(clause.stance.label) && isHeard(clause),
+  );
+  if (best && best.chance > LIKELY && !isWish) return answerOn(best.label, draft, request);
+  if (clauses.some((clause) => clause.what.label === 'impossible' && isHeard(clause)))
+    return say(textOn(topics.find(({ label }) => groupOf(label) === 'impossible')?.label ?? 'other-work'));
+  const isTalk = clauses.every((clause) => clause.what.label === 'none' && clause.stance.label !== 'ask');
+  if (isTalk && clauses.every(isHeard)) return say(textOn('greeting'));
+  const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
+  const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
+  return {
+    calls: [],
+    notes: ['I’m not sure what you mean.'],
+    question: chooseAmong(settled.length === 0 ? readings : [], draft),
+  };
 }
 
-const isQuestioning = ({ text, clauses }: Message): boolean => clauses.some(isQuestion) || ASKS.test(text);
+/** What can be told beside a wish: the answer to a question, or that no step does something. */
+export function answersTo(clause: Clause, draft: Draft, request: AssistantRequest): readonly string[] {
+  const isTold = ['explain', 'impossible'].includes(clause.what.label) && clause.stance.label !== 'dont';
+  const [topic] = topicsOf(clause.text);
+  const isSure = isHeard(clause) && topic && topic.chance > LIKELY && topic.label !== 'other-work';
+  return isSure && (isTold || clause.stance.label === 'ask') ? answerOn(topic.label, draft, request).notes : [];
+}

@@ -1,214 +1,159 @@
-/** An answer to a question, what no step does, or a reply to small talk. */
-export type TopicKind = 'explain' | 'impossible' | 'none';
+type Texts = Readonly<Record<string, string>>;
 
-/** What I can only tell, by the label of its examples. */
-export interface Topic {
-  readonly text: string;
-  /** The label that covers it at first sight, where its own examples are few. */
-  readonly kind?: TopicKind;
-  /** Whoever asks for it may want nothing of the rest. */
-  readonly isAll?: true;
-}
-
-const explain = (text: string): Topic => ({ text, kind: 'explain' });
-/** What no step does, while all else that somebody asks for can be done. */
-const beside = (text: string): Topic => ({ text, kind: 'impossible' });
-const never = (text: string): Topic => ({ text, kind: 'impossible', isAll: true });
-const reply = (text: string): Topic => ({ text, kind: 'none' });
-
-export const EVERY_DOCUMENT =
-  'A workflow takes every document of its folder. To treat one apart, take it out of that folder, or give it a folder and a run of its own.';
-export const HELP =
-  'Tell me what should happen to your documents, for example “make my scans searchable and merge them”, and I build the workflow.';
-/** For whatever has nothing to do with documents. */
-export const UNKNOWN = 'I can’t help with that: I only build workflows that work on your documents.';
+export const EVERY_FILE =
+  'It takes every file in the documents folder, but none in folders inside it. Put in what is missing, take out what should be left alone, and run it again.';
 const NO_DATA = 'No step reads amounts or other data out of documents.';
-const NO_FACES = 'Faces, stamps and signatures aren’t found: black bars only cover words.';
 
-export const TOPICS: Readonly<Record<string, Topic>> = {
-  order: explain(
-    'Either works, before or after: only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.',
-  ),
-  cloud: explain('Some steps run on this computer, the others in the Ostrel cloud, which gets the documents for them.'),
-  originals: explain('Your own documents stay as they are: every result is a new file in the results folder.'),
-  'redaction-lasts': explain(
-    'What was blacked out is gone for good: the text under the bars is removed, not just covered. The original still has it, and names that weren’t found stay readable, so look through the result.',
-  ),
-  'finding-marks': explain('Finding only marks the places; “Redact PDF” is what removes them, so it takes both.'),
-  profiles: explain(
-    'Web makes small files that load fast in a browser, Print keeps pictures sharp enough for paper, and Minimal file size gives up the most quality.',
-  ),
-  quality: explain('Compressing makes pictures coarser, text stays sharp. If a result looks bad, say “compress less”.'),
-  'passwords-hidden': explain(
-    'I never see the passwords that stand in a step: type a new one in its settings if you don’t know it any more. Capital letters count.',
-  ),
-  next: explain('When the steps are right, say “run it”. If one of them still needs something, I say so.'),
-  chat: explain('What you type here goes to the assistant’s service, and our conversation is kept on this computer.'),
-  duration: explain(
-    'It depends on the pages: OCR and the searches look at every one, so hundreds of them take a while. How far a run is shows beside the steps.',
-  ),
-  undoing: explain('Say “undo”, and I take back what I changed last. Your own documents never change.'),
-  preview: explain('There is no preview: run it over a few documents first, and look at the results.'),
-  costs: explain('I can’t tell what it costs: look at your Ostrel account.'),
-  languages: explain(
-    'OCR reads English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time.',
-  ),
-  automatic: explain(
-    'A workflow runs by itself when you choose “Automatic” below the steps: then it takes each new document that arrives in the folder. It can’t start at a set time.',
-  ),
-  'stop-run': explain(
-    'I can’t stop a run, the “Stop” button above the steps can. What is done by then stays in the results folder; put what is missing into the documents folder, and run it again.',
-  ),
-  'where-results': explain(
-    'The results are in the results folder, which you choose below the steps. The button beside it opens it.',
-  ),
-  'other-folder': explain(
-    'The steps stay as they are: choose the next documents folder above the steps, and run the workflow again. Each folder takes a run of its own.',
-  ),
-  'one-document': explain(EVERY_DOCUMENT),
-  'languages-mixed': explain(
-    'OCR reads one language at a time: give documents in another one a folder and a run of their own.',
-  ),
-  'archive-locked': explain('An archive file (PDF/A) allows no password: without “Protect PDF” it is valid.'),
-  'pages-back': explain(
-    'The results lack these pages, your own documents still have them. To get them back, tell me to take “Delete pages” out, and run it again.',
-  ),
-  limits: explain(
-    'Up to 100 MB per file can be sent to the cloud. Make a larger one smaller first, or cut it into parts.',
-  ),
-  'still-readable': explain(
-    'What wasn’t found stays readable. In scans, nothing is found without OCR in front; and words are only found as they are spelled: tell me those that are left.',
-  ),
-  'merge-order': explain(
-    'Files are merged by name, or by the numbers in it: to get another order, put a number in front of their names.',
-  ),
-  'second-run': explain('A second run makes new results beside the first ones: nothing is overwritten.'),
-  saved: explain('Say “save it”: then the workflow stays on the “Workflows” page, and can run over any folder.'),
-  'add-files': explain(
-    'A workflow takes what lies in the documents folder: choose that folder above the steps, or put your files there.',
-  ),
-  'stamp-picture': explain(
-    '“Watermark PDF” puts a picture on the pages, such as your logo or a stamp: choose the file in the step’s settings.',
-  ),
-  sharing: explain(
-    'Export the workflow on the “Workflows” page: on another computer, that file can be imported there.',
-  ),
-  failures: explain(
-    'A document that can’t be read is left out, and the others go on. When the run has ended, it says which ones failed, and why.',
-  ),
-  versions: explain(
-    'A workflow makes one version of each document. For another one, such as a copy without a password, build a second workflow.',
-  ),
-  signatures: explain(
-    'A digital signature is no longer valid once a step has changed the document; your original keeps it.',
-  ),
-  'flat-fields': explain(
-    '“Flatten PDF” makes fields, ticks and comments a fixed part of the page: they stay visible, but nobody can change them any more. Your originals stay as they are.',
-  ),
-  'result-size': explain(
-    'How small a result gets depends on its pictures, and no size can be promised: look at the results, and say “smaller” or “better quality”.',
-  ),
-  recognition: explain(
-    'OCR knows printed text, and the page looks as before. Faded, blurred or old print is read with mistakes, so check names and numbers.',
-  ),
-  searching: explain(
-    'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already and need no OCR.',
-  ),
-  turning: explain(
-    'All pages are turned the same way, or only those whose numbers you name: which of them are upside down isn’t noticed.',
-  ),
-  'page-numbers': explain(
-    'Pages go by their numbers, in every document alike. The first sheet is page 1; the last one can’t be named without its number.',
-  ),
-  'split-result': explain('Every part becomes a file of its own, named after the document and numbered.'),
-  'split-places': explain(
-    'Documents are cut after the pages that you name: where a letter or chapter begins isn’t noticed.',
-  ),
-  'merged-file': explain(
-    'With “Merge PDFs”, everything in the folder becomes one document. Without it, each document gets a result of its own.',
-  ),
-  'properties-seen': explain(
-    'Title, author, subject and keywords stand in the file’s properties, where programs show and search them, and not on the pages.',
-  ),
-  'password-safety': explain(
-    'Take a long password without names or dates, and tell it to people by another way than the document. Nobody can open the document without it, so keep it safe.',
-  ),
-  'who-opens': explain(
-    'Whoever has the password can open the documents in any PDF program, on phones too; all of them get the same. What people may do then, such as printing, is set in the step.',
-  ),
-  'unlock-needs': explain(
-    'A document can only be unlocked with its password, and one step has one password for all documents.',
-  ),
-  'stamp-place': explain(
-    'The picture goes on every page, above the text. Its place, size, transparency and pages are set in the step.',
-  ),
-  'redact-finds': explain(
-    'It finds the kinds of personal information that its step lists, and words that you tell me. Some are missed, above all in scans, so look the results through.',
-  ),
-  'archive-format': explain(
-    'PDF/A is the kind of PDF that archives take: it opens in every PDF program, and looks the same in decades. 1b is the oldest level, 2b the usual one, and 3b may hold other files. Ask whoever gets it which one they need.',
-  ),
-  'into-pdf': explain(
-    'Word, Excel, PowerPoint, JPEG, PNG, TIFF, GIF, SVG, HTML, CSV and RTF files can become PDFs, one kind of file in a workflow.',
-  ),
-  'pdf-looks': explain(
-    'The PDF looks as the file does when it is printed: long tables run over several pages, and animations are gone.',
-  ),
-  'office-looks': explain(
-    'Text, tables and pictures can be edited then, and look much like the page. Formulas don’t come back, and scans need OCR first.',
-  ),
-  'picture-results': explain(
-    'Every page becomes a picture of its own, as PNG or JPEG; which pages is set in the step.',
-  ),
-  help: explain(HELP),
+/** What people want to know, in words that they can pick, and what is true of every workflow. */
+export const ANSWERS: Texts = {
+  'How did the run go?': '',
+  'How long does it take?':
+    'That depends on the pages: OCR and the searches look at every one, so hundreds of them take a while. How far a run is shows below the steps.',
+  'How do I stop a run?':
+    '“Stop” above the steps ends it. What is finished by then stays in the results folder, and the message above the steps offers to run the rest.',
+  'Can I close it meanwhile?':
+    'You can use other programs and close the window, a run goes on. But the computer has to stay on and awake. If a run was cut off, your own files are unharmed: open it in History, and run the rest.',
+  'What if a file fails?':
+    'It is left out, and the others go on. When the run has ended, the message above the steps says why, and helps to mend it.',
+  'Where are the results?':
+    'In the results folder, whose name stands below the steps; the button beside it opens it. Your own files are still where they were.',
+  'What happens to my own files?':
+    'They stay as they are, where they are. Every result is a new file, and nothing is ever overwritten: after a second run, the results are there twice.',
+  'Which files does it take?': EVERY_FILE,
+  'How do I choose the files?':
+    'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other.',
+  'Can I undo a change?':
+    'Say “undo”, and I take back what I changed last. You can also change or delete each step yourself.',
+  'Is the workflow saved?':
+    'Yes, every change is saved by itself. You find it again on the “Workflows” page, beside all others, and can run it as often as you like.',
+  'Can it run by itself?':
+    'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time.',
+  'What does it cost?': 'I can’t see prices or credits: look at your Ostrel account.',
+  'Do my files leave this computer?':
+    'Some steps work on this computer, the others send your files to the Ostrel cloud: I can tell you which once there are steps.',
+  'Can others use the workflow?':
+    'Yes: “Export workflow” in its “⋯” menu saves it as a file, and “Import workflow…” on the “Workflows” page reads that file on another computer.',
+  'How do I rename or delete a workflow?': 'With the “⋯” menu above its steps, or beside it on the “Workflows” page.',
+  'Who else can help me?':
+    'I’m only a program, and know no phone number. For Ostrel support, “Export diagnostics for support” under Settings saves a file that shows them what went wrong.',
+  'Do I have to sign in?': 'Yes, runs and this chat need your Ostrel account. “Sign in” is under Settings.',
+  'Who sees this chat?':
+    'What you type goes to the assistant’s service. Our chats are kept on this computer, under “Previous chats” above; I only remember this one.',
+  'How does this work?':
+    'A workflow does the same steps with every file in a folder. Tell me what should happen, for example “make my scans searchable and merge them”, and I build it. Then choose the folders above and below the steps, and press “Run workflow”.',
+  'What do the steps do?': '',
+  'Is anything missing?': '',
+  'How do I change a step myself?':
+    'Click a step to open its settings, drag it to another place, or delete it with the button at its end. “Add step” adds another. Or just tell me.',
+  'Can I try it first?':
+    'There is no preview, but nothing can get lost: put a few files into a folder of their own, run it there, and look at the results.',
+  'Does the order of the steps matter?':
+    'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.',
 
-  send: beside('I can’t send anything: attach the files from the results folder to an e-mail of your own.'),
-  paper: beside('I can’t print on paper: print the files from the results folder.'),
-  sign: beside('Signing isn’t possible here, and a picture of a signature would be none.'),
-  numbering: beside(
-    'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.',
-  ),
-  rename: beside('No step renames files.'),
-  'blank-pages': beside('No step finds blank or double pages: pages go by their numbers.'),
-  'scan-quality': beside('No step mends how a scan looks: crooked, dark or blurred pages stay so.'),
-  'pictures-hidden': beside(NO_FACES),
-  looks: beside('No step changes fonts, colors or how text looks.'),
-  'page-size': beside('No step changes the size or the margins of pages.'),
-  'watermark-off': beside('No step takes a watermark off again that is part of the page.'),
-  'page-order': beside('No step changes the order of pages, or puts pages into a document.'),
-  'properties-empty': beside('No step takes a document’s properties out, “Set PDF properties” can only replace them.'),
-  'pictures-out': beside('No step takes pictures out of documents.'),
-  'comments-off': beside('No step takes comments out; “Flatten PDF” makes them a fixed part of the page.'),
-  highlight: beside('No step highlights words.'),
-  contents: beside('No step makes tables of contents, bookmarks or links.'),
-  zip: beside('No step packs files into an archive.'),
-  'file-kind': never(
-    'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
-  ),
-  handwriting: never('Handwriting isn’t read reliably: OCR knows printed text.'),
-  'read-data': never(NO_DATA),
-  invoice: { text: NO_DATA, isAll: true },
-  'form-data': { text: 'No step fills in forms, or reads the answers out of them.', isAll: true },
-  'amounts-hidden': never(
-    'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.',
-  ),
-  'mail-merge': never('No step fills letters or receipts from a list.'),
-  'fill-forms': never('No step fills in forms.'),
-  'write-text': never('No step writes or changes text. To change a document’s words, convert it to Word.'),
-  translate: never('No step translates.'),
-  content: never('I never see what your documents say, so I can’t tell or sum it up.'),
-  groups: never(
-    'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.',
-  ),
-  'passwords-each': never(
-    'One step has one password for all documents: those with another one need a folder and a run of their own.',
-  ),
-  'password-lost': never('Without its password a document can’t be unlocked.'),
-  'other-work': never(UNKNOWN),
-  'delete-originals': never('I never delete or move your own documents: results are new files.'),
-
-  answer: reply('What should I do? Tell me what should happen to your documents, or which step should go.'),
-  greeting: reply('What should happen to your documents?'),
-  thanks: reply('You’re welcome.'),
-  'never-mind': reply('All right, nothing has changed.'),
+  'How small and how good do files get?':
+    'That depends on the pictures in them: they get coarser, text stays sharp. Say “smaller” or “better quality” if the results aren’t right.',
+  'Which languages does OCR read?':
+    'English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time: say “in German”, for example. Files in another one need a folder and a run of their own.',
+  'How well does OCR read?':
+    'It knows printed text, not handwriting. Faded or blurred print is read with mistakes, and so is everything if the language in its settings is wrong. The page looks as before.',
+  'What can be searched?':
+    'Scans and photos can be searched, and their text copied, once OCR has read them. Files from Word and other programs have their text already.',
+  'Is blacked-out text really gone?':
+    'Yes, for good: the text under the bars is removed, not just covered. Only your own file still has it.',
+  'What is found and blacked out?':
+    'The kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled. Some are missed, above all in scans: look the results through, and tell me what is left.',
+  'Which password is it?':
+    'The one in the step’s settings. I never see it: if you don’t know it any more, type a new one there, and run it again. Capital letters count.',
+  'Who can open the files?':
+    'Whoever has the password that is set in the step, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
+  'What does unlocking need?':
+    'The password that the files have now: without it, nobody can unlock them. One step has one password for all files, so those with another one need a folder and a run of their own.',
+  'What is an archive file?':
+    'PDF/A, the kind of PDF that archives take: it opens everywhere, looks the same in decades, and allows no password. 2b is the usual level; ask whoever gets it which one they need.',
+  'What can become a PDF?':
+    'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images, one kind of file in a workflow.',
+  'How do the PDFs look?':
+    'As the files do when they are printed: long tables run over several pages, and animations are gone.',
+  'How do the Office files look?':
+    'Much like the page, and text, tables and pictures can be edited. Formulas don’t come back, and scans need OCR first.',
+  'Which images come out?': 'One for every page, as PNG or JPEG. Which pages is set in the step.',
+  'How are pages turned?':
+    'All of them the same way, or only those whose numbers you name: which ones are upside down isn’t noticed.',
+  'Which pages are taken out?':
+    'Those whose numbers are set in the step, from every file alike; the first sheet is page 1. Your own files still have them.',
+  'How are files split?':
+    'After the pages that you name: where a letter or chapter begins isn’t noticed. Every part becomes a file of its own, numbered.',
+  'How are files merged?':
+    'Everything in the folder becomes one file, in the order of the names. For another order, put a number in front of them; without “Merge PDFs”, each file stays one of its own.',
+  'Where does the picture go?':
+    'On every page, above the text. The picture itself, its place, size and pages are set in the step.',
+  'What happens to form fields?':
+    '“Flatten PDF” makes fields, ticks and comments a fixed part of the page: they stay visible, but nobody can change them any more.',
+  'Where do title and author stand?':
+    'In the file’s properties, where programs show and search them, and not on the pages.',
+  'Does a signature stay valid?': 'Not a digital one, once a step has changed the file. Your own file keeps it.',
+  'How large can files be?':
+    'Up to 100 MB each can be sent to the cloud. Make a larger one smaller first, or cut it into parts.',
+  'Can there be two versions?':
+    'A workflow makes one version of each file. For another one, such as a copy without a password, build a second workflow.',
 };
+
+/** What no step does, while all else that somebody asks for can be done. */
+const BESIDE: Texts = {
+  send: 'I can’t send anything: attach the files from the results folder to an e-mail of your own.',
+  paper: 'I can’t print on paper: print the files from the results folder.',
+  sign: 'Signing isn’t possible here, and a picture of a signature would be none.',
+  numbering:
+    'No step writes page numbers, dates or running numbers on pages. In Word files you can add them before they become PDFs.',
+  rename: 'No step renames files: results are called like the files that they come from.',
+  'blank-pages': 'No step finds blank or double pages: pages go by their numbers.',
+  'scan-quality': 'No step mends how a scan looks: crooked, dark or blurred pages stay so.',
+  'pictures-hidden': 'Faces, stamps and signatures aren’t found: black bars only cover words.',
+  looks: 'No step changes fonts, colors or how text looks.',
+  'page-size': 'No step changes the size or the margins of pages.',
+  'watermark-off': 'No step takes a watermark off again that is part of the page.',
+  'page-order': 'No step changes the order of pages, or puts pages into a document.',
+  'properties-empty': 'No step takes a document’s properties out, “Set PDF properties” can only replace them.',
+  'pictures-out': 'No step takes pictures out of documents.',
+  'comments-off': 'No step takes comments out; “Flatten PDF” makes them a fixed part of the page.',
+  highlight: 'No step highlights words.',
+  contents: 'No step makes tables of contents, bookmarks or links.',
+  zip: 'No step packs files into an archive.',
+};
+
+/** What no step does, so that whoever asks for it may want nothing of the rest. */
+export const NEVER: Texts = {
+  'file-kind':
+    'This kind of file can’t be read here: save it as PDF, JPEG, PNG or a Word file first, from the program it comes from.',
+  'read-data': NO_DATA,
+  invoice: NO_DATA,
+  'form-data': 'No step fills in forms, or reads the answers out of them.',
+  'amounts-hidden':
+    'Amounts aren’t found by themselves: tell me the words or numbers to black out, or the pages to leave out.',
+  'mail-merge': 'No step fills letters or receipts from a list.',
+  'fill-forms': 'No step fills in forms.',
+  'write-text': 'No step writes or changes text. To change a document’s words, convert it to Word.',
+  translate: 'No step translates.',
+  content: 'I never see what your documents say, so I can’t tell, compare or sum it up.',
+  groups:
+    'No step sorts files into folders, or merges them group by group: a workflow takes everything in its folder. Give each group a folder and a run of its own.',
+  'other-work':
+    'I can’t do that. I can make your documents searchable or smaller, merge, split, convert, lock and redact them.',
+};
+
+const SMALL_TALK: Texts = {
+  answer: '',
+  greeting: 'What should happen to your documents?',
+  thanks: 'You’re welcome.',
+  'never-mind': 'All right, nothing has changed.',
+};
+
+const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
+export const textOn = (topic: string): string => TEXTS[topic] ?? '';
+
+/** What covers a label of the examples at first sight, where its own are few. */
+export function groupOf(label: string): string {
+  if (label in ANSWERS) return 'explain';
+  if (label in BESIDE || label in NEVER) return 'impossible';
+  return label in SMALL_TALK ? 'none' : label;
+}

@@ -16,8 +16,8 @@ import { HIDES } from './reading/sayings';
 import { withoutSecrets } from './reading/secrets';
 import { isSecret, termsIn } from './reading/terms';
 import { LOCKS, isGuarded } from './safeguards';
-import { answersTo, limitsIn, topicIn } from './replies';
-import { EVERY_DOCUMENT, TOPICS, UNKNOWN } from './topics';
+import { answersTo } from './telling';
+import { EVERY_FILE, NEVER } from './topics';
 
 interface Understanding {
   readonly draft: Draft;
@@ -43,8 +43,6 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
 
 const AFRESH =
   /\b(?:forget (?:all|everything)|start (?:all )?(?:over|again|new|fresh|from scratch)|throw (?:it |them )?all out|from scratch)\b/i;
-/** "First the letter, then the invoices" */
-const LISTED = /\bfirst\b.*\bthen\b/is;
 /** "Compress, but not the plans" */
 const NOT_ALL = /\b(?:but not|except(?: for)?|apart from) (?:the|our|my) (?!names|numbers|pages)\p{L}+s\b/iu;
 const ALONE =
@@ -86,24 +84,17 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   );
 
   const told = [
-    ...clauses.flatMap((clause) => answersTo(clause, draft, deeds.length + commands.length === 0)),
+    ...(deeds.length + commands.length > 0 ? clauses.flatMap((clause) => answersTo(clause, draft, request)) : []),
     ...changes.told,
-    // "Ring lists, on paper, one file please": what isn't understood beside a clear wish is background.
-  ].filter((text) => text !== UNKNOWN || deeds.length === 0);
+  ];
   const isSome = terms.some(
     ({ kind, start }) => kind === 'some' || (kind === 'file' && ALONE.test(text.slice(0, start))),
   );
   const isPartly = NOT_ALL.test(text) && fates.of.size === 0;
-  if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_DOCUMENT);
-  told.push(...limitsIn(text, changes.touched.length > 0 ? changes.touched : standing));
-  const isListed = clauses.some(({ what, text: said }) => !isStep(what.label) && LISTED.test(said));
-  if (isListed && changes.touched.includes('merge-pdfs')) told.push(TOPICS['merge-order']?.text ?? '');
+  if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_FILE);
   if (changes.touched.includes('redact-pdf'))
     told.push(...fates.unread.filter((thing) => !isName(thing)).map(notes.notFound));
-  // "They say it’s no valid PDF/A. Why?" is about a step that stands, and wants no other.
-  if (told.length === 0 && draft.calls.length === 0 && changes.unchanged.length > 0)
-    told.push(...[topicIn(text, 'explain')?.text ?? changes.unchanged].flat());
-  const isTooMuch = Object.values(TOPICS).some((topic) => topic.isAll && told.includes(topic.text));
+  const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));
   const vague = clauses.flatMap(({ what }) => VAGUE[what.label] ?? []).filter(() => draft.calls.length === 0);
   return {
     draft,

@@ -9,7 +9,7 @@ const EDITING = ['start_new_workflow', 'add_step', 'update_step_parameters', 're
 type Steps = WorkflowSnapshot['steps'];
 
 /** What a turn has made of the steps. */
-export interface Change {
+interface Change {
   readonly before: Steps;
   readonly after: Steps;
 }
@@ -28,6 +28,17 @@ export function changeToUndo(request: AssistantRequest): Change | undefined {
     else return stillStands(change, request);
   }
   return undefined;
+}
+
+/** "Last, I added “OCR”." */
+export function lastChange(request: AssistantRequest): string[] {
+  const change = changeToUndo(request);
+  if (!change) return [];
+  const namesIn = (steps: Steps, others: Steps): string =>
+    steps.flatMap(({ blockId, blockName }) => (blocksOf(others).includes(blockId) ? [] : `“${blockName}”`)).join(', ');
+  const [added, gone] = [namesIn(change.after, change.before), namesIn(change.before, change.after)];
+  const deeds = [...(added ? [`added ${added}`] : []), ...(gone ? [`took out ${gone}`] : [])];
+  return [`Last, I ${deeds.join(' and ') || 'changed settings or the order of the steps'}.`];
 }
 
 const isUndo = (wish: string): boolean => /\b(?:undo|revert|go back|take (?:it|that) back)\b/i.test(wish);

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest';
 import EXAMPLES from './examples.json';
-import { isForeign, meaningOf, prepare, topicOf } from './reader';
+import { isForeign, meaningOf, prepare, topicsOf } from './reader';
 
 const WRITTEN = new Set(Object.values(EXAMPLES).flatMap((stances) => Object.values(stances).flat()));
 
@@ -45,9 +45,13 @@ it('tells what a question is about', () => {
       'how long will 90 logbooks take?',
       'does a logbook go to some server?',
     ],
-    (text) => topicOf(text, 'explain').label,
+    (text) => topicsOf(text)[0]?.label ?? '',
   );
-  expect(topics).toEqual(['originals', 'duration', 'cloud']);
+  expect(topics).toEqual([
+    'What happens to my own files?',
+    'How long does it take?',
+    'Do my files leave this computer?',
+  ]);
 });
 
 it('notices other languages', () => {

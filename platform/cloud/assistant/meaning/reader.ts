@@ -1,5 +1,4 @@
-import { TOPICS } from '../topics';
-import type { TopicKind } from '../topics';
+import { groupOf } from '../topics';
 import EXAMPLES from './examples.json';
 import { Vocabulary, learn } from './learner';
 import type { Vector } from './learner';
@@ -36,7 +35,7 @@ const SENTENCES = Object.entries(EXAMPLES).flatMap(([label, stances]) =>
  * How far scores tell labels apart. With these, chances come true: measured on what five people wrote, each read by what
  * all others had written.
  */
-const SHARPNESS = { what: 5, stance: 2.75, topic: 7 };
+const SHARPNESS = { what: 5, stance: 2.75, topic: 6 };
 
 /** Reads texts as one of the labels, which it learns from texts that have them. */
 async function learnLabels(size: number, vectors: readonly Vector[], labels: readonly string[], sharpness: number) {
@@ -62,7 +61,7 @@ async function study() {
   const sentences = vocabulary.vectors.flatMap((vector, index) => {
     const sentence = SENTENCES[index];
     // What can only be told is told apart by a second look.
-    return sentence ? { ...sentence, vector, group: TOPICS[sentence.label]?.kind ?? sentence.label } : [];
+    return sentence ? { ...sentence, vector, group: groupOf(sentence.label) } : [];
   });
   const by = (trait: 'group' | 'label' | 'stance', sharpness: number, own = sentences) =>
     learnLabels(
@@ -71,23 +70,18 @@ async function study() {
       own.map((sentence) => sentence[trait]),
       sharpness,
     );
-  const topicsOf = (kind: TopicKind) =>
-    by(
-      'label',
-      SHARPNESS.topic,
-      sentences.filter(({ group }) => group === kind),
-    );
   // Background is always told; what counts is how people speak of steps.
   const wishes = sentences.filter(({ group }) => group !== 'none');
   return {
     vocabulary,
     what: await by('group', SHARPNESS.what),
     stance: await by('stance', SHARPNESS.stance, wishes),
-    topics: {
-      explain: await topicsOf('explain'),
-      impossible: await topicsOf('impossible'),
-      none: await topicsOf('none'),
-    },
+    // Whoever asks about a step wants to hear of it.
+    topics: await by(
+      'label',
+      SHARPNESS.topic,
+      sentences.filter(({ label, group, stance }) => group !== label || stance === 'ask'),
+    ),
   };
 }
 
@@ -132,14 +126,10 @@ export function meaningOf(text: string, takesValues: (label: string) => boolean)
   };
 }
 
-/** What can be told about it: the likeliest topic, or "none"; of one kind, if that is known. */
-export function topicOf(text: string, kind?: TopicKind): Reading {
-  const { vocabulary, what, topics } = learned();
-  const vector = vocabulary.vectorOf(text);
-  const kinds = kind ? [{ label: kind, chance: 1 }] : what(vector);
-  const best = kinds.find((each): each is Reading<TopicKind> => each.label in topics);
-  const [topic] = best ? topics[best.label](vector) : [];
-  return { label: topic?.label ?? 'none', chance: (topic?.chance ?? 0) * (best?.chance ?? 0) };
+/** What somebody may want to know, the likeliest first: a topic, a step, or "none". */
+export function topicsOf(text: string): Reading[] {
+  const { vocabulary, topics } = learned();
+  return topics(vocabulary.vectorOf(text));
 }
 
 const everyday = new Set<string>();

@@ -12,7 +12,7 @@ import { RunEventType, TOOL_CATALOG, findPasswords, getBlockById } from '@orvend
 import type { RunEvent } from '@orvend/core-utils';
 import { isKnownStep, validateForRun } from '@orvend/workflow-utils';
 import { thinkOf } from '../answer';
-import { readAssistantRequest, toolUsesOf } from '../assistant-request';
+import { readAssistantRequest, recordsIn, toolUsesOf } from '../assistant-request';
 import { prepare } from '../meaning/reader';
 
 /** What a person has in front of them while they write to the assistant. */
@@ -75,6 +75,8 @@ export class Rehearsal {
           : executeAssistantTool(name, input, this.#workflow);
         if (!isAsync && result.isError) throw new Error(`${text}: ${result.content}`);
         const isOther = isAsync || name === 'explain_workflow' || name === 'set_workflow_meta';
+        const options = recordsIn(input['options']).map(({ label }) => String(label));
+        if (options.length > 0) said.push(`[${options.join('] [')}]`);
         if (isOther) calls.push(show(name, ['ask_question', 'get_run_log'].includes(name) ? {} : input));
         results.push({ type: 'tool_result', toolUseId: id, content: result.content, isError: result.isError });
       }
