@@ -234,6 +234,13 @@ describe('assistant', () => {
       /1 succeeded/,
     ],
     [
+      'tells where a run is that goes on',
+      'is it stuck?',
+      [{ events: [{ type: 'stepStarted', stepIndex: 1, stepName: 'OCR' }] }],
+      [/^get_run_log/],
+      /at step 2, “OCR”/,
+    ],
+    [
       'shows a message that it doesn’t know',
       'what went wrong?',
       [failed('OCR', 'Flux capacitor empty')],

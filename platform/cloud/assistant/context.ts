@@ -42,7 +42,7 @@ export function besideSteps(clause: Clause, standing: readonly string[]): Clause
     return meaning(clause, what.label, 'do');
   // "They may fill in the form, but not change it"
   const speaksOfRights = terms.some(({ kind, value }) => kind === 'rights' || (kind === 'aside' && value !== ''));
-  const isElse = isStep(what.label) && what.label !== 'protect-pdf' && !stands('protect-pdf');
+  const isElse = !['none', 'protect-pdf'].includes(what.label) && !stands('protect-pdf');
   if (speaksOfRights && !isElse) return meaning(clause, 'protect-pdf', 'do');
   // "Take the password off again": the workflow itself has put it there.
   const isOwnLock =

@@ -156,8 +156,10 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
     if (draft.indexOf(label) === -1) return option;
     return rowOf(label)?.lists ? [option, removal].flat() : removal;
   });
-  if (options.length > 0) return { ...WHICH, options: [...options.slice(0, 4), OTHER] };
-  return draft.length > 0 ? chooseAmong(AT_A_LOSS, draft) : WHAT;
+  // A single one is no choice.
+  if (options.length < 2 && draft.length === 0) return WHAT;
+  if (options.length < 2) options.push(...AT_A_LOSS.map((label) => ({ label, means: label })));
+  return { ...WHICH, options: [...options.slice(0, 4), OTHER] };
 }
 
 /** Questions whose answers complete the wish that left them open. */

@@ -2,55 +2,41 @@ import { recordsIn } from './assistant-request';
 import { FIX_IMAGES, FIX_LOCKED, FIX_MISC, FIX_OFFICE, RUN_AGAIN } from './questions';
 import type { QuestionRow } from './questions';
 
-/** Why documents didn't go through, told by the words of a run's messages and titles; the first that fits counts. */
-const PROBLEMS: Readonly<Record<string, RegExp>> = {
-  'They are locked, and “Unprotect PDF” has no password yet. Type it in its settings.':
-    /unprotect pdf has no password/i,
-  'The password in “Unprotect PDF” only opens them. Unlocking takes the one that allows changes: type it in its settings.':
-    /password for changes|owner.{0,12}password/i,
-  'The password in “Unprotect PDF” doesn’t open them. Type the right one in its settings.':
-    /wrong password|incorrect password|password.{0,40}didn't open/i,
-  'They are locked, and no step can change a locked document. Unlock them first: add “Unprotect PDF” with their password.':
-    /password|encrypted|protected/i,
-  'They are Office files, and the step takes only PDFs. Convert them first.':
-    /cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i,
-  'They are images, and the step takes only PDFs. Convert them first.':
-    /cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i,
-  'They are no PDFs, and the step takes nothing else. Convert them first.':
-    /cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i,
-  'The step can’t work with files of this kind.': /cannot process|can't open/i,
-  'They have other pages than the step expects. Change the page numbers in its settings.':
-    /there is no page|out of range|every page/i,
-  'Nothing in them had to be blacked out, so they were saved as they are.': /nothing to redact/i,
-  'They are damaged. Save or scan them again.': /damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i,
-  'They are too big. Split them into smaller files.': /larger than|too (?:large|big)|100 mb/i,
-  'The disk is full. Make room, then run it again.': /enough space|enospc/i,
-  'The results folder can’t be written to. Choose another one below the steps.': /not allowed to save|eacces|eperm/i,
-  'Their results couldn’t be saved. Check the drive of the results folder, or choose another one.':
-    /can't find|result couldn't be saved/i,
-  'Another program has them open. Close it, then run it again.': /in use|another app|ebusy/i,
-  'They were moved or deleted during the run.': /moved or deleted|enoent|no longer/i,
-  'They are links. Put the files themselves into the documents folder.': /link to a file elsewhere/i,
-  'The data file has an empty field that a step needs. Fill it in.': /no value for/i,
-  'Ostrel doesn’t accept your account. Sign in with another one.': /accept your account/i,
-  'The picture of the watermark is gone, or can’t be read. Choose it again in the step’s settings.':
-    /watermark's picture/i,
-  'They can’t be read. Their drive may be damaged, or this application isn’t allowed to open them.':
-    /can't read the file/i,
-  'The usage limit is reached. Run it again later.': /usage limit/i,
-  'There are no credits left.': /credits/i,
-  'You were signed out. Sign in under Settings, then run it again.': /signed out|sign in|not authori[sz]ed/i,
-  'Ostrel had trouble with them. That is usually over soon: run it again.':
-    /in time|time(?:d )?out|unavailable|went wrong|couldn't process|connection|too many requests|busy/i,
-};
+const ONLY_PDFS = 'the step takes only PDFs. Convert it first.';
 
-/** What the tools can do about it. */
-const FIXES: readonly (readonly [means: RegExp, fix: QuestionRow])[] = [
-  [/Unlock them first/, FIX_LOCKED],
-  [/^They are Office files/, FIX_OFFICE],
-  [/^They are images/, FIX_IMAGES],
-  [/^They are no PDFs/, FIX_MISC],
-  [/run it again\b/i, RUN_AGAIN],
+/** Why a file didn't go through, told by the words of a run's messages and titles; the first that fits counts. */
+const PROBLEMS: readonly (readonly [says: RegExp, text: string, fix?: QuestionRow])[] = [
+  [/unprotect pdf has no password/i, 'locked, and “Unprotect PDF” has no password yet: type it in its settings.'],
+  [
+    /password for changes|owner.{0,12}password/i,
+    'the password in “Unprotect PDF” only opens it. Unlocking takes the one that allows changes.',
+  ],
+  [/wrong password|incorrect password|password.{0,40}didn't open/i, 'the password in “Unprotect PDF” doesn’t open it.'],
+  [
+    /password|encrypted|protected/i,
+    'locked, so no step can change it. Add “Unprotect PDF” with its password first.',
+    FIX_LOCKED,
+  ],
+  [/cannot process \.(?:do[ct]|xl|pp)|can't open (?:word|excel|powerpoint)/i, ONLY_PDFS, FIX_OFFICE],
+  [/cannot process \.(?:png|jpe?g|tiff?|gif|bmp|webp|svg)|can't open image/i, ONLY_PDFS, FIX_IMAGES],
+  [/cannot process \.(?:html?|xml|csv|eps|rtf)|can't open (?:html|xml|csv)/i, ONLY_PDFS, FIX_MISC],
+  [/nothing to redact/i, 'nothing had to be blacked out, so it was saved as it is.'],
+  [/damaged|corrupt|not a real pdf|no page found|can(?:no|')t be read/i, 'damaged. Save or scan it again.'],
+  [/larger than|too (?:large|big)|100 mb/i, 'too big. Split it into smaller files.'],
+  [/enough space|enospc/i, 'the disk is full. Make room, then run it again.', RUN_AGAIN],
+  [/not allowed to save|eacces|eperm/i, 'the results folder can’t be written to. Choose another one below the steps.'],
+  [/in use|another app|ebusy/i, 'open in another program. Close it, then run it again.', RUN_AGAIN],
+  [/moved or deleted|enoent|no longer/i, 'moved or deleted during the run.'],
+  [
+    /signed out|sign in|not authori[sz]ed/i,
+    'you were signed out. Sign in under Settings, then run it again.',
+    RUN_AGAIN,
+  ],
+  [
+    /in time|time(?:d )?out|unavailable|went wrong|couldn't process|connection|too many requests|busy/i,
+    'Ostrel had trouble with it. That is usually over soon: run it again.',
+    RUN_AGAIN,
+  ],
 ];
 
 interface Explanation {
@@ -66,45 +52,40 @@ interface Complaint {
 
 /** The application forgets a run's events when its page is left, so this doesn't mean that there was none. */
 const NO_EVENTS =
-  'I can’t see a run here. Say “run it” to start one. To ask about an earlier run, open it in History and press “Ask Ostrel Assistant to help fix this”.';
-
-/** "Which ones worked?" */
-const ASKS_FOR_SUCCESS = /\b(?:work|succe|went (?:ok|fine|well|through)|go through|done|finish|ready|complete)/i;
-const DENIES = /\bnot\b|n['’]?t\b|\bfail|\bwrong\b|\bwhy\b/i;
+  'I see no run of this workflow here. “Run workflow” above the steps starts one, or say “run it”. To ask about an earlier run, open it in History and press “Ask Ostrel Assistant to help fix this”.';
 
 /** Explains a run from what the person was told about it and from what the application has of its log. */
 export function explainRun(asked: string, log: Readonly<Record<string, unknown>>): Explanation {
+  const events = recordsIn(log.events);
   const all = [...toldProblems(asked), ...loggedProblems(log)];
-  const done = recordsIn(log.events).flatMap(({ success, fileName }) =>
-    success === true && typeof fileName === 'string' ? [fileName] : [],
-  );
-  const isNamed = (file: string): boolean => asked.toLowerCase().includes(file.toLowerCase());
-  const named = all.filter(({ whose }) => whose !== '' && isNamed(whose));
-  const complaints = named.length > 0 ? named : all;
-  const file = /\S+\.(?:pdf|docx?|xlsx?|pptx?|png|jpe?g|tiff?|gif|svg|html?|csv|rtf)\b/i.exec(asked)?.[0];
-  if (named.length === 0 && done.length + all.length > 0) {
-    const asksForSuccess = ASKS_FOR_SUCCESS.test(asked) && !DENIES.test(asked);
-    const meant = done.some(isNamed) ? done.filter(isNamed) : asksForSuccess ? done : [];
-    if (meant.length > 0) return { text: `${namesOf(meant)} went through.` };
-    if (file && !asked.includes('\n')) return { text: `The log of the last run doesn’t mention ${file}.` };
-  }
-  const hasRun = typeof log.message !== 'string' || log.events === undefined;
-  if (complaints.length === 0) return { text: hasRun ? 'The log of the last run shows no problem.' : NO_EVENTS };
-  const found = new Map<string, Complaint[]>();
-  for (const complaint of complaints) {
-    const means = Object.keys(PROBLEMS).find((text) => PROBLEMS[text]?.test(complaint.message)) ?? '';
-    found.set(means, [...(found.get(means) ?? []), complaint]);
-  }
-  const known = [...found.keys()].filter(Boolean);
-  // Messages that nothing is known about are shown as they are.
-  const unknown = (found.get('') ?? []).slice(0, 3).map(({ message, whose }) => `- ${whose && `${whose}: `}${message}`);
-  const lines = known.map((means) => {
-    const names = namesOf((found.get(means) ?? []).flatMap(({ whose }) => whose || []));
-    return `${known.length > 1 ? '- ' : ''}${names && `${names}: `}${means}`;
-  });
+  if (events.length + all.length === 0)
+    return { text: log.log === undefined ? NO_EVENTS : 'Its log shows no problem.' };
+  const wentThrough = events.flatMap(({ success, fileName }) => (success === true ? String(fileName) : []));
+  // "What about the lease.pdf?"
+  const named = [...wentThrough, ...all.map(({ whose }) => whose)].filter((name) => name && asked.includes(name));
+  const isMeant = (name: string): boolean => named.length === 0 || named.includes(name);
+  const done = wentThrough.filter(isMeant);
+  const found = all
+    .filter(({ whose }) => isMeant(whose))
+    .map(({ message, whose }) => {
+      // Messages that nothing is known about are shown as they are.
+      const [, line = message, fix] = PROBLEMS.find(([says]) => says.test(message)) ?? [];
+      return { line, fix, whose };
+    });
+  const now = events.findLast(({ stepName }) => stepName !== undefined);
+  const text = [
+    now && !events.some(({ type }) => type === 'runCompleted')
+      ? `The run is at step ${Number(now.stepIndex) + 1}, “${String(now.stepName)}”. Below the steps you see how far each file is. If nothing moves for long, press “Stop” above them, and run the rest again.`
+      : '',
+    done.length > 0 ? `${namesOf(done)} went through.` : '',
+    ...[...new Set(found.map(({ line }) => line))].map((line) => {
+      const names = namesOf(found.flatMap((each) => (each.line === line && each.whose) || []));
+      return names ? `${names}: ${line}` : line.charAt(0).toUpperCase() + line.slice(1);
+    }),
+  ];
   return {
-    text: [...lines, ...(unknown.length > 0 ? ['The run reports:', ...unknown] : [])].join('\n'),
-    fix: FIXES.find(([says]) => known.some((means) => says.test(means)))?.[1],
+    text: text.filter(Boolean).join('\n\n') || 'The run ended before any file was finished.',
+    fix: found.find(({ fix }) => fix)?.fix,
   };
 }
 

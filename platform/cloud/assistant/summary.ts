@@ -83,7 +83,7 @@ export function leftToDo({ steps, validationIssues }: WorkflowSnapshot): string[
     );
     if (needsOwner && /^Protect has no/.test(message)) return [];
     const step = steps[stepIndex]?.blockName;
-    return step === undefined ? `- ${message}` : `- ${step}: ${todo ?? message}`;
+    return step === undefined ? `- ${message}` : `- ${step}: ${todo ?? message.replace(/ \(accepts.*/, '.')}`;
   });
   return left.length > 0 ? [`Before it can run:\n\n${[...new Set(left)].join('\n')}`] : [];
 }

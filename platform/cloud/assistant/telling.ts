@@ -9,7 +9,7 @@ import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
-import { groupOf, textOn } from './topics';
+import { isImpossible, textOn } from './topics';
 import { lastChange } from './undo';
 
 export interface Plan {
@@ -56,6 +56,9 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
 
 /** From here on, what somebody wants to know is told, and else it is asked. */
 const LIKELY = 0.4;
+/** Beside a wish, much of what sounds like a question is background. */
+const SURE = 0.65;
+const BACKGROUND = ['other-work', 'How does this work?'];
 /** Less likely readings aren't worth a choice. */
 const POSSIBLE = 0.08;
 
@@ -78,8 +81,9 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
     (clause) => rowOf(clause.what.label) && ['do', 'dont'].includes(clause.stance.label) && isHeard(clause),
   );
   if (best && best.chance > LIKELY && !isWish) return answerOn(best.label, draft, request);
-  if (clauses.some((clause) => clause.what.label === 'impossible' && isHeard(clause)))
-    return say(textOn(topics.find(({ label }) => groupOf(label) === 'impossible')?.label ?? 'other-work'));
+  const meant = clauses.filter(({ what }) => what.label !== 'none');
+  if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
+    return say(textOn(topics.find(({ label }) => isImpossible(label))?.label ?? 'other-work'));
   const isTalk = clauses.every((clause) => clause.what.label === 'none' && clause.stance.label !== 'ask');
   if (isTalk && clauses.every(isHeard)) return say(textOn('greeting'));
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
@@ -93,8 +97,9 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */
 export function answersTo(clause: Clause, draft: Draft, request: AssistantRequest): readonly string[] {
-  const isTold = ['explain', 'impossible'].includes(clause.what.label) && clause.stance.label !== 'dont';
+  const { label } = clause.what;
+  const isTold = (label === 'explain' || isImpossible(label)) && clause.stance.label !== 'dont';
   const [topic] = topicsOf(clause.text);
-  const isSure = isHeard(clause) && topic && topic.chance > LIKELY && topic.label !== 'other-work';
+  const isSure = isHeard(clause) && topic && topic.chance > SURE && !BACKGROUND.includes(topic.label);
   return isSure && (isTold || clause.stance.label === 'ask') ? answerOn(topic.label, draft, request).notes : [];
 }

@@ -18,7 +18,7 @@ export const ANSWERS: Texts = {
   'Where are the results?':
     'In the results folder, whose name stands below the steps; the button beside it opens it. Your own files are still where they were.',
   'What happens to my own files?':
-    'They stay as they are, where they are. Every result is a new file, and nothing is ever overwritten: after a second run, the results are there twice.',
+    'They stay as they are, where they are: nothing deletes or overwrites them. Every result is a new file, so after a second run the results are there twice.',
   'Which files does it take?': EVERY_FILE,
   'How do I choose the files?':
     'Choose their folder above the steps: nothing has to be uploaded file by file. The same steps can run on any folder, one after the other.',
@@ -40,7 +40,7 @@ export const ANSWERS: Texts = {
   'Who sees this chat?':
     'What you type goes to the assistant’s service. Our chats are kept on this computer, under “Previous chats” above; I only remember this one.',
   'How does this work?':
-    'A workflow does the same steps with every file in a folder. Tell me what should happen, for example “make my scans searchable and merge them”, and I build it. Then choose the folders above and below the steps, and press “Run workflow”.',
+    'I’m a program that builds workflows: the same steps for every file in a folder. Tell me what should happen, for example “make my scans searchable and merge them”. Then choose the folders above and below the steps, and press “Run workflow”.',
   'What do the steps do?': '',
   'Is anything missing?': '',
   'How do I change a step myself?':
@@ -51,7 +51,7 @@ export const ANSWERS: Texts = {
     'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.',
 
   'How small and how good do files get?':
-    'That depends on the pictures in them: they get coarser, text stays sharp. Say “smaller” or “better quality” if the results aren’t right.',
+    'That depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
   'Which languages does OCR read?':
     'English, German, French, Spanish, Italian, Portuguese, Dutch, Finnish, Swedish, Danish and Norwegian, one language at a time: say “in German”, for example. Files in another one need a folder and a run of their own.',
   'How well does OCR read?':
@@ -63,7 +63,7 @@ export const ANSWERS: Texts = {
   'What is found and blacked out?':
     'The kinds of personal information that are ticked in the step’s settings, and words that you tell me, as they are spelled. Some are missed, above all in scans: look the results through, and tell me what is left.',
   'Which password is it?':
-    'The one in the step’s settings. I never see it: if you don’t know it any more, type a new one there, and run it again. Capital letters count.',
+    'The one that is set in the step: “Protect PDF” locks the files with it, “Unprotect PDF” opens them. I never see it: if you don’t know it any more, type a new one in the step’s settings, and run it again.',
   'Who can open the files?':
     'Whoever has the password that is set in the step, in any PDF program and on phones. What they may do then, such as printing, is set there too. Nobody can open them without it, so keep it safe.',
   'What does unlocking need?':
@@ -71,29 +71,29 @@ export const ANSWERS: Texts = {
   'What is an archive file?':
     'PDF/A, the kind of PDF that archives take: it opens everywhere, looks the same in decades, and allows no password. 2b is the usual level; ask whoever gets it which one they need.',
   'What can become a PDF?':
-    'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images, one kind of file in a workflow.',
+    'Word, Excel, PowerPoint, HTML, CSV and RTF files, photos and other images can become PDFs, one kind of file in a workflow.',
   'How do the PDFs look?':
-    'As the files do when they are printed: long tables run over several pages, and animations are gone.',
+    'PDFs look as the files do when they are printed. Long tables run over several pages, animations are gone, and a rare font may become a similar one.',
   'How do the Office files look?':
-    'Much like the page, and text, tables and pictures can be edited. Formulas don’t come back, and scans need OCR first.',
-  'Which images come out?': 'One for every page, as PNG or JPEG. Which pages is set in the step.',
+    'They look much like the page, and text, tables and pictures can be edited. Check the tables: formulas don’t come back. Scans need OCR first.',
+  'Which images come out?': 'Every page becomes an image of its own, as PNG or JPEG. Which pages is set in the step.',
   'How are pages turned?':
-    'All of them the same way, or only those whose numbers you name: which ones are upside down isn’t noticed.',
+    'All pages are turned the same way, or only those whose numbers you name: which ones are upside down isn’t noticed.',
   'Which pages are taken out?':
-    'Those whose numbers are set in the step, from every file alike; the first sheet is page 1. Your own files still have them.',
+    'Those whose numbers are set in the step, from every file alike; the first sheet is page 1. Nothing is lost: your own files still have them.',
   'How are files split?':
-    'After the pages that you name: where a letter or chapter begins isn’t noticed. Every part becomes a file of its own, numbered.',
+    'Each part that is named in the step becomes a file of its own, numbered; the other pages are only in your own file. Where a letter or chapter begins isn’t noticed.',
   'How are files merged?':
-    'Everything in the folder becomes one file, in the order of the names. For another order, put a number in front of them; without “Merge PDFs”, each file stays one of its own.',
+    'Everything in the folder becomes one file, in the order of the names. For another order, put a number in front of them. Your own files stay single, and without “Merge PDFs” the results do too.',
   'Where does the picture go?':
-    'On every page, above the text. The picture itself, its place, size and pages are set in the step.',
+    'It goes on every page, above the text. The picture itself, its place, size and pages are set in the step.',
   'What happens to form fields?':
     '“Flatten PDF” makes fields, ticks and comments a fixed part of the page: they stay visible, but nobody can change them any more.',
   'Where do title and author stand?':
     'In the file’s properties, where programs show and search them, and not on the pages.',
   'Does a signature stay valid?': 'Not a digital one, once a step has changed the file. Your own file keeps it.',
   'How large can files be?':
-    'Up to 100 MB each can be sent to the cloud. Make a larger one smaller first, or cut it into parts.',
+    'Up to 100 MB each can be sent to the cloud, however many there are. Make a larger one smaller first, or cut it into parts.',
   'Can there be two versions?':
     'A workflow makes one version of each file. For another one, such as a copy without a password, build a second workflow.',
 };
@@ -151,9 +151,13 @@ const SMALL_TALK: Texts = {
 const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };
 export const textOn = (topic: string): string => TEXTS[topic] ?? '';
 
+export const isImpossible = (label: string): boolean => label === 'impossible' || label in BESIDE || label in NEVER;
+
+/** Forms and invoices are spoken of in many ways, and most of them want something else. */
+const ON_ITS_OWN = ['form-data', 'invoice'];
 /** What covers a label of the examples at first sight, where its own are few. */
 export function groupOf(label: string): string {
   if (label in ANSWERS) return 'explain';
-  if (label in BESIDE || label in NEVER) return 'impossible';
+  if (isImpossible(label) && !ON_ITS_OWN.includes(label)) return 'impossible';
   return label in SMALL_TALK ? 'none' : label;
 }
