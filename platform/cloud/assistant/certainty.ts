@@ -4,8 +4,8 @@ import type { Clause } from './reading/clauses';
  * How likely a reading must be. Of sentences by people whose others were held back, one in twenty is wrong from SURE on,
  * one in eleven from HEARD on, and most below FAINT: they are background, as a rule.
  */
-const SURE = 0.9;
-const HEARD = 0.65;
+export const SURE = 0.9;
+export const HEARD = 0.65;
 const FAINT = 0.5;
 
 /** Clear enough to build on. Whether it is a wish or a hint matters less than whether it is wanted at all. */

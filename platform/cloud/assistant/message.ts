@@ -1,5 +1,4 @@
 import type { Clause } from './reading/clauses';
-import type { Fates } from './reading/fates';
 import type { Term } from './reading/terms';
 
 /** What was read in a message. */
@@ -9,5 +8,4 @@ export interface Message {
   readonly settled: readonly string[];
   readonly clauses: readonly Clause[];
   readonly terms: readonly Term[];
-  readonly fates: Fates;
 }

@@ -63,6 +63,6 @@ it.each([
   [HIDDEN, 'phone numbers can stay', 'extract-pii piiTypes=NAME, redact-pdf'],
   [CUT, 'page 1 has the map on it, keep that', 'delete-pages pageIndices=1, merge-pdfs'],
   [LOCKED, 'sorry typo, Abc124x', 'protect-pdf userPassword=Abc124x, merge-pdfs'],
-])('[%s] does at once what is said plainly: %s', async (before, text, steps) => {
-  expect((await new Rehearsal({ before }).say(text)).steps).toBe(steps);
+])('[%s] does what is said plainly, or offers it: %s', async (before, text, steps) => {
+  expect((await new Rehearsal({ before, picks: ['Do that'] }).say(text)).steps).toBe(steps);
 });

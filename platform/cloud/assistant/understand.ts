@@ -5,17 +5,13 @@ import { besideSteps } from './context';
 import { Draft } from './draft';
 import { Editor, isStep } from './editor';
 import type { Message } from './message';
-import * as notes from './notes';
 import { HOW_KEPT, INTO_WHAT, WHAT } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause } from './reading/clauses';
-import { fatesOf } from './reading/fates';
-import { isName } from './reading/unread';
-import { HIDES } from './reading/sayings';
 import { withoutSecrets } from './reading/secrets';
 import { isSecret, termsIn } from './reading/terms';
-import { LOCKS, isGuarded } from './safeguards';
+import { isGuarded } from './safeguards';
 import { answersTo } from './telling';
 import { EVERY_FILE, NEVER } from './topics';
 
@@ -53,8 +49,6 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const draft = new Draft(request, text);
   const standing = draft.ids;
   const terms = termsIn(text, draft.known);
-  const isHiding = standing.includes('redact-pdf') || standing.includes('delete-pages');
-  const fates = fatesOf(text, terms, isHiding ? 'goes' : undefined);
   const clauses = clausesOf(text, terms).map((clause) => besideSteps(clause, standing));
   const commands = clauses.filter((clause) => isCommand(clause) && isHeard(clause));
   if (commands.some(({ what }) => what.label === 'start-new')) draft.startNew();
@@ -69,7 +63,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const deeds = isHint ? wishes.filter((clause) => !asks && !isFaint(clause)) : clear;
   // The steps that stand stay in their own workflow.
   if (deeds.length > 0 && AFRESH.test(text)) draft.startNew();
-  const message = { text, settled, clauses, terms, fates };
+  const message = { text, settled, clauses, terms };
   const editor = new Editor(draft, message);
   const { changes } = editor;
   if (!asks || deeds.length > 0) editor.carryOut(deeds);
@@ -90,10 +84,8 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const isSome = terms.some(
     ({ kind, start }) => kind === 'some' || (kind === 'file' && ALONE.test(text.slice(0, start))),
   );
-  const isPartly = NOT_ALL.test(text) && fates.of.size === 0;
+  const isPartly = NOT_ALL.test(text);
   if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_FILE);
-  if (changes.touched.includes('redact-pdf'))
-    told.push(...fates.unread.filter((thing) => !isName(thing)).map(notes.notFound));
   const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));
   const vague = clauses.flatMap(({ what }) => VAGUE[what.label] ?? []).filter(() => draft.calls.length === 0);
   return {
@@ -111,7 +103,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
       (asks && !deeds.every(isPlain)) ||
       isTooMuch ||
       // Nothing is made ready that lacks a lock or a redaction.
-      unclear.some(({ what, text: said }) => isGuarded(what.label) && (HIDES.test(said) || LOCKS.test(said))) ||
+      unclear.some(({ what }) => isGuarded(what.label)) ||
       changes.isElse,
     message,
   };

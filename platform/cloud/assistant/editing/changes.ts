@@ -3,17 +3,17 @@ import * as notes from '../notes';
 import { HOW_MANY_PAGES, WHICH_NUMBER } from '../questions';
 import type { QuestionRow } from '../questions';
 import type { Clause } from '../reading/clauses';
-import { MORE } from '../reading/sayings';
 import type { Term } from '../reading/terms';
 import { rowOf } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { NONE, grownBy, jointOf, settingOf } from './settings';
 
+/** Adds to what was said, or to what is there. */
+export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
+
 /** The steps as a message changes them, and what has to be said or asked about it. */
 export class Changes {
   readonly told: string[] = [];
-  /** What was asked for and is there already. */
-  readonly unchanged: string[] = [];
   question: QuestionRow | undefined;
   /** Something rests on a guess. */
   isUnsure = false;
@@ -21,8 +21,6 @@ export class Changes {
   isElse = false;
   /** Steps that this message speaks of, the latest last. */
   readonly touched: string[] = [];
-  /** What this message wants to be hidden or left out. */
-  readonly gone = new Set<string>();
   /** Values that a step has taken. */
   readonly used = new Set<Term>();
   /** Settings that this message gives: "ocr-pdf language". */

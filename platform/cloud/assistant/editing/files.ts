@@ -3,7 +3,7 @@ import type { Message } from '../message';
 import { ONE_KIND_ONLY } from '../notes';
 import { FROM_WHAT } from '../questions';
 import type { Clause } from '../reading/clauses';
-import { MORE } from '../reading/sayings';
+import { MORE } from './changes';
 import type { Changes } from './changes';
 import { conversionIn } from './conversions';
 

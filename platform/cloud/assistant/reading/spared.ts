@@ -1,0 +1,18 @@
+import type { Term } from './terms';
+
+/** Speaks for what stays, or for less than everything. */
+export const SPARES =
+  /\b(?:stays?|keep|kept|remains?|leave|fine|ok(?:ay)?|allowed|except|unless|apart from|other than|instead of|readable|visible|(?<!n['’]?t |not )(?:want|need)s? to (?:see|read)|(?:they|he|she) (?:need|want)s?(?! to)|no need|not (?:the|my|our|his|her|their|mine|ours|to|for)|just not)\b|(?<!\b(?:is|are|its|it['’]s|not) )\b(?:only|just)\b/i;
+/** Where one saying about something may end and the next begin. */
+const BORDER = /[.,;:!?()\n]+(?=\s|$)|\s(?=(?:but|except|unless|because|so|since|apart|other|instead|if)\s)/g;
+
+/** Whether the words around a thing want it to stay. */
+export function isSpared({ start, end }: Term, text: string): boolean {
+  const borders = [...text.matchAll(BORDER)].map(({ index }) => index);
+  return SPARES.test(
+    text.slice(
+      borders.findLast((at) => at <= start) ?? 0,
+      borders.find((at) => at >= end),
+    ),
+  );
+}
