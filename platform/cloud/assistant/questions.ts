@@ -148,7 +148,9 @@ const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a
 
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow {
-  const options = [...new Set(labels)].flatMap((label): QuestionOption | readonly QuestionOption[] => {
+  // A single one is no choice.
+  const offered = new Set(labels).size < 2 && draft.length > 0 ? [...labels, ...AT_A_LOSS] : labels;
+  const options = [...new Set(offered)].flatMap((label): QuestionOption | readonly QuestionOption[] => {
     if (label in ANSWERS) return { label, means: label };
     const option = READINGS[label] ?? [];
     // The name of a step tells which one shall go.
@@ -156,10 +158,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
     if (draft.indexOf(label) === -1) return option;
     return rowOf(label)?.lists ? [option, removal].flat() : removal;
   });
-  // A single one is no choice.
-  if (options.length < 2 && draft.length === 0) return WHAT;
-  if (options.length < 2) options.push(...AT_A_LOSS.map((label) => ({ label, means: label })));
-  return { ...WHICH, options: [...options.slice(0, 4), OTHER] };
+  return options.length > 1 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : WHAT;
 }
 
 /** Questions whose answers complete the wish that left them open. */

@@ -26,7 +26,6 @@ const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
   // "That’s wrong"
   answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong([], draft) }),
-  none: () => say(textOn('greeting')),
   'How did the run go?': () => look('get_run_log'),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
@@ -63,7 +62,7 @@ const BACKGROUND = ['other-work', 'How does this work?'];
 const POSSIBLE = 0.08;
 
 const likeliest = (readings: readonly Reading[]): Reading[] =>
-  readings.filter(({ chance }) => chance > POSSIBLE).sort((a, b) => b.chance - a.chance);
+  readings.filter(({ label, chance }) => chance > POSSIBLE && label !== 'none').sort((a, b) => b.chance - a.chance);
 
 const answerOn = (topic: string, draft: Draft, request: AssistantRequest): Plan =>
   FACTS[topic]?.(draft, request) ?? say(rowOf(topic) ? draft.explain(topic) : textOn(topic));
@@ -74,8 +73,10 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
   const named = draft.ids.at(place);
   if (named !== undefined && !Number.isNaN(place)) return say(draft.explain(named));
+  const whole = topicsOf(text);
   // "My wife calls for dinner. Will it still be here tomorrow?"
-  const topics = likeliest([text, ...clauses.map((clause) => clause.text)].flatMap(topicsOf));
+  const isClear = whole[0] && whole[0].chance > LIKELY;
+  const topics = likeliest(isClear ? whole : [...whole, ...clauses.flatMap((clause) => topicsOf(clause.text))]);
   const [best] = topics;
   const isWish = clauses.some(
     (clause) => rowOf(clause.what.label) && ['do', 'dont'].includes(clause.stance.label) && isHeard(clause),
