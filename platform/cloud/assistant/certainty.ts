@@ -6,7 +6,7 @@ import type { Clause } from './reading/clauses';
  */
 export const SURE = 0.9;
 export const HEARD = 0.65;
-const FAINT = 0.5;
+export const FAINT = 0.5;
 
 /** Clear enough to build on. Whether it is a wish or a hint matters less than whether it is wanted at all. */
 export const isHeard = ({ what, stance }: Clause): boolean =>

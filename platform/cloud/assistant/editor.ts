@@ -1,7 +1,7 @@
 import { isClear } from './certainty';
 import type { Draft } from './draft';
 import { Changes } from './editing/changes';
-import { CONVERTING, MAKE_PDFS, makePdfs, turnInto } from './editing/files';
+import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
 import type { Message } from './message';
@@ -59,14 +59,13 @@ export class Editor {
   /** Carries out wishes and refusals. */
   carryOut(deeds: readonly Clause[]): void {
     const { message, changes } = this;
-    turnInto(message, changes);
     hide(message, changes);
     const [refusals, wishes] = [true, false].map((isNot) =>
       deeds.filter(({ stance }) => (stance.label === 'dont') === isNot),
     ) as [Clause[], Clause[]];
+    convert(message, wishes, changes);
     for (const clause of wishes) this.#want(clause);
     for (const clause of refusals) this.#reject(clause);
-    makePdfs(message, deeds.length > 0 ? wishes : message.clauses, changes);
     if (this.draft.lengthBefore === 0) this.#readImplied();
   }
 

@@ -66,10 +66,10 @@ const isQuestion: Proof = ({ text }) => ASKS.test(text) && !POLITE.test(text);
 
 /** Whether a call may be made before the person has seen what it comes to. What hides or changes a lock never is. */
 export function isCertain({ name, step = name }: Call, message: Message): boolean {
-  // "Delete everything" may mean the documents.
-  const isWiping =
-    name === 'remove_step' && /\b(?:delete|erase|wipe) (?:it |them )?(?:all|everything)\b/i.test(message.text);
-  if (isWiping || REGRET.test(message.text)) return false;
+  // "Delete everything" may mean the documents, and "I also need them as separate files" wants both.
+  const isBoth = /\b(?:delete|erase|wipe) (?:it |them )?(?:all|everything)\b|\b(?:also|as well)\b/i;
+  if (name === 'remove_step' && isBoth.test(message.text)) return false;
+  if (REGRET.test(message.text)) return false;
   if (name === 'move_step' || !isGuarded(step)) return true;
   const proofs = name === 'add_step' || name === 'run_workflow' ? PROOFS[step] : undefined;
   return proofs !== undefined && !isQuestion(message) && proofs.every((proof) => proof(message));

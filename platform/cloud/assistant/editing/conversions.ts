@@ -1,56 +1,64 @@
+import { isHeard } from '../certainty';
+import type { Message } from '../message';
+import { ONE_KIND_ONLY } from '../notes';
+import { FROM_WHAT } from '../questions';
+import type { Clause } from '../reading/clauses';
 import { formatsIn } from '../reading/formats';
+import { MORE } from './changes';
+import type { Changes } from './changes';
 
 /** The steps that make other files of PDFs, by those that go the other way. */
 const BACK: Readonly<Record<string, string>> = { 'office-to-pdf': 'pdf-to-office', 'image-to-pdf': 'pdf-to-image' };
+export const MAKE_PDFS = ['office-to-pdf', 'image-to-pdf', 'misc-to-pdf'];
+const FROM_PDF = Object.values(BACK);
+export const CONVERTING = ['to-pdf', ...FROM_PDF, ...MAKE_PDFS];
 
-interface Aim {
-  readonly id: string;
-  readonly to: string;
-}
+/** Of pictures, people want a single one. */
+const ONE_PDF =
+  /\b(?:photos|pictures|pics|images|jpe?gs|drawings)\b.*\b(?:an?|as) (?:(?:neat|nice|single|proper) )?(?:pdf|book)\b(?! (?:each|every|per|for (?:each|every)|of (?:each|every)))/is;
 
-interface Conversion {
-  /** Steps that make PDFs of what there is. */
-  readonly sources: readonly string[];
-  /** Whether PDFs are what is wanted. */
-  readonly isToPdf: boolean;
-  /** What else the documents shall become. */
-  readonly aim: Aim | undefined;
-  /** Every kind that is named, for steps that make such files already: "powerpoint instead". */
-  readonly named: readonly Aim[];
-}
-
-/** Which way files are converted. People mix up the verbs, hardly ever the kinds of their files. */
-export function conversionIn(text: string): Conversion {
+/** Makes PDFs of what there is, or other files of PDFs. */
+export function convert({ text }: Message, wishes: readonly Clause[], changes: Changes): void {
+  const { draft, stands } = changes;
   const named = formatsIn(text);
   const pdf = named.findLastIndex(({ value }) => value === 'pdf');
-  const isPdfAim = named[pdf]?.role === 'aim';
-  const others = named.flatMap((format, index) => (format.from ? { ...format, index } : []));
-  const has = others.filter(({ role }) => role === 'source');
-  const wanted = others.filter(({ role }) => role === 'aim');
-  // "As a picture for the website, PNG"
-  const refines = ({ from, value, role }: (typeof others)[number]): boolean =>
-    role === 'source' && value !== '' && wanted.some((aim) => aim.from === from && aim.value === '');
+  const isToPdf = named[pdf]?.isAim === true;
+  const others = named.filter(({ from }) => from !== '');
+  // "PowerPoint instead"
+  const other = others.findLast(({ from, value }) => value && stands(BACK[from] ?? ''));
+  if (other && !isToPdf) {
+    // "PNG as well" can't be had beside JPEG.
+    changes.isUnsure ||= MORE.test(text);
+    draft.update(draft.indexOf(BACK[other.from] ?? ''), { to: other.value });
+    changes.touched.push(BACK[other.from] ?? '');
+    return;
+  }
   // "Texts as HTML, need it in PDF": what is named last is the aim.
-  const isAim = ({ role, from, index }: (typeof others)[number]): boolean =>
-    role === 'aim' &&
-    BACK[from] !== undefined &&
-    !(isPdfAim && index < pdf && has.every((other) => other.from === from));
-  const isPart = (format: (typeof others)[number]): boolean => isAim(format) || refines(format);
-  const rest = others.filter((format) => !isPart(format));
-  const told = rest.filter(({ role }) => role !== 'aside');
-  const aims = others.filter(isPart).map(({ from, value }) => ({ id: BACK[from] ?? '', to: value }));
-  const sources = [...new Set((isPdfAim && told.length === 0 ? rest : told).map(({ from }) => from))].filter(
-    // "I have a PDF of the slides, and want to change it in PowerPoint"
-    (from) => pdf === -1 || isPdfAim || !aims.some(({ id }) => id === BACK[from]),
+  const aim = others.findLast(
+    (each) => each.isAim && BACK[each.from] !== undefined && !(isToPdf && named.indexOf(each) < pdf),
   );
-  return {
-    sources,
-    // "Posters as PDF, Facebook only takes pictures"
-    isToPdf:
-      (isPdfAim && !(sources.length === 0 && others.some((other) => isAim(other) && other.index > pdf))) ||
-      (pdf !== -1 && sources.length > 0 && aims.length === 0),
-    // "In Word, no, PowerPoint"
-    aim: aims.at(-1),
-    named: others.flatMap(({ from, value }) => (value ? { id: BACK[from] ?? '', to: value } : [])),
-  };
+  if (aim) {
+    // "As a picture for the website, PNG"
+    const { value = '' } = others.findLast(({ from, value }) => from === aim.from && value !== '') ?? {};
+    const to = aim.value || value;
+    for (const id of FROM_PDF) changes.drop(id);
+    changes.insert(BACK[aim.from] ?? '', { ...(to && { to }) });
+  }
+  if (MAKE_PDFS.some(stands)) return;
+  const asked = wishes.filter(({ what }) => CONVERTING.includes(what.label));
+  const isWished = isToPdf || asked.some(({ what }) => !FROM_PDF.includes(what.label));
+  const sources = others
+    .filter((each) => each !== aim && (isToPdf || (!each.isAim && each.from !== aim?.from)))
+    .map(({ from }) => from);
+  const [first, ...more] = isWished || (wishes.length > 0 && draft.lengthBefore === 0) ? new Set(sources) : [];
+  if (first) {
+    changes.insert(first);
+    // "He wants a PDF, not 60 pictures"
+    if (first === 'image-to-pdf' && ONE_PDF.test(text)) changes.insert('merge-pdfs');
+  }
+  if (more.length > 0) changes.told.push(ONE_KIND_ONLY);
+  if (first || aim) return;
+  const back = asked.find((clause) => FROM_PDF.includes(clause.what.label) && isHeard(clause));
+  if (back) changes.insert(back.what.label);
+  else if (isToPdf && asked.some(({ what }) => what.label === 'to-pdf')) changes.question ??= FROM_WHAT;
 }

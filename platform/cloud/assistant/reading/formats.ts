@@ -1,3 +1,5 @@
+import { FAINT, SURE } from '../certainty';
+import { meaningOf } from '../meaning/reader';
 import { nearestOf } from './spelling';
 
 /** Names without a plural's "s", by the step that makes PDFs of such files, and by the format's own value there. */
@@ -21,18 +23,14 @@ const FORMATS = new Map(
 );
 const MISSPELT = ['excel', 'powerpoint', 'spreadsheet', 'picture', 'photograph', 'photographed'];
 
-interface Format {
+export interface Format {
   /** The step that makes PDFs of such files; empty for PDFs themselves. */
   readonly from: string;
   /** For the step that makes such files of PDFs; empty where the word names several formats. */
   readonly value: string;
-  /** What the documents shall become, what they are, or something beside them: "the names are in an Excel". */
-  readonly role: 'aim' | 'source' | 'aside';
+  /** Whether the documents shall become that, and aren't it already. */
+  readonly isAim: boolean;
 }
-
-/** What no step reads. */
-export const UNREADABLE =
-  /\b(?:dwg|dxf|idml|indd|psd|ai file|heic|dcm|dicom|msg|eml|odt|ods|odp|epub|vsdx?|webp|bmp|tex|djvu|pages file|numbers file|mp[34]s?|videos?)\b/i;
 
 /** "Find a word", "the office", "our logo is a PNG" and "two photos per page" name no format, nor does "Excel, not Word". */
 const OTHERS =
@@ -42,9 +40,6 @@ const OTHERS =
 const SIGNS: readonly (readonly [weight: number, says: RegExp])[] = [
   [4, /(?:\b(?:to|into|as|back to|back into)|[-=]>|→|>)(?: (?:an?|one|single|proper|normal|separate))*\s*$/i],
   [1, /\bin(?: an?)?\s*$/i],
-  [3, /\b(?:means?|only) (?:an? )?$/i],
-  // "The website won't take a PDF"
-  [-6, /\b(?:(?:ca|wo|do|does|is)n['’]?t|cannot) (?:\p{L}+ )?(?:an? )?$/iu],
   [
     2,
     /\b(?:wants?|needs?|make|convert|turn|create|export|like|prefers?|accepts?|takes|eats|should|must|can|could|get me|give me)\b/i,
@@ -58,30 +53,31 @@ const SIGNS: readonly (readonly [weight: number, says: RegExp])[] = [
 ];
 /** "Word?", "Excel would be good" */
 const ASKED_FOR = /^s?(?:\?| (?:please|pls|would|is (?:better|fine|enough)))/i;
-/** "Just a picture in a PDF" */
-const INSIDE = /^s? in an? (?:\p{L}+ )?pdf/iu;
-const ASIDE =
-  /\b(?:with|because of|without|blur|on|keep|(?:names?|list) (?:\p{L}+ )*(?:is|are) in)(?: (?:the|a|an|my|our|summer|\p{L}+))*\s*$/iu;
+
+/** Whether PDFs or Office files are wanted, where the learned sentences leave no doubt. */
+function learnedAim(text: string): string | undefined {
+  const ways = meaningOf(text, () => false).readings.filter(({ label }) => ['to-pdf', 'pdf-to-office'].includes(label));
+  const all = ways.reduce((sum, { chance }) => sum + chance, 0);
+  return all > FAINT && (ways[0]?.chance ?? 0) > SURE * all ? ways[0]?.label : undefined;
+}
 
 export function formatsIn(text: string): Format[] {
+  const aim = learnedAim(text);
   const plain = text.replace(OTHERS, (all) => ' '.repeat(all.length));
   return [...plain.matchAll(/\p{L}+/gu)].flatMap(({ 0: typed, index }) => {
     const word = typed.toLowerCase().replace(/s$/, '');
     const format = FORMATS.get(word) ?? FORMATS.get(nearestOf(MISSPELT, word) ?? '');
     if (!format) return [];
+    const isPdf = format.value === 'pdf';
+    if (aim && (isPdf || format.from === 'office-to-pdf')) return { ...format, isAim: isPdf === (aim === 'to-pdf') };
     const before = plain
       .slice(0, index)
       .replace(/^.*(?:[.,;:!?\n]|\b(?:and(?! (?:as|an?)\b)|but|so|then)\b)(?=\s)/s, '');
-    const after = plain.slice(index + typed.length);
-    // "Letter.docx" is there.
-    const isFile = /[\w-]\.$/.test(before);
     const weight = SIGNS.reduce(
       (sum, [own, says]) => sum + (says.test(before) ? own : 0),
-      ASKED_FOR.test(after) ? 2 : 0,
+      ASKED_FOR.test(plain.slice(index + typed.length)) ? 2 : 0,
     );
     // "In a PDF" may as well tell where something stands.
-    const isAim = weight > (format.value === 'pdf' ? 1 : 0);
-    const role = isFile ? 'source' : isAim ? 'aim' : ASIDE.test(before) || INSIDE.test(after) ? 'aside' : 'source';
-    return { ...format, role };
+    return { ...format, isAim: weight > (isPdf ? 1 : 0) };
   });
 }
