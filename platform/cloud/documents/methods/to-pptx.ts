@@ -1,7 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import * as z from 'zod';
-import { fittingSizes, withSizes } from '../placed/font-scales';
 import { packedPages } from '../placed/packed-pages';
 import { textBoxesOf } from '../placed/text-boxes';
 import { readPage } from '../reading/page-content';
@@ -26,12 +25,11 @@ export const method = defineMethod({
       const place = placeOn(size, page);
       return { ...page, place, words: movedWords(page.words, place) };
     });
-    const sizeOf = fittingSizes(placed.flatMap(({ words }) => words));
     const slides = placed.map(({ ground, pictures, place, words }) => ({
       ground,
       pictures: pictures.map((picture) => ({ ...picture, ...movedArea(picture, place) })),
       margins: [place.left, place.top] as const,
-      shapes: textBoxesOf(withSizes(words, sizeOf)).map((box, at) => textBoxXml(box, at + 2)),
+      shapes: textBoxesOf(words).map((box, at) => textBoxXml(box, at + 2)),
     }));
     const path = join(task.folder, 'slides');
     await writeFile(path, presentationFile(size, slides));

@@ -15,16 +15,16 @@ export interface FittedText {
 
 /** In letter sizes: how much closer or further apart letters may stand before anybody sees it. */
 const [CLOSEST, WIDEST] = [-0.06, 0.12];
-/** Text that would be wider than this share of its room allows gets smaller, but never by more than that. */
-const [LEAST_SHARE, SMALLEST] = [0.96, 0.75];
 
 /**
  * Sizes and spaces the letters so that the paragraph is as wide as it was, and takes as many lines. Programs that know a
  * `hyphen` which only shows at the end of a line get it.
  */
-export function fitText(text: { lines: readonly AnyLine[]; left: number }, room: number, hyphen?: string): FittedText {
-  const { left } = text;
-  const lines = withRoom(text.lines);
+export function fitText(
+  { lines, left }: { lines: readonly AnyLine[]; left: number },
+  room: number,
+  hyphen?: string,
+): FittedText {
   const words = runningText(lines, hyphen);
   const [first] = lines;
   if (!first) return { words, spacing: 0, lineCount: 0 };
@@ -43,18 +43,6 @@ export function fitText(text: { lines: readonly AnyLine[]; left: number }, room:
 
 const sumOf = (lines: readonly AnyLine[], measure: (line: AnyLine) => number): number =>
   lines.reduce((sum, line) => sum + measure(line), 0);
-
-/** Smaller letters can be read more easily than ones that touch each other. */
-function withRoom(lines: readonly AnyLine[]): readonly AnyLine[] {
-  const share = sumOf(lines, widthOf) / sumOf(lines, naturalWidth);
-  if (!(share < LEAST_SHARE)) return lines;
-  const smaller = ({ size }: { size: number }): number => size * Math.max(SMALLEST, share);
-  return lines.map((line) => ({
-    ...line,
-    size: smaller(line),
-    words: line.words.map((word) => ({ ...word, size: smaller(word) })),
-  }));
-}
 
 /** What stands behind a tab keeps its place. */
 const naturalWidth = ({ words }: AnyLine): number =>

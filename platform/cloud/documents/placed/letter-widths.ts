@@ -10,7 +10,6 @@ const FONTS: ReadonlyMap<string, string> = new Map([
   ['Courier New', 'liberation/LiberationMono'],
   ['Calibri', 'crosextra/Carlito'],
   ['Cambria', 'crosextra/Caladea'],
-  ['Verdana', 'dejavu/DejaVuSans'],
 ]);
 const TRUE_TYPE = 2;
 /** What the library answers for a letter that a font doesn't have; a dash may be as wide. */
@@ -34,7 +33,8 @@ function loadFont(file: string): number {
   return scratchOf(bytes, (pointer) => lib.FPDFText_LoadFont(document, pointer, bytes.length, TRUE_TYPE, true));
 }
 
-function letterWidth({ family, bold, italic }: Font, letter: string): number | undefined {
+/** In letter sizes; undefined where nobody knows. */
+export function letterWidth({ family, bold, italic }: Omit<Font, 'color'>, letter: string): number | undefined {
   if (letter === SOFT_HYPHEN) return 0;
   if (SQUARE.test(letter)) return 1;
   const name = FONTS.get(family);
@@ -56,13 +56,15 @@ function letterWidth({ family, bold, italic }: Font, letter: string): number | u
 
 /** How wide the word is in its new font, in points; undefined where nobody knows. */
 export function newWidth({ text, size, font }: Word): number | undefined {
+  const { stretch = 1 } = font;
   let sum = 0;
   for (const letter of text) {
     const width = letterWidth(font, letter);
     if (width === undefined) return undefined;
-    sum += width * size;
+    sum += width * size * stretch;
   }
   return sum;
 }
 
-export const blankWidth = ({ size, font }: Word): number => (letterWidth(font, ' ') ?? 0.25) * size;
+export const blankWidth = ({ size, font }: Word): number =>
+  (letterWidth(font, ' ') ?? 0.25) * size * (font.stretch ?? 1);

@@ -1,4 +1,4 @@
-import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
+import { around, heightOf, near, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
 import { WHITE } from './tolerances';
 
@@ -7,6 +7,8 @@ export interface Font {
   italic: boolean;
   /** The usual name of it, or of the one that is most like it. */
   family: string;
+  /** How wide its letters are drawn, in widths of the family's. */
+  stretch?: number | undefined;
   /** Six hexadecimal digits; black when left out. */
   color?: string;
 }
@@ -168,5 +170,12 @@ export const joinWords = (words: readonly (Word & { script?: keyof typeof SCRIPT
 /** The mark of a note is no digit of the number beside it. */
 const SCRIPTS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' } as const;
 
+/** How much wider nobody sees the letters of one text. */
+const MOST_STRETCH = 0.05;
+
 export const looksLike = (a: Font, b: Font): boolean =>
-  a.bold === b.bold && a.italic === b.italic && a.family === b.family && a.color === b.color;
+  a.bold === b.bold &&
+  a.italic === b.italic &&
+  a.family === b.family &&
+  near(a.stretch ?? 1, b.stretch ?? 1, MOST_STRETCH) &&
+  a.color === b.color;

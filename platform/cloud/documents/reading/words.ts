@@ -133,7 +133,7 @@ function isBeside(word: Word, letter: Letter, last: Area, reach: number): boolea
 
 /** A family may come in several parts, each with some of its letters, and points have fonts of their own. */
 const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
-  (POINT.test(text) || looksLike({ ...word.font, family: font.family }, font)) &&
+  (POINT.test(text) || looksLike({ ...word.font, family: font.family, stretch: font.stretch }, font)) &&
   near(word.size, size, word.size * MAX_CHANGE);
 
 /** Whether two letters are further apart than by a blank, or on different lines. */

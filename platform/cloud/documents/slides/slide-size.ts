@@ -40,5 +40,12 @@ export const movedWords = (words: readonly Word[], place: PagePlace): Word[] =>
     ...word,
     ...movedArea(word, place),
     ...(word.base !== undefined && { base: place.top + word.base * place.scale }),
-    size: word.size * place.scale,
+    ...inWidth(word, word.size * place.scale),
   }));
+
+/** Slides have no wider or narrower letters, but larger and smaller ones; the rest goes between them. */
+const [LEAST_CHANGE, MOST_CHANGE] = [0.75, 1.2];
+
+function inWidth({ font: { stretch = 1, ...font } }: Word, size: number): Pick<Word, 'font' | 'size'> {
+  return { font, size: size * Math.min(MOST_CHANGE, Math.max(LEAST_CHANGE, stretch)) };
+}

@@ -64,8 +64,6 @@ function linesOf(lines: readonly RunningLine[], rules: readonly Rule[], frame: A
   ].sort((a, b) => a.y0 - b.y0);
   return placedBlocks(blocks, frame, first.y0).flatMap(({ block, left, right, gap }) => {
     if (block.kind === 'line') return drawnLine(block, left, right, gap);
-    return block.kind === 'paragraph'
-      ? wordParagraph(block, { left, right, gap, headings: [], sizes: ({ size }) => size }, withNumbers)
-      : [];
+    return block.kind === 'paragraph' ? wordParagraph(block, { left, right, gap, headings: [] }, withNumbers) : [];
   });
 }

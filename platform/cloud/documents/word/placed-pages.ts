@@ -1,4 +1,3 @@
-import { fittingSizes, withSizes } from '../placed/font-scales';
 import { packedPages } from '../placed/packed-pages';
 import type { PackedPage } from '../placed/packed-pages';
 import { textBoxesOf } from '../placed/text-boxes';
@@ -29,14 +28,13 @@ export async function placedPages(tree: DocumentTree, usePage: UsePage): Promise
     return [{ content, index, tables: tablesIn(own.flatMap(({ blocks }) => blocks)) }];
   });
   const pages = await packedPages(wanted, usePage);
-  const sizeOf = fittingSizes(pages.flatMap(({ words }) => words));
   return new Map(
     wanted.map(({ content, index }, at) => {
       const page = pages[at] as PackedPage;
       const written = [...page.words, ...page.tables];
       const isWritten = (word: Word): boolean => written.some((other) => holds(other, word));
       const drawn = joinWords([...content.words, ...content.turned].filter((word) => !isWritten(word)));
-      return [index, { ...page, drawn, boxes: textBoxesOf(withSizes(page.words, sizeOf)) }];
+      return [index, { ...page, drawn, boxes: textBoxesOf(page.words) }];
     }),
   );
 }

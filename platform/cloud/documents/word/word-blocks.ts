@@ -3,7 +3,6 @@ import type { Table } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
 import { textOf } from '../reading/blocks';
 import type { Figure, Line } from '../reading/blocks';
-import type { Word } from '../reading/lines';
 import { pictureRun } from './pictures';
 import type { PlacedBlock } from './placed-blocks';
 import { wordTable } from './word-table';
@@ -13,7 +12,6 @@ import { TWIPS, borderOf, spacer, twips, wordParagraph } from './word-text';
 export interface WordContext {
   /** The sizes of headings, the largest first. */
   headings: readonly number[];
-  sizes: (word: Word) => number;
   pictures: ReadonlyMap<Figure, FigurePicture>;
 }
 

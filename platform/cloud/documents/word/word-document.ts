@@ -1,7 +1,6 @@
 import { Document, Packer } from 'docx';
 import type { ISectionOptions } from 'docx';
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { fittingSizes } from '../placed/font-scales';
 import type { Figure } from '../reading/blocks';
 import { MIN_MARGIN } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
@@ -28,7 +27,7 @@ export function wordDocument(
 ): Promise<Buffer> {
   const { pages, frames } = tree;
   const words = pages.flatMap(({ content }) => content.words);
-  const context = { headings: headingSizes(words), sizes: fittingSizes(words), pictures };
+  const context = { headings: headingSizes(words), pictures };
   const sections = flowOf(tree, (page) => placed.has(page)).map(
     ({ page, lastPage, frame, blocks }): ISectionOptions => {
       const [own, { width = 0, height = 0 } = {}] = [placed.get(page), pages[page]?.content.upright];

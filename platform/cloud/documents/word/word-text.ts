@@ -72,13 +72,16 @@ export const wordRuns = (
   contentOf: Content = (text) => [text],
 ): ParagraphChild[] =>
   runsOf(words).map(({ text, word: { font, size, tab, script, ground, isMarked, line } }) => {
-    const { bold, italic, family, color } = font;
+    const { bold, italic, family, color, stretch = 1 } = font;
+    const halves = Math.max(2, Math.round(size * 2));
+    const scale = Math.round((100 * stretch * size * 2) / halves);
     return new TextRun({
       children: [...(tab ? [new Tab()] : []), ...contentOf(withoutControls(text)).flatMap(withHyphens)],
       bold,
       italics: italic,
       font: family,
-      size: Math.max(2, Math.round(size * 2)),
+      size: halves,
+      ...(scale !== 100 && { scale }),
       // Headings have a color of their own.
       color: color ?? 'auto',
       ...(twips(spacing) !== 0 && { characterSpacing: twips(spacing) }),
@@ -102,28 +105,22 @@ interface Place {
   gap: number;
   /** The sizes of headings, the largest first. */
   headings: readonly number[];
-  /** How large a word is in its new font. */
-  sizes: (word: Word) => number;
 }
 
 export const twips = (points: number): number => Math.round(points * TWIPS);
 
 export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Content): WordParagraph {
-  const { headings, sizes } = place;
   const { lines, align, hasBullet } = paragraph;
-  const sized = lines.map((line) => {
-    const words = line.words.map((word) => ({ ...word, size: sizes(word) }));
-    return { ...line, words, size: sizeOf(words) };
-  });
+  const sized = lines.map((line) => ({ ...line, size: sizeOf(line.words) }));
   const left = (lines[1] ?? paragraph).x0;
   const { words, spacing } = fitText({ lines: sized, left }, roomOf(paragraph, place), SOFT_HYPHEN);
   const bullet = hasBullet ? DOT : words.length > 1 ? bulletOf(words[0]?.text) : undefined;
-  const heading = HEADINGS[headings.indexOf(Math.round(sizeOf(lines.flatMap((line) => line.words))))];
+  const heading = HEADINGS[place.headings.indexOf(Math.round(sizeOf(lines.flatMap((line) => line.words))))];
   const options: IParagraphOptions = {
     children: wordRuns(bullet && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
     // An entry as wide as its column only seems to stand in the middle.
     alignment: ALIGNMENTS[bullet && align === 'center' ? 'left' : align],
-    spacing: spacingOf({ ...paragraph, lines: sized }, place),
+    spacing: spacingOf(paragraph, place),
     ...endOf(words),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
@@ -200,7 +197,7 @@ function pitchOf({ lines }: Paragraph): number {
 const DRAWN_SIGN = 12;
 
 /** How high the lines of a font are, measured in the size of its letters. */
-const LINE_HEIGHTS: Readonly<Record<string, number>> = { Calibri: 1.22, Verdana: 1.22, Cambria: 1.17 };
+const LINE_HEIGHTS: Readonly<Record<string, number>> = { Calibri: 1.22, Cambria: 1.17 };
 const USUAL_HEIGHT = 1.15;
 
 const naturalHeight = (words: readonly Word[]): number =>
