@@ -91,7 +91,7 @@ function ask({ question, multiple, options }: QuestionRow, { blocks }: Assistant
   const input = {
     question,
     ...(multiple && { multiple }),
-    options: options.map(({ label, steps = [] }) => {
+    options: options.map(({ label, steps }) => {
       const detail = steps.flatMap((id) => blocks.find((block) => block.id === id)?.name ?? []).join(', ');
       return { label, ...(detail && { detail }) };
     }),

@@ -14,134 +14,99 @@ export interface QuestionRow {
 
 interface QuestionOption {
   readonly label: string;
-  /** The blocks that it would add. */
-  readonly steps?: readonly string[];
+  /** The steps that it would add, or another label of the examples. */
+  readonly steps: readonly string[];
   /** The same wish in words that leave no doubt. */
   readonly means: string;
 }
 
-const SEARCHABLE = { label: 'Make text searchable', steps: ['ocr-pdf'], means: 'make them searchable' };
-const SMALLER = { label: 'Make files smaller', steps: ['optimize-pdf'], means: 'make them smaller' };
-const ONE_FILE = { label: 'Put everything into one file', steps: ['merge-pdfs'], means: 'merge them' };
-const PASSWORD = { label: 'Lock them with a password', steps: ['protect-pdf'], means: 'lock them' };
-const NO_PERSONAL_DATA = {
-  label: 'Black out personal information',
-  steps: ['extract-pii', 'redact-pdf'],
-  means: 'redact personal information',
-};
-const CERTAIN_WORDS = {
-  label: 'Black out certain words',
-  steps: ['extract-text-bounding-boxes', 'redact-pdf'],
-  means: 'redact certain words',
-};
+const option = (label: string, steps = '', means = label): QuestionOption => ({
+  label,
+  steps: steps.split(' ').filter(Boolean),
+  means,
+});
+const ask = (question: string, ...options: readonly QuestionOption[]): QuestionRow => ({ question, options });
 
-export const REDACT_WHAT: QuestionRow = {
-  question: 'What should be blacked out?',
-  options: [
-    { ...NO_PERSONAL_DATA, label: 'Personal information' },
-    { ...CERTAIN_WORDS, label: 'Certain words' },
-  ],
-};
+const SEARCHABLE = option('Make text searchable', 'ocr-pdf');
+const SMALLER = option('Make files smaller', 'optimize-pdf');
+const ONE_FILE = option('Put everything into one file', 'merge-pdfs');
+const PASSWORD = option('Lock them with a password', 'protect-pdf');
+const NO_PERSONAL_DATA = option('Black out personal information', 'extract-pii redact-pdf');
+const CERTAIN_WORDS = option('Black out certain words', 'extract-text-bounding-boxes redact-pdf');
 
-export const FROM_WHAT: QuestionRow = {
-  question: 'What kind of files do you want as PDF?',
-  options: [
-    { label: 'Word, Excel or PowerPoint', steps: ['office-to-pdf'], means: 'they are office files' },
-    { label: 'Photos and other images', steps: ['image-to-pdf'], means: 'they are images' },
-    { label: 'Web pages, CSV or RTF', steps: ['misc-to-pdf'], means: 'they are html files' },
-  ],
-};
-
-const pages = (...means: readonly string[]): QuestionOption[] =>
-  means.map((text) => ({ label: text.charAt(0).toUpperCase() + text.slice(1), means: text }));
-
+export const REDACT_WHAT = ask(
+  'What should be blacked out?',
+  { ...NO_PERSONAL_DATA, label: 'Personal information' },
+  { ...CERTAIN_WORDS, label: 'Certain words' },
+);
+export const FROM_WHAT = ask(
+  'What kind of files do you want as PDF?',
+  option('Word, Excel or PowerPoint', 'office-to-pdf', 'they are office files'),
+  option('Photos and other images', 'image-to-pdf', 'they are images'),
+  option('Web pages, CSV or RTF', 'misc-to-pdf', 'they are html files'),
+);
 export const WHICH_PAGES: QuestionRow = {
-  question: 'Which pages? Pick them, or type their numbers.',
-  options: pages('page 1', 'page 2', 'pages 1 and 2'),
+  ...ask(
+    'Which pages? Pick them, or type their numbers.',
+    ...['Page 1', 'Page 2', 'Pages 1 and 2'].map((each) => option(each)),
+  ),
   typed: 'pages #',
 };
 export const WHICH_NUMBER: QuestionRow = {
-  question: 'Pages go by their numbers here: which number does that page have?',
-  options: pages('page 2', 'page 3', 'page 4', 'page 5'),
+  ...ask(
+    'Pages go by their numbers here: which number does that page have?',
+    ...['Page 2', 'Page 3', 'Page 4', 'Page 5'].map((each) => option(each)),
+  ),
   typed: 'pages #',
 };
 export const HOW_MANY_PAGES: QuestionRow = {
-  question: 'How many pages does each document have?',
-  options: pages('2 pages', '4 pages', '6 pages', '10 pages'),
+  ...ask('How many pages does each document have?', ...['2 pages', '4 pages', '6 pages'].map((each) => option(each))),
   typed: '# pages',
 };
-
-export const PASSWORD_FOR_WHAT: QuestionRow = {
-  question: 'What is that password for?',
-  options: [
-    { label: 'They have it already: open them with it', steps: ['unprotect-pdf'], means: 'unlock them' },
-    { label: 'Lock the results with it', steps: ['protect-pdf'], means: 'lock them' },
-  ],
-};
-
+export const PASSWORD_FOR_WHAT = ask(
+  'What is that password for?',
+  option('They have it already: open them with it', 'unprotect-pdf', 'unlock them'),
+  option('Lock the results with it', 'protect-pdf', 'lock them'),
+);
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
-  question: 'What should happen to your documents? Pick any, or say it in other words.',
+  ...ask(
+    'What should happen to your documents? Pick any, or say it in other words.',
+    ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD, NO_PERSONAL_DATA],
+    option('Make another kind of file of them', '', 'convert'),
+  ),
   multiple: true,
-  options: [
-    SEARCHABLE,
-    SMALLER,
-    ONE_FILE,
-    PASSWORD,
-    NO_PERSONAL_DATA,
-    { label: 'Make another kind of file of them', means: 'convert' },
-  ],
 };
+export const HOW_KEPT = ask('How should it be kept from others?', PASSWORD, NO_PERSONAL_DATA, CERTAIN_WORDS);
+export const INTO_WHAT = ask(
+  'What should they become?',
+  option('Word files', 'pdf-to-office', 'convert to word'),
+  option('Excel files', 'pdf-to-office', 'convert to excel'),
+  option('Images', 'pdf-to-image', 'convert to images'),
+  option('PDF/A for archiving', 'pdf-to-pdfa', 'archive'),
+);
 
-export const HOW_KEPT: QuestionRow = {
-  question: 'How should it be kept from others?',
-  options: [PASSWORD, NO_PERSONAL_DATA, CERTAIN_WORDS],
-};
-export const INTO_WHAT: QuestionRow = {
-  question: 'What should they become?',
-  options: [
-    { label: 'Word files', steps: ['pdf-to-office'], means: 'convert to word' },
-    { label: 'Excel files', steps: ['pdf-to-office'], means: 'convert to excel' },
-    { label: 'Images', steps: ['pdf-to-image'], means: 'convert to images' },
-    { label: 'PDF/A for archiving', steps: ['pdf-to-pdfa'], means: 'archive' },
-  ],
-};
-
-/** What a few words may ask for, by the labels of the examples, and the same in words that leave no doubt. */
-const READINGS: Readonly<Record<string, QuestionOption>> = {
-  'ocr-pdf': SEARCHABLE,
-  'optimize-pdf': SMALLER,
-  'merge-pdfs': ONE_FILE,
-  'protect-pdf': PASSWORD,
-  'redact-pdf': { label: 'Black something out', steps: ['redact-pdf'], means: 'redact them' },
-  'unprotect-pdf': { label: 'Take off the password that they have', steps: ['unprotect-pdf'], means: 'unlock them' },
-  'delete-pages': { label: 'Leave pages out', steps: ['delete-pages'], means: 'delete pages' },
-  'split-pdf': { label: 'Make several files of each', steps: ['split-pdf'], means: 'split them' },
-  'rotate-pdf': { label: 'Turn the pages', steps: ['rotate-pdf'], means: 'rotate them' },
-  'watermark-pdf': { label: 'Put a picture on the pages', steps: ['watermark-pdf'], means: 'add our logo' },
-  'flatten-pdf': { label: 'Fix form fields and comments in the page', steps: ['flatten-pdf'], means: 'flatten them' },
-  'set-pdf-properties': {
-    label: 'Write title or author into the file',
-    steps: ['set-pdf-properties'],
-    means: 'set the title',
-  },
-  'pdf-to-pdfa': { label: 'Keep them for an archive', steps: ['pdf-to-pdfa'], means: 'convert to pdf/a' },
-  'to-pdf': { label: 'Make PDFs of them', means: 'convert to pdf' },
-  'pdf-to-office': {
-    label: 'Make Word, Excel or PowerPoint files',
-    steps: ['pdf-to-office'],
-    means: 'convert to office',
-  },
-  'pdf-to-image': { label: 'Make images of the pages', steps: ['pdf-to-image'], means: 'convert to images' },
-  run: { label: 'Run the workflow', means: 'run it' },
-  undo: { label: 'Take back what changed last', means: 'undo' },
-};
-
-const OTHER = { label: 'Something else', means: '' };
-const WHICH: QuestionRow = {
-  question: 'Which of these do you mean?',
-  options: [...Object.values(READINGS), OTHER],
-};
+const OTHER = option('Something else', '', '');
+/** What a few words may ask for. */
+const WHICH = ask(
+  'Which of these do you mean?',
+  ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD],
+  option('Black something out', 'redact-pdf', 'redact them'),
+  option('Take off the password that they have', 'unprotect-pdf', 'unlock them'),
+  option('Leave pages out', 'delete-pages', 'delete pages'),
+  option('Make several files of each', 'split-pdf', 'split them'),
+  option('Turn the pages', 'rotate-pdf'),
+  option('Put a picture on the pages', 'watermark-pdf', 'add our logo'),
+  option('Fix form fields and comments in the page', 'flatten-pdf', 'flatten them'),
+  option('Write title or author into the file', 'set-pdf-properties'),
+  option('Keep them for an archive', 'pdf-to-pdfa', 'convert to pdf/a'),
+  option('Make PDFs of them', 'to-pdf', 'convert to pdf'),
+  option('Make Word, Excel or PowerPoint files', 'pdf-to-office', 'convert to office'),
+  option('Make images of the pages', 'pdf-to-image'),
+  option('Run the workflow', 'run', 'run it'),
+  option('Take back what changed last', 'undo', 'undo'),
+  OTHER,
+);
 
 /** What somebody may want to know who is angry, or at a loss. */
 const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
@@ -150,62 +115,46 @@ const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a
 export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow {
   // A single one is no choice.
   const offered = new Set(labels).size < 2 && draft.length > 0 ? [...labels, ...AT_A_LOSS] : labels;
-  const options = [...new Set(offered)].flatMap((label): QuestionOption | readonly QuestionOption[] => {
-    if (label in ANSWERS) return { label, means: label };
-    const option = READINGS[label] ?? [];
+  const options = [...new Set(offered)].flatMap((label): QuestionOption[] => {
+    if (label in ANSWERS) return [option(label)];
+    const wishes = WHICH.options.filter(({ steps }) => steps[0] === label);
+    if (draft.indexOf(label) === -1) return wishes;
     // The name of a step tells which one shall go.
-    const removal = { label: `Take out “${draft.nameOf(label)}”`, means: '' };
-    if (draft.indexOf(label) === -1) return option;
-    return rowOf(label)?.lists ? [option, removal].flat() : removal;
+    const removal = option(`Take out “${draft.nameOf(label)}”`);
+    return rowOf(label)?.lists ? [...wishes, removal] : [removal];
   });
   return options.length > 1 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : WHAT;
 }
 
 /** Questions whose answers complete the wish that left them open. */
-const QUESTIONS: readonly QuestionRow[] = [
-  WHICH,
-  HOW_KEPT,
-  INTO_WHAT,
-  WHAT,
-  REDACT_WHAT,
-  FROM_WHAT,
-  PASSWORD_FOR_WHAT,
-  WHICH_PAGES,
-  WHICH_NUMBER,
-  HOW_MANY_PAGES,
+const QUESTIONS = [
+  ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
+  ...[PASSWORD_FOR_WHAT, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES],
 ];
 
-const NOT_NOW = { label: 'Not now', means: '' };
-
+const NOT_NOW = option('Not now', '', '');
 /** Offers what a doubtful request seems to ask for. */
-export const DO_THAT: QuestionRow = { question: 'Shall I?', options: [{ label: 'Do that', means: '' }, NOT_NOW] };
-
-export const FIX_LOCKED: QuestionRow = {
-  question: 'Shall I add it?',
-  options: [{ label: 'Add Unprotect PDF', steps: ['unprotect-pdf'], means: 'unlock the originals' }, NOT_NOW],
-};
-
-const convertFirst = (step: string, files: string): QuestionRow => ({
-  question: `Shall I convert the ${files} first, and run it again?`,
-  options: [{ label: 'Convert and run again', steps: [step], means: `convert ${files} to pdf and run it` }, NOT_NOW],
-});
+export const DO_THAT = ask('Shall I?', option('Do that', '', ''), NOT_NOW);
+export const FIX_LOCKED = ask(
+  'Shall I add it?',
+  option('Add Unprotect PDF', 'unprotect-pdf', 'unlock the originals'),
+  NOT_NOW,
+);
+const convertFirst = (step: string, files: string): QuestionRow =>
+  ask(
+    `Shall I convert the ${files} first, and run it again?`,
+    option('Convert and run again', step, `convert ${files} to pdf and run it`),
+    NOT_NOW,
+  );
 export const FIX_OFFICE = convertFirst('office-to-pdf', 'Office files');
 export const FIX_IMAGES = convertFirst('image-to-pdf', 'images');
 export const FIX_MISC = convertFirst('misc-to-pdf', 'HTML files');
-
-export const RUN_AGAIN: QuestionRow = {
-  question: 'Shall I run it again?',
-  options: [{ label: 'Run it again', means: 'run it' }, NOT_NOW],
-};
-
-export const RESULTS_WHERE: QuestionRow = {
-  question: 'Where should the results go?',
-  options: [
-    { label: 'A new folder called “Processed”', means: 'make a new folder for the results and run it' },
-    { label: 'A folder that I choose', means: 'I choose the results folder' },
-  ],
-};
-
+export const RUN_AGAIN = ask('Shall I run it again?', option('Run it again', '', 'run it'), NOT_NOW);
+export const RESULTS_WHERE = ask(
+  'Where should the results go?',
+  option('A new folder called “Processed”', '', 'make a new folder for the results and run it'),
+  option('A folder that I choose', '', 'I choose the results folder'),
+);
 const OFFERS = [DO_THAT, FIX_LOCKED, FIX_OFFICE, FIX_IMAGES, FIX_MISC, RUN_AGAIN, RESULTS_WHERE];
 
 /** How people take up what they are offered, instead of pressing its button, and what they add to it. */

@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest';
+import { ANSWERS } from '../topics';
 import EXAMPLES from './examples.json';
 import { isForeign, meaningOf, prepare, topicsOf } from './reader';
 
@@ -52,6 +53,14 @@ it('tells what a question is about', () => {
     'How long does it take?',
     'Do my files leave this computer?',
   ]);
+});
+
+it('answers each question that it offers', () => {
+  const unsure = Object.keys(ANSWERS).filter((question) => {
+    const [best] = topicsOf(question);
+    return best?.label !== question || best.chance < 0.5;
+  });
+  expect(unsure).toEqual([]);
 });
 
 it('notices other languages', () => {
