@@ -1,8 +1,9 @@
 import type { Clause } from './reading/clauses';
 
 /**
- * How likely a reading must be. Of sentences by people whose others were held back, one in twenty is wrong from SURE on,
- * one in eleven from HEARD on, and most below FAINT: they are background, as a rule.
+ * How likely a reading must be. Of 40,000 sentences, each read by what four fifths of the others had taught, one in twenty
+ * was wrong from SURE on, which is done at once, and one in ten from HEARD on, which is offered. Below FAINT, it is
+ * background as a rule.
  */
 export const SURE = 0.9;
 export const HEARD = 0.65;
@@ -16,5 +17,3 @@ export const isFaint = ({ what }: Clause): boolean => what.chance < FAINT;
 export const isQuestion = ({ stance }: Clause): boolean => stance.label === 'ask' && stance.chance >= HEARD;
 /** "Not the names": says plainly what isn't wanted. */
 export const isRefusal = ({ stance }: Clause): boolean => stance.label === 'dont' && stance.chance >= HEARD;
-/** So clear that a question beside it changes nothing. */
-export const isPlain = (clause: Clause): boolean => isClear(clause) && clause.stance.label === 'do';

@@ -5,8 +5,8 @@ import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
 import type { Message } from './message';
-import { CLOCKWISE, ONLY_OWNERS } from './notes';
-import { PASSWORD_FOR_WHAT, WHICH_PAGES } from './questions';
+import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS } from './notes';
+import { PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
 import type { Clause } from './reading/clauses';
 import { SPARES, isSpared } from './reading/spared';
 import { REGRET, isSecret } from './reading/terms';
@@ -148,8 +148,18 @@ export class Editor {
       isBoth('merge-pdfs', 'split-pdf') ||
       // Which pages go, and which stay: one wish said in two ways.
       isBoth('delete-pages', 'split-pdf');
+    const isOpen = !gives('protect-pdf', 'ownerPassword');
+    if (gives('protect-pdf', 'permissions') && gives('protect-pdf', 'userPassword') && isOpen)
+      changes.question ??= WHO_NEEDS_PASSWORD;
+    if (
+      ['protect-pdf', 'pdf-to-pdfa'].every(stands) &&
+      (touched.includes('protect-pdf') || touched.includes('pdf-to-pdfa'))
+    ) {
+      told.push(ARCHIVE_OPEN);
+      changes.isUnsure = true;
+    }
     // Without that password, the documents allow everything.
-    if (gives('protect-pdf', 'permissions') && !gives('protect-pdf', 'ownerPassword')) told.push(ONLY_OWNERS);
+    if (gives('protect-pdf', 'permissions') && isOpen) told.push(ONLY_OWNERS);
     if (draft.isNew('rotate-pdf') && !gives('rotate-pdf', 'amount')) told.push(CLOCKWISE);
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
@@ -201,6 +211,8 @@ export class Editor {
       return true;
     }
     if (isSecret(term)) changes.question ??= PASSWORD_FOR_WHAT;
+    // "The author should be the secretary, Alfred Grubb"
+    if (kind === 'name' && clause.what.label === 'set-pdf-properties') return false;
     return !isSecret(term) && kind !== 'pages' && !(kind === 'data' && changes.touched.includes('redact-pdf'));
   }
 }

@@ -4,8 +4,6 @@ export const SPARED =
 export const ONLY_OWNERS = 'Only a “Password for permissions” forbids anything: type one in the step’s settings.';
 export const ANYBODY = 'Anybody could open the documents then: that password only guards what they may do with them.';
 export const NO_LIMIT = 'A maximum size can’t be set: check whether the results are small enough.';
-export const notFound = (thing: string): string =>
-  `Nothing finds “${thing}” by itself: tell me the words that should be black.`;
 export const MAY_MISS = 'No search finds everything: look the results through before others see them.';
 export const SPLIT_LAST =
   '“Split PDF” is always the last step: take the pages out in one run, and merge the results in another.';
@@ -18,3 +16,5 @@ export const ONE_LANGUAGE =
 export const CLOCKWISE = 'They turn a quarter clockwise: say “to the left” if that is the wrong way.';
 export const ONE_KIND_ONLY =
   'A workflow makes PDFs of one kind of file only: convert the others in a run of their own, and put those PDFs into the folder.';
+export const ARCHIVE_OPEN =
+  'An archive file (PDF/A) allows no password, and archives refuse locked files: it can only be one of both.';

@@ -68,6 +68,11 @@ export const PASSWORD_FOR_WHAT = ask(
   option('They have it already: open them with it', 'unprotect-pdf', 'unlock them'),
   option('Lock the results with it', 'protect-pdf', 'lock them'),
 );
+export const WHO_NEEDS_PASSWORD = ask(
+  'Who needs that password?',
+  option('Everybody who opens the files', '', ''),
+  option('Only who may do more than others', '', 'everybody may open them'),
+);
 /** For vague requests, and for whoever wasn't understood. */
 export const WHAT: QuestionRow = {
   ...ask(
@@ -129,7 +134,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
 /** Questions whose answers complete the wish that left them open. */
 const QUESTIONS = [
   ...[WHICH, HOW_KEPT, INTO_WHAT, WHAT, REDACT_WHAT, FROM_WHAT],
-  ...[PASSWORD_FOR_WHAT, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES],
+  ...[PASSWORD_FOR_WHAT, WHO_NEEDS_PASSWORD, WHICH_PAGES, WHICH_NUMBER, HOW_MANY_PAGES],
 ];
 
 const NOT_NOW = option('Not now', '', '');

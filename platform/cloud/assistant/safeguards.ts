@@ -3,7 +3,7 @@ import type { Call } from './draft';
 import type { Message } from './message';
 import { hasSecretLeft } from './reading/secrets';
 import { SPARES } from './reading/spared';
-import { REGRET, isSecret } from './reading/terms';
+import { isSecret } from './reading/terms';
 import { FINDERS } from './steps';
 
 type Proof = (message: Message) => boolean;
@@ -19,7 +19,7 @@ const STARTS =
   /^\W*(?:(?:ok(?:ay)?|yes|yep|yeah|please|pls|now|and|then|so|great|perfect|good|fine|nice|super|cool|thanks?|thx|all|that|looks?|is|it|lets?|let['’]s|right|done|ready|go|just|can|could|you)\W+)*(?:run|start|execute|process|launch)(?:\W+(?:it|them|this|that|the|workflow|all|everything|now|again|please|pls|go|ahead|for|me|thanks?|thx|once|more))*\W*$/i;
 /** A question may ask for something, or only about it. */
 const ASKS = /\?\s*(?:$|\n)|\?\s+\p{L}/u;
-const POLITE = /\b(?:can|could|will) (?:yo?u|it|we|i)\b|\bwould you\b|\bplease\b|\bpls\b|\bplz\b/i;
+export const POLITE = /\b(?:can|could|will) (?:yo?u|it|we|i)\b|\bwould you\b|\bplease\b|\bpls\b|\bplz\b/i;
 
 const DOUBT = 0.35;
 
@@ -69,12 +69,7 @@ export function isCertain({ name, step = name }: Call, message: Message): boolea
   // "Delete everything" may mean the documents, and "I also need them as separate files" wants both.
   const isBoth = /\b(?:delete|erase|wipe) (?:it |them )?(?:all|everything)\b|\b(?:also|as well)\b/i;
   if (name === 'remove_step' && isBoth.test(message.text)) return false;
-  if (REGRET.test(message.text)) return false;
   if (name === 'move_step' || !isGuarded(step)) return true;
   const proofs = name === 'add_step' || name === 'run_workflow' ? PROOFS[step] : undefined;
   return proofs !== undefined && !isQuestion(message) && proofs.every((proof) => proof(message));
 }
-
-/** Whether a call adds a step that takes nothing away, so that a word takes it back. */
-export const isCheap = ({ name, step = '' }: Call): boolean =>
-  name === 'start_new_workflow' || (name === 'add_step' && !isGuarded(step));

@@ -44,7 +44,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'ocr-pdf',
     title: 'Make searchable',
     does: 'makes the text searchable',
-    says: /\bsearchable\b/i,
+    says: /\bsearch(?:able)?\b/i,
     takes: { language: 'language' },
   },
   {

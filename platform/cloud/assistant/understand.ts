@@ -1,8 +1,9 @@
 import type { AssistantRequest } from './assistant-request';
-import { isClear, isFaint, isHeard, isPlain, isQuestion } from './certainty';
+import { HEARD, isClear, isFaint, isHeard, isQuestion } from './certainty';
 import { isCommand } from './commands';
 import { besideSteps } from './context';
 import { Draft } from './draft';
+import { CONVERTING } from './editing/conversions';
 import { Editor, isStep } from './editor';
 import type { Message } from './message';
 import { HOW_KEPT, INTO_WHAT, WHAT } from './questions';
@@ -10,8 +11,8 @@ import type { Asked, QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { withoutSecrets } from './reading/secrets';
-import { isSecret, termsIn } from './reading/terms';
-import { isGuarded } from './safeguards';
+import { REGRET, isSecret, termsIn } from './reading/terms';
+import { POLITE } from './safeguards';
 import { answersTo } from './telling';
 import { EVERY_FILE, NEVER } from './topics';
 
@@ -24,10 +25,8 @@ interface Understanding {
   readonly doubts: readonly string[];
   /** Two readings are possible. */
   readonly question: QuestionRow | undefined;
-  /** Something rests on a guess. */
-  readonly isUnsure: boolean;
-  /** Perhaps nothing of it is wanted. */
-  readonly isElse: boolean;
+  /** Every part of it was understood, and nothing rests on a guess. */
+  readonly isSure: boolean;
   readonly message: Message;
 }
 
@@ -49,13 +48,18 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const draft = new Draft(request, text);
   const standing = draft.ids;
   const terms = termsIn(text, draft.known);
-  const clauses = clausesOf(text, terms).map((clause) => besideSteps(clause, standing));
+  const clauses = clausesOf(text, terms).map((clause) => {
+    const { stance } = clause;
+    // Nobody refuses what isn't there.
+    const isWish = standing.length === 0 && stance.label === 'dont' && stance.next === 'do' && stance.chance < HEARD;
+    return besideSteps(isWish ? { ...clause, stance: { ...stance, label: 'do', next: 'dont' } } : clause, standing);
+  });
   const commands = clauses.filter((clause) => isCommand(clause) && isHeard(clause));
   if (commands.some(({ what }) => what.label === 'start-new')) draft.startNew();
 
-  const asks = clauses.some(
-    (clause) => isQuestion(clause) || (clause.stance.label === 'ask' && /\?/.test(clause.text)),
-  );
+  const asks =
+    clauses.some((clause) => isQuestion(clause) || (clause.stance.label === 'ask' && /\?/.test(clause.text))) ||
+    (standing.length > 0 && /\?(?:\s|$)/.test(text));
   const wishes = clauses.filter(({ what, stance }) => isStep(what.label) && stance.label !== 'ask');
   const clear = wishes.filter((clause) => clause.stance.label !== 'state' && isHeard(clause));
   // "They come locked" may want them open, but only where nothing else is said.
@@ -73,6 +77,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
       !deeds.includes(clause) &&
       wishes.includes(clause) &&
       !deeds.some(({ what }) => what.label === clause.what.label) &&
+      !(CONVERTING.includes(clause.what.label) && changes.touched.some((id) => CONVERTING.includes(id))) &&
       clause.stance.label === 'do' &&
       !isFaint(clause),
   );
@@ -87,24 +92,25 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const isPartly = NOT_ALL.test(text);
   if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_FILE);
   const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));
+  const doubts = [...new Set([...unclear.map((clause) => clause.text), ...left])].map(withoutSecrets);
   const vague = clauses.flatMap(({ what }) => VAGUE[what.label] ?? []).filter(() => draft.calls.length === 0);
   return {
     draft,
     commands,
     told: [...new Set(told)],
-    doubts: [...new Set([...unclear.map((clause) => clause.text), ...left])].map(withoutSecrets),
+    doubts,
     question: [isTooMuch ? [] : (changes.question ?? []), vague]
       .flat()
       .find(({ question }) => !settled.includes(question)),
-    isUnsure: isSome || changes.isUnsure,
-    isElse:
-      // "They came out sideways", beside steps that stand, has to be clear.
-      (isHint && standing.length > 0 && !deeds.every((clause) => isClear(clause) || clause.terms.length > 0)) ||
-      (asks && !deeds.every(isPlain)) ||
-      isTooMuch ||
-      // Nothing is made ready that lacks a lock or a redaction.
-      unclear.some(({ what }) => isGuarded(what.label)) ||
-      changes.isElse,
+    isSure:
+      !isSome &&
+      !isPartly &&
+      !isTooMuch &&
+      !changes.isUnsure &&
+      !REGRET.test(text) &&
+      doubts.length === 0 &&
+      !(asks && !POLITE.test(text)) &&
+      deeds.every((clause) => isClear(clause) || CONVERTING.includes(clause.what.label)),
     message,
   };
 }

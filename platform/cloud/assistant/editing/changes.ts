@@ -17,8 +17,6 @@ export class Changes {
   question: QuestionRow | undefined;
   /** Something rests on a guess. */
   isUnsure = false;
-  /** What is asked for can't be had, so that nothing at all may be wanted. */
-  isElse = false;
   /** Steps that this message speaks of, the latest last. */
   readonly touched: string[] = [];
   /** Values that a step has taken. */
@@ -116,7 +114,7 @@ export class Changes {
     if (kind === 'limit') this.told.push(notes.NO_LIMIT);
     if (kind === 'language' && value === '') {
       this.told.push(notes.OTHER_LANGUAGE);
-      this.isElse = true;
+      this.isUnsure = true;
     }
     if (id === 'watermark-pdf' && (kind === 'text' || kind === 'name'))
       this.told.push(`A watermark is a picture here, not text: choose one that shows “${value}”.`);

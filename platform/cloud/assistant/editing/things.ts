@@ -1,4 +1,4 @@
-import { HEARD, SURE } from '../certainty';
+import { HEARD, SURE, isRefusal } from '../certainty';
 import type { Message } from '../message';
 import { MAY_MISS, SPARED } from '../notes';
 import { REDACT_WHAT } from '../questions';
@@ -43,7 +43,7 @@ export function hide(message: Message, changes: Changes): void {
     return;
   }
   const isRefused = (term: Term): boolean =>
-    hasFinder && own.some(({ stance, terms }) => stance.label === 'dont' && terms.includes(term));
+    hasFinder && own.some((clause) => isRefusal(clause) && clause.terms.includes(term));
   const kept = things.filter((term) => isSpared(term, message.text) || isRefused(term));
   // "No need to hide the names, just compress it"
   const isElse = !isWish && message.clauses.some(({ what }) => rowOf(what.label) && what.label !== 'redact-pdf');
