@@ -1,4 +1,4 @@
-import { isClear } from './certainty';
+import { HEARD, isClear } from './certainty';
 import type { Draft } from './draft';
 import { Changes } from './editing/changes';
 import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
@@ -63,7 +63,8 @@ export class Editor {
     const [refusals, wishes] = [true, false].map((isNot) =>
       deeds.filter(({ stance }) => (stance.label === 'dont') === isNot),
     ) as [Clause[], Clause[]];
-    convert(message, wishes, changes);
+    const isConverting = message.clauses.some(({ what }) => CONVERTING.includes(what.label));
+    if (isConverting || wishes.length > 0) convert(message, wishes, changes);
     for (const clause of wishes) this.#want(clause);
     for (const clause of refusals) this.#reject(clause);
     if (this.draft.lengthBefore === 0) this.#readImplied();
@@ -193,6 +194,11 @@ export class Editor {
     else if (Object.keys(values).length > 0) changes.grow(at, values, clause);
     else if (end) changes.move(at, end === 'first' ? 0 : draft.length);
     else if (STRONGER.test(clause.text) && id === 'optimize-pdf') draft.update(at, row.usual ?? {});
+    else if (clause.stance.next === 'dont' && clause.stance.chance < HEARD && !changes.touched.includes(id)) {
+      // "Nah scrap the logo"
+      changes.drop(id);
+      changes.isUnsure = true;
+    }
     changes.touched.push(id);
   }
 

@@ -1,5 +1,5 @@
 import type { AssistantRequest } from './assistant-request';
-import { HEARD, isClear, isFaint, isHeard, isQuestion } from './certainty';
+import { HEARD, SURE, isClear, isFaint, isHeard, isQuestion } from './certainty';
 import { isCommand } from './commands';
 import { besideSteps } from './context';
 import { Draft } from './draft';
@@ -43,17 +43,26 @@ const NOT_ALL = /\b(?:but not|except(?: for)?|apart from) (?:the|our|my) (?!name
 const ALONE =
   /\b(?:only|just|without|except|but not|skip|leave out)\b[^.,;]{0,30}$|\b(?:from|in|of) (?:the )?(?:(?:file|document) )?$/i;
 
+/** Corrects what the learned sentences can't know: the steps that stand, and what is mere courtesy. */
+function meantBy(clause: Clause, standing: readonly string[]): Clause {
+  const { stance, text, terms } = clause;
+  // "Take the last thing away"
+  const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
+  const named = Number.isNaN(place) || stance.label === 'ask' ? undefined : standing.at(place);
+  const what = named === undefined ? clause.what : { label: named, next: clause.what.label, chance: SURE };
+  // "Can it also be smaller?" is a wish, and nobody refuses what isn't there.
+  const isPolite = stance.label === 'ask' && POLITE.test(text);
+  const isWish = stance.label === 'dont' && standing.length === 0 && stance.chance < HEARD;
+  const isDo = stance.next === 'do' && (isPolite || isWish);
+  return { ...clause, what, stance: isDo ? { ...stance, label: 'do', next: stance.label } : stance };
+}
+
 /** What a text asks for, and what of it stays in doubt. */
 export function understand({ text, settled }: Asked, request: AssistantRequest): Understanding {
   const draft = new Draft(request, text);
   const standing = draft.ids;
   const terms = termsIn(text, draft.known);
-  const clauses = clausesOf(text, terms).map((clause) => {
-    const { stance } = clause;
-    // Nobody refuses what isn't there.
-    const isWish = standing.length === 0 && stance.label === 'dont' && stance.next === 'do' && stance.chance < HEARD;
-    return besideSteps(isWish ? { ...clause, stance: { ...stance, label: 'do', next: 'dont' } } : clause, standing);
-  });
+  const clauses = clausesOf(text, terms).map((clause) => besideSteps(meantBy(clause, standing), standing));
   const commands = clauses.filter((clause) => isCommand(clause) && isHeard(clause));
   if (commands.some(({ what }) => what.label === 'start-new')) draft.startNew();
 

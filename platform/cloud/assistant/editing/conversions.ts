@@ -56,7 +56,10 @@ export function convert({ text }: Message, wishes: readonly Clause[], changes: C
     // "He wants a PDF, not 60 pictures"
     if (first === 'image-to-pdf' && ONE_PDF.test(text)) changes.insert('merge-pdfs');
   }
-  if (more.length > 0) changes.told.push(ONE_KIND_ONLY);
+  if (more.length > 0) {
+    changes.told.push(ONE_KIND_ONLY);
+    changes.isUnsure = true;
+  }
   if (first || aim) return;
   const back = asked.find((clause) => FROM_PDF.includes(clause.what.label) && isHeard(clause));
   if (back) changes.insert(back.what.label);

@@ -1,4 +1,4 @@
-import { FAINT, SURE } from '../certainty';
+import { FAINT } from '../certainty';
 import { meaningOf } from '../meaning/reader';
 import { nearestOf } from './spelling';
 
@@ -54,11 +54,13 @@ const SIGNS: readonly (readonly [weight: number, says: RegExp])[] = [
 /** "Word?", "Excel would be good" */
 const ASKED_FOR = /^s?(?:\?| (?:please|pls|would|is (?:better|fine|enough)))/i;
 
+/** How much likelier one must be than the other. */
+const CLEARLY = 30;
 /** Whether PDFs or Office files are wanted, where the learned sentences leave no doubt. */
 function learnedAim(text: string): string | undefined {
   const ways = meaningOf(text, () => false).readings.filter(({ label }) => ['to-pdf', 'pdf-to-office'].includes(label));
-  const all = ways.reduce((sum, { chance }) => sum + chance, 0);
-  return all > FAINT && (ways[0]?.chance ?? 0) > SURE * all ? ways[0]?.label : undefined;
+  const [best, other] = ways;
+  return best && other && best.chance > FAINT && best.chance > CLEARLY * other.chance ? best.label : undefined;
 }
 
 export function formatsIn(text: string): Format[] {
