@@ -128,7 +128,8 @@ describe('assistant', () => {
     const { calls } = await send(bodyOf(history, 'watermark-pdf', 'ocr-pdf', 'optimize-pdf'));
     const removals = calls.filter(({ name }) => name === 'remove_step');
     expect(removals.map(({ input }) => input)).toEqual([{ stepIndex: 2 }, { stepIndex: 0 }]);
-    expect((await send(bodyOf(history, 'ocr-pdf', 'optimize-pdf'))).calls).toEqual([]);
+    const [question, ...others] = (await send(bodyOf(history, 'ocr-pdf', 'optimize-pdf'))).calls;
+    expect([question?.name, ...others]).toEqual(['ask_question']);
   });
 
   it('leaves everything as it is when nobody answers', async () => {

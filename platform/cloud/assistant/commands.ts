@@ -37,11 +37,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   },
   undo: (_, draft, request) => {
     const change = changeToUndo(request);
-    return {
-      notes: change
-        ? takeBack(change, draft)
-        : ['I find no change of mine to take back. Tell me which step should go.'],
-    };
+    return change ? { notes: takeBack(change, draft) } : {};
   },
 };
 /** "Before they go into the shared folder" wants nothing. */

@@ -94,7 +94,7 @@ export const INTO_WHAT = ask(
 const OTHER = option('Something else', '', '');
 /** What a few words may ask for. */
 const WHICH = ask(
-  'Which of these do you mean?',
+  'Do you mean one of these?',
   ...[SEARCHABLE, SMALLER, ONE_FILE, PASSWORD],
   option('Black something out', 'redact-pdf', 'redact them'),
   option('Take off the password that they have', 'unprotect-pdf', 'unlock them'),
@@ -113,14 +113,9 @@ const WHICH = ask(
   OTHER,
 );
 
-/** What somebody may want to know who is angry, or at a loss. */
-const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
-
 /** Lets the person choose among the likeliest readings, be they wishes or questions. */
-export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow {
-  // A single one is no choice.
-  const offered = new Set(labels).size < 2 && draft.length > 0 ? [...labels, ...AT_A_LOSS] : labels;
-  const options = [...new Set(offered)].flatMap((label): QuestionOption[] => {
+export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRow | undefined {
+  const options = [...new Set(labels)].flatMap((label): QuestionOption[] => {
     if (label in ANSWERS) return [option(label)];
     const wishes = WHICH.options.filter(({ steps }) => steps[0] === label);
     if (draft.indexOf(label) === -1) return wishes;
@@ -128,7 +123,7 @@ export function chooseAmong(labels: readonly string[], draft: Draft): QuestionRo
     const removal = option(`Take out “${draft.nameOf(label)}”`);
     return rowOf(label)?.lists ? [...wishes, removal] : [removal];
   });
-  return options.length > 1 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : WHAT;
+  return options.length > 0 ? { ...WHICH, options: [...options.slice(0, 4), OTHER] } : undefined;
 }
 
 /** Questions whose answers complete the wish that left them open. */

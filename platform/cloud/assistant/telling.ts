@@ -9,7 +9,7 @@ import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
-import { isImpossible, textOn } from './topics';
+import { ABOUT, isImpossible, textOn } from './topics';
 import { lastChange } from './undo';
 
 export interface Plan {
@@ -19,13 +19,18 @@ export interface Plan {
   readonly question?: QuestionRow | undefined;
 }
 
+/** Steps whose results displease people who don’t know them. */
+const SPOILING = ['optimize-pdf', 'flatten-pdf', 'watermark-pdf', 'redact-pdf', 'protect-pdf', 'rotate-pdf'];
+/** What somebody may want to know who is angry. */
+const AT_A_LOSS = ['How did the run go?', 'What do the steps do?', 'Can I undo a change?', 'Who else can help me?'];
+
 const look = (name: string, ...notes: readonly string[]): Plan => ({ calls: [{ name, input: {} }], notes });
 const say = (...notes: readonly string[]): Plan => ({ calls: [], notes });
 
 /** What is true of this workflow, where that says more than the topic's text. */
 const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) => Plan>> = {
   // "That’s wrong"
-  answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong([], draft) }),
+  answer: (draft) => ({ ...say('I’m sorry.'), question: chooseAmong(AT_A_LOSS, draft) }),
   'How did the run go?': () => look('get_run_log'),
   'Which files does it take?': () => look('list_source_files', textOn('Which files does it take?')),
   'What do the steps do?': ({ length }) => (length > 0 ? look('explain_workflow') : say(textOn('How does this work?'))),
@@ -37,6 +42,13 @@ const FACTS: Readonly<Record<string, (draft: Draft, request: AssistantRequest) =
       'Choose the folder with your files above the steps, and one for the results below. Then press “Run workflow”, or say “run it”.',
     );
   },
+  'Does the order of the steps matter?': (draft) =>
+    say(
+      ...(draft.length > 1
+        ? [draft.isInOrder ? 'Yes, the steps stand in the right order.' : 'The order isn’t right yet.']
+        : []),
+      textOn('Does the order of the steps matter?'),
+    ),
   'Can I undo a change?': (_, request) => say(...lastChange(request), textOn('Can I undo a change?')),
   'Do my files leave this computer?': (draft) => {
     const [here, there] = [true, false].map((isLocal) =>
@@ -73,15 +85,30 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   const place = Number(terms.find(({ kind }) => kind === 'step')?.value.split(',')[0] ?? Number.NaN);
   const named = draft.ids.at(place);
   if (named !== undefined && !Number.isNaN(place)) return say(draft.explain(named));
-  const whole = topicsOf(text);
+  // "Put it back", where I have changed nothing
+  const isUndo = clauses.some(
+    (clause) => clause.what.label === 'undo' && clause.stance.label === 'do' && isHeard(clause),
+  );
+  if (isUndo && settled.length === 0)
+    return { ...say('I find no change of mine to take back.'), question: chooseAmong(draft.ids.toReversed(), draft) };
+  const whole = topicsOf(text, draft.ids);
   // "My wife calls for dinner. Will it still be here tomorrow?"
   const isClear = whole[0] && whole[0].chance > LIKELY;
-  const topics = likeliest(isClear ? whole : [...whole, ...clauses.flatMap((clause) => topicsOf(clause.text))]);
+  const topics = likeliest(
+    isClear ? whole : [...whole, ...clauses.flatMap((clause) => topicsOf(clause.text, draft.ids))],
+  ).filter(({ label }) => label !== 'How did the run go?' || draft.length > 0);
   const [best] = topics;
   const isWish = clauses.some(
     (clause) => rowOf(clause.what.label) && ['do', 'dont'].includes(clause.stance.label) && isHeard(clause),
   );
-  if (best && best.chance > LIKELY && !isWish) return answerOn(best.label, draft, request);
+  if (best && best.chance > LIKELY && !isWish) {
+    // "All mush. Kill whatever does that": a complaint may want its cause gone.
+    const isComplaint = !/\?/.test(text) && clauses.every(({ stance }) => stance.label !== 'ask');
+    const causes = SPOILING.filter(
+      (id) => draft.ids.includes(id) && isComplaint && settled.length === 0 && ABOUT[id]?.includes(best.label),
+    );
+    return { question: chooseAmong(causes, draft), ...answerOn(best.label, draft, request) };
+  }
   const meant = clauses.filter(({ what }) => what.label !== 'none');
   if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
     return say(textOn(topics.find(({ label }) => isImpossible(label))?.label ?? 'other-work'));
@@ -89,18 +116,15 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   if (isTalk && clauses.every(isHeard)) return say(textOn('greeting'));
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
   const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
-  return {
-    calls: [],
-    notes: ['I’m not sure what you mean.'],
-    question: chooseAmong(settled.length === 0 ? readings : [], draft),
-  };
+  const question = settled.length === 0 ? chooseAmong(readings, draft) : undefined;
+  return question ? { ...say('I’m not sure what you mean.'), question } : say(textOn('not-understood'));
 }
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */
 export function answersTo(clause: Clause, draft: Draft, request: AssistantRequest): readonly string[] {
   const { label } = clause.what;
   const isTold = (label === 'explain' || isImpossible(label)) && clause.stance.label !== 'dont';
-  const [topic] = topicsOf(clause.text);
+  const [topic] = topicsOf(clause.text, draft.ids);
   const isSure = isHeard(clause) && topic && topic.chance > SURE && !BACKGROUND.includes(topic.label);
   return isSure && (isTold || clause.stance.label === 'ask') ? answerOn(topic.label, draft, request).notes : [];
 }

@@ -1,7 +1,7 @@
 type Texts = Readonly<Record<string, string>>;
 
 export const EVERY_FILE =
-  'It takes every file in the documents folder, but none in folders inside it. Put in what is missing, take out what should be left alone, and run it again.';
+  'It takes every file in the documents folder, but none in folders inside it. Put in what is missing there, and take out what should be left alone.';
 const NO_DATA = 'No step reads amounts or other data out of documents.';
 
 /** What people want to know, in words that they can pick, and what is true of every workflow. */
@@ -48,7 +48,7 @@ export const ANSWERS: Texts = {
   'Can I try it first?':
     'There is no preview, but nothing can get lost: put a few files into a folder of their own, run it there, and look at the results.',
   'Does the order of the steps matter?':
-    'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put steps there by myself.',
+    'Only unlocking has to come first, OCR before whatever reads the text, and the password step last. I put new steps there by myself.',
 
   'How small and how good do files get?':
     'That depends on the pictures in them: the smaller the file, the coarser they get. Text stays sharp. Say “smaller” or “better quality”, and run it again: your own files are unharmed.',
@@ -96,6 +96,27 @@ export const ANSWERS: Texts = {
     'Up to 100 MB each can be sent to the cloud, however many there are. Make a larger one smaller first, or cut it into parts.',
   'Can there be two versions?':
     'A workflow makes one version of each file. For another one, such as a copy without a password, build a second workflow.',
+};
+
+/** What people ask about each step. */
+export const ABOUT: Readonly<Record<string, readonly string[]>> = {
+  'optimize-pdf': ['How small and how good do files get?'],
+  'ocr-pdf': ['Which languages does OCR read?', 'How well does OCR read?', 'What can be searched?'],
+  'redact-pdf': ['Is blacked-out text really gone?', 'What is found and blacked out?'],
+  'protect-pdf': ['Which password is it?', 'Who can open the files?'],
+  'unprotect-pdf': ['Which password is it?', 'What does unlocking need?'],
+  'pdf-to-pdfa': ['What is an archive file?'],
+  'office-to-pdf': ['How do the PDFs look?', 'What can become a PDF?'],
+  'misc-to-pdf': ['How do the PDFs look?', 'What can become a PDF?'],
+  'pdf-to-office': ['How do the Office files look?'],
+  'pdf-to-image': ['Which images come out?'],
+  'rotate-pdf': ['How are pages turned?'],
+  'delete-pages': ['Which pages are taken out?'],
+  'split-pdf': ['How are files split?'],
+  'merge-pdfs': ['How are files merged?'],
+  'watermark-pdf': ['Where does the picture go?'],
+  'flatten-pdf': ['What happens to form fields?'],
+  'set-pdf-properties': ['Where do title and author stand?'],
 };
 
 /** What no step does, while all else that somebody asks for can be done. */
@@ -146,6 +167,8 @@ const SMALL_TALK: Texts = {
   greeting: 'What should happen to your documents?',
   thanks: 'You’re welcome.',
   'never-mind': 'All right, nothing has changed.',
+  'not-understood':
+    'I didn’t understand that. Say in a few words what should happen to your documents, or what you want to know.',
 };
 
 const TEXTS: Texts = { ...ANSWERS, ...BESIDE, ...NEVER, ...SMALL_TALK };

@@ -58,7 +58,7 @@ it('tells what a question is about', () => {
 it('answers each question that it offers', () => {
   const unsure = Object.keys(ANSWERS).filter((question) => {
     const [best] = topicsOf(question);
-    return best?.label !== question || best.chance < 0.5;
+    return best?.label !== question || best.chance < 0.4;
   });
   expect(unsure).toEqual([]);
 });

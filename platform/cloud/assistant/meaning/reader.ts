@@ -1,4 +1,4 @@
-import { groupOf } from '../topics';
+import { ABOUT, groupOf } from '../topics';
 import EXAMPLES from './examples.json';
 import { Vocabulary, learn } from './learner';
 import type { Vector } from './learner';
@@ -86,6 +86,8 @@ async function study() {
 }
 
 const VALUE_BONUS = 0.3;
+/** Complaints speak of what the steps did that stand. */
+const STEP_BONUS = 0.15;
 /** A stance below this may be the next one. */
 const DOUBTFUL = 0.5;
 
@@ -127,9 +129,10 @@ export function meaningOf(text: string, takesValues: (label: string) => boolean)
 }
 
 /** What somebody may want to know, the likeliest first: a topic, a step, or "none". */
-export function topicsOf(text: string): Reading[] {
+export function topicsOf(text: string, steps: readonly string[] = []): Reading[] {
   const { vocabulary, topics } = learned();
-  return topics(vocabulary.vectorOf(text));
+  const near = steps.flatMap((id) => [id, ...(ABOUT[id] ?? [])]);
+  return topics(vocabulary.vectorOf(text), (label) => (near.includes(label) ? STEP_BONUS : 0));
 }
 
 const everyday = new Set<string>();
