@@ -1,24 +1,26 @@
-import { around, widthOf } from '../reading/area';
 import type { Cell, Stroke } from '../reading/blocks';
-import { cutThrough, nearestCut } from './cuts';
-import type { Box, SheetText } from './sheet-content';
+import { cutThrough, nearestCut, stripAt } from './cuts';
+import { ASIDE } from './places';
+import type { Box } from './sheet-content';
+import type { SheetText } from './sheet-texts';
 
-/** A cell of a sheet, or several that are one. */
-export interface Slot extends Pick<Cell, 'strokes' | 'ground'> {
-  row: number;
-  column: number;
-  rows: number;
-  columns: number;
+/** The numbers of the sides around a cell, or around several that are one. */
+interface Place {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+export interface Slot extends Place, Pick<Cell, 'strokes' | 'ground'> {
   texts: SheetText[];
-  align?: SheetText['align'];
-  /** In steps from the side at which its text stands. */
+  align: 'left' | 'center' | 'right';
+  /** In points: how far from its left side the text begins. */
   indent: number;
 }
 
-/** In points: a step from the side of a cell, and the white between its sides and its text. */
-const [INDENT, MARGIN] = [7, 5];
-/** In points: how far from the end of its column a text may end that stands at the right. */
-const NEAR = 15;
+/** In points: how far the middle or the end of a text may be from that of its cells. */
+const [NEAR, CLOSE] = [8, 3];
 
 /** The cells of a sheet between these places of its page. */
 export class Grid {
@@ -27,12 +29,11 @@ export class Grid {
   constructor(
     private readonly xs: readonly number[],
     private readonly ys: readonly number[],
-    private readonly scale: number,
   ) {
-    this.#slots = ys.slice(1).map((_, row) =>
-      xs.slice(1).map((__, column) => ({
-        ...{ row, column, rows: 1, columns: 1 },
-        ...{ texts: [], strokes: {}, indent: 0 },
+    this.#slots = ys.slice(1).map((_, top) =>
+      xs.slice(1).map((__, left) => ({
+        ...{ left, right: left + 1, top, bottom: top + 1 },
+        ...{ texts: [], strokes: {}, align: 'left', indent: 0 },
       })),
     );
   }
@@ -40,86 +41,81 @@ export class Grid {
   /** Row by row, with nothing where a cell above or to the left goes on. */
   get rows(): (Slot | undefined)[][] {
     return this.#slots.map((slots, row) =>
-      slots.map((slot, column) => (slot.row === row && slot.column === column ? slot : undefined)),
+      slots.map((slot, column) => (slot.top === row && slot.left === column ? slot : undefined)),
     );
   }
 
-  /** A usual text goes on over the empty cells beside it; all else takes as many cells as it needs. */
-  write(text: SheetText, row: number, rows: number): void {
-    const { x0, x1, cell, number, words } = text;
-    const start = Math.min(this.xs.length - 2, cutThrough(this.xs, text.left));
-    const end = Math.max(start, cutThrough(this.xs, text.right) - 1);
-    const [before, behind] = [x0 - (this.xs[start] ?? 0), (this.xs[end + 1] ?? 0) - x1];
-    // Only what ends near the end of its column stands at the right.
-    const isAtRight = (!!number || text.align === 'right') && behind < Math.min(before, NEAR);
-    const align = cell ? text.align : isAtRight ? 'right' : 'left';
-    const isWhole = cell ?? number ?? (rows > 1 || words.every(({ isMarked }) => isMarked));
-    const first = isAtRight && !isWhole ? end : start;
-    const textsAt = (at: number): readonly SheetText[] => this.#slots[at]?.[first]?.texts ?? [text];
-    // Beside a table there may be more lines than rows.
-    const isTaken = !cell && textsAt(row).some((other) => !other.cell);
-    const top = (isTaken && [row + 1, row + 2].find((at) => textsAt(at).length === 0)) || row;
-    const own = this.#slotsIn(top, first, rows, isWhole ? end + 1 - first : 1);
+  /** A usual text goes on over the empty cells beside it; all else takes as many as it needs. */
+  write(text: SheetText, top: number, bottom: number): void {
+    const { cell, align } = text;
+    const place = cell
+      ? { left: cutThrough(this.xs, cell.left), right: cutThrough(this.xs, cell.right), align }
+      : this.#columnsOf(text, top);
+    const right = Math.max(place.left + 1, place.right);
+    const own = this.#slotsIn({ left: place.left, right, top, bottom });
     const [slot] = own;
     if (!slot) return;
-    if (own.every((other) => other.texts.length === 0 && other.rows * other.columns === 1)) {
-      Object.assign(slot, { rows, columns: own.length / rows, ...(cell && { strokes: { ...cell.strokes } }) });
-      if (cell?.ground) slot.ground = cell.ground;
-      for (const other of own) (this.#slots[other.row] as Slot[])[other.column] = slot;
+    if (own.every((other) => other.texts.length === 0 && other.right - other.left + other.bottom - other.top === 2)) {
+      Object.assign(slot, { right, bottom }, cell && { strokes: { ...cell.strokes }, ground: cell.ground });
+      for (const other of own) (this.#slots[other.top] as Slot[])[other.left] = slot;
     }
+    if (!text.text) return;
     slot.texts.push(text);
-    slot.texts.sort((a, b) => (a.words[0]?.y0 ?? 0) - (b.words[0]?.y0 ?? 0));
-    slot.align ??= align;
-    const aside = { left: before, right: behind, center: 0 }[align ?? 'center'];
-    // A text that stands beside its own column still has to fit in there.
-    const steps =
-      Math.min(aside * this.scale - 1, isWhole ? (before + behind) * this.scale - MARGIN : Infinity) / INDENT;
-    slot.indent = Math.max(0, Math.round(steps));
+    slot.texts.sort((a, b) => a.y0 - b.y0 || a.x0 - b.x0);
+    slot.align = place.align;
+    // Not every program keeps a step from the right.
+    slot.indent = slot.align === 'left' ? Math.max(0, text.x0 - (this.xs[slot.left] ?? 0)) : 0;
+  }
+
+  #columnsOf(
+    { x0, x1, value, align, lines }: SheetText,
+    row: number,
+  ): Pick<Place, 'left' | 'right'> & Pick<SheetText, 'align'> {
+    const within = Math.min(ASIDE, (x1 - x0) / 2);
+    const left = stripAt(this.xs, x0 + within);
+    const right = Math.min(this.xs.length - 1, stripAt(this.xs, x1 - within) + 1);
+    const end = this.xs[right] ?? 0;
+    if (align === 'center') {
+      const middle = this.xs.flatMap((from, at) =>
+        this.xs.flatMap((to, other) =>
+          from <= x0 && to >= x1 && Math.abs(from + to - x0 - x1) < 2 * NEAR ? [{ left: at, right: other, align }] : [],
+        ),
+      );
+      const [widest] = middle.sort((a, b) => b.right - b.left - (a.right - a.left));
+      if (widest && this.#slotsIn({ ...widest, top: row, bottom: row + 1 }).every(({ texts }) => texts.length === 0))
+        return widest;
+    }
+    const isAtRight = (!!value || align === 'right') && end - x1 < CLOSE;
+    if (value ?? lines.flat().every(({ isMarked }) => isMarked))
+      return { left, right, align: isAtRight ? 'right' : 'left' };
+    return isAtRight ? { left: right - 1, right, align } : { left, right: left + 1, align: 'left' };
   }
 
   /** Draws along the sides of cells that are next to it. */
   draw({ x0, x1, y0, y1, strokes, ground }: Box): void {
-    const [left, right] = [nearestCut(this.xs, x0), nearestCut(this.xs, x1)];
-    const [top, bottom] = [nearestCut(this.ys, y0), nearestCut(this.ys, y1)];
-    const places = { left, right, top, bottom };
+    const place = {
+      ...{ left: nearestCut(this.xs, x0), right: nearestCut(this.xs, x1) },
+      ...{ top: nearestCut(this.ys, y0), bottom: nearestCut(this.ys, y1) },
+    };
+    const { left, right, top, bottom } = place;
     // A bar that is too thin for cells of its own is a thick line.
     const thin = top === bottom ? 'bottom' : left === right ? 'left' : undefined;
     const bar = thin && ground && { [thin]: { color: ground, thickness: Math.min(x1 - x0, y1 - y0) } };
-    const lines = Object.entries({ ...strokes, ...bar }) as [keyof typeof places, Stroke][];
-    const [row, column] = [Math.max(0, top - 1), Math.max(0, left - 1)];
-    for (const slot of this.#slotsIn(row, column, bottom - row + 1, right - column + 1)) {
-      const ends = {
-        ...{ left: slot.column, right: slot.column + slot.columns },
-        ...{ top: slot.row, bottom: slot.row + slot.rows },
-      };
-      const isAcross = ends.left < Math.max(right, left + 1) && ends.right > left;
-      const isDown = ends.top < Math.max(bottom, top + 1) && ends.bottom > top;
+    const lines = Object.entries({ ...strokes, ...bar }) as [keyof Place, Stroke][];
+    for (const slot of this.#slotsIn({ left: left - 1, right: right + 1, top: top - 1, bottom: bottom + 1 })) {
+      const isAcross = slot.left < Math.max(right, left + 1) && slot.right > left;
+      const isDown = slot.top < Math.max(bottom, top + 1) && slot.bottom > top;
       for (const [side, stroke] of lines) {
         const isLevel = side === 'top' || side === 'bottom';
         for (const own of isLevel ? (['top', 'bottom'] as const) : (['left', 'right'] as const))
-          if (ends[own] === places[side] && (isLevel ? isAcross : isDown)) slot.strokes[own] = stroke;
+          if (slot[own] === place[side] && (isLevel ? isAcross : isDown)) slot.strokes[own] = stroke;
       }
       if (ground && !thin && isAcross && isDown) slot.ground ??= ground;
     }
   }
 
-  /** As wide as on the page, and wide enough that nothing is cut or becomes “###”. */
-  get widths(): number[] {
-    const widths = this.xs.slice(1).map((x, at) => (x - (this.xs[at] ?? 0)) * this.scale);
-    for (const { column, columns, texts, indent } of new Set(this.#slots.flat())) {
-      const room = widths.slice(column, column + columns).reduce((sum, width) => sum + width, 0);
-      const whole = texts.filter(({ cell, number, words }) => (cell ?? number) && words.length > 0);
-      const needed = whole.map(({ words, number, text }) => {
-        // The page may have narrower digits.
-        const digits = number ? (text.length * (words[0]?.size ?? 0)) / 2 : 0;
-        return Math.max(widthOf(around(words)), digits) * this.scale + indent * INDENT + MARGIN;
-      });
-      widths[column + columns - 1] = (widths[column + columns - 1] ?? 0) + Math.max(0, Math.max(0, ...needed) - room);
-    }
-    return widths;
-  }
-
-  #slotsIn(row: number, column: number, rows: number, columns: number): Slot[] {
-    return [...new Set(this.#slots.slice(row, row + rows).flatMap((own) => own.slice(column, column + columns)))];
+  #slotsIn({ left, right, top, bottom }: Place): Slot[] {
+    const rows = this.#slots.slice(Math.max(0, top), bottom);
+    return [...new Set(rows.flatMap((own) => own.slice(Math.max(0, left), right)))];
   }
 }

@@ -1,27 +1,24 @@
-import type { Image, Row } from 'write-excel-file/universal';
+import type { Image } from 'write-excel-file/universal';
 import { heightOf, widthOf } from '../reading/area';
 import { median } from '../usual-values';
-import { FONT_SIZE, cellOf, fontSizeOf, inPossibleCells } from './cells';
-import { cutsIn, stripAt } from './cuts';
-import type { White } from './cuts';
+import { FONT_SIZE, cellOf, heightNeeded, inPossibleCells, linesOf, widthNeeded } from './cells';
+import type { RichCell } from './cells';
+import { stripAt } from './cuts';
 import { Grid } from './grid';
-import type { SheetContent, SheetText } from './sheet-content';
-import { whitesOf } from './whites';
+import { columnsFor, rowsFor, rowsOf } from './places';
+import type { SheetContent } from './sheet-content';
+import type { SheetText } from './sheet-texts';
 
 const MAX_ROW_HEIGHT = 400;
-/** Of a line, in sizes of its letters. */
-const LEADING = 1.2;
 /** In points: how wide a digit of usual size is. */
 const DIGIT = 5.25;
-/** In points: how far the last things of a sheet may end from each other. */
-const MARGIN = 5;
 /** Of usual texts: a higher one may stand beside several. */
 const TALL = 1.5;
 /** In points: a side of cells lies no further within a text. */
 const INSIDE = 5.5;
 
 interface Sheet {
-  data: Row[];
+  data: (RichCell | undefined)[][];
   columns: { width: number }[];
   images: Image[];
   heights: number[];
@@ -30,33 +27,43 @@ interface Sheet {
 /** How much larger a sheet is than its page, most of whose letters have this size. */
 export const scaleOf = (usualSize: number): number => Math.max(1, FONT_SIZE / usualSize);
 
-/** A grid with as few rows and columns as possible, in which all that a page shows stands where it did. */
+/** The tables with their columns and rows, and around them all else that a page shows, where it stood. */
 export function sheetOf(content: SheetContent, scale: number): Sheet {
-  const { texts, boxes, pictures, area } = content;
-  const { across, down } = whitesOf(content);
-  const xs = cutsIn([...across.needed, ...endsOf(area.x0, area.x1)], across.wanted);
-  const ys = cutsIn([...down.needed, ...endsOf(area.y0, area.y1)], down.wanted);
-  const grid = new Grid(xs, ys, scale);
+  const { texts, boxes, pictures } = content;
+  const ys = rowsFor(content);
   const usual = median(texts.map(heightOf));
+  const spanOf = (text: SheetText): [number, number] =>
+    rowsOf(ys, text, text.cell || heightOf(text) > TALL * usual ? INSIDE : Infinity);
+  const xs = columnsFor(content, (text) => spanOf(text)[0]);
+  const grid = new Grid(xs, ys);
   const isLoose = (text: SheetText): number => Number(!text.cell);
   // What has no table goes on where that leaves room.
-  for (const text of texts.toSorted((a, b) => isLoose(a) - isLoose(b) || a.y0 - b.y0)) {
-    const isTall = !!text.cell || heightOf(text) > TALL * usual;
-    const inside = Math.min(isTall ? INSIDE : Infinity, heightOf(text) / 2);
-    const row = stripAt(ys, text.y0 + inside);
-    grid.write(text, row, stripAt(ys, text.y1 - inside) + 1 - row);
-  }
+  for (const text of texts.toSorted((a, b) => isLoose(a) - isLoose(b) || a.y0 - b.y0))
+    grid.write(text, ...spanOf(text));
   for (const box of boxes) grid.draw(box);
+  const slots = grid.rows;
+  const widths = xs.slice(1).map((x, at) => (x - (xs[at] ?? 0)) * scale);
+  const roomFor = ({ left, right }: { left: number; right: number }): number =>
+    widths.slice(left, right).reduce((sum, width) => sum + width, 0);
+  for (const slot of slots.flat())
+    if (slot)
+      widths[slot.right - 1] = (widths[slot.right - 1] ?? 0) + Math.max(0, widthNeeded(slot, scale) - roomFor(slot));
   let bottom = 0;
-  const rows = grid.rows.flatMap((slots, row) => {
-    const needed = slots.map((slot) =>
-      slot?.rows === 1 ? slot.texts.reduce((sum, text) => sum + heightNeeded(text, scale), 0) : 0,
+  const rows = slots.flatMap((row, at) => {
+    const lines = row.map((slot) => (slot ? linesOf(slot, roomFor(slot), scale) : 0));
+    const needed = row.map((slot, index) =>
+      slot && slot.bottom - slot.top === 1 ? heightNeeded(slot, lines[index] ?? 0, scale) : 0,
     );
-    // A row that is higher than on the page takes that from those below.
-    const own = ((ys[row + 1] ?? 0) - (ys[0] ?? 0)) * scale - bottom;
-    const height = Math.min(MAX_ROW_HEIGHT, Math.max(1, Math.round(Math.max(own, ...needed))));
+    const [top = 0, end = 0] = ys.slice(at);
+    // A row that is higher than on the page takes that from those below, except where pictures need the room.
+    const hasPicture = pictures.some(({ y0, y1 }) => y0 < end && y1 > top);
+    const own = hasPicture ? (end - top) * scale : (end - (ys[0] ?? 0)) * scale - bottom;
+    const height = Math.min(MAX_ROW_HEIGHT, Math.max(1, Math.ceil(4 * Math.max(own, ...needed)) / 4));
     bottom += height;
-    return inPossibleCells(slots.map((slot) => slot && cellOf(slot, scale))).map((cells) => ({ cells, height }));
+    return inPossibleCells(row.map((slot, index) => slot && cellOf(slot, lines[index] ?? 0, scale))).map((cells) => ({
+      cells,
+      height,
+    }));
   });
   const images = pictures.map((picture) => {
     const [row, column] = [stripAt(ys, picture.y0), stripAt(xs, picture.x0)];
@@ -72,16 +79,8 @@ export function sheetOf(content: SheetContent, scale: number): Sheet {
   });
   return {
     data: rows.map(({ cells }) => cells),
-    columns: grid.widths.map((width) => ({ width: width / DIGIT })),
+    columns: widths.map((width) => ({ width: width / DIGIT })),
     images,
     heights: rows.map(({ height }) => height),
   };
 }
-
-/** At the end, other things may reach a little further. */
-const endsOf = (from: number, to: number): White[] => [
-  { from, to: from },
-  { from: to, to: to + MARGIN, at: to },
-];
-
-const heightNeeded = ({ words, lines }: SheetText, scale: number): number => lines * fontSizeOf(words, scale) * LEADING;

@@ -168,7 +168,7 @@ export const joinWords = (words: readonly (Word & { script?: keyof typeof SCRIPT
     .join('');
 
 /** The mark of a note is no digit of the number beside it. */
-const SCRIPTS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' } as const;
+export const SCRIPTS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' } as const;
 
 /** How much wider nobody sees the letters of one text. */
 const MOST_STRETCH = 0.05;

@@ -240,17 +240,16 @@ function sheetsIn(office: Buffer): (string | number)[][][] {
   const textOf = (xml: string): string => xml.replace(/<[^>]*>/g, '').replaceAll('&amp;', '&');
   const texts = (parts['xl/sharedStrings.xml']?.match(/<si>.*?<\/si>/gs) ?? []).map(textOf);
   const sheets = Object.keys(parts).filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name));
-  return sheets
-    .sort()
-    .map((name) =>
-      (parts[name]?.match(/<row .*?<\/row>/gs) ?? [])
-        .map((row) =>
-          Array.from(row.matchAll(/<c ([^>]*)><v>(.*?)<\/v>/g), ([, kind = '', value = '']) =>
-            kind.includes('t="s"') ? (texts[Number(value)] ?? '') : Number(value),
-          ),
-        )
-        .filter(({ length }) => length > 0),
-    );
+  return sheets.sort().map((name) =>
+    (parts[name]?.match(/<row .*?<\/row>/gs) ?? [])
+      .map((row) =>
+        Array.from(row.matchAll(/<c ([^>]*)><(?:v|is)>(.*?)<\/(?:v|is)>/g), ([, kind = '', value = '']) => {
+          if (kind.includes('t="inlineStr"')) return textOf(value);
+          return kind.includes('t="s"') ? (texts[Number(value)] ?? '') : Number(value);
+        }),
+      )
+      .filter(({ length }) => length > 0),
+  );
 }
 
 /** Both pages have the same letterhead, and the sum stands below the drawn table. */

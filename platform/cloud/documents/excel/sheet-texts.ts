@@ -1,0 +1,157 @@
+import { blankWidth } from '../placed/letter-widths';
+import { around, near } from '../reading/area';
+import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
+import type { Block, Cell, Table } from '../reading/blocks';
+import { SCRIPTS } from '../reading/lines';
+import { runningText, runsOf } from '../reading/paragraphs';
+import type { PlacedWord } from '../reading/text-lines';
+import { median } from '../usual-values';
+import type { White } from './cuts';
+import type { Notation } from './numbers';
+import { valuesIn } from './values';
+import type { CellValue } from './values';
+
+/** What one cell says. */
+export interface SheetText extends Area {
+  text: string;
+  /** As they were broken on purpose; Excel breaks the others. */
+  lines: readonly (readonly PlacedWord[])[];
+  align: 'left' | 'center' | 'right';
+  value?: CellValue | undefined;
+  /** In degrees, to the left. */
+  turn?: number;
+  /** In a table: the white beside its cell, and what is drawn around that. */
+  cell?: Pick<Cell, 'strokes' | 'ground'> & { left: White; right: White; height: 'top' | 'center' | 'bottom' };
+}
+
+/** In points: how far the side of a column may move from where it is drawn, so that tables below each other share it. */
+const SLACK = 6;
+/** In points: between a text and the side of its cell. */
+const PADDING = 2;
+/** In points: texts of a column that begin or end at nearly the same place do so in the sheet. */
+const SAME = 3;
+/** Of the white above and below a text: by how much more of it is at one side, if it doesn't stand in the middle. */
+const ASIDE = 0.6;
+/** Bullets by the names that symbol fonts give them. */
+const BULLETS = /[\uF0A7\uF0B7]/g;
+
+/** A text in pieces that look alike, with as much white before those that stand apart as on the page. */
+export function piecesOf(lines: SheetText['lines']): { text: string; word: PlacedWord }[] {
+  return lines.flatMap((words, line) => {
+    const own = words.map((word) => asWritten(word));
+    return runsOf(own).map(({ text, word }, at) => {
+      const gap = word.x0 - (own[own.indexOf(word) - 1]?.x1 ?? word.x0);
+      const white = at > 0 && word.tab ? ' '.repeat(Math.max(1, Math.round(gap / blankWidth(word)))) : '';
+      return { text: (at === 0 && line > 0 ? '\n' : white) + text, word };
+    });
+  });
+}
+
+/** The mark of a note is no digit of the number beside it. */
+function asWritten({ script, ...word }: PlacedWord): PlacedWord {
+  const text = word.text.replace(BULLETS, '•');
+  if (!script) return { ...word, text };
+  if (!/^\d+$/.test(text)) return { ...word, text, script };
+  return { ...word, text: text.replace(/\d/g, (digit) => SCRIPTS[script][Number(digit)] ?? '') };
+}
+
+export const textOf = (lines: SheetText['lines']): string =>
+  piecesOf(lines)
+    .map(({ text }) => text)
+    .join('');
+
+type Placed = SheetText & { cell: NonNullable<SheetText['cell']>; column: number; count: number };
+
+/** What the cells of a table say, each in its row. */
+export function tableTexts({ rows, columns, x1 }: Table, areas: readonly Area[], notation: Notation): SheetText[] {
+  const sides = sidesOf({ rows, columns, x1 });
+  const texts = rows.map(({ cells }, at) =>
+    cells.map(({ column, columns: count, ...cell }): Placed => {
+      const [left, right] = [sides[column], sides[column + count]] as [White, White];
+      const lines = linesIn(cell.blocks);
+      const own = lines.length > 0 ? around(lines.flat()) : { x0: left.at, x1: right.at, y0: 0, y1: 0 };
+      const [above, below] = [own.y0 - (rows[at]?.y0 ?? 0), (rows[at + cell.rows - 1]?.y1 ?? 0) - own.y1];
+      const lower = (above - below) / Math.max(1, above + below);
+      const height = lower > ASIDE ? 'bottom' : lower < -ASIDE ? 'top' : 'center';
+      const [y0, y1] = [areas[at]?.y0 ?? 0, areas[at + cell.rows - 1]?.y1 ?? 0];
+      const angle = lines[0]?.[0]?.angle;
+      return {
+        ...{ x0: own.x0, x1: own.x1, y0, y1, lines, align: 'left', column, count },
+        text: textOf(lines),
+        ...(angle !== undefined && { turn: Math.sin(angle) > 0 ? -90 : 90 }),
+        cell: { ...cell, left, right, height },
+      };
+    }),
+  );
+  const values = valuesIn(texts, notation);
+  for (const [at] of columns.entries()) {
+    const own = texts.flat().filter(({ column, text }) => column === at && text);
+    align(
+      own.filter(({ count }) => count === 1),
+      own,
+      (text) => values.has(text),
+    );
+  }
+  return texts.flat().map((text) => ({ ...text, value: values.get(text) }));
+}
+
+const SIDES = ['left', 'right', 'center'] as const;
+
+/** By the side at which most texts of a column line up, or else by the white beside each; its amounts stand alike. */
+function align(column: readonly Placed[], texts: readonly Placed[], isAmount: (text: Placed) => boolean): void {
+  const placeAt = {
+    left: ({ x0 }: Area) => x0,
+    right: ({ x1 }: Area) => x1,
+    center: ({ x0, x1 }: Area) => (x0 + x1) / 2,
+  };
+  const whiteAt = ({ x0, x1, cell: { left, right } }: Placed, side: (typeof SIDES)[number]): number =>
+    ({ left: x0 - left.at, right: right.at - x1, center: Math.abs(x0 - left.at - right.at + x1) })[side];
+  const found = SIDES.map((side) => {
+    const usual = median(column.map(placeAt[side]));
+    const isThere = (text: Placed): boolean => near(placeAt[side](text), usual, SAME);
+    return {
+      side,
+      usual,
+      isThere,
+      count: column.filter(isThere).length,
+      white: median(column.map((text) => whiteAt(text, side))),
+    };
+  });
+  const [best] = found.sort((a, b) => b.count - a.count || a.white - b.white);
+  for (const text of texts) {
+    const own = SIDES.toSorted((a, b) => whiteAt(text, a) - whiteAt(text, b))[0] ?? 'left';
+    text.align = best && (best.isThere(text) || isAmount(text)) ? best.side : own;
+    if (text.align === 'left' && best?.side === 'left' && best.isThere(text)) text.x0 = best.usual;
+  }
+}
+
+/** The white around each column: where it is drawn, or between the texts beside it; an open table has no outer sides. */
+export function sidesOf({ rows, columns, x1 }: Pick<Table, 'rows' | 'columns' | 'x1'>): White[] {
+  const cells = rows.flatMap((row) => row.cells);
+  const isDrawn = cells.some(({ strokes, ground }) => !!ground || Object.keys(strokes).length > 0);
+  const ends = [...columns, x1];
+  return ends.map((side, at): White => {
+    const before = cells.flatMap((cell) => (cell.column + cell.columns === at ? cell.blocks : []));
+    const behind = cells.flatMap((cell) => (cell.column === at ? cell.blocks : []));
+    const [end, start] = [around(wordsIn(before)).x1, around(wordsIn(behind)).x0];
+    // Nor does it move further than half of a narrow column.
+    const slack = Math.min(SLACK, ...[ends[at - 1], ends[at + 1]].map((next = -Infinity) => Math.abs(next - side) / 3));
+    if (end > start || (isDrawn && (end > side || start < side)))
+      return { from: side - slack / 2, to: side + slack / 2, at: side };
+    if (isDrawn) return { from: Math.max(end, side - slack), to: Math.min(start, side + slack), at: side };
+    const isAtRight =
+      before.filter((block) => block.kind === 'paragraph' && block.align === 'right').length * 2 > before.length;
+    return { from: end, to: start, at: at > 0 && (isAtRight || start === Infinity) ? end + PADDING : start - PADDING };
+  });
+}
+
+function linesIn(blocks: readonly Block[]): PlacedWord[][] {
+  return blocks.flatMap((block): PlacedWord[][] => {
+    if (block.kind === 'figure' || block.kind === 'line') return [];
+    if (block.kind !== 'paragraph') return [wordsIn([block])];
+    const lines = block.lines.map(({ words }) => words);
+    // Lines in the middle of a cell were broken where they had to be.
+    return block.align === 'center' ? lines : [runningText(block.lines)];
+  });
+}
