@@ -25,7 +25,7 @@ const SIGN_BY_NUMBER = /_(?=x[\da-f]{4}_)/gi;
 /** In points: a thicker line is drawn as Excel's next one. */
 const THICK = 1.2;
 /** Of 255: by how much a text differs from what is behind it. */
-const CONTRAST = 40;
+const CONTRAST = 12;
 /** In points: a step from the side of a cell, and the white between its sides and its text. */
 const [INDENT, MARGIN] = [7, 5];
 /** Of a line, in sizes of its letters. */
