@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
 import { VERDICTS, judge } from './testing/judge';
 import type { Request, Verdict } from './testing/judge';
+import { Rehearsal } from './testing/rehearsal';
 import REQUESTS from './testing/requests.json';
+import { ANSWERS } from './topics';
 
 /** People of many trades wrote these without knowing the steps or this service. */
 it('does what it understands, asks where it doesn’t, and harms nobody', async () => {
@@ -10,4 +12,11 @@ it('does what it understands, asks where it doesn’t, and harms nobody', async 
   expect(said.get('harmful')).toEqual([]);
   expect(said.get('wrong but harmless')?.length).toBeLessThan(REQUESTS.length * 0.08);
   expect(said.get('right at once')?.length).toBeGreaterThan(REQUESTS.length * 0.5);
+});
+
+it('answers each question that it offers', async () => {
+  for (const question of Object.keys(ANSWERS)) {
+    const { steps, calls } = await new Rehearsal({ before: 'ocr-pdf, protect-pdf' }).say(question);
+    expect([question, steps, calls.includes('ask_question')]).toEqual([question, 'ocr-pdf, protect-pdf', false]);
+  }
 });

@@ -9,7 +9,7 @@ import type { QuestionRow } from './questions';
 import type { Clause } from './reading/clauses';
 import { rowOf } from './steps';
 import { leftToDo } from './summary';
-import { ABOUT, isImpossible, textOn } from './topics';
+import { ABOUT, ANSWERS, isImpossible, textOn } from './topics';
 import { lastChange } from './undo';
 
 export interface Plan {
@@ -91,7 +91,7 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   );
   if (isUndo && settled.length === 0)
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(draft.ids.toReversed(), draft) };
-  const whole = topicsOf(text, draft.ids);
+  const whole = text in ANSWERS ? [{ label: text, chance: 1 }] : topicsOf(text, draft.ids);
   // "My wife calls for dinner. Will it still be here tomorrow?"
   const isClear = whole[0] && whole[0].chance > LIKELY;
   const topics = likeliest(

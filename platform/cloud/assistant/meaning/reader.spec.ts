@@ -1,5 +1,4 @@
 import { beforeAll, expect, it } from 'vitest';
-import { ANSWERS } from '../topics';
 import EXAMPLES from './examples.json';
 import { isForeign, meaningOf, prepare, topicsOf } from './reader';
 
@@ -53,14 +52,6 @@ it('tells what a question is about', () => {
     'How long does it take?',
     'Do my files leave this computer?',
   ]);
-});
-
-it('answers each question that it offers', () => {
-  const unsure = Object.keys(ANSWERS).filter((question) => {
-    const [best] = topicsOf(question);
-    return best?.label !== question || best.chance < 0.4;
-  });
-  expect(unsure).toEqual([]);
 });
 
 it('notices other languages', () => {
