@@ -5,7 +5,7 @@ import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
 import type { Message } from './message';
-import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS } from './notes';
+import { ARCHIVE_OPEN, CLOCKWISE, ONLY_OWNERS, OTHER_LANGUAGE, STAMP_SETTINGS } from './notes';
 import { PASSWORD_FOR_WHAT, WHICH_PAGES, WHO_NEEDS_PASSWORD } from './questions';
 import type { Clause } from './reading/clauses';
 import { SPARES, isSpared } from './reading/spared';
@@ -28,7 +28,7 @@ const KEEPS = /\b(?:stays?|keep|remains?)\b/i;
 const STRONGER = /\b(?:more|still|further|even|smaller)\b/i;
 
 /** What people say beside their wishes as often as in them. */
-const ASIDE = new Set<TermKind>(['aside', 'blank', 'called', 'file', 'limit', 'size', 'some', 'step', 'whole']);
+const ASIDE = new Set<TermKind>(['aside', 'called', 'file', 'limit', 'size', 'some', 'step']);
 
 /** "Pages 2 to 4 except 3" */
 const without = (pages: Term, kept: readonly Term[]): Term => {
@@ -141,6 +141,11 @@ export class Editor {
       // "Half of them are Danish" is true of none.
       .filter(({ stance, terms }) => stance.label !== 'ask' && !terms.some(({ kind }) => kind === 'some'))
       .flatMap((clause) => clause.terms.filter((term) => !changes.used.has(term) && !this.#place(term, clause)));
+    // "Is Turkish"
+    if (draft.isNew('ocr-pdf') && message.terms.some(({ kind, value }) => kind === 'language' && value === '')) {
+      changes.drop('ocr-pdf');
+      told.push(OTHER_LANGUAGE);
+    }
     const isBoth = (...ids: readonly string[]): boolean => ids.every((each) => touched.includes(each));
     changes.isUnsure ||=
       // "Only the merging" may want the others gone.
@@ -149,7 +154,7 @@ export class Editor {
       isBoth('merge-pdfs', 'split-pdf') ||
       // Which pages go, and which stay: one wish said in two ways.
       isBoth('delete-pages', 'split-pdf');
-    const isOpen = !gives('protect-pdf', 'ownerPassword');
+    const isOpen = !draft.valuesAt(draft.indexOf('protect-pdf'))['ownerPassword'];
     if (gives('protect-pdf', 'permissions') && gives('protect-pdf', 'userPassword') && isOpen)
       changes.question ??= WHO_NEEDS_PASSWORD;
     if (
@@ -162,11 +167,12 @@ export class Editor {
     // Without that password, the documents allow everything.
     if (gives('protect-pdf', 'permissions') && isOpen) told.push(ONLY_OWNERS);
     if (draft.isNew('rotate-pdf') && !gives('rotate-pdf', 'amount')) told.push(CLOCKWISE);
+    if (touched.includes('watermark-pdf') && stands('watermark-pdf')) told.push(STAMP_SETTINGS);
     // Without pages, these steps would take any.
     for (const id of NEEDS_PAGES) {
       if (!touched.includes(id) || draft.valuesAt(draft.indexOf(id))['pageIndices']) continue;
       // "They are Word documents, and each has to be a PDF by itself"
-      if (stands(id) && (id === 'delete-pages' || touched.every((each) => each === id)))
+      if (draft.isNew(id) && (id === 'delete-pages' || touched.every((each) => each === id)))
         changes.question ??= WHICH_PAGES;
       changes.drop(id);
     }

@@ -18,3 +18,5 @@ export const ONE_KIND_ONLY =
   'A workflow makes PDFs of one kind of file only: convert the others in a run of their own, and put those PDFs into the folder.';
 export const ARCHIVE_OPEN =
   'An archive file (PDF/A) allows no password, and archives refuse locked files: it can only be one of both.';
+export const STAMP_SETTINGS =
+  'Where the picture stands, how large and how transparent it is, is set in the step as well.';

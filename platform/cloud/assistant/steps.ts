@@ -77,6 +77,8 @@ export const STEP_ROWS: readonly StepRow[] = [
     isLocal: true,
     says: /\b(?:one|1|single) (?:(?:big|long|nice) )?(?:pdf|file|document|booklet)\b(?! (?:each|every|per|for (?:each|every|all))\b)/i,
     takes: { order: 'mergeOrder' },
+    // "10" comes after "2", as people expect.
+    usual: { mergeOrder: 'natural' },
   },
   {
     id: 'set-pdf-properties',
@@ -105,15 +107,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     title: 'Add watermark',
     does: 'puts an image on the pages',
     isLocal: true,
-    takes: {
-      place: 'boundingBox',
-      opacity: 'opacity',
-      depth: 'contentDepth',
-      pages: 'pageIndices',
-      whole: 'pageIndices',
-      text: '',
-      name: '',
-    },
+    takes: { pages: 'pageIndices', text: '', name: '' },
     lists: ['pageIndices'],
   },
   {
@@ -166,7 +160,7 @@ export const STEP_ROWS: readonly StepRow[] = [
     id: 'pdf-to-image',
     title: 'Convert to images',
     does: 'makes an image of each page',
-    takes: { pages: 'pageRange', whole: 'pageRange' },
+    takes: { pages: 'pageRange' },
     lists: ['pageRange'],
   },
 ];

@@ -11,6 +11,7 @@ import type { Asked, QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause } from './reading/clauses';
 import { withoutSecrets } from './reading/secrets';
+import { EXCEPTS } from './reading/spared';
 import { REGRET, isSecret, termsIn } from './reading/terms';
 import { POLITE } from './safeguards';
 import { answersTo } from './telling';
@@ -38,8 +39,6 @@ const VAGUE: Readonly<Record<string, QuestionRow>> = {
 
 const AFRESH =
   /\b(?:forget (?:all|everything)|start (?:all )?(?:over|again|new|fresh|from scratch)|throw (?:it |them )?all out|from scratch)\b/i;
-/** "Compress, but not the plans" */
-const NOT_ALL = /\b(?:but not|except(?: for)?|apart from) (?:the|our|my) (?!names|numbers|pages)\p{L}+s\b/iu;
 const ALONE =
   /\b(?:only|just|without|except|but not|skip|leave out)\b[^.,;]{0,30}$|\b(?:from|in|of) (?:the )?(?:(?:file|document) )?$/i;
 
@@ -98,8 +97,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
   const isSome = terms.some(
     ({ kind, start }) => kind === 'some' || (kind === 'file' && ALONE.test(text.slice(0, start))),
   );
-  const isPartly = NOT_ALL.test(text);
-  if ((isSome || isPartly) && deeds.length > 0) told.push(EVERY_FILE);
+  if (isSome && deeds.length > 0) told.push(EVERY_FILE);
   const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));
   const doubts = [...new Set([...unclear.map((clause) => clause.text), ...left])].map(withoutSecrets);
   const vague = clauses.flatMap(({ what }) => VAGUE[what.label] ?? []).filter(() => draft.calls.length === 0);
@@ -113,7 +111,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
       .find(({ question }) => !settled.includes(question)),
     isSure:
       !isSome &&
-      !isPartly &&
+      !EXCEPTS.test(text) &&
       !isTooMuch &&
       !changes.isUnsure &&
       !REGRET.test(text) &&

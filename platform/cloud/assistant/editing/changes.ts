@@ -1,6 +1,6 @@
 import type { Draft } from '../draft';
 import * as notes from '../notes';
-import { HOW_MANY_PAGES, WHICH_NUMBER } from '../questions';
+import { HOW_MANY_PAGES, WHICH_NUMBER, WHICH_PAGES } from '../questions';
 import type { QuestionRow } from '../questions';
 import type { Clause } from '../reading/clauses';
 import type { Term } from '../reading/terms';
@@ -82,8 +82,11 @@ export class Changes {
     const values: Record<string, string> = {};
     for (const term of terms) {
       const name = row.takes?.[term.kind];
-      if (name === undefined || term.isRejected || this.used.has(term)) continue;
+      if (name === undefined || this.used.has(term)) continue;
       this.used.add(term);
+      // "Our logo, but not on page 1": the others have to be named.
+      if (term.isRejected && term.kind === 'pages') this.question ??= WHICH_PAGES;
+      if (term.isRejected) continue;
       this.#comment(row, term);
       if (!name) continue;
       const standing = values[name] ?? this.draft.valuesAt(this.draft.indexOf(row.id))[name];

@@ -30,7 +30,6 @@ export function settingOf(
   // "They must also be able to copy"
   if (kind === 'rights' && standing && value !== NONE && !INSTEAD.test(text) && !/\bnothing\b/i.test(text))
     return ALL_RIGHTS.filter((right) => `${standing},${value}`.split(',').includes(right)).join(',');
-  if (kind === 'whole') return NONE;
   if (kind === 'cut') return value;
   // "Now it's on its head": after it was turned.
   if (kind === 'angle' && standing && value !== 'back' && /\b(?:now|still)\b/.test(text))

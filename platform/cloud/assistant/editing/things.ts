@@ -26,7 +26,15 @@ export function hide(message: Message, changes: Changes): void {
   );
   // "Name and birth date must go"
   if (own.length > 0) own.push(...message.clauses.filter(({ what }) => what.label === 'name'));
-  const things = own.flatMap(({ terms }) => terms.filter(({ kind }) => HIDDEN.includes(kind)));
+  const { text } = message;
+  const all = own.flatMap(({ terms }) => terms.filter(({ kind }) => HIDDEN.includes(kind)));
+  // "His date of birth, 14.03.1961"
+  const things = all.filter(
+    ({ kind, end }, index) =>
+      kind !== 'data' ||
+      !/\d/.test(all[index + 1]?.value ?? '') ||
+      !/^\W*$/.test(text.slice(end, all[index + 1]?.start)),
+  );
   const isWish = own.some(({ stance }) => stance.label !== 'dont');
   if (things.length === 0) {
     if (isWish && !changes.stands('redact-pdf')) changes.question ??= REDACT_WHAT;

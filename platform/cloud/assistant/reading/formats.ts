@@ -1,5 +1,5 @@
 import { FAINT } from '../certainty';
-import { meaningOf } from '../meaning/reader';
+import { isEveryday, meaningOf } from '../meaning/reader';
 import { nearestOf } from './spelling';
 
 /** Names without a plural's "s", by the step that makes PDFs of such files, and by the format's own value there. */
@@ -56,6 +56,15 @@ const ASKED_FOR = /^s?(?:\?| (?:please|pls|would|is (?:better|fine|enough)))/i;
 
 /** How much likelier one must be than the other. */
 const CLEARLY = 30;
+/** What no step reads, by its name or its ending. */
+const UNREADABLE =
+  /\b(?:dwg|dxf|stl|idml|indd|psd|hei[cf]|dcm|dicom|msg|eml|od[tsp]|epub|vsdx?|webp|bmp|tex|djvu|txt|mp[34]s?|videos?)\b/i;
+export const hasUnreadable = (text: string): boolean =>
+  UNREADABLE.test(text) ||
+  [...text.matchAll(/(?<![\p{L}\d])[\w-]*\.(\p{Ll}{3,4})\b(?![.@/])/gu)].some(
+    ([, ending = '']) => !FORMATS.has(ending) && !isEveryday(ending),
+  );
+
 /** Whether PDFs or Office files are wanted, where the learned sentences leave no doubt. */
 function learnedAim(text: string): string | undefined {
   const ways = meaningOf(text, () => false).readings.filter(({ label }) => ['to-pdf', 'pdf-to-office'].includes(label));
@@ -71,6 +80,8 @@ export function formatsIn(text: string): Format[] {
     const format = FORMATS.get(word) ?? FORMATS.get(nearestOf(MISSPELT, word) ?? '');
     if (!format) return [];
     const isPdf = format.value === 'pdf';
+    // "Letter.docx" is there.
+    if (/[\w-]\.$/.test(plain.slice(0, index))) return { ...format, isAim: false };
     if (aim && (isPdf || format.from === 'office-to-pdf')) return { ...format, isAim: isPdf === (aim === 'to-pdf') };
     const before = plain
       .slice(0, index)

@@ -53,8 +53,6 @@ const SAYS = (
   ] as const
 ).map(([effect, says]) => [effect, new RegExp(says, 'gi')] as const);
 
-const LOCK = /lock|protect|encrypt|\bpass|\bpwd?\b|\bcode\b/i;
-
 /** What others may still do with the documents: "nobody may print them", "they can fill in the form, but not change it". */
 export function rightsIn(text: string, hasPassword: boolean): Term[] {
   const found = SAYS.flatMap(([effect, says]) =>
@@ -64,8 +62,11 @@ export function rightsIn(text: string, hasPassword: boolean): Term[] {
   ).filter(
     ({ start, end }, order, all) => !all.slice(0, order).some((other) => start < other.end && other.start < end),
   );
-  // Without a lock, "they can print it" says nothing about rights.
-  const isMeant = hasPassword || LOCK.test(text) || found.some(({ effect }) => effect !== 'grants');
+  // "They open it with Elm#4, printing is fine" forbids nothing.
+  const isMeant =
+    hasPassword ||
+    /\b(?:owner|master|permissions?|rights?)\b/i.test(text) ||
+    found.some(({ effect }) => effect !== 'grants');
   const named = (...effects: string[]): string[] => {
     const deeds = found.flatMap((each) => (effects.includes(each.effect) ? each.deeds : []));
     return ALL_RIGHTS.filter((name) =>

@@ -10,12 +10,10 @@ export type TermKind =
   | 'angle'
   | 'aside'
   | 'author'
-  | 'blank'
   | 'called'
   | 'conformance'
   | 'cut'
   | 'data'
-  | 'depth'
   | 'file'
   | 'keywords'
   | 'key'
@@ -24,10 +22,8 @@ export type TermKind =
   | 'limit'
   | 'master'
   | 'name'
-  | 'opacity'
   | 'order'
   | 'pages'
-  | 'place'
   | 'quality'
   | 'rights'
   | 'secret'
@@ -37,7 +33,6 @@ export type TermKind =
   | 'subject'
   | 'text'
   | 'title'
-  | 'whole'
   | 'words';
 
 export interface Term {
@@ -58,13 +53,6 @@ export const isSecret = (term?: Term): boolean => ['key', 'master', 'secret'].in
 type Row = readonly [kind: TermKind, says: RegExp, value: string | ((match: RegExpExecArray) => string)];
 
 const lower = ([all]: RegExpExecArray): string => all.toLowerCase();
-
-/** Boxes of a medium stamp on the page: left edge and upper edge. */
-const boxOf = (row: string, column: string): string => {
-  const x = /left/i.test(column) ? 24 : /right/i.test(column) ? 451 : 238;
-  const y = /top|upper|head/i.test(row) ? 24 : /bottom|lower|foot/i.test(row) ? 732 : 378;
-  return [x, y, x + 120, y + 36].join(',');
-};
 
 const COUNT = `\\d{1,2}|${NUMBERS.join('|')}`;
 const PLACE = `\\d{1,2}(?:st|nd|rd|th)|${ORDINALS.join('|')}|last|final`;
@@ -94,11 +82,6 @@ const BEFORE_PAGES: readonly Row[] = [
     new RegExp(`(?<!\\b(?:be|as|go|to)(?: the)? )\\b(${PLACE}) (?:step|thing)\\b`, 'gi'),
     ([, word = '']) => String(placeOf(word)),
   ],
-  [
-    'blank',
-    /\b(?:blank|empty|white|duplicate|double) (?:\w+ )?(?:pages?|sheets?)\b|\bpages? (?:that (?:are|is) )?(?:blank|empty)\b/gi,
-    '',
-  ],
   // "The March one", "number 7": a single document among many.
   [
     'some',
@@ -107,126 +90,56 @@ const BEFORE_PAGES: readonly Row[] = [
   ],
 ];
 const AFTER_PAGES: readonly Row[] = [
-  // "Only for the internal copy"
+  // "Only for the internal copy", "half of it": part of the documents, which a workflow can't tell from the others.
   [
     'some',
-    /\bonly for (?:the|my|our|his|her)\b|\bpart(?:ly|ially)\b|\b(?:photos|pages|ones|those|scans|files) that (?:are|lie)\b(?= (?:upside|sideways|on |wrong))|\b(?:internal|second|other|his|her|my|our|own) (?:copy|version)\b/gi,
-    '',
-  ],
-  [
-    'some',
-    /(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
+    /\bonly for (?:the|my|our|his|her)\b|\bpart(?:ly|ially)\b|\b(?:internal|second|other|his|her|my|our|own) (?:copy|version)\b|(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:it|the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
     '',
   ],
   [
     'limit',
-    /\b(?:under|below|less than|(?:no|not) (?:more|bigger|larger|over)(?: than)?|smaller than|no more than|(?:takes?|accepts?|allows?) (?:more|anything (?:over|above|bigger))(?: than)?|at most|max(?:imum)?\.?|up to|not over|within|(?<!\b(?:its?|it['’]s|is|are) )only(?: \w+)?) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b(?: (?:each|per \w+|in total|max(?:imum)?))?|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops|at most)\b/gi,
+    /\b(?:under|below|less than|(?:no|not) (?:more|bigger|larger|over)(?: than)?|smaller than|at most|max(?:imum)?\.?|up to|within) (?:of )?\d+(?:[.,]\d+)? ?(?:[kmg]b?|megs?|megabytes?)\b|\b\d+(?:[.,]\d+)? ?[kmg]b (?:max(?:imum)?|limit|or less|tops|at most)\b/gi,
     '',
   ],
-  [
-    'size',
-    /(?<!only )\b(?:over |about |almost |more than )?\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b(?: (?:each|per \w+|in total))?/gi,
-    '',
-  ],
+  ['size', /\b\d+(?:[.,]\d+)? ?(?:[kmg]b|megs?|megabytes?)\b/gi, ''],
   // Beside an archive, no class at school.
   ['level', /\b([123]b)\b/gi, ([, level = '']) => level.toLowerCase()],
   [
     'order',
-    /(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b(?! not\b)(?:\.{2,}|[^.!?\n]){1,40}?(?<!\p{L})\1\d+\b(?:(?:\.{2,}|[^.!?\n]){1,20}?(?<!\p{L})\1\d+\b)*/giu,
-    'natural',
-  ],
-  [
-    'order',
-    /\bstart(?:ing)? (?:from|with|at) z\b|\b(?:newest|latest|most recent)(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\boldest(?: \w+)? last\b/gi,
+    /\bstart(?:ing)? (?:from|with|at) z\b|\b(?:newest|latest|most recent)(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\boldest(?: \w+)? last\b|\bz ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:reversed?|descending)\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
     'desc',
   ],
   [
     'order',
-    /\bstart(?:ing)? (?:from|with|at) a\b(?= not|$|[.,;])|\boldest(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\b(?:newest|latest)(?: \w+)? last\b/gi,
-    'asc',
-  ],
-  [
-    'place',
-    /\b(top|upper|bottom|lower)[ -](left|right|cent(?:er|re)|middle)(?:[ -]hand)?(?: corner| side)?\b/gi,
-    ([, row = '', column = '']) => boxOf(row, column),
-  ],
-  [
-    'place',
-    /\b(?:in|at|on) the (top|bottom|header|footer|cent(?:er|re)|middle)\b(?: of (?:the|each|every) pages?)?/gi,
-    ([, row = '']) => boxOf(row, ''),
-  ],
-  [
-    'opacity',
-    /\b(\d{1,3}) ?(?:%|percent)( transparen\w*| see[- ]thr(?:ough|u))?/gi,
-    ([, part = '', through]) => String(through ? Number((1 - Number(part) / 100).toFixed(2)) : Number(part) / 100),
-  ],
-  ['opacity', /\b(?:half[- ]|semi[- ]?)?(?:transparent|translucent|see[- ]thr(?:ough|u))\b/gi, '0.5'],
-  [
-    'opacity',
-    /\b(?:faint(?:er|ly)?|paler?|subtle|barely visible|light gr[ae]y|lighter|less (?:strong|visible)|too (?:strong|visible|bold))\b/gi,
-    '0.25',
-  ],
-  [
-    'depth',
-    /\bbehind the \w+\b|\b(?:under|below|underneath) the (?:text|contents?|drawings?|writing|words|lines)\b|\b(?:in|to) the background\b|\b(?:covers|hides|blocks) (?:up )?(?:the|our|my|some|parts of the) \p{L}+/giu,
-    'below_existing',
-  ],
-  [
-    'opacity',
-    /\b(?:stronger|more visible|less transparent|(?:hardly|barely) sees? it|too (?:faint|pale|weak))\b/gi,
-    '0.6',
-  ],
-  [
-    'depth',
-    /\b(?:in front of|above|over|on top of) the (?:text|contents?|drawings?)\b|\b(?:can['’]?t|cannot|don['’]?t) (?:even )?see the (?:logo|stamp|watermark)\b/gi,
-    'above_existing',
+    /\bstart(?:ing)? (?:from|with|at) a\b(?= not|$|[.,;])|\boldest(?: (?!first)\w+){0,5}? (?:first|on top|at the top)\b|\b(?:newest|latest)(?: \w+)? last\b|\ba ?(?:to|-) ?z\b|\balphabetical\w*|\bby (?:their |file ?)?(?:names?|numbers?)\b|\bnumerical\w*|(?<!\p{L})((?!pages?|steps?|part)\p{L}+[ _-]?)\d+\b[^.!?\n]{1,40}?(?<!\p{L})\1\d+\b/giu,
+    'natural',
   ],
   [
     'angle',
-    /\bupside[- ]down\b|\b180 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b|\b(?:head|top) (?:is|points) (?:at|on|to) the bottom\b/gi,
+    /\bupside[- ]down\b|\b180\b|\bon (?:its|their) heads?\b|\bheads? down\b|\bhalf (?:a )?turn\b|\b(?:head|top) (?:is|points) (?:at|on|to) the bottom\b/gi,
     '180',
   ],
   [
     'angle',
-    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )left|(?:counter|anti)-?clockwise)\b|\b270 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b270\b|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
+    /\b(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )left\b|\b(?:counter|anti)-?clockwise\b|\b270\b|\btop (?:is|points) (?:on the |to the |at the )?right\b/gi,
     '270',
   ],
   [
     'angle',
-    /\b(?:90 ?(?:°|deg\w*)? )?(?:(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )right|clockwise)\b|\b90 ?(?:°|deg\w*)|(?<=\b(?:turn|rotat|flip|angle)[^.\n]{0,40})\b90\b|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
+    /\b(?:to the |(?:turn|rotat)\w* (?:it |them |(?:the )?pages? )?|90 )right\b|\bclockwise\b|\b90 ?(?:°|deg\w*)|\btop (?:is|points) (?:on the |to the |at the )?left\b/gi,
     '90',
   ],
-  // Beside a step that takes only some of them.
-  ['whole', /(?<!\b(?:remove|delete|without|not|turn|rotate|compress|merge) )\ball (?:the )?pages\b/gi, ''],
   [
     'angle',
     /\b(?:wrong|other|opposite) direction\b|\bother way\b(?! (?:a)?round)|\bwrong way(?: (?:a)?round)?\b(?! up)/gi,
     'back',
   ],
   [
-    'order',
-    /\b(?:by (?:file ?)?names?,? )?(?:from )?z ?(?:to|-) ?a\b|\bz (?:comes )?first\b|\b(?:in )?(?:reversed?|descending) (?:the )?(?:alphabetical )?order\b|(?<=\border\b[^.\n]{0,30})\bthe other way (?:a)?round\b/gi,
-    'desc',
-  ],
-  [
-    'order',
-    /(?<!\bpages? )\b\d+\p{L}? (?:(?:should|must|has to) )?(?:comes? |belongs? )?(?:before|after|in front of|behind) \d+\p{L}?\b/giu,
-    'natural',
-  ],
-  ['order', /\b(?:sorted |ordered )?by (?:their )?numbers?\b|\b(?:in )?numerical(?:ly| order)\b/gi, 'natural'],
-  [
-    'order',
-    /\b(?:from )?a ?(?:to|-) ?z\b|\b(?:in (?:the )?order of (?:the(?:ir)? )?(?:file ?)?names?|(?:in )?alphabetical(?:ly| order)?)\b(?: by (?:file ?)?names?)?|\b(?:sorted |ordered )?by (?:file ?)?names?\b(?!,? (?:from )?z)/gi,
-    'asc',
-  ],
-  [
     'quality',
-    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\b(?:the )?print shop\b|\bprint[- ](?:ready|quality)\b|\b(?:in |with )?(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:without|not) los\w+ (?:any |the |too much )?quality\b|\bkeep\w* the quality(?: good| high)?\b|\b(?:not (?:so|that|too)|too?|don['’]?t (?:make|get) \w+ (?:so|that|too)) small\b|\bquality (?:is|looks|got) (?:\w+ )?(?:bad|poor|awful|terrible|worse|shit\w*|crap\w*)\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\blooks? (?:\w+ )?(?:bad|awful|terrible|horrible|crap\w*|ugly|blurr\w+|pixel\w*)\b|\b(?:so|too|very) (?:blurr\w+|pixel\w*)\b|(?<!\b(?:make|made|be|turn)\b[^.]{0,40})\b(?:unreadable|illegible|hard to read)\b/gi,
+    /\b(?:for|to) (?:the )?print(?:ing|er|ers)?\b|\bprint (?:shop|ready|quality)\b|\b(?:good|high|highest|best|full|better) (?:quality|resolution)\b|\b(?:los\w+|keep\w*) (?:any |the |too much )?quality\b|\bless compress\w*|\bcompress\w* (?:it |them )?(?:a bit )?less\b|\b(?:so|too|very|looks?) (?:\w+ )?(?:small|bad|awful|terrible|blurr\w+|pixel\w*)\b/gi,
     'print',
   ],
   ['quality', /\b(?:for|on) (?:the |our |my )?(?:web|website|homepage|internet)\b/gi, 'web'],
-  ['quality', /\b(?:as small as (?:possible|you can)|smallest(?: possible)?|even smaller)\b/gi, 'minimal-file-size'],
-  ['file', /\b\p{L}+_\d+\b/gu, lower],
   ['data', PERSONAL.says, PERSONAL.value],
   ...DATA_KINDS.map(([value, says]): Row => ['data', says, value]),
 ];
@@ -283,7 +196,9 @@ export function termsIn(text: string, { hasPassword, hasPages, names, searched }
   AFTER_PAGES.forEach(read);
   languagesIn(text).forEach(add);
   namesIn(text).forEach(add);
-  const isRejected = ({ kind, start }: Term): boolean => SINGLE.includes(kind) && NOT.test(text.slice(0, start));
+  const isRejected = ({ kind, start }: Term): boolean =>
+    (SINGLE.includes(kind) && NOT.test(text.slice(0, start))) ||
+    (kind === 'pages' && /\b(?:not|except|without|apart from)(?: on| for)? $/i.test(text.slice(0, start)));
   // "Pages 3 to 5, no sorry, 3 to 6"
   const regret = REGRET.exec(text)?.index ?? 0;
   const isReplaced = ({ kind, start }: Term): boolean =>

@@ -106,7 +106,7 @@ const PLACE = /\b(?:from|in|on|for|to|at) (?:(the|my|our|these|those|their) )?$/
 /** "Mrs schulz" */
 const TITLED = /\b(?:mrs?|ms|miss|dr|prof|herr|frau)\b\.? ([\p{L}'’-]{3,})/giu;
 const NUMBERED =
-  /(?<![\w.-])(?:\+|\b[A-Z]{2})?\d(?:[ /()-]?\d){8,}\b|\b[\w.-]+@[\w-]+\.[\w.]*\w|(?<=\b(?:nr|no|number)\.? )\d{5,}\b|(?:€|\$|£) ?\d[\d.,]*\d|\b\d[\d.,]* ?(?:€|\$|£|eur\b|usd\b|chf\b)/gi;
+  /(?<![\w.-])(?:\+|\b[A-Z]{2})?\d(?:[ /()-]?\d){6,}\b|\b\d{1,2}[./]\d{1,2}[./]\d{2,4}\b|\b[\w.-]+@[\w-]+\.[\w.]*\w|(?<=\b(?:nr|no|number)\.? )\d{5,}\b|(?:€|\$|£) ?\d[\d.,]*\d|\b\d[\d.,]* ?(?:€|\$|£|eur\b|usd\b|chf\b)/gi;
 const SMALL =
   /^[\p{Ll}\d-]+(?=$|[.,;!?]| (?:and|or|everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
 
