@@ -116,7 +116,7 @@ export function inPossibleCells(row: (RichCell | undefined)[]): (RichCell | unde
 }
 
 /** How light a colour looks, of 255. */
-const lightOf = (color: string): number =>
+export const lightOf = (color: string): number =>
   [0.3, 0.59, 0.11].reduce((sum, share, at) => sum + share * Number.parseInt(color.slice(2 * at, 2 * at + 2), 16), 0);
 
 function contentOf({ texts }: Slot, behind = 'ffffff', scale: number): RichCell {

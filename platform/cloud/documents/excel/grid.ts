@@ -78,7 +78,9 @@ export class Grid {
     if (align === 'center') {
       const middle = this.xs.flatMap((from, at) =>
         this.xs.flatMap((to, other) =>
-          from <= x0 && to >= x1 && Math.abs(from + to - x0 - x1) < 2 * NEAR ? [{ left: at, right: other, align }] : [],
+          from <= x0 && to - x1 > (x1 - x0) / 8 && Math.abs(from + to - x0 - x1) < 2 * NEAR
+            ? [{ left: at, right: other, align }]
+            : [],
         ),
       );
       const [widest] = middle.sort((a, b) => b.right - b.left - (a.right - a.left));

@@ -5,6 +5,7 @@ import type { PageTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { levelArea, uprightArea } from '../reading/shapes';
 import type { Drawn } from '../reading/shapes';
+import { lightOf } from './cells';
 import type { Box } from './sheet-content';
 
 /** In points: smaller things are ornaments, and larger ones lie behind the whole page. */
@@ -13,6 +14,9 @@ const [SMALLEST, LARGEST] = [12, 150];
 const MOST = 2000;
 /** The share of a picture that no text takes: the rest lies behind texts. */
 const LEAST = 0.6;
+
+/** Of 255. */
+const LIGHT = 215;
 
 /** What lies on the ground of a page, which a sheet lacks. Of a scan it is what nobody could read. */
 export function looseThings({ content, parts, ground, running }: PageTree): (Figure | Box)[] {
@@ -29,18 +33,24 @@ export function looseThings({ content, parts, ground, running }: PageTree): (Fig
   const shapes = [...content.pictures, ...content.drawings, ...content.grounds].filter(isLoose);
   // Logos and codes consist of many parts that touch.
   const touches = (a: Area, b: Area): boolean => overlapAcross(a, b) >= -1 && overlapDown(a, b) >= -1;
-  const logos = groupsOf(shapes.filter(isSmall).slice(0, MOST), touches).map(around);
+  const logos = groupsOf(shapes.filter(isSmall).slice(0, MOST), touches).map((parts) => ({
+    ...around(parts),
+    words: [],
+  }));
   const pictures = content.pictures
     .filter((picture) => isLoose(picture) && !isSmall(picture))
-    .flatMap((picture) => {
-      const rest = wordsOn(picture).reduce(besideWord, picture);
-      return sizeOf(rest) > LEAST * sizeOf(picture) ? [rest] : [];
+    .flatMap((picture): (Area & { words: Word[] })[] => {
+      const words = wordsOn(picture);
+      // Light letters can only be read on their picture.
+      if (words.some(({ font: { color } }) => color && lightOf(color) > LIGHT)) return [{ ...picture, words }];
+      const rest = words.reduce(besideWord, picture);
+      return sizeOf(rest) > LEAST * sizeOf(picture) ? [{ ...rest, words: [] }] : [];
     });
   const figures = [...logos.filter((logo) => wordsOn(logo).length === 0), ...pictures].filter(
     (area) => Math.min(widthOf(area), heightOf(area)) > SMALLEST,
   );
   return [
-    ...figures.map(({ x0, y0, x1, y1 }) => ({ kind: 'figure' as const, x0, y0, x1, y1, words: [] })),
+    ...figures.map(({ x0, y0, x1, y1, words }) => ({ kind: 'figure' as const, x0, y0, x1, y1, words })),
     ...content.grounds
       .filter((shape) => isLoose(shape) && !isTiny(shape) && !figures.some((figure) => holds(figure, shape)))
       .map(({ color, ...area }): Box => ({ ...area, ground: color, strokes: {} })),

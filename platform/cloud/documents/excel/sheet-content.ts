@@ -1,5 +1,5 @@
 import type { FigurePicture } from '../pictures/figure-pictures';
-import { around, heightOf, runsOf } from '../reading/area';
+import { around, heightOf, holds, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
 import { figuresIn, textOf as labelOf } from '../reading/blocks';
 import type { Block, Cell, Figure, Table } from '../reading/blocks';
@@ -34,6 +34,8 @@ export class SheetContent {
   /** … and their rows; those with cells of their own in a cell may be several. */
   readonly rows: (Area & { isOpen: boolean })[] = [];
   readonly #turned: Word[] = [];
+  /** Pictures that show texts, which have no cells then. */
+  #covers: readonly Figure[] = [];
   /** Where the rest of a table begins on each page, and by how much that moves down to go on where the page before ends. */
   readonly #pages = [{ top: -Infinity, shift: 0 }];
   #shift = 0;
@@ -54,6 +56,7 @@ export class SheetContent {
     const { top, shift } = this.#pages[this.#count] ?? { top: -Infinity, shift: this.#shift };
     this.#count += 1;
     this.#shift = shift;
+    this.#covers = loose.filter((thing): thing is Figure => 'words' in thing && thing.words.length > 0);
     for (const line of lines) this.#line(textLine(line, line).words, line);
     // Above the rest of a table, a page repeats what its first one shows.
     for (const thing of loose.filter(({ y0 }) => y0 > top)) {
@@ -82,7 +85,7 @@ export class SheetContent {
   }
 
   #blocks(blocks: readonly Block[]): void {
-    for (const block of blocks) {
+    for (const block of blocks.filter((own) => !this.#covers.some((cover) => holds(cover, own)))) {
       if (block.kind === 'figure') this.#figure(block);
       else if (block.kind === 'line') this.boxes.push(this.#placed({ ...block, strokes: { bottom: block.stroke } }));
       else if (block.kind === 'turned') this.#turned.push(block.word);
@@ -100,7 +103,10 @@ export class SheetContent {
 
   /** The texts of a line that stand apart. */
   #line(words: readonly PlacedWord[], { y0, y1 }: Pick<Line, 'y0' | 'y1'>, align: Paragraph['align'] = 'left'): void {
-    const apart = textsApart(words, align);
+    const apart = textsApart(
+      words.filter((word) => !this.#covers.some((cover) => holds(cover, word))),
+      align,
+    );
     const { x0, x1 } = around(words);
     for (const [at, own] of apart.entries()) {
       const lines = [own];

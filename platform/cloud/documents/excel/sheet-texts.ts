@@ -33,6 +33,8 @@ const PADDING = 2;
 const SAME = 3;
 /** Of the white above and below a text: by how much more of it is at one side, if it doesn't stand in the middle. */
 const ASIDE = 0.6;
+/** In points: a higher text begins at the top. */
+const LONG = 60;
 /** Bullets by the names that symbol fonts give them. */
 const BULLETS = /[\uF0A7\uF0B7]/g;
 
@@ -73,7 +75,8 @@ export function tableTexts({ rows, columns, x1 }: Table, areas: readonly Area[],
       const own = lines.length > 0 ? around(lines.flat()) : { x0: left.at, x1: right.at, y0: 0, y1: 0 };
       const [above, below] = [own.y0 - (rows[at]?.y0 ?? 0), (rows[at + cell.rows - 1]?.y1 ?? 0) - own.y1];
       const lower = (above - below) / Math.max(1, above + below);
-      const height = lower > ASIDE ? 'bottom' : lower < -ASIDE ? 'top' : 'center';
+      const isLong = own.y1 - own.y0 > LONG;
+      const height = lower > ASIDE ? 'bottom' : lower < -ASIDE || isLong ? 'top' : 'center';
       const [y0, y1] = [areas[at]?.y0 ?? 0, areas[at + cell.rows - 1]?.y1 ?? 0];
       const angle = lines[0]?.[0]?.angle;
       return {

@@ -40,7 +40,8 @@ export function sheetOf(content: SheetContent, scale: number): Sheet {
   // What has no table goes on where that leaves room.
   for (const text of texts.toSorted((a, b) => isLoose(a) - isLoose(b) || a.y0 - b.y0))
     grid.write(text, ...spanOf(text));
-  for (const box of boxes) grid.draw(box);
+  // What was painted last lies above the others.
+  for (const box of boxes.toReversed()) grid.draw(box);
   const slots = grid.rows;
   const widths = xs.slice(1).map((x, at) => (x - (xs[at] ?? 0)) * scale);
   const roomFor = ({ left, right }: { left: number; right: number }): number =>
