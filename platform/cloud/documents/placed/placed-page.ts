@@ -9,6 +9,7 @@ import type { Table } from '../reading/blocks';
 import type { PageContent } from '../reading/page-content';
 import { unreadableWords } from '../recognition/unreadable-words';
 import { colorOf, shapesOf } from '../reading/shapes';
+import { shownCharacters } from '../reading/sign-fonts';
 import { uprightOf } from '../reading/upright';
 import type { Upright } from '../reading/upright';
 import { withMarks } from '../reading/word-marks';
@@ -44,7 +45,7 @@ export function readPlaced(page: PdfPage, content: PageContent, found: readonly 
   const layers = textLayers(page);
   removeShadows(layers);
 
-  const all = page.characters();
+  const all = shownCharacters(page);
   const characters = withAccents(all);
   const upright = uprightOf(page, []);
   const texts = textObjects(page, characters, upright);
@@ -102,8 +103,8 @@ function accentsOf(page: PdfPage, all: readonly Character[], letters: readonly C
   );
 }
 
-/** Letters, figures and the signs that the fonts of everybody's computer have. */
-const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦\u00AD]$/u;
+/** Letters, figures and the signs that every computer has a font for. */
+const WRITABLE = /^[\p{L}\p{M}\p{N}\p{P}\p{Sc}+<=>|~¬±×÷°©®™←↑→↓↔≈≠≤≥∞∂∆∏∑−√∫■□▪▫▲►▼◄◊○●◦◆❍❑❒❖➔➢✓✗☐☑☒\u00AD]$/u;
 /** Signs of a font's own, rare scripts for which nobody has one, and accents that are drawn apart from their letters. */
 const UNUSUAL = /[\uE000-\uF8FF\uFFFD\u{10000}-\u{10FFFF}\u00A8\u00B8\u02C6-\u02DD]/u;
 /** A sign from East Asia within a Latin word stands for a ligature whose letters the document doesn't tell. */

@@ -11,6 +11,7 @@ import type { Word } from './lines';
 import { shapesOf, without } from './shapes';
 import type { Shapes } from './shapes';
 import { withTickBoxes } from './tick-boxes';
+import { shownCharacters } from './sign-fonts';
 import { uprightOf } from './upright';
 import type { Upright } from './upright';
 import { withMarks } from './word-marks';
@@ -59,7 +60,7 @@ function seenLetters(page: PdfPage): Character[] {
       return left < right && bottom < top && x0 < right && x1 > left && y0 < top && y1 > bottom;
     };
     const words = runsOf(
-      withAccents(page.characters()),
+      withAccents(shownCharacters(page)),
       (letter, last) => isDrawn(letter) && isDrawn(last) && !WITHOUT_BLANKS.test(letter.text),
     );
     const isThere = (letter?: Character): boolean => !letter || !isDrawn(letter) || isSeen(letter);

@@ -10,6 +10,8 @@ const [SERIF, NOT_SYMBOLIC, ITALIC] = [0x02, 0x20, 0x40];
 const FEWEST = 4;
 /** Nobody sees a smaller difference in how wide letters are. */
 const SAME = 0.015;
+/** Letters that seem narrower or wider than that aren't what the document says they are. */
+const [LEAST, MOST] = [0.4, 1.6];
 
 /** A font of the document, as far as a page shows its letters. */
 export class ShownFont {
@@ -53,7 +55,9 @@ export class ShownFont {
   }
 
   #isEven(): boolean {
-    const widths = [...this.#letters].flatMap(([letter, { width }]) => (/[a-z]/i.test(letter) ? [width] : []));
+    const widths = [...this.#letters].flatMap(([letter, { width }]) =>
+      /[a-z]/i.test(letter) && width > 0 ? [width] : [],
+    );
     return widths.length < FEWEST
       ? /courier|mono|typewriter/i.test(this.name)
       : near(Math.max(...widths), Math.min(...widths), 0.01);
@@ -64,11 +68,12 @@ export class ShownFont {
     let [own, usual] = [0, 0];
     for (const [letter, { count, width }] of this.#letters) {
       const other = letterWidth(font, letter);
-      if (other === undefined || width <= 0) continue;
+      if (!/[\p{L}\p{N}]/u.test(letter) || other === undefined || width <= 0) continue;
       own += count * width;
       usual += count * other;
     }
-    return usual > 0 ? own / usual : 1;
+    const stretch = usual > 0 ? own / usual : 1;
+    return stretch > LEAST && stretch < MOST ? stretch : 1;
   }
 }
 

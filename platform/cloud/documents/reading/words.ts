@@ -24,6 +24,8 @@ const [REACH, FAR_REACH] = [0.28, 0.9];
 const SPREAD_REACH = 0.6;
 /** Some programs write a blank that takes no room, such as before the hyphen at the end of a line. */
 const NO_ROOM = 0.05;
+/** How close letters stand that have no blank between them, and the same in texts that write their blanks. */
+const [CLOSE, QUITE_CLOSE] = [0.1, 0.2];
 const LETTER = /^\p{L}$/u;
 const POINT = /^[.,]$/;
 
@@ -40,11 +42,12 @@ export interface SpelledWord {
 
 /** In the order of reading. A text that is read from the right, or turned, is one word with its blanks. */
 export function spelledWords(page: PdfPage, characters: readonly Character[], upright: Upright): SpelledWord[] {
-  const letters = inReadingOrder(characters, upright);
-  const places = letters.map((letter) => (letter.text.trim() ? upright.placeInLine(letter) : undefined));
-  const joints = spacedLetters(letters, places);
   return page.withText((text) => {
-    const styleOf = stylesIn(text, letters);
+    const styleOf = stylesIn(text, characters);
+    const sizeOf = (letter: Character): number => letter.size * (styleOf(letter)?.scale ?? 1);
+    const letters = withoutInvented(inReadingOrder(characters, upright), upright, sizeOf);
+    const places = letters.map((letter) => (letter.text.trim() ? upright.placeInLine(letter) : undefined));
+    const joints = spacedLetters(letters, places);
     const words: SpelledWord[] = [];
     let last: Area | undefined;
     let blank: Character | undefined;
@@ -59,8 +62,11 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
       const { size, angle } = letter;
       const joint = joints.get(order);
       const isFar = last !== undefined && joint === undefined && isApart(last, place);
-      const isTouching = last && near(place.x0, last.x1, NO_ROOM * size) && near(place.y1, last.y1, NO_ROOM * size);
-      if (isTouching && angle === undefined && blank?.invented === false) blank = undefined;
+      const isInLine = angle === undefined && last && near(place.y1, last.y1, NO_ROOM * size);
+      if (isInLine && blank?.invented === false) {
+        const { x0 } = originOf(text, blank.index, upright);
+        if (near(originOf(text, character.index, upright).x0, x0, NO_ROOM * size)) blank = undefined;
+      }
 
       const spelled = words.at(-1);
       const isPhrase = angle !== undefined || runsLeft(letter.text);
@@ -100,6 +106,20 @@ export function spelledWords(page: PdfPage, characters: readonly Character[], up
   });
 }
 
+/** The library invents blanks where letters are written one by one, however close they stand. */
+function withoutInvented(
+  letters: readonly Character[],
+  upright: Upright,
+  sizeOf: (letter: Character) => number,
+): Character[] {
+  const most = letters.some(({ text, invented }) => text === ' ' && !invented) ? QUITE_CLOSE : CLOSE;
+  return letters.filter(({ text, invented }, at) => {
+    const [last, next] = [letters[at - 1], letters[at + 1]];
+    if (!invented || text !== ' ' || !last?.text.trim() || !next?.text.trim()) return true;
+    return !near(upright.placeInLine(next).x0, upright.placeInLine(last).x1, most * sizeOf(next));
+  });
+}
+
 interface Letter extends Area, Pick<Word, 'text' | 'size' | 'font'> {
   /** Undefined where it is turned. */
   base: number | undefined;
@@ -112,7 +132,7 @@ function letterOf(text: number, character: Character, place: Area, style: Style,
   const box = Math.cos(turn) > 0.9 ? place : upright.toArea(character.box);
   const size = character.size * style.scale || heightOf(box);
   const isTurned = Math.abs(Math.cos(turn)) < 0.9;
-  const base = isTurned ? undefined : baseOf(text, character.index, upright);
+  const base = isTurned ? undefined : originOf(text, character.index, upright).y0;
   const isLowered = base !== undefined && isTooHigh(character, box, size, upright);
   const { x0, y0, x1, y1 } = isLowered ? lowered(box, base, size) : box;
   const sign = isLineEndHyphen(character.text) || character.text === SOFT_HYPHEN ? '-' : character.text;
@@ -156,12 +176,12 @@ const lowered = (area: Area, base: number, size: number): Area => ({
   y1: Math.min(area.y1, base + 0.25 * size),
 });
 
-/** Where the letters of a line stand. */
-function baseOf(text: number, index: number, upright: Upright): number {
+/** Where a letter begins, and its line stands. */
+function originOf(text: number, index: number, upright: Upright): Area {
   return scratch(16, (p) => {
     direct.FPDFText_GetCharOrigin(text, index, p, p + 8);
     const [x, y] = [lib.pdfium.getValue(p, 'double'), lib.pdfium.getValue(p + 8, 'double')];
-    return upright.toArea([x, y, x, y]).y0;
+    return upright.toArea([x, y, x, y]);
   });
 }
 
