@@ -5,7 +5,6 @@ import { documentTree } from '../../../platform/cloud/documents/reading/document
 import type { PageTree } from '../../../platform/cloud/documents/reading/document-tree';
 import { withoutOwner } from '../../../platform/cloud/documents/testing/owners';
 import { readPage } from '../../../platform/cloud/documents/reading/page-content';
-import { flowingPages } from '../../../platform/cloud/documents/word/flowing-pages';
 
 /** Numbers of a result that its document doesn't have, as they are shown; those of pages may differ. */
 export function inventedNumbers(document: string, result: string, pageCount: number): string[] {
@@ -24,8 +23,8 @@ const numbersIn = (text: string): string[] =>
 /** What the tree of a document leaves out, and the pictures in it that a Word or Excel file lacks. */
 export function lostThings(source: Buffer, result: Buffer, kind: string): string[] {
   const document = PdfDocument.open(source);
-  const tree = documentTree(Array.from({ length: document.pageCount }, (_, index) => document.page(index, readPage)));
-  const { pages } = tree;
+  const contents = Array.from({ length: document.pageCount }, (_, index) => document.page(index, readPage));
+  const { pages } = documentTree(contents);
   document.close();
   // The service has read them first.
   if (pages.every(({ content }) => content.words.length === 0)) return [];
@@ -38,8 +37,7 @@ export function lostThings(source: Buffer, result: Buffer, kind: string): string
     strFromU8(part),
   );
   const shown = xml.join('').match(/<(?:pic|xdr):pic>|<(?:pic|xdr):pic /g)?.length ?? 0;
-  // One picture shows all that lies behind the texts of a placed page.
-  const flows = kind === 'docx' ? flowingPages(tree) : pages.map(() => true);
-  const wanted = pages.reduce((sum, page, index) => sum + (flows[index] ? picturesOn(page) : 0), 0);
+  // In Word, one picture may show all that lies behind the texts of a page.
+  const wanted = pages.reduce((sum, page) => sum + Math.min(kind === 'docx' ? 1 : Infinity, picturesOn(page)), 0);
   return shown < wanted ? [...lost, `${wanted - shown} pictures`] : lost;
 }

@@ -1,12 +1,15 @@
-import { near } from '../reading/area';
+import { near, overlapAcross, overlapDown } from '../reading/area';
 import type { Area } from '../reading/area';
-import type { DocumentTree } from '../reading/document-tree';
+import { figuresIn } from '../reading/blocks';
+import type { Block } from '../reading/blocks';
+import type { DocumentTree, PageTree } from '../reading/document-tree';
 import type { Paragraph } from '../reading/paragraphs';
 import { isMark, sizeOf } from '../reading/text-lines';
-import { hasSameHead } from './flowing-pages';
+import { runningText } from './head-and-foot';
 import { placedBlocks } from './placed-blocks';
 import type { PlacedBlock } from './placed-blocks';
 
+/** Pages whose text goes on from one to the next. */
 export interface Section {
   page: number;
   lastPage: number;
@@ -15,40 +18,69 @@ export interface Section {
   blocks: PlacedBlock[];
 }
 
+/** In words: more of them on a figure are no labels. */
+const MOST_LABELS = 60;
+
 /**
- * The text of all pages. Each begins where it did, unless a sentence or a table goes on there: then the text flows from
- * page to page.
+ * The pages on which all stands below each other; each begins a section, unless a table goes on there, or a sentence that
+ * isn't `torn`.
  */
-export function flowOf(
-  { pages, frames: { frames, top } }: DocumentTree,
-  isPlaced: (page: number) => boolean,
-): Section[] {
+export function flowOf({ pages, frames: { frames, top } }: DocumentTree, torn: ReadonlySet<number>): Section[] {
   const sections: Section[] = [];
   pages.forEach((page, index) => {
-    const { width, height } = page.content.upright;
-    const whole = { x0: 0, y0: 0, x1: width, y1: height };
-    const frame = (!isPlaced(index) && frames[index]) || whole;
-    const found = isPlaced(index) ? [] : page.parts.flat(2).flatMap((column) => column.blocks);
-    const last = sections.at(-1);
-    const open = page.isContinued ? last?.blocks.at(-1)?.block : undefined;
+    const [last, frame] = [sections.at(-1), frames[index]];
+    const isNext = last?.lastPage === index - 1;
+    const before = isNext && hasSameHead(page, pages[index - 1]) ? last : undefined;
+    if (!frame || !flows(page, frame) || (page.isContinued && !before)) {
+      // The rest of a table takes all of it along.
+      if (page.isContinued && isNext) sections.pop();
+      return;
+    }
+    const open = page.isContinued ? before?.blocks.at(-1)?.block : undefined;
     const above = open?.kind === 'table' ? (open.rows.at(-1)?.y1 ?? top) : Math.min(top, frame.y0);
+    const found = page.parts.flat(2).flatMap((column) => column.blocks);
     const blocks = placedBlocks(found, frame, above);
-    const isTorn = !!last && hasSameHead(page, pages[last.lastPage]) && takesRest(last.blocks.at(-1), blocks[0]);
-    if (last && (open ?? isTorn)) {
-      last.blocks.push(...blocks.slice(isTorn ? 1 : 0));
-      last.lastPage = index;
+    const rest = before && !torn.has(index) && wholeOf(before.blocks.at(-1), blocks[0]);
+    if (before && rest) before.blocks.splice(-1, 1, rest);
+    if (before && (open ?? rest)) {
+      before.blocks.push(...blocks.slice(rest ? 1 : 0));
+      before.lastPage = index;
     } else sections.push({ page: index, lastPage: index, frame, blocks });
   });
   return sections;
 }
 
-/** At the foot of a page a sentence may go on at the head of the next one: moves its rest to where it began. */
-function takesRest(start: PlacedBlock | undefined, rest: PlacedBlock | undefined): boolean {
+/** What is drawn behind a text wouldn't move with it. */
+function flows({ parts, ground }: PageTree, frame: Area): boolean {
+  const blocks = parts.flat(2).flatMap((column) => column.blocks);
+  return (
+    parts.every((columns) => columns.length === 1) &&
+    (!ground || overlapAcross(ground, frame) < 0 || overlapDown(ground, frame) < 0) &&
+    blocks.every(isLevel) &&
+    figuresIn(blocks).every(({ words }) => words.length <= MOST_LABELS)
+  );
+}
+
+const isLevel = (block: Block): boolean =>
+  block.kind === 'table'
+    ? block.rows.every(({ cells }) => cells.every((cell) => cell.blocks.every(isLevel)))
+    : block.kind !== 'turned';
+
+/** Whether the text of one page may go on in the other. */
+const hasSameHead = (page: PageTree, other: PageTree | undefined): boolean =>
+  !!other &&
+  !page.ground &&
+  !other.ground &&
+  runningText(page.running) === runningText(other.running) &&
+  near(page.content.upright.width, other.content.upright.width, 1);
+
+/** At the foot of a page a sentence may go on at the head of the next one: with its rest, which moves to where it began. */
+function wholeOf(start: PlacedBlock | undefined, rest: PlacedBlock | undefined): PlacedBlock | undefined {
   if (start?.block.kind !== 'paragraph' || rest?.block.kind !== 'paragraph' || !goesOn(start.block, rest.block))
-    return false;
+    return undefined;
   const shift = start.left - rest.left;
-  start.block.lines.push(...rest.block.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift })));
-  return true;
+  const moved = rest.block.lines.map((line) => ({ ...line, x0: line.x0 + shift, x1: line.x1 + shift }));
+  return { ...start, block: { ...start.block, lines: [...start.block.lines, ...moved] } };
 }
 
 function goesOn({ lines, align }: Paragraph, rest: Paragraph): boolean {

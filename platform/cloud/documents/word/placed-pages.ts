@@ -9,7 +9,7 @@ import type { DocumentTree } from '../reading/document-tree';
 import { joinWords } from '../reading/lines';
 import type { Word } from '../reading/lines';
 import type { UsePage } from '../reading/read-document';
-import { flowingPages, isRuled } from './flowing-pages';
+import type { Section } from './flow';
 
 /** A page whose texts stand in boxes, on pictures of all else that it shows. */
 export interface PlacedPage extends PackedPage {
@@ -18,11 +18,14 @@ export interface PlacedPage extends PackedPage {
   drawn: string;
 }
 
-/** The pages that are no running text, by their index. */
-export async function placedPages(tree: DocumentTree, usePage: UsePage): Promise<Map<number, PlacedPage>> {
-  const flows = flowingPages(tree);
-  const wanted = tree.pages.flatMap(({ content }, index) => {
-    if (flows[index]) return [];
+/** The pages that are in no section, by their index. */
+export async function placedPages(
+  { pages: all }: DocumentTree,
+  sections: readonly Section[],
+  usePage: UsePage,
+): Promise<Map<number, PlacedPage>> {
+  const wanted = all.flatMap(({ content }, index) => {
+    if (sections.some(({ page, lastPage }) => page <= index && index <= lastPage)) return [];
     // Its tables end with it, also where they go on.
     const own = documentTree([content]).pages.flatMap(({ parts }) => parts.flat());
     return [{ content, index, tables: tablesIn(own.flatMap(({ blocks }) => blocks)) }];
@@ -48,3 +51,7 @@ const tablesIn = (blocks: readonly Block[]): Table[] =>
     const isPlain = cells.every((cell) => cell.blocks.every(({ kind }) => kind === 'paragraph'));
     return isPlain && isRuled(block) && block.rows.length > 1 && block.columns.length > 1 ? [block] : [];
   });
+
+/** Lines between its columns show which cell each text stands in. */
+const isRuled = ({ rows }: Table): boolean =>
+  rows.some(({ cells }) => cells.some(({ strokes }) => strokes.left ?? strokes.right));

@@ -6,7 +6,7 @@ import { MIN_MARGIN } from '../reading/document-tree';
 import type { DocumentTree } from '../reading/document-tree';
 import type { Word } from '../reading/lines';
 import { mostFrequent } from '../usual-values';
-import { flowOf } from './flow';
+import type { Section } from './flow';
 import type { PlacedPage } from './placed-pages';
 import { placedText } from './placed-text';
 import { headAndFoot, runningMargins } from './head-and-foot';
@@ -16,51 +16,62 @@ import { LISTS, spacer, twips } from './word-text';
 /** In points: what printers leave free, and the room that other fonts may need. */
 const [LEAST_FOOT, SLACK] = [12, 10];
 
-/** What returns on a page that has all in its own place. */
-const NOTHING = { running: { head: [], foot: [], rules: [] }, ground: undefined };
-
-/** Running text, tables and pictures; a page that ends early is followed by a new one here as well. */
+/** The sections flow, and all on the other pages has its own place. */
 export function wordDocument(
-  tree: DocumentTree,
+  { pages, frames }: DocumentTree,
+  sections: readonly Section[],
   pictures: ReadonlyMap<Figure, FigurePicture>,
   placed: ReadonlyMap<number, PlacedPage>,
 ): Promise<Buffer> {
-  const { pages, frames } = tree;
   const words = pages.flatMap(({ content }) => content.words);
   const context = { headings: headingSizes(words), pictures };
-  const sections = flowOf(tree, (page) => placed.has(page)).map(
-    ({ page, lastPage, frame, blocks }): ISectionOptions => {
-      const [own, { width = 0, height = 0 } = {}] = [placed.get(page), pages[page]?.content.upright];
-      const { running, ground } = (!own && pages[page]) || NOTHING;
-      // Where the next page begins anew, other fonts may take all the room that there is.
-      const bottom =
-        lastPage > page ? frames.bottom + SLACK : Math.max(height - LEAST_FOOT, ...blocks.map(({ end }) => end));
-      const margin = {
-        left: Math.max(MIN_MARGIN, frame.x0),
-        right: Math.max(MIN_MARGIN, width - frame.x1 - 2),
-        top: Math.min(frames.top, frame.y0),
-        bottom: Math.max(0, height - bottom),
-        ...runningMargins(running, height),
-      };
-      return {
+  const written = pages.flatMap(({ content: { upright }, running, ground }, index): ISectionOptions[] => {
+    const section = sections.find(({ page, lastPage }) => page <= index && index <= lastPage);
+    if (section && section.page < index) return [];
+    const { width, height } = upright;
+    const size = { width: twips(width), height: twips(height) };
+    const pageNumbers = index === 0 ? { start: firstNumber(pages) } : {};
+    if (!section) {
+      const own = placed.get(index);
+      const whole = { x0: 0, y0: 0, x1: width, y1: height };
+      const margin = { left: 0, right: 0, top: 0, bottom: 0, header: 0, footer: 0 };
+      return [
+        {
+          ...headAndFoot({ head: [], foot: [], rules: [] }, whole, undefined),
+          properties: { page: { size, margin, pageNumbers } },
+          children: [own ? placedText(own, whole, context) : spacer(0)],
+        },
+      ];
+    }
+    const { frame, blocks, lastPage } = section;
+    // Where the next page begins anew, other fonts may take all the room that there is.
+    const bottom =
+      lastPage > index ? frames.bottom + SLACK : Math.max(height - LEAST_FOOT, ...blocks.map(({ end }) => end));
+    const margin = {
+      left: Math.max(MIN_MARGIN, frame.x0),
+      right: Math.max(MIN_MARGIN, width - frame.x1 - 2),
+      top: Math.min(frames.top, frame.y0),
+      bottom: Math.max(0, height - bottom),
+      ...runningMargins(running, height),
+    };
+    return [
+      {
         ...headAndFoot(running, frame, ground && pictures.get(ground)),
         properties: {
           page: {
-            size: { width: twips(width), height: twips(height) },
             margin: Object.fromEntries(Object.entries(margin).map(([side, space]) => [side, twips(space)])),
-            ...(page === 0 && { pageNumbers: { start: firstNumber(pages) } }),
+            ...{ size, pageNumbers },
           },
         },
         children: [
-          ...(own ? [placedText(own, frame, context)] : []),
           ...blocks.flatMap((block) => wordBlock(block, context)),
           // Sections end with a paragraph, which would take the room of a line after a table.
-          ...(own || blocks.at(-1)?.block.kind === 'paragraph' ? [] : [spacer(0)]),
+          ...(blocks.at(-1)?.block.kind === 'paragraph' ? [] : [spacer(0)]),
         ],
-      };
-    },
-  );
-  return Packer.toBuffer(new Document({ sections, numbering: { config: LISTS } }));
+      },
+    ];
+  });
+  return Packer.toBuffer(new Document({ sections: written, numbering: { config: LISTS } }));
 }
 
 /** The number that the first page has or would have. */

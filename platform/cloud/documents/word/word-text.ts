@@ -9,10 +9,18 @@ import {
   Tab,
   ShadingType,
   SoftHyphen,
+  NoBreakHyphen,
   TabStopType,
   TextRun,
 } from 'docx';
-import type { IBorderOptions, INumberingOptions, IParagraphOptions, ISpacingProperties, ParagraphChild } from 'docx';
+import type {
+  IBorderOptions,
+  IIndentAttributesProperties,
+  INumberingOptions,
+  IParagraphOptions,
+  ISpacingProperties,
+  ParagraphChild,
+} from 'docx';
 import { around, heightOf } from '../reading/area';
 import type { Stroke } from '../reading/blocks';
 import { runsOf } from '../reading/paragraphs';
@@ -20,10 +28,9 @@ import type { Paragraph } from '../reading/paragraphs';
 import type { Word } from '../reading/lines';
 import { runsLeft } from '../reading/right-to-left';
 import { withoutControls } from '../markup-text';
-import { sizeOf } from '../reading/text-lines';
-import type { PlacedWord } from '../reading/text-lines';
-import { fitText } from '../placed/fitted-text';
-import { TOLERANCE } from '../placed/line-ends';
+import { isMark, sizeOf } from '../reading/text-lines';
+import type { PlacedWord, TextLine } from '../reading/text-lines';
+import { HOLDING_HYPHEN, brokenText } from './line-breaks';
 import { SOFT_HYPHEN } from '../placed/letter-widths';
 
 /** Word measures in twentieths of a point, letters in halves. */
@@ -95,8 +102,11 @@ export const wordRuns = (
   });
 
 /** Word knows them as an element alone. */
-const withHyphens = (text: string): (string | SoftHyphen)[] =>
-  text.split(SOFT_HYPHEN).flatMap((part, index) => (index === 0 ? part : [new SoftHyphen(), part]));
+const withHyphens = (text: string): (string | SoftHyphen | NoBreakHyphen)[] =>
+  text
+    .split(HYPHENS)
+    .map((part) => (part === SOFT_HYPHEN ? new SoftHyphen() : part === HOLDING_HYPHEN ? new NoBreakHyphen() : part));
+const HYPHENS = new RegExp(`([${SOFT_HYPHEN}${HOLDING_HYPHEN}])`);
 
 interface Place {
   /** The sides of the column, and the white above. */
@@ -111,62 +121,69 @@ export const twips = (points: number): number => Math.round(points * TWIPS);
 
 export function wordParagraph(paragraph: Paragraph, place: Place, contentOf?: Content): WordParagraph {
   const { lines, align, hasBullet } = paragraph;
-  const sized = lines.map((line) => ({ ...line, size: sizeOf(line.words) }));
-  const left = (lines[1] ?? paragraph).x0;
-  const { words, spacing } = fitText({ lines: sized, left }, roomOf(paragraph, place), SOFT_HYPHEN);
+  const { words, spacing, right } = brokenText(paragraph);
   const bullet = hasBullet ? DOT : words.length > 1 ? bulletOf(words[0]?.text) : undefined;
   const heading = HEADINGS[place.headings.indexOf(Math.round(sizeOf(lines.flatMap((line) => line.words))))];
   const options: IParagraphOptions = {
     children: wordRuns(bullet && !hasBullet ? withoutTab(words.slice(1)) : words, spacing, contentOf),
     // An entry as wide as its column only seems to stand in the middle.
-    alignment: ALIGNMENTS[bullet && align === 'center' ? 'left' : align],
+    alignment: ALIGNMENTS[align === 'center' && isMark(lines[0]?.words[0]) ? 'left' : align],
     spacing: spacingOf(paragraph, place),
+    // Pages end where they did.
+    widowControl: false,
     ...endOf(words),
     ...(words.some(({ text }) => runsLeft(text)) && { bidirectional: true }),
   };
   if (bullet) {
-    const list = { numbering: { reference: bullet, level: 0 }, indent: bulletIndent(paragraph, place) };
+    const list = { numbering: { reference: bullet, level: 0 }, indent: bulletIndent(paragraph, place, right) };
     return new WordParagraph({ ...options, ...list });
   }
-  return new WordParagraph({ ...options, ...sidesOf(paragraph, place), ...(heading && { heading, keepNext: true }) });
+  return new WordParagraph({
+    ...options,
+    ...sidesOf(paragraph, place, right),
+    ...(heading && { heading, keepNext: true }),
+  });
 }
 
 /** The end of a paragraph has a size as well, which makes its last line higher, and its sign larger. */
 export const endOf = ([first]: readonly Word[]): Pick<IParagraphOptions, 'run'> =>
   first ? { run: { size: Math.round(first.size * 2), font: first.font.family } } : {};
 
-/** How wide the lines are that the text may fill. */
-function roomOf({ lines, align, x0, x1 }: Paragraph, { right }: Place): number {
-  // A single line stays one, though its new font may be wider.
-  if (lines.length === 1) return x1 - x0 + 2 * sizeOf(lines.flatMap(({ words }) => words));
-  if (align === 'justified' || (align === 'center' && lines.length > 1)) return x1 - x0;
-  return right - Math.min(...(lines.length > 1 ? lines.slice(1) : lines).map((line) => line.x0));
-}
-
 const withoutTab = ([first, ...others]: readonly PlacedWord[]): PlacedWord[] =>
   first ? [{ ...first, tab: undefined }, ...others] : [];
 
 /** The text of an entry stands where it did, and so does its sign; that of a drawn one is known by its text alone. */
-function bulletIndent({ lines, hasBullet }: Paragraph, { left }: Place): { left: number; hanging: number } {
+function bulletIndent({ lines, hasBullet }: Paragraph, place: Place, end: number): IIndentAttributesProperties {
   const [sign, word] = lines[0]?.words ?? [];
-  const start = (hasBullet ? sign : word)?.x0 ?? left;
+  const start = (hasBullet ? sign : word)?.x0 ?? place.left;
   const before = hasBullet ? start - DRAWN_SIGN : (sign?.x0 ?? start);
-  return { left: twips(Math.max(0, start - left)), hanging: twips(Math.max(0, start - Math.max(left, before))) };
+  return {
+    left: twips(Math.max(0, start - place.left)),
+    hanging: twips(Math.max(0, start - Math.max(place.left, before))),
+    right: rightIndent(lines, place, end),
+  };
 }
 
+/** A single line may go on as far as its column does. */
+const rightIndent = (lines: readonly TextLine[], { right }: Place, end: number): number =>
+  twips(lines.length > 1 ? right - end : Math.min(0, right - end));
+
 /** Indents and tab stops. */
-function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IParagraphOptions, 'indent' | 'tabStops'> {
+function sidesOf(
+  { lines, align }: Paragraph,
+  place: Place,
+  end: number,
+): Pick<IParagraphOptions, 'indent' | 'tabStops'> {
   const [first, ...others] = lines;
+  const { left, right } = place;
   if (!first) return {};
   const { x0, x1 } = around(lines);
   if (align === 'center') {
     if (others.length === 0) return {};
-    // Its lines end where they did, though programs differ in how wide they draw them.
-    const slack = 1 + (x1 - x0) * TOLERANCE;
-    return { indent: { left: twips(x0 - left - slack), right: twips(right - x1 - slack) } };
+    const room = (end - x1) / 2;
+    return { indent: { left: twips(x0 - left - room), right: twips(right - x1 - room) } };
   }
-  const space = right - x1;
-  if (align === 'right') return { indent: { right: twips(Math.max(0, space)) } };
+  if (align === 'right') return { indent: { right: twips(Math.max(0, right - x1)) } };
   const tabs = first.words.flatMap(({ tab }) => tab ?? []);
   const start = first.x0 - left;
   const rest = Math.min(...(others.length > 0 ? others : lines).map((line) => line.x0)) - left;
@@ -176,7 +193,7 @@ function sidesOf({ lines, align }: Paragraph, { left, right }: Place): Pick<IPar
       ...(rest > start
         ? { hanging: twips(rest - start) }
         : { firstLine: twips(Math.max(0, start - Math.max(0, rest))) }),
-      right: twips(align === 'justified' ? space : Math.min(0, space - 2 * sizeOf(first.words))),
+      right: rightIndent(lines, place, end),
     },
     tabStops: tabs.map(({ at, isAtRight, hasDots }) => ({
       type: isAtRight ? TabStopType.RIGHT : TabStopType.LEFT,
