@@ -10,7 +10,7 @@ import { isMark, textLine } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
 import type { White } from './cuts';
 import type { Notation } from './numbers';
-import { sidesOf, tableTexts, textOf } from './sheet-texts';
+import { sidesOf, tableTexts, textOf, withoutLines } from './sheet-texts';
 import type { SheetText } from './sheet-texts';
 import { valuesIn } from './values';
 
@@ -104,7 +104,7 @@ export class SheetContent {
   /** The texts of a line that stand apart. */
   #line(words: readonly PlacedWord[], { y0, y1 }: Pick<Line, 'y0' | 'y1'>, align: Paragraph['align'] = 'left'): void {
     const apart = textsApart(
-      words.filter((word) => !this.#covers.some((cover) => holds(cover, word))),
+      withoutLines(words).filter((word) => !this.#covers.some((cover) => holds(cover, word))),
       align,
     );
     const { x0, x1 } = around(words);

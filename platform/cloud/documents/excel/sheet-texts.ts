@@ -1,5 +1,5 @@
 import { blankWidth } from '../placed/letter-widths';
-import { around, near } from '../reading/area';
+import { around, near, overlapAcross } from '../reading/area';
 import type { Area } from '../reading/area';
 import { wordsIn } from '../reading/blocks';
 import type { Block, Cell, Table } from '../reading/blocks';
@@ -49,6 +49,13 @@ export function piecesOf(lines: SheetText['lines']): { text: string; word: Place
     });
   });
 }
+
+/** Without the line of signs that others stand on, where something was filled in. */
+export const withoutLines = (words: readonly PlacedWord[]): PlacedWord[] =>
+  words.filter(
+    (word) =>
+      !/^_+$/.test(word.text) || !words.some((other) => other !== word && overlapAcross(word, other) > word.size),
+  );
 
 /** The mark of a note is no digit of the number beside it. */
 function asWritten({ script, ...word }: PlacedWord): PlacedWord {
@@ -153,8 +160,8 @@ function linesIn(blocks: readonly Block[]): PlacedWord[][] {
   return blocks.flatMap((block): PlacedWord[][] => {
     if (block.kind === 'figure' || block.kind === 'line') return [];
     if (block.kind !== 'paragraph') return [wordsIn([block])];
-    const lines = block.lines.map(({ words }) => words);
+    const lines = block.lines.map(({ words }) => withoutLines(words));
     // Lines in the middle of a cell were broken where they had to be.
-    return block.align === 'center' ? lines : [runningText(block.lines)];
+    return block.align === 'center' ? lines : [runningText(lines.map((words) => ({ words })))];
   });
 }
