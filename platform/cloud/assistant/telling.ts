@@ -117,7 +117,8 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
   const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
   const question = settled.length === 0 ? chooseAmong(readings, draft) : undefined;
-  return question ? { ...say('I’m not sure what you mean.'), question } : say(textOn('not-understood'));
+  if (question) return { ...say('I’m not sure what you mean.'), question };
+  return say(textOn(topics.find(({ label }) => isImpossible(label))?.label ?? 'not-understood'));
 }
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */

@@ -16,7 +16,7 @@ export const ANSWERS: Texts = {
   'What if a file fails?':
     'It is left out, and the others go on. When the run has ended, the message above the steps says why, and helps to mend it.',
   'Where are the results?':
-    'In the results folder, whose name stands below the steps; the button beside it opens it. Your own files are still where they were.',
+    'In the results folder, whose name stands below the steps; the button beside it opens it. They are called like your own files, which are still where they were; a merged file is called “merged”, and parts are numbered.',
   'What happens to my own files?':
     'They stay as they are, where they are: nothing deletes or overwrites them. Every result is a new file, so after a second run the results are there twice.',
   'Which files does it take?': EVERY_FILE,
@@ -25,7 +25,7 @@ export const ANSWERS: Texts = {
   'Can I undo a change?':
     'Say “undo”, and I take back what I changed last. You can also change or delete each step yourself.',
   'Is the workflow saved?':
-    'Yes, every change is saved by itself. You find it again on the “Workflows” page, beside all others, and can run it as often as you like.',
+    'Yes, every change is saved by itself. You find it again on the “Workflows” page, beside all others, and can run it as often as you like. To make another one, say “new workflow”, and what it should do.',
   'Can it run by itself?':
     'If you choose “Automatic” below the steps, it runs on every new file in the folder, as long as the application is open or in the background. “Manual” ends that. It can’t start at a set time.',
   'What does it cost?': 'I can’t see prices or credits: look at your Ostrel account.',
