@@ -1,6 +1,6 @@
-import { HEARD, isClear } from './certainty';
+import { SURE, isClear } from './certainty';
 import type { Draft } from './draft';
-import { Changes } from './editing/changes';
+import { Changes, PAGE_STEPS } from './editing/changes';
 import { CONVERTING, MAKE_PDFS, convert } from './editing/conversions';
 import { editByPlace, endIn, placeBeside } from './editing/places';
 import { hide, spare } from './editing/things';
@@ -16,8 +16,6 @@ import { FINDERS, STEP_ROWS, rowOf } from './steps';
 export const isStep = (label: string): boolean => label === 'to-pdf' || rowOf(label) !== undefined;
 
 const NEEDS_PAGES = ['delete-pages', 'split-pdf'];
-/** Steps that take pages without leaving out others. */
-const PAGE_STEPS = ['pdf-to-image', 'rotate-pdf', 'watermark-pdf'];
 const OTHER_LOCK: Readonly<Record<string, string>> = {
   'protect-pdf': 'unprotect-pdf',
   'unprotect-pdf': 'protect-pdf',
@@ -165,7 +163,8 @@ export class Editor {
       changes.isUnsure = true;
     }
     // Without that password, the documents allow everything.
-    if (gives('protect-pdf', 'permissions') && isOpen) told.push(ONLY_OWNERS);
+    if (draft.isNew('protect-pdf') && gives('protect-pdf', 'permissions') && isOpen && !changes.question)
+      told.push(ONLY_OWNERS);
     if (draft.isNew('rotate-pdf') && !gives('rotate-pdf', 'amount')) told.push(CLOCKWISE);
     if (touched.includes('watermark-pdf') && stands('watermark-pdf')) told.push(STAMP_SETTINGS);
     // Without pages, these steps would take any.
@@ -200,7 +199,7 @@ export class Editor {
     else if (Object.keys(values).length > 0) changes.grow(at, values, clause);
     else if (end) changes.move(at, end === 'first' ? 0 : draft.length);
     else if (STRONGER.test(clause.text) && id === 'optimize-pdf') draft.update(at, row.usual ?? {});
-    else if (clause.stance.next === 'dont' && clause.stance.chance < HEARD && !changes.touched.includes(id)) {
+    else if (clause.stance.next === 'dont' && clause.stance.chance < SURE && changes.touched.length === 0) {
       // "Nah scrap the logo"
       changes.drop(id);
       changes.isUnsure = true;

@@ -19,7 +19,7 @@ const STARTS =
   /^\W*(?:(?:ok(?:ay)?|yes|yep|yeah|please|pls|now|and|then|so|great|perfect|good|fine|nice|super|cool|thanks?|thx|all|that|looks?|is|it|lets?|let['’]s|right|done|ready|go|just|can|could|you)\W+)*(?:run|start|execute|process|launch)(?:\W+(?:it|them|this|that|the|workflow|all|everything|now|again|please|pls|go|ahead|for|me|thanks?|thx|once|more))*\W*$/i;
 /** A question may ask for something, or only about it. */
 const ASKS = /\?\s*(?:$|\n)|\?\s+\p{L}/u;
-export const POLITE = /\b(?:can|could|will) (?:yo?u|it|we|i)\b|\bwould you\b|\bplease\b|\bpls\b|\bplz\b/i;
+export const POLITE = /\b(?:can|could|will) (?:yo?u|u|it|we)\b|\bwould you\b|\bplease\b|\bpls\b|\bplz\b/i;
 
 const DOUBT = 0.35;
 
@@ -43,6 +43,14 @@ const neverMeans =
     clauses.every(({ readings }) => readings.every((each) => each.label !== label || each.chance < DOUBT));
 const speaksOfLocks: Proof = ({ text, terms }) =>
   LOCKS.test(text) || terms.some((term) => term.kind === 'rights' || isSecret(term));
+
+/** Says nothing beside what was read: whatever hides something for good, or changes a lock, must leave no word over. */
+const PLAIN =
+  /^(?:a|all|also|and|any|are|as|away|be|black|can|change|delete|documents?|every|everywhere|files?|for|forgot\w*|from|go|gone|has|have|hide|in|is|it|its|letters?|make|mr|mrs|ms|must|my|new|no|now|of|off|or|our|out|password|pdfs?|please|pls|redact|remove|should|sorry|take|the|their|them|they|to|too|typo|well|yes|you)$/i;
+const isPlain: Proof = ({ text, terms }) => {
+  const rest = terms.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, text);
+  return (rest.match(/[\p{L}\d]+/gu) ?? []).every((word) => PLAIN.test(word));
+};
 
 /** What must be known for certain before a step is added at once that locks, opens or leaves out, and before a run. */
 const PROOFS: Readonly<Record<string, readonly Proof[]>> = {
@@ -70,6 +78,7 @@ export function isCertain({ name, step = name }: Call, message: Message): boolea
   const isBoth = /\b(?:delete|erase|wipe) (?:it |them )?(?:all|everything)\b|\b(?:also|as well)\b/i;
   if (name === 'remove_step' && isBoth.test(message.text)) return false;
   if (name === 'move_step' || !isGuarded(step)) return true;
-  const proofs = name === 'add_step' || name === 'run_workflow' ? PROOFS[step] : undefined;
-  return proofs !== undefined && !isQuestion(message) && proofs.every((proof) => proof(message));
+  if (name === 'remove_step' || isQuestion(message)) return false;
+  const proofs = name === 'update_step_parameters' ? undefined : PROOFS[step];
+  return (proofs ?? [isOnePassword, isOnlyPassword, isPlain]).every((proof) => proof(message));
 }

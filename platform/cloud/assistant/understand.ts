@@ -10,12 +10,13 @@ import { HOW_KEPT, INTO_WHAT, WHAT } from './questions';
 import type { Asked, QuestionRow } from './questions';
 import { clausesOf } from './reading/clauses';
 import type { Clause } from './reading/clauses';
+import { hasUnreadable } from './reading/formats';
 import { withoutSecrets } from './reading/secrets';
 import { EXCEPTS } from './reading/spared';
 import { REGRET, isSecret, termsIn } from './reading/terms';
 import { POLITE } from './safeguards';
 import { answersTo } from './telling';
-import { EVERY_FILE, NEVER } from './topics';
+import { EVERY_FILE, NEVER, textOn } from './topics';
 
 interface Understanding {
   readonly draft: Draft;
@@ -98,6 +99,8 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
     ({ kind, start }) => kind === 'some' || (kind === 'file' && ALONE.test(text.slice(0, start))),
   );
   if (isSome && deeds.length > 0) told.push(EVERY_FILE);
+  const isUnreadable = hasUnreadable(text);
+  if (isUnreadable) told.push(textOn('file-kind'));
   const isTooMuch = Object.values(NEVER).some((text) => told.includes(text));
   const doubts = [...new Set([...unclear.map((clause) => clause.text), ...left])].map(withoutSecrets);
   const vague = clauses.flatMap(({ what }) => VAGUE[what.label] ?? []).filter(() => draft.calls.length === 0);
@@ -113,6 +116,7 @@ export function understand({ text, settled }: Asked, request: AssistantRequest):
       !isSome &&
       !EXCEPTS.test(text) &&
       !isTooMuch &&
+      !isUnreadable &&
       !changes.isUnsure &&
       !REGRET.test(text) &&
       doubts.length === 0 &&

@@ -8,6 +8,8 @@ import { rowOf } from '../steps';
 import type { StepRow, Values } from '../steps';
 import { NONE, grownBy, jointOf, settingOf } from './settings';
 
+/** Steps that take pages without leaving out others. */
+export const PAGE_STEPS = ['pdf-to-image', 'rotate-pdf', 'watermark-pdf'];
 /** Adds to what was said, or to what is there. */
 export const MORE = /\b(?:too|also|as well|forgot\w*|still|not (?:just|only))\b/i;
 
@@ -85,7 +87,7 @@ export class Changes {
       if (name === undefined || this.used.has(term)) continue;
       this.used.add(term);
       // "Our logo, but not on page 1": the others have to be named.
-      if (term.isRejected && term.kind === 'pages') this.question ??= WHICH_PAGES;
+      if (term.isRejected && term.kind === 'pages' && PAGE_STEPS.includes(row.id)) this.question ??= WHICH_PAGES;
       if (term.isRejected) continue;
       this.#comment(row, term);
       if (!name) continue;

@@ -4,7 +4,6 @@ import { ONE_KIND_ONLY } from '../notes';
 import { FROM_WHAT } from '../questions';
 import type { Clause } from '../reading/clauses';
 import { formatsIn, hasUnreadable } from '../reading/formats';
-import { textOn } from '../topics';
 import { MORE } from './changes';
 import type { Changes } from './changes';
 
@@ -25,11 +24,7 @@ export function convert({ text }: Message, wishes: readonly Clause[], changes: C
   const pdf = named.findLastIndex(({ value }) => value === 'pdf');
   const isToPdf = named[pdf]?.isAim === true;
   const others = named.filter(({ from }) => from !== '');
-  if (hasUnreadable(text)) {
-    changes.told.push(textOn('file-kind'));
-    changes.isUnsure = true;
-    if (others.length === 0) return;
-  }
+  if (others.length === 0 && hasUnreadable(text)) return;
   // "PowerPoint instead"
   const other = others.findLast(({ from, value }) => value && stands(BACK[from] ?? ''));
   if (other && !isToPdf) {

@@ -35,6 +35,7 @@ export function hide(message: Message, changes: Changes): void {
       !/\d/.test(all[index + 1]?.value ?? '') ||
       !/^\W*$/.test(text.slice(end, all[index + 1]?.start)),
   );
+  for (const term of all) if (!things.includes(term)) changes.used.add(term);
   const isWish = own.some(({ stance }) => stance.label !== 'dont');
   if (things.length === 0) {
     if (isWish && !changes.stands('redact-pdf')) changes.question ??= REDACT_WHAT;

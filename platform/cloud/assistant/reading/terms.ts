@@ -93,7 +93,7 @@ const AFTER_PAGES: readonly Row[] = [
   // "Only for the internal copy", "half of it": part of the documents, which a workflow can't tell from the others.
   [
     'some',
-    /\bonly for (?:the|my|our|his|her)\b|\bpart(?:ly|ially)\b|\b(?:internal|second|other|his|her|my|our|own) (?:copy|version)\b|(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:it|the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|pictures?|images?)\b)/giu,
+    /\bonly for (?:the|my|our|his|her)\b|\bpart(?:ly|ially)\b|\b(?:internal|second|other|his|her|my|our|own) (?:copy|version)\b|(?<!\b(?:next|new|other|last|first|second|third|right|wrong|only|this|that|the) )\b(?:some|half|one|two|three|[2-9]|a few|most|several|not all|the others?)(?: of (?:it|the|them|my|these|those))?(?: (?!of)\p{L}+)? (?:are|is|were|came|have|has|opens?|needs?|takes?)\b(?! (?:out )?(?:in |as |phone )?(?:word|excel|pdfs?|jpe?gs?|png|scans?|scanned|photos?|fotos?|pics?|pictures?|images?)\b)/giu,
     '',
   ],
   [
