@@ -4,9 +4,10 @@ import * as z from 'zod';
 import { packedPages } from '../placed/packed-pages';
 import { textBoxesOf } from '../placed/text-boxes';
 import { readPage } from '../reading/page-content';
+import type { PageContent } from '../reading/page-content';
 import { readTwice } from '../reading/read-document';
 import { presentationFile } from '../slides/presentation';
-import { movedArea, movedWords, placeOn, slideSizeOf } from '../slides/slide-size';
+import { movedArea, placeOn, slideSizeOf, slideWords } from '../slides/slide-size';
 import { textBoxXml } from '../slides/slide-xml';
 import { defineMethod } from './method';
 
@@ -14,23 +15,23 @@ import { defineMethod } from './method';
 export const method = defineMethod({
   params: z.strictObject({}),
   async run(task) {
-    const pages = await readTwice(task, readPage, (contents, usePage) =>
-      packedPages(
-        contents.map((content, index) => ({ content, index })),
-        usePage,
-      ),
-    );
-    const size = slideSizeOf(pages);
-    const placed = pages.map((page) => {
-      const place = placeOn(size, page);
-      return { ...page, place, words: movedWords(page.words, place) };
+    const pages = await readTwice(task, readPage, async (contents, usePage) => {
+      const wanted = contents.map((content, index) => ({ content, index }));
+      return (await packedPages(wanted, usePage)).map((page, index) => ({
+        ...page,
+        content: contents[index] as PageContent,
+      }));
     });
-    const slides = placed.map(({ ground, pictures, place, words }) => ({
-      ground,
-      pictures: pictures.map((picture) => ({ ...picture, ...movedArea(picture, place) })),
-      margins: [place.left, place.top] as const,
-      shapes: textBoxesOf(words).map((box, at) => textBoxXml(box, at + 2)),
-    }));
+    const size = slideSizeOf(pages);
+    const slides = pages.map((page) => {
+      const place = placeOn(size, page);
+      return {
+        ground: page.ground,
+        pictures: page.pictures.map((picture) => ({ ...picture, ...movedArea(picture, place) })),
+        margins: [place.left, place.top] as const,
+        shapes: textBoxesOf(slideWords(page.words), page.content).map((box, at) => textBoxXml(box, place, at + 2)),
+      };
+    });
     const path = join(task.folder, 'slides');
     await writeFile(path, presentationFile(size, slides));
     return { files: [{ path, name: `${parse(task.files[0]?.name ?? '').name}.pptx` }], several: false };

@@ -4,8 +4,7 @@ import type { FittedText } from './fitted-text';
 import { TOLERANCE } from './line-ends';
 import type { Area } from '../reading/area';
 import type { Word } from '../reading/lines';
-import type { BoxLine } from './box-lines';
-import type { Paragraph, TextBox } from './text-boxes';
+import type { BoxLine, Paragraph, TextBox } from './text-boxes';
 
 /** A paragraph as its program needs it to put each line where it stood; in points. */
 export interface LaidParagraph extends FittedText {
@@ -73,5 +72,5 @@ function pitchOf(paragraph: Paragraph, { paragraphs }: TextBox): number {
   const alike = [paragraph, ...paragraphs].find(({ lines }) => lines.length > 1 && lines[0]?.size === size);
   const lines = alike?.lines ?? paragraphs.flatMap((each) => each.lines);
   const pitches = lines.slice(1).map((line, index) => line.base - (lines[index]?.base ?? 0));
-  return pitches.length > 0 ? Math.min(MOST_PITCH * size, median(pitches)) : size * USUAL_PITCH;
+  return pitches.length > 0 ? Math.min(alike ? Infinity : MOST_PITCH * size, median(pitches)) : size * USUAL_PITCH;
 }

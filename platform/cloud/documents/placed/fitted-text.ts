@@ -1,7 +1,7 @@
 import { widthOf } from '../reading/area';
 import { runningText } from '../reading/paragraphs';
 import type { PlacedWord, TextLine } from '../reading/text-lines';
-import { TOLERANCE, drawnWidth, gapBefore, spacingFor, wrappedLines } from './line-ends';
+import { TOLERANCE, drawnWidth, gapBefore, lineEnds, spacingFor } from './line-ends';
 
 type AnyLine = TextLine & { size: number };
 
@@ -36,9 +36,10 @@ export function fitText(
     return { words, spacing: Math.max(CLOSEST * first.size, Math.min(spacing, widest)), lineCount: 1 };
   }
 
-  const place = { width: room, indent: first.x0 - left, lineCount: lines.length };
+  const ends = lines.map((_, at) => lines.slice(0, at + 1).reduce((sum, line) => sum + line.words.length, 0));
+  const place = { width: room, indent: first.x0 - left, ends };
   const chosen = spacingFor(words, spacing, place) ?? CLOSEST * first.size;
-  return { words, spacing: chosen, lineCount: wrappedLines(words, chosen, place) };
+  return { words, spacing: chosen, lineCount: lineEnds(words, chosen, place).length };
 }
 
 const sumOf = (lines: readonly AnyLine[], measure: (line: AnyLine) => number): number =>

@@ -1,10 +1,27 @@
-import { around, near, widthOf } from '../reading/area';
+import { median } from '../usual-values';
+import { around, near, overlapAcross, runsOf } from '../reading/area';
 import type { Area } from '../reading/area';
+import { wordsIn } from '../reading/blocks';
+import type { Block } from '../reading/blocks';
+import { documentTree } from '../reading/document-tree';
+import { linesOf } from '../reading/lines';
 import type { Word } from '../reading/lines';
-import { newWidth } from './letter-widths';
-import { boxLinesOf } from './box-lines';
-import type { BoxLine } from './box-lines';
-import { wholeColumns } from './whole-columns';
+import type { PageContent } from '../reading/page-content';
+import type { Paragraph as Text } from '../reading/paragraphs';
+import { runsLeft } from '../reading/right-to-left';
+import { isBullet, withScripts } from '../reading/text-lines';
+import type { PlacedWord } from '../reading/text-lines';
+import { listNumber } from './list-numbers';
+
+/** A line of one column, cell or label. */
+export interface BoxLine extends Area {
+  /** What stands before the text of a list's entry. */
+  sign?: Word;
+  /** In the order in which they are read. */
+  words: PlacedWord[];
+  base: number;
+  size: number;
+}
 
 export interface Paragraph {
   lines: BoxLine[];
@@ -15,97 +32,123 @@ export interface Paragraph {
 /** Text that a person edits as one: a heading, a list, a column. */
 export interface TextBox extends Area {
   paragraphs: Paragraph[];
-  align: Side | 'justified';
+  align: Text['align'];
   isRightToLeft: boolean;
 }
 
-type Side = 'left' | 'center' | 'right';
+// In letter sizes.
+/** A blank between two words, and by how much a gap on purpose is wider. */
+const [BLANK, WIDER] = [0.3, 2.5];
+/** Between a sign and the text behind it, and how much larger than that it is at most. */
+const [SIGN_GAP, LARGE] = [3, 1.2];
+/** How exactly the texts of a box have its sides, and from one to the next. */
+const [FLUSH, LEAST_PITCH, MOST_PITCH] = [0.5, 0.7, 4];
+/** A larger letter is an initial, beside its text. */
+const INITIAL = 2;
 
-// All in letter sizes.
-/** From one line to the next, and from one entry of a list to the next. */
-const [MAX_PITCH, MAX_LIST_PITCH] = [1.7, 2.8];
-/** By how much the first line of a paragraph stands further in or out, and an entry of a lower level further in. */
-const [MAX_INDENT, MAX_LEVEL] = [6, 6];
-
-/** Lines further apart than the others of their box by this factor begin a paragraph. */
-const MOST_PITCH = 1.25;
-/** How wide running text is at least: the lines of a label end where they were meant to, and never wrap. */
-const MIN_RUNNING = 12;
-/** A full line leaves no more than this share of its box free, however long the next word is. */
-const MOST_ROOM = 0.35;
-
-const PLACES: Record<Side, (area: Area) => number> = {
-  left: ({ x0 }) => x0,
+const leftOf = ({ x0 }: Area): number => x0;
+const PLACES: Record<Text['align'], (area: Area) => number> = {
+  left: leftOf,
+  justified: leftOf,
   center: ({ x0, x1 }) => (x0 + x1) / 2,
   right: ({ x1 }) => x1,
 };
 
-/** The words of a slide in boxes, each line where it stood. */
-export function textBoxesOf(words: readonly Word[]): TextBox[] {
-  const boxes: { lines: BoxLine[]; sides: readonly Side[] }[] = [];
-  for (const line of boxLinesOf(words)) {
-    const box = boxes.findLast(({ lines, sides }) => sharedSides(lines, sides, line).length > 0);
-    if (box) {
-      box.sides = sharedSides(box.lines, box.sides, line);
-      box.lines.push(line);
-    } else boxes.push({ lines: [line], sides: sidesOf(line) });
-  }
-  const texts = boxes.map(({ lines, sides: [side = 'left'] }): TextBox => {
-    const area = around(lines.flatMap((line) => [line, ...(line.sign ? [line.sign] : [])]));
-    const paragraphs = paragraphsOf(lines, area, side);
-    const align = side === 'left' && paragraphs.some((paragraph) => isJustified(paragraph, area)) ? 'justified' : side;
-    return { ...area, align, paragraphs, isRightToLeft: !!lines[0]?.isRightToLeft };
-  });
-  return wholeColumns(texts);
-}
-
-function sidesOf({ sign, isRightToLeft }: BoxLine): readonly Side[] {
-  if (isRightToLeft) return ['right', 'center'];
-  return sign ? ['left'] : ['left', 'center', 'right'];
-}
-
-/** At which sides the line stands flush with those above it; none where it doesn't go on with their text. */
-function sharedSides(lines: readonly BoxLine[], sides: readonly Side[], line: BoxLine): readonly Side[] {
-  const [first, last] = [lines[0], lines.at(-1)];
-  if (!first || !last || !near(last.size, line.size, line.size * 0.12)) return [];
-  if (first.isRightToLeft !== line.isRightToLeft || (line.sign && !first.sign)) return [];
-  const pitch = (line.base - last.base) / line.size;
-  if (pitch < 0.7 || pitch > (line.sign ? MAX_LIST_PITCH : MAX_PITCH)) return [];
-  // Nobody knows where such text would wrap.
-  if (line.words.some((word) => newWidth(word) === undefined)) return [];
-  if (line.sign && line.x0 > first.x0 - line.size && line.x0 < first.x0 + MAX_LEVEL * line.size) return ['left'];
-
-  const isFlush = (side: Side): boolean => near(PLACES[side](last), PLACES[side](line), line.size * 0.2);
-  const isSecond = lines.length === 1 && sides.includes('left') && near(last.x0, line.x0, MAX_INDENT * line.size);
-  return isSecond && isFlush('right') ? ['left'] : sides.filter(isFlush);
-}
-
-function paragraphsOf(lines: readonly BoxLine[], area: Area, side: Side): Paragraph[] {
-  const paragraphs: BoxLine[][] = [];
-  const pitch = Math.min(...lines.slice(1).map((line, i) => line.base - (lines[i]?.base ?? 0)));
-  const isNext = (line: BoxLine, last: BoxLine | undefined): boolean =>
-    !!last && line.base - last.base < MOST_PITCH * pitch && goesOn(last, line, area, side);
-  // Addresses have long lines as well, but no sentence goes on in them.
-  const isText = lines.some(
-    (line, i) => isNext(line, lines[i - 1]) && /^\P{L}*[\p{Ll}\p{Lo}]/u.test(line.words[0]?.text ?? ''),
+/** These words of a page in boxes, each line where it stood. */
+export const textBoxesOf = (words: readonly Word[], content: PageContent): TextBox[] =>
+  documentTree([{ ...content, words: [...words], turned: [] }]).pages.flatMap(({ parts }) =>
+    parts.flat().flatMap(({ blocks }) => textsIn(blocks)),
   );
-  for (const line of lines) {
-    const last = paragraphs.at(-1)?.at(-1);
-    if (isText && isNext(line, last)) paragraphs.at(-1)?.push(line);
-    else paragraphs.push([line]);
+
+/** Paragraphs below each other are one box where they can: what somebody adds moves all that follows. */
+function textsIn(blocks: readonly Block[]): TextBox[] {
+  return runsOf(blocks, (block, last) => block.kind === 'paragraph' && last.kind === 'paragraph').flatMap((run) => {
+    const boxes: TextBox[] = [];
+    for (const text of run.flatMap(boxesIn)) {
+      const above = boxes.findLast((box) => overlapAcross(box, text) > 0);
+      if (above && run.length > 1 && goesOn(above, text)) {
+        const align = above.align === text.align ? text.align : 'justified';
+        Object.assign(above, around([above, text]), { align, paragraphs: [...above.paragraphs, ...text.paragraphs] });
+      } else boxes.push(text);
+    }
+    return boxes;
+  });
+}
+
+function boxesIn(block: Block): TextBox[] {
+  if (block.kind === 'table') return block.rows.flatMap(({ cells }) => cells.flatMap((cell) => textsIn(cell.blocks)));
+  if (block.kind !== 'paragraph') {
+    // What stands on a figure are labels.
+    const labels = linesOf(wordsIn([block])).flatMap((line) => line.parts);
+    return labels.map(({ words }) => boxOf([toLine(withScripts(words))], 'center'));
   }
-  return paragraphs.map((lines) => ({ lines, left: (lines[1] ?? lines[0])?.x0 ?? 0 }));
+  const pieces = block.lines.map(({ words }) => piecesOf(words));
+  // What stands at places of its own is a text of its own.
+  return pieces.every(({ length }) => length === 1)
+    ? [boxOf(pieces.flat(), block.align)]
+    : pieces.flat().map((piece) => boxOf([piece], 'left'));
 }
 
-/** Whether the line was only begun because the last one was full. */
-function goesOn(last: BoxLine, line: BoxLine, area: Area, side: Side): boolean {
-  const [word] = line.words;
-  const isCode = word?.font.family === 'Courier New';
-  if (!word || line.sign || line.isPiece || last.isPiece || isCode) return false;
-  if (widthOf(area) < MIN_RUNNING * line.size) return false;
-  const room = side === 'left' ? area.x1 - last.x1 : widthOf(area) - widthOf(last);
-  return room < MOST_ROOM * widthOf(area) && 0.25 * word.size + widthOf(word) > room;
+function boxOf(lines: BoxLine[], align: Text['align']): TextBox {
+  const area = around(lines.flatMap((line) => [line, ...(line.sign ? [line.sign] : [])]));
+  const words = lines.flatMap((line) => line.words);
+  const isRightToLeft = words.filter(({ text }) => runsLeft(text)).length * 2 > words.length;
+  const left = (lines[1] ?? lines[0])?.x0 ?? 0;
+  return {
+    ...area,
+    align: isRightToLeft && align === 'left' ? 'right' : align,
+    isRightToLeft,
+    paragraphs: [{ lines, left }],
+  };
 }
 
-const isJustified = ({ lines }: Paragraph, { x1 }: Area): boolean =>
-  lines.length > 2 && lines.slice(0, -1).every((line) => near(line.x1, x1, line.size * 0.15));
+function piecesOf([sign, ...others]: readonly PlacedWord[]): BoxLine[] {
+  if (!sign) return [];
+  const [first] = others;
+  const isSign =
+    !!first &&
+    (isBullet(sign) || listNumber(sign.text) !== undefined) &&
+    sign.size <= LARGE * first.size &&
+    first.x0 - sign.x1 < SIGN_GAP * first.size;
+  const words = isSign ? others : [sign, ...others];
+  const pieces = runsOf(words, isNext(words)).map(toLine);
+  return pieces.map((piece, index) => (isSign && index === 0 ? { ...piece, sign } : piece));
+}
+
+/** A gap that is wider than the others of its line is there on purpose: the text behind it would move if it became a blank. */
+function isNext(words: readonly PlacedWord[]): (word: PlacedWord, last: PlacedWord) => boolean {
+  const gapOf = (word: PlacedWord, last: PlacedWord): number => (word.x0 - last.x1) / word.size;
+  const gaps = words.slice(1).map((word, index) => gapOf(word, words[index] ?? word));
+  const widest = WIDER * Math.max(BLANK, gaps.length > 1 ? median(gaps) : 0);
+  return (word, last) => !word.tab && gapOf(word, last) < widest;
+}
+
+function toLine(words: readonly PlacedWord[]): BoxLine {
+  const onLine = words.filter(({ script }) => !script);
+  const largest = (onLine.length > 0 ? onLine : words).reduce((best, word) => (word.size > best.size ? word : best));
+  return {
+    ...around(words),
+    words: words.map((word) => ({ ...word, tab: undefined })),
+    size: largest.size,
+    base: largest.base ?? largest.y1,
+  };
+}
+
+function goesOn(above: TextBox, box: TextBox): boolean {
+  const [last, next] = [above.paragraphs.at(-1)?.lines.at(-1), box.paragraphs[0]?.lines[0]];
+  if (!last || !next || above.isRightToLeft !== box.isRightToLeft) return false;
+  const isFlush = (a: number, b: number): boolean => near(a, b, FLUSH * next.size);
+  const pitch = (next.base - last.base) / next.size;
+  const right = Math.max(above.x1, box.x1);
+  /** Its lines would end where they do in a box as wide as both. */
+  const fits = ({ x1, paragraphs }: TextBox): boolean =>
+    isFlush(x1, right) || paragraphs.every(({ lines }) => lines.slice(0, -1).every((line) => isFlush(line.x1, right)));
+  return (
+    PLACES[above.align] === PLACES[box.align] &&
+    isFlush(PLACES[above.align](above), PLACES[box.align](box)) &&
+    [above, box].every(fits) &&
+    last.size < INITIAL * next.size &&
+    pitch > LEAST_PITCH &&
+    pitch < MOST_PITCH
+  );
+}

@@ -47,7 +47,8 @@ export class PageReader {
         ...figures.map((area): Block => ({
           kind: 'figure',
           ...area,
-          words: labels.filter((word) => holds(area, word)),
+          // Drawings may overlap.
+          words: labels.filter((word) => figures.find((figure) => holds(figure, word)) === area),
         })),
         ...page.turned
           .filter((word) => !isOn(word))

@@ -164,8 +164,8 @@ const isFull = (line: TextLine, next: TextLine | undefined, right: number): bool
 function isElsewhere(line: TextLine, [first, second]: readonly TextLine[], next: TextLine | undefined): boolean {
   const isNear = (a: TextLine, b: TextLine): boolean => near(a.x0, b.x0, sizeOf(line.words) * 0.8);
   if (!first || isNear(line, second ?? first)) return false;
-  // No first line begins as far to the right as one that ends at the right side.
-  if (first.x0 - line.x0 > MAX_INDENT * sizeOf(line.words)) return true;
+  // No first line begins as far to the right as one that ends at the right side, and nothing stands before its bullet.
+  if (first.x0 - line.x0 > (isBullet(first.words[0]) ? 0 : MAX_INDENT * sizeOf(line.words))) return true;
   return !!second || (line.x0 > first.x0 && !isEntry(first) && !(next && isNear(line, next)));
 }
 

@@ -203,9 +203,10 @@ function piecesOf(
       (!last || x0 + x1 >= last.x1 + column.x0) && (!next || x0 + x1 < column.x1 + next.x0);
     const own = pieceOf(words.filter(isInside), blocks.filter(isInside));
     const [piece, text] = [pieces.at(-1), linesOf(own.words)];
+    const before = linesOf(piece?.words ?? []);
     const isBound =
       text.length < leastLines ||
-      (text.length > 0 && piece?.words.length && stepOf([linesOf(piece.words), text], size) > mostStep);
+      (text.length > 0 && before.length > 0 && (isList([before, text]) || stepOf([before, text], size) > mostStep));
     if (piece && isBound)
       pieces.splice(-1, 1, pieceOf([...piece.words, ...own.words], [...piece.blocks, ...own.blocks]));
     else pieces.push(own);

@@ -17,7 +17,7 @@ export function slideSizeOf([first]: readonly Size[]): Size {
 }
 
 /** Where a page lies on the slide: as large as it fits, and in the middle. */
-interface PagePlace {
+export interface PagePlace {
   left: number;
   top: number;
   scale: number;
@@ -35,17 +35,12 @@ export const movedArea = ({ x0, y0, x1, y1 }: Area, { left, top, scale }: PagePl
   y1: top + y1 * scale,
 });
 
-export const movedWords = (words: readonly Word[], place: PagePlace): Word[] =>
-  words.map((word) => ({
-    ...word,
-    ...movedArea(word, place),
-    ...(word.base !== undefined && { base: place.top + word.base * place.scale }),
-    ...inWidth(word, word.size * place.scale),
-  }));
-
 /** Slides have no wider or narrower letters, but larger and smaller ones; the rest goes between them. */
 const [LEAST_CHANGE, MOST_CHANGE] = [0.75, 1.2];
 
-function inWidth({ font: { stretch = 1, ...font } }: Word, size: number): Pick<Word, 'font' | 'size'> {
-  return { font, size: size * Math.min(MOST_CHANGE, Math.max(LEAST_CHANGE, stretch)) };
-}
+export const slideWords = (words: readonly Word[]): Word[] =>
+  words.map(({ font: { stretch = 1, ...font }, ...word }) => ({
+    ...word,
+    font,
+    size: word.size * Math.min(MOST_CHANGE, Math.max(LEAST_CHANGE, stretch)),
+  }));

@@ -240,11 +240,14 @@ export const PLACED_CASES: MethodCase[] = [
     document: () =>
       drawnDocument([
         {
-          texts: [50, 300].flatMap((x) =>
-            COLUMNS.flatMap((lines, part): (readonly [number, number, string, number?])[] => [
-              [x, 80 + part * 140, `Part ${part + 1} of ${x}`, 14],
-              ...lines.flatMap((line, row) => justified(x, 100 + part * 140 + row * 12, line)),
-            ]),
+          texts: [50, 300].flatMap((x, column) =>
+            COLUMNS.flatMap((lines, part): (readonly [number, number, string, number?])[] => {
+              const y = 80 + part * (140 - column * 7);
+              return [
+                [x, y, `Part ${part + 1} of ${x}`, 14],
+                ...lines.flatMap((line, row) => justified(x, y + 20 + row * 12, line)),
+              ];
+            }),
           ),
         },
       ]),

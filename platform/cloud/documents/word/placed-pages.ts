@@ -37,7 +37,7 @@ export async function placedPages(
       const written = [...page.words, ...page.tables];
       const isWritten = (word: Word): boolean => written.some((other) => holds(other, word));
       const drawn = joinWords([...content.words, ...content.turned].filter((word) => !isWritten(word)));
-      return [index, { ...page, drawn, boxes: textBoxesOf(page.words) }];
+      return [index, { ...page, drawn, boxes: textBoxesOf(page.words, content) }];
     }),
   );
 }
