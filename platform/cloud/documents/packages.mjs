@@ -33,5 +33,7 @@ export const documentPackages = [
   { name: 'tesseract-ocr', command: 'tesseract' },
   // All languages with Latin letters, and the way up of a page.
   { name: 'tesseract-ocr-script-latn', command: 'tesseract', file: `${tesseractModels}/Latin.traineddata` },
+  // Surer of English.
+  { name: 'tesseract-ocr-eng', command: 'tesseract', file: `${tesseractModels}/eng.traineddata` },
   { name: 'tesseract-ocr-osd', command: 'tesseract', file: `${tesseractModels}/osd.traineddata` },
 ];

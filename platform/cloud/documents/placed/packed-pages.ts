@@ -8,6 +8,7 @@ import type { Table } from '../reading/blocks';
 import type { Word } from '../reading/lines';
 import type { PageContent } from '../reading/page-content';
 import type { UsePage } from '../reading/read-document';
+import { certainTexts } from './certain-texts';
 import { readPlaced } from './placed-page';
 import type { PlacedPage } from './placed-page';
 import { scannedPage } from './scanned-page';
@@ -36,12 +37,13 @@ const AT_ONCE = 4;
 
 export function packedPages(pages: readonly Wanted[], usePage: UsePage): Promise<PackedPage[]> {
   const packer = new Packer();
-  return mapAtOnce(pages, AT_ONCE, ({ content, index, tables = [] }) =>
+  return mapAtOnce(pages, AT_ONCE, ({ content, index, tables = [] }) => {
+    const [read, written] = [certainTexts(content.words), content.words.filter((word) => !word.isRead)];
     // A photograph may show some words as well.
-    content.words.filter((word) => word.isRead).length > content.words.length / 2
-      ? scannedPage(content, (use) => usePage(index, use))
-      : packer.pack(usePage(index, (page) => readPlaced(page, content, tables))),
-  );
+    return read.length > written.length
+      ? scannedPage({ ...content, words: [...read, ...written] }, (use) => usePage(index, use))
+      : packer.pack(usePage(index, (page) => readPlaced(page, content, tables)));
+  });
 }
 
 /** Packs each picture once: pages of one design share theirs. */

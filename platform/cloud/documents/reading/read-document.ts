@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { MethodTask } from '../methods/method';
 import { PdfDocument, lib, withDocument } from '../pdfium';
 import type { Box, PdfPage } from '../pdfium';
+import { removeOldReading, wasRead } from '../recognition/old-readings';
 import { recogniseText } from '../recognition/recognise';
 import { withNamedLetters } from './named-letters';
 import { showLetters, silentTexts } from './replaced-texts';
@@ -40,26 +41,32 @@ export const readDocument = <T>(
   task: Task,
   read: (page: PdfPage, index: number) => T | Promise<T>,
   options: ReadOptions = {},
-): Promise<T[]> => readTwice(task, read, (results) => results, options);
+): Promise<T[]> => readTwice(task, read, (results) => results, { ...options, anew: false });
 
-/** The same for those who need the pages once more, when all have been read. */
+/**
+ * The same for those who write the pages `anew` and need them once more, when all have been read: scans are read here, whatever
+ * another program has read in them.
+ */
 export async function readTwice<T, R>(
   { files: [file], limitMs, progress }: Task,
   read: (page: PdfPage, index: number) => T | Promise<T>,
   finish: (results: T[], usePage: UsePage) => R | Promise<R>,
-  { pages, everything = false, near }: ReadOptions = {},
+  { pages, everything = false, anew = true, near }: ReadOptions & { anew?: boolean } = {},
 ): Promise<R> {
   if (!file) throw new Error('There is no document.');
   const uploaded = await readFile(file.path);
-  const { bytes, indices, perhapsScans } = withDocument(uploaded, (source) => {
+  const { bytes, indices, perhapsScans, readBefore } = withDocument(uploaded, (source) => {
     const wanted = pages?.(source.pageCount) ?? Array.from({ length: source.pageCount }, (_, index) => index);
     // To look at each letter of a full page takes its time.
-    const perhapsScans = wanted.filter((index) => everything || source.page(index, countLetters) < MANY_LETTERS);
+    const readBefore = new Set(wanted.filter((index) => anew && source.page(index, wasRead)));
+    const perhapsScans = wanted.filter(
+      (index) => everything || readBefore.has(index) || source.page(index, countLetters) < MANY_LETTERS,
+    );
     // Who may read a document, but not change it, still sees its pictures; this copy never leaves.
     return {
       bytes: source.isProtected ? source.save({ isProtected: false }) : uploaded,
       indices: wanted,
-      perhapsScans,
+      ...{ perhapsScans, readBefore },
     };
   });
   let recognised = 0;
@@ -67,12 +74,13 @@ export async function readTwice<T, R>(
     pages: perhapsScans,
     everything,
     straightens: !everything,
+    ...(anew && { anew: readBefore }),
     near,
     limitMs: limitMs * RECOGNITION_SHARE,
     progress: (fraction) => progress((recognised = fraction * RECOGNITION_SHARE)),
   });
 
-  const results = await withPages(readable, async (usePage) => {
+  const results = await withPages(readable, readBefore, async (usePage) => {
     const found: T[] = [];
     for (const index of indices) {
       found.push(await usePage(index, (page) => read(page, index)));
@@ -80,16 +88,21 @@ export async function readTwice<T, R>(
     }
     return found;
   });
-  return withPages(readable, (usePage) => finish(results, usePage));
+  return withPages(readable, readBefore, (usePage) => finish(results, usePage));
 }
 
 /** What is merged leaves the document's lists for good, but the page only until it is closed: each page can be used once. */
-async function withPages<T>(bytes: Buffer, use: (usePage: UsePage) => T | Promise<T>): Promise<T> {
+async function withPages<T>(
+  bytes: Buffer,
+  readBefore: ReadonlySet<number>,
+  use: (usePage: UsePage) => T | Promise<T>,
+): Promise<T> {
   const document = PdfDocument.open(bytes);
   try {
     return await use((index, usePage) => {
       const read = (page: PdfPage) => {
         mergeAnnotations(page);
+        if (readBefore.has(index)) removeOldReading(page);
         return usePage(page);
       };
       const first = document.page(index, (page) => {

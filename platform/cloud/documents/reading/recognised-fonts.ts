@@ -1,4 +1,5 @@
 import { newWidth } from '../placed/letter-widths';
+import { isDoubtfulFont } from '../recognition/text-layer';
 import { median } from '../usual-values';
 import { around, heightOf, overlapAcross, overlapDown, widthOf } from './area';
 import type { Area } from './area';
@@ -40,7 +41,12 @@ export function withLikelyFonts(read: readonly Word[]): Word[] {
     line.map((word) => {
       const { family } = word.font;
       const own = /Serif|Times/.test(family) ? SERIFS : /Sans|Arial/.test(family) ? SANS : ALL;
-      return { ...word, font: { ...word.font, family: likely.find((each) => own.includes(each)) ?? '' } };
+      const name = likely.find((each) => own.includes(each)) ?? '';
+      return {
+        ...word,
+        font: { ...word.font, family: name },
+        ...(isDoubtfulFont(word.font.family) && { isDoubtful: true }),
+      };
     }),
   );
   const sizes = parts.map((part) => median(sizesIn(part)));

@@ -33,14 +33,14 @@ export async function checkedNumbers(read: readonly Word[], scan: Scan): Promise
     .map((number, index) => ({ ...number, other: second[index] ?? '' }))
     .filter(({ word, other }) => !agree(word.text, other));
   const third = await readAgain(doubtful, scan, THIRD_SIZE);
-  const changed = new Map<Word, string>();
+  const changed = new Map<Word, Partial<Word>>();
   doubtful.forEach(({ word, other }, index) => {
     const last = third[index] ?? '';
     if (agree(word.text, last)) return;
-    if (agree(other, last)) changed.set(word, other);
-    else if (scan.marksDoubt) changed.set(word, `${word.text}?`);
+    if (agree(other, last)) changed.set(word, { text: other });
+    else if (scan.marksDoubt) changed.set(word, { text: `${word.text}?`, confidence: 0 });
   });
-  return words.map((word) => ({ ...word, text: changed.get(word) ?? word.text }));
+  return words.map((word) => ({ ...word, ...changed.get(word) }));
 }
 
 async function readAgain(

@@ -13,6 +13,7 @@ import { flatPicture } from './page-image';
 import { cutOut, inWhole } from './picture-parts';
 import { spotsIn } from './spots';
 import type { Spot } from './spots';
+import { surestWords } from './surest-words';
 import { linesIn, runTesseract } from './tesseract';
 import type { Word } from './tesseract';
 import { textLayer } from './text-layer';
@@ -50,13 +51,20 @@ export interface WordLayer {
   toPicture: Matrix;
 }
 
+interface Purpose {
+  dpi: number;
+  model: string;
+  /** Whether a question mark follows numbers that stay doubtful. */
+  marksDoubt: boolean;
+  isConverted: boolean;
+  /** Whether the words are written anew, so that they have to be certain. */
+  isAnew: boolean;
+}
+
 /** What a scan says; undefined if that is nothing. */
 export async function readWords(
   scan: Picture,
-  dpi: number,
-  model: string,
-  marksDoubt: boolean,
-  isConverted: boolean,
+  { dpi, model, marksDoubt, isConverted, isAnew }: Purpose,
 ): Promise<WordLayer | undefined> {
   if (isEmpty(scan)) return undefined;
   let { picture, lines } = cleanPicture(scan);
@@ -67,8 +75,10 @@ export async function readWords(
     ({ picture, lines } = cleanPicture(upright));
     page = await runTesseract([picture], dpi, model, 'upright columns');
   }
+  const read = isAnew ? await surestWords(page.words[0] ?? [], picture, dpi) : page.words[0];
+  if (!read) return undefined;
   const spots = spotsIn(picture, INK);
-  const found = await withLooseWords(page.words[0] ?? [], spots, picture, dpi, model);
+  const found = await withLooseWords(read, spots, picture, dpi, model);
   // Who searches must find all, who works with the result wants no doubtful word.
   const words = marksDoubt
     ? withoutDrawings(found, spots, isConverted)
@@ -83,7 +93,7 @@ export async function readWords(
   const looks = looksOf(checked, upright, picture, spots);
   const [width, height] = [(scan.width * 72) / dpi, (scan.height * 72) / dpi];
   return {
-    document: await textLayer(page.document, looks, isConverted ? lines : [], dpi),
+    document: await textLayer(page.document, looks, isConverted ? lines : [], dpi, isAnew),
     slope: looks.slope,
     toPicture: quarterTurn([0, 0, width, height], turns),
   };

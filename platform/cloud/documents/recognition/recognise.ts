@@ -32,6 +32,8 @@ interface RecognitionOptions {
   everything?: boolean;
   /** For conversions: scans that were laid down askew become straight, and their lines are drawn beneath them once more. */
   straightens?: boolean;
+  /** Pages whose texts are written anew: each word tells whether it is certain, and pages that mostly aren't say nothing. */
+  anew?: ReadonlySet<number> | undefined;
   /** Only around these places of each page, where they are given. */
   near?: ReadonlyMap<number, readonly Box[]> | undefined;
   limitMs: number;
@@ -47,7 +49,8 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     language = 'english',
     pages,
     everything = false,
-    straightens,
+    straightens = false,
+    anew,
     near,
     limitMs,
     progress = () => undefined,
@@ -58,7 +61,7 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
       .filter((index) => pages?.includes(index) ?? true)
       .filter((index) => near?.has(index) ?? true)
       .map((index) => {
-        const places = source.page(index, (page) => unreadPlaces(page, everything));
+        const places = source.page(index, (page) => (anew?.has(index) ? [page.box] : unreadPlaces(page, everything)));
         return { index, places: near ? placesNear(places, near.get(index) ?? []) : places };
       })
       .filter(({ places }) => places.length > 0);
@@ -73,12 +76,14 @@ export async function recogniseText(bytes: Buffer, options: RecognitionOptions):
     const readOnce = ({ picture, dpi }: PageImage): Promise<WordLayer | undefined> => {
       const size = `${picture.width} ${picture.height}`;
       const key = createHash('sha256').update(size).update(picture.data).digest('base64');
-      const words = known.get(key) ?? readWords(picture, dpi, model, !everything, !!straightens);
+      const words =
+        known.get(key) ??
+        readWords(picture, { dpi, model, marksDoubt: !everything, isConverted: straightens, isAnew: !!anew });
       known.set(key, words);
       return words;
     };
     await mapAtOnce(scans, Math.min(MAX_AT_ONCE, availableParallelism()), async ({ index, places }) => {
-      const image = await pageImage((use) => source.page(index, use), places, everything);
+      const image = await pageImage((use) => source.page(index, use), places, everything || !!anew?.has(index));
       const words = await readOnce(image);
       const [layer] = words ? await document.embedPdf(words.document) : [];
       if (words && layer) {

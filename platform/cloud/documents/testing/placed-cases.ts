@@ -9,6 +9,7 @@ import { readPage } from '../reading/page-content';
 import { converted } from './conversion-cases';
 import { drawnDocument, grid, textRows } from './drawn-document';
 import type { MethodCase } from './method-cases';
+import { misreadScan } from './hiding-places';
 import { scannedDocument } from './samples';
 
 const ROWS = [
@@ -35,14 +36,6 @@ function deck(): Buffer {
   ].join('\n');
   return pagesOf(['[0 0 960 540]', slide], ['[0 0 600 1080]', text(60, 900, 40, 'Upright')]);
 }
-
-/** As an office scanner makes it: nobody sees the letters over the picture. */
-const searchableScan = (): Buffer =>
-  pagesOf([
-    '[0 0 595 842]',
-    `q 595 0 0 842 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 /F /AHx ID e0> EI Q
-    BT 3 Tr /F 12 Tf 14 TL 60 700 Td ${SENTENCE.map((line) => `(${line}) Tj T*`).join(' ')} ET`,
-  ]);
 
 /** Pages with their sides and what is drawn on them. */
 function pagesOf(...pages: (readonly [box: string, content: string])[]): Buffer {
@@ -180,12 +173,13 @@ export const PLACED_CASES: MethodCase[] = [
     },
   },
   {
-    name: 'the text of a searchable scan can be changed',
+    name: 'the text of a searchable scan is what it shows, not what another program misread',
     method: 'to-docx',
-    document: () => Promise.resolve(searchableScan()),
+    document: misreadScan,
     judge: ([result]) => {
-      const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml');
-      assert.match(body.replace(/<[^>]+>/g, ''), /The harbour was surveyed in spring, and all ships that/);
+      const body = partOf(result?.bytes ?? Buffer.alloc(0), 'word/document.xml').replace(/<[^>]+>/g, '');
+      assert.match(body, /Margaret Ellison paid invoice/);
+      assert.doesNotMatch(body, /Margarct/);
     },
   },
   {
