@@ -56,7 +56,7 @@ export class SheetContent {
     const { top, shift } = this.#pages[this.#count] ?? { top: -Infinity, shift: this.#shift };
     this.#count += 1;
     this.#shift = shift;
-    this.#covers = loose.filter((thing): thing is Figure => 'words' in thing && thing.words.length > 0);
+    this.#covers = loose.filter((thing): thing is Figure => 'words' in thing && !thing.paper && thing.words.length > 0);
     for (const line of lines) this.#line(textLine(line, line).words, line);
     // Above the rest of a table, a page repeats what its first one shows.
     for (const thing of loose.filter(({ y0 }) => y0 > top)) {
