@@ -4,7 +4,7 @@ import { escaped, withoutControls } from '../markup-text';
 import type { Word } from '../reading/lines';
 import { sizeOf } from '../reading/text-lines';
 import type { PlacedWord } from '../reading/text-lines';
-import { drawnWidth, lineEnds } from '../placed/line-ends';
+import { drawnWidth, wrappedLines } from '../placed/line-ends';
 import type { Cell } from '../reading/blocks';
 import type { Slot } from './grid';
 import { piecesOf } from './sheet-texts';
@@ -70,7 +70,7 @@ export function linesOf(slot: Slot, width: number, scale: number): number {
   const room = { width: (width - MARGIN - stepsOf(slot, scale) * INDENT) / scale, indent: 0 };
   return slot.texts
     .flatMap(({ lines, cell, value, turn }) =>
-      lines.map((words) => (cell && !value && !turn ? lineEnds(words, 0, room, ROOM).length : 1)),
+      lines.map((words) => (cell && !value && !turn ? wrappedLines(words, 0, room, ROOM).length : 1)),
     )
     .reduce((sum, count) => sum + count, 0);
 }

@@ -35,7 +35,8 @@ export function layOut(box: TextBox, hyphen?: string): LaidBox {
   const { align, isRightToLeft } = box;
   const paragraphs = paragraphsIn(box, hyphen);
   const [first, last] = [box.paragraphs[0]?.lines[0], box.paragraphs.at(-1)?.lines.at(-1)];
-  const slack = (box.x1 - box.x0) * TOLERANCE;
+  // The blanks of justified text make up for any difference.
+  const slack = align === 'justified' ? 0 : (box.x1 - box.x0) * TOLERANCE;
   const x0 = box.x0 - { left: 0, justified: 0, center: slack, right: 2 * slack }[align];
   return {
     ...{ align, isRightToLeft, paragraphs, x0, x1: x0 + box.x1 - box.x0 + 2 * slack },
@@ -56,7 +57,11 @@ function paragraphsIn(box: TextBox, hyphen?: string): LaidParagraph[] {
     } = paragraph;
     if (!first) return [];
     const indent = isFromLeft ? Math.max(0, left - box.x0) : 0;
-    const text = fitText(paragraph, box.x1 - box.x0 - indent, hyphen);
+    const text = fitText(paragraph, {
+      room: box.x1 - box.x0 - indent,
+      hyphen,
+      isRagged: !!hyphen && box.align === 'left',
+    });
     const down = above === undefined ? Infinity : bottomOf(first) - above;
     const pitch = Math.min(pitchOf(paragraph, box), down);
     const before = above === undefined ? 0 : down - pitch;

@@ -4,8 +4,6 @@ import { SOFT_HYPHEN, blankWidth, newWidth } from './letter-widths';
 
 /** Programs differ by this share in how wide they draw a line. */
 export const TOLERANCE = 0.012;
-/** So boxes are wider than their text. */
-const ROOM = 1 + 2 * TOLERANCE;
 /** In points: nobody sees a smaller difference between two letters, and Word knows none. */
 const STEP = 0.05;
 const STEPS = 25;
@@ -15,52 +13,95 @@ export const drawnWidth = (word: PlacedWord): number =>
   word.script ? widthOf(word) : (newWidth(word) ?? widthOf(word));
 export const gapBefore = (word: PlacedWord): number => (word.isJoined ? 0 : blankWidth(word));
 
-/** The place of a paragraph whose lines shall end where they did. */
 interface Room {
   width: number;
   /** How much further right the first line begins. */
   indent: number;
-  /** How many words stand before the end of each line. */
-  ends: readonly number[];
+}
+
+/** That of a paragraph whose lines shall end where they did. */
+interface OwnRoom extends Room {
+  /** The numbers of the words that begin them. */
+  starts: readonly number[];
+}
+
+/** How wide the paragraph must be for each line to end with the same word as before; undefined where none is right. */
+export function roomFor(
+  words: readonly PlacedWord[],
+  spacing: number,
+  { width, indent, starts }: OwnRoom,
+): number | undefined {
+  let [least, most, x, open] = [0, Infinity, indent, 0];
+  for (const { at, blank, own, hyphen } of piecesOf(words, spacing)) {
+    if (at > 0 && starts.includes(at)) {
+      least = Math.max(least, x + open);
+      most = Math.min(most, x + blank + own + hyphen);
+      x = own;
+    } else x += (at > 0 ? blank : 0) + own;
+    open = hyphen;
+  }
+  least = Math.max(least, x);
+  const [from, to] = [least * (1 + TOLERANCE), most * (1 - TOLERANCE)];
+  return from < to ? Math.min(to, Math.max(from, width)) : undefined;
 }
 
 /**
- * What to add between two letters, in points: from the usual spacing outwards, the first with which all lines end where they
- * did, however exactly they are drawn; else one with which there are as many, or no more.
+ * What to add between two letters, in points: from the usual spacing outwards, that with which the most lines begin with
+ * the same words as they did, however exactly they are drawn, and never more lines if that can be.
  */
-export function spacingFor(words: readonly PlacedWord[], usual: number, room: Room): number | undefined {
-  const spacings = Array.from({ length: STEPS }, (_, at) => usual + (at % 2 ? 1 : -1) * Math.ceil(at / 2) * STEP);
-  const endsAt = (by: number): number[][] =>
-    [-TOLERANCE, TOLERANCE].map((more) => lineEnds(words, by, room, ROOM + more));
-  const found = spacings.map((by) => ({ by, ends: endsAt(by) }));
-  const chosen =
-    found.find(({ ends }) => ends.every((own) => own.join() === room.ends.join())) ??
-    found.find(({ ends }) => ends.every((own) => own.length === room.ends.length)) ??
-    found.find(({ ends: [own = []] }) => own.length <= room.ends.length);
-  return chosen?.by;
+export function spacingFor(words: readonly PlacedWord[], usual: number, room: OwnRoom): number {
+  const doubtOf = (by: number): number => {
+    const wrong = [1 - TOLERANCE, 1, 1 + TOLERANCE].map((share) => {
+      const starts = wrappedLines(words, by, room, share);
+      const more = Math.max(0, starts.length - room.starts.length);
+      return more * words.length + room.starts.filter((start) => !starts.includes(start)).length;
+    });
+    return Math.max(...wrong);
+  };
+  let best = { by: usual, doubt: doubtOf(usual) };
+  for (let step = 1; step < STEPS && best.doubt > 0; step += 1) {
+    const by = usual + (step % 2 ? -1 : 1) * Math.ceil(step / 2) * STEP;
+    const doubt = doubtOf(by);
+    if (doubt < best.doubt) best = { by, doubt };
+  }
+  return best.by;
 }
 
-/** Where the lines end that the words take in this share of the room. */
-export function lineEnds(
-  words: readonly PlacedWord[],
-  spacing: number,
-  room: Omit<Room, 'ends'>,
-  share = ROOM,
-): number[] {
-  const ends: number[] = [];
+/** The numbers of the words with which lines begin in this share of the room. */
+export function wrappedLines(words: readonly PlacedWord[], spacing: number, room: Room, share = 1): number[] {
+  const starts = [0];
   let x = room.indent;
-  let count = 0;
-  const isHeld = (word: PlacedWord, last: PlacedWord): boolean => !!word.isJoined && !/[-\u00AD]$/.test(last.text);
-  for (const run of runsOf(words, isHeld)) {
-    const [first, last] = [run[0], run.at(-1)] as [PlacedWord, PlacedWord];
-    const width = run.reduce((sum, word) => sum + drawnWidth(word) + word.text.length * spacing, 0);
-    const blank = count > 0 && !first.isJoined ? gapBefore(first) + spacing : 0;
-    const hyphen = last.text.endsWith(SOFT_HYPHEN) ? (newWidth({ ...last, text: '-' }) ?? 0) : 0;
-    if (count > 0 && x + blank + width + hyphen > room.width * share) {
-      ends.push(count);
-      x = width;
-    } else x += blank + width;
-    count += run.length;
+  for (const { at, blank, own, hyphen } of piecesOf(words, spacing)) {
+    if (at > 0 && x + blank + own + hyphen > room.width * share) {
+      starts.push(at);
+      x = own;
+    } else x += (at > 0 ? blank : 0) + own;
   }
-  return [...ends, count];
+  return starts;
+}
+
+interface Piece {
+  /** The number of its first word. */
+  at: number;
+  /** How wide the blank before it is, itself, and a hyphen that shows where a line ends with it. */
+  blank: number;
+  own: number;
+  hyphen: number;
+}
+
+/** What stays together at the end of a line. */
+function piecesOf(words: readonly PlacedWord[], spacing: number): Piece[] {
+  const isHeld = (word: PlacedWord, last: PlacedWord): boolean => !!word.isJoined && !/[-\u00AD]$/.test(last.text);
+  let next = 0;
+  return runsOf(words, isHeld).map((run) => {
+    const [first, last] = [run[0], run.at(-1)] as [PlacedWord, PlacedWord];
+    const at = next;
+    next += run.length;
+    return {
+      at,
+      blank: first.isJoined ? 0 : gapBefore(first) + spacing,
+      own: run.reduce((sum, word) => sum + drawnWidth(word) + word.text.length * spacing, 0),
+      hyphen: last.text.endsWith(SOFT_HYPHEN) ? (newWidth({ ...last, text: '-' }) ?? 0) : 0,
+    };
+  });
 }

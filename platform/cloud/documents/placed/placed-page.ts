@@ -123,7 +123,8 @@ function textObjects(page: PdfPage, characters: readonly Character[], upright: U
       if (character.invented || !character.text.trim()) continue;
       const object = lib.FPDFText_GetTextObject(text, character.index);
       if (!isWritable(character, upright) || unreadable.has(character)) others.add(object);
-      if (lib.FPDFText_HasUnicodeMapError(text, character.index) === 1) guessed.add(object);
+      const isGuessed = lib.FPDFText_HasUnicodeMapError(text, character.index) === 1;
+      if (isGuessed && !isLineEndHyphen(character.text)) guessed.add(object);
       const letters = objects.get(object);
       if (letters) letters.push(character);
       else objects.set(object, [character]);

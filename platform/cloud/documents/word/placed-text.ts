@@ -100,8 +100,8 @@ function withRoom(laid: LaidBox, { align }: TextBox): Area {
   };
 }
 
-function paragraphOf(paragraph: LaidParagraph, { align, isRightToLeft }: LaidBox): Paragraph {
-  const { words, spacing, sign, indent, firstIndent, pitch, before } = paragraph;
+function paragraphOf(paragraph: LaidParagraph, { align, isRightToLeft, x0, x1 }: LaidBox): Paragraph {
+  const { words, spacing, sign, indent, firstIndent, pitch, before, lineCount, room } = paragraph;
   const [first, ...others] = words;
   // Behind a sign that is wider than its place, a tab would lead far away.
   const hasRoom = !!sign && (newWidth(sign) ?? widthOf(sign)) < -firstIndent;
@@ -114,6 +114,7 @@ function paragraphOf(paragraph: LaidParagraph, { align, isRightToLeft }: LaidBox
     spacing: { before: twips(before), after: 0, ...lineSpacing(pitch, words) },
     indent: {
       left: twips(indent),
+      ...(align === 'left' && lineCount > 1 && { right: twips(x1 - x0 - indent - room) }),
       ...(firstIndent < 0 ? { hanging: twips(-firstIndent) } : { firstLine: twips(firstIndent) }),
     },
     ...(isRightToLeft && { bidirectional: true }),
