@@ -109,16 +109,16 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
     );
     return { question: chooseAmong(causes, draft), ...answerOn(best.label, draft, request) };
   }
-  const meant = clauses.filter(({ what }) => what.label !== 'none');
-  if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
-    return say(textOn(topics.find(({ label }) => isImpossible(label))?.label ?? 'other-work'));
   const isTalk = clauses.every((clause) => clause.what.label === 'none' && clause.stance.label !== 'ask');
   if (isTalk && clauses.every(isHeard)) return say(textOn('greeting'));
   const wishes = clauses.flatMap(({ stance, readings }) => (stance.label === 'ask' ? [] : readings));
   const readings = likeliest([...topics, ...wishes]).map(({ label }) => label);
+  const limit = readings.find((label) => isImpossible(label) && textOn(label));
+  const meant = clauses.filter(({ what }) => what.label !== 'none');
+  if (meant.length > 0 && meant.every((clause) => isImpossible(clause.what.label) && isHeard(clause)))
+    return say(textOn(limit ?? 'other-work'));
   const question = settled.length === 0 ? chooseAmong(readings, draft) : undefined;
-  if (question) return { ...say('I’m not sure what you mean.'), question };
-  return say(textOn(topics.find(({ label }) => isImpossible(label))?.label ?? 'not-understood'));
+  return question ? { ...say('I’m not sure what you mean.'), question } : say(textOn(limit ?? 'not-understood'));
 }
 
 /** What can be told beside a wish: the answer to a question, or that no step does something. */
