@@ -41,7 +41,7 @@ export function packedPages(pages: readonly Wanted[], usePage: UsePage): Promise
     const [read, written] = [certainTexts(content.words), content.words.filter((word) => !word.isRead)];
     // A photograph may show some words as well.
     return read.length > written.length
-      ? scannedPage({ ...content, words: [...read, ...written] }, (use) => usePage(index, use))
+      ? scannedPage(content, (use) => usePage(index, use))
       : packer.pack(usePage(index, (page) => readPlaced(page, content, tables)));
   });
 }

@@ -30,7 +30,9 @@ export function stylesIn(text: number, characters: readonly Character[]): (chara
     [...texts].map(([object, { shown, color, scale, isInvisible }]): [number, Style] => {
       const isOwn = shown.name.startsWith(RECOGNISED_FONT);
       // What a recognition calls its letters tells those who look for a likely font.
-      const like = isOwn ? { ...shown.like, family: shown.name.replace('-Bold', '') } : shown.like;
+      const like = isOwn
+        ? { bold: shown.name.includes('-Bold'), italic: false, family: shown.name.replace('-Bold', '') }
+        : shown.like;
       return [object, { font: { ...like, ...(color && { color }) }, scale, isRecognised: isOwn || isInvisible }];
     }),
   );
