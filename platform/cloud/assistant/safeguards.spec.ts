@@ -39,7 +39,9 @@ it.each([
   const rehearsal = new Rehearsal({ before });
   const stood = rehearsal.steps();
   const { steps, calls } = await rehearsal.say(text);
-  expect([steps, ...calls]).toEqual([stood, ...calls.filter((call) => call === 'ask_question')]);
+  // A look at the last run changes nothing.
+  const asked = calls.filter((call) => ['ask_question', 'get_run_log'].includes(call));
+  expect([steps, ...calls]).toEqual([stood, ...asked]);
 });
 
 it.each([

@@ -4,36 +4,24 @@ import type { Term } from './terms';
 
 /** OCR reads these, as its setting has them. */
 const READ = 'english german french spanish italian portuguese dutch finnish swedish danish norwegian'.split(' ');
-/** "The sheets from Italy" */
-const COUNTRIES: Readonly<Record<string, string>> = {
-  germany: 'german',
-  austria: 'german',
-  france: 'french',
-  spain: 'spanish',
-  mexico: 'spanish',
-  argentina: 'spanish',
-  italy: 'italian',
-  portugal: 'portuguese',
-  netherlands: 'dutch',
-  holland: 'dutch',
-  finland: 'finnish',
-  sweden: 'swedish',
-  denmark: 'danish',
-  norway: 'norwegian',
-};
 const BRAZILIAN = /\bportuguese \(?(?:(?:from|in|of) )?brazil\b\)?|\bbrazil\w*(?: portuguese)?\b|\bs[aã]o paulo\b/gi;
 
 const LETTERS = Array.from({ length: 26 }, (_, index) => String.fromCodePoint(97 + index));
-const NAMES = new Intl.DisplayNames('en', { type: 'language', fallback: 'none' });
-/** All others that have a name in English. */
-const OTHERS = new Set(
-  LETTERS.flatMap((first) => LETTERS.map((second) => NAMES.of(first + second)?.toLowerCase() ?? '')).filter(
-    (name) => /^\p{L}{4,}$/u.test(name) && !READ.includes(name),
-  ),
+const CODES = LETTERS.flatMap((first) => LETTERS.map((second) => first + second));
+const LANGUAGES = new Intl.DisplayNames('en', { type: 'language', fallback: 'none' });
+const COUNTRIES = new Intl.DisplayNames('en', { type: 'region', fallback: 'none' });
+const nameOf = (language: string): string => LANGUAGES.of(language)?.toLowerCase() ?? '';
+const OTHERS = new Set(CODES.map(nameOf).filter((name) => /^\p{L}{4,}$/u.test(name) && !READ.includes(name)));
+/** "The sheets from Italy" */
+const SPOKEN = new Map(
+  CODES.map((code) => [
+    COUNTRIES.of(code.toUpperCase())?.toLowerCase(),
+    nameOf(new Intl.Locale(`und-${code}`).maximize().language),
+  ]),
 );
 
 function languageOf(word: string): string | undefined {
-  const known = READ.includes(word) ? word : COUNTRIES[word];
+  const known = [word, SPOKEN.get(word) ?? ''].find((name) => READ.includes(name));
   if (known) return known;
   if (OTHERS.has(word)) return '';
   // "Portugese"

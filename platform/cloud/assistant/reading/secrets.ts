@@ -3,7 +3,7 @@ import { quotesIn } from './quotes';
 import { isEveryday as isKnown } from '../meaning/reader';
 import type { Term } from './terms';
 
-const PASSWORD = String.raw`\b(?:pas+(?:word|code|phrase|wort)s?|pwd?|pin|(?<!\b(?:wifi|door|alarm|gate|till|area|zip|post|sort|dress|qr|bar|error|bank) ?)code)\b`;
+const PASSWORD = String.raw`\b(?:pas+(?:word|code|phrase)s?|pwd?|pin|(?<!\b(?:wifi|door|alarm|area|zip|post|qr|bar|bank) ?)code)\b`;
 const LOCKING = String.raw`\b(?:lock|protect|encrypt|unlock|secure)\w*`;
 const SPEAKS = new RegExp(`${PASSWORD}|${LOCKING}|\\bopen\\b`, 'i');
 
@@ -21,9 +21,7 @@ const AS_PASSWORD =
   /^\S+ (?:(?:(?:on|for) (?:it|them|all) )?as|is|=) (?:an? |the |our |my )?(?:new )?(?:password|code|pin|pw)\b/i;
 /** What follows "the password is" without being it. */
 export const NO_VALUE =
-  /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or)$/i;
-/** These point at a password instead of naming it. */
-const POINTER = /^(?:the|a|an|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
+  /^(?:not|no|needed|required|necessary|wrong|missing|gone|lost|forgotten|unknown|different|secret|always|still|also|too|in|on|at|there|set|removed|already|protected|annoying|asked|correct|right|ok|okay|fine|for|it|them|all|be|add|put|open|easy|weak|short|long|old|off|out|away|please|and|or|the|an?|my|our|your|their|his|her|same|this|that|some|something|whatever|usual)$/i;
 /** Addresses and paper sizes. */
 const ADDRESS = /[./@]\p{L}+$|^a\d$|^pdf/iu;
 /** By itself between two signs, but for "sorry" and "it was". */
@@ -48,9 +46,6 @@ const KEY = new RegExp(
   ].join('|'),
   'i',
 );
-/** "… and lock them again with Oak#5" */
-const NEW_LOCK =
-  /(?:^|\b(?:and|then|please|to|now|should|must|want)\b[^.,;]{0,20}) ?\b(?:re-?)?(?:lock|protect|encrypt)(?:ed)?\b/i;
 /** "Everyone may open it, but nobody may change it without the password" */
 const OPEN_TO_ALL = /\b(?:anyone|anybody|everyone|everybody) (?:can|may) (?:open|read|see)/i;
 
@@ -59,15 +54,8 @@ function goesOn(rest: string): boolean {
   const next = /^\s+(?:and )?(?:then )?(?![-–] )([^\s.,;!?()]+)/.exec(rest)?.[1];
   return next !== undefined && (/^\d/.test(next) || !isKnown(next));
 }
-/** "Hallo, but with a small h" */
-const isOtherwise = (value: string, text: string): boolean =>
-  [...text.matchAll(/\b(?:(capital|upper ?case)|small|lower ?case) (\p{L})\b/giu)].some(
-    ([, upper, letter = '']) => !value.includes(upper ? letter.toUpperCase() : letter.toLowerCase()),
-  );
-
 /** "Weekend!!!" is none. */
-const hasMixedSigns = (value: string): boolean =>
-  (/\p{L}/u.test(value) && /\d|[!#$%&*_+=§@][^!?.]/.test(value)) || /\p{Ll}\p{Lu}/u.test(value);
+const hasMixedSigns = (value: string): boolean => /\p{L}/u.test(value) && /\d|[!#$%&*_+=§@][^!?.]/.test(value);
 
 /** "Sun3 or Moon4": whether a text from which values were taken still has something like a password. */
 export const hasSecretLeft = (text: string, terms: readonly Term[]): boolean =>
@@ -96,11 +84,9 @@ export function secretsIn(text: string, hasPassword: boolean): Term[] {
     if (!term) continue;
     const own = text.slice(found.at(-1)?.end ?? 0, start).replace(/.*[.!?\n]\s/s, '');
     const after = /^(?:(?! and )[^.,;:!?\n]){0,30}/.exec(text.slice(term.end))?.[0] ?? '';
-    const isMaster = MASTER.test(own) || MASTER.test(after);
-    const isOpen = OPEN_TO_ALL.test(text);
-    const isKey = KEY.test(before) && !NEW_LOCK.test(own.replace(/.*[,;]/s, '').trim());
-    const kind = isMaster || isOpen ? 'master' : isKey ? 'key' : 'secret';
-    found.push({ ...term, kind, isGuess: term.isGuess === true || (isOpen && !isMaster) });
+    const isMaster = [own, after].some((words) => MASTER.test(words)) || OPEN_TO_ALL.test(text);
+    const kind = isMaster ? 'master' : KEY.test(before) ? 'key' : 'secret';
+    found.push({ ...term, kind });
   }
   return found;
 }
@@ -124,25 +110,24 @@ function secretAt(text: string, start: number, before: string, hasPassword: bool
   const after = text.slice(start + value.length);
   // A value is taken whole or not at all.
   // "Winter and then 2024 as password" isn't "2024".
-  const isEnd = AS_PASSWORD.test(rest) && /\b(?:and|then|plus|or)\s+$/i.test(before);
-  const isWhole = !(value === typed && goesOn(after)) && !isOtherwise(value, text) && !isEnd;
+  const isEnd = /\b(?:and|then|plus|or)\s+$/i.test(before);
+  const isWhole = !(value === typed && goesOn(after)) && !isEnd;
   const phrase = /^[^,;.!?\n]*/.exec(rest)?.[0] ?? '';
   const term: Term = isWhole
     ? { kind: 'secret', value, start, end: start + value.length }
     : { kind: 'secret', value: '', start, end: start + phrase.length };
-  const isNumber = /^\d{4,}$/.test(value);
   const isMixed = hasMixedSigns(value);
-  const isSigned = value.length > 5 && /\p{Ll}/u.test(value) && /\d/.test(value) && /[!#$%*+=§?|;^~<>]/.test(value);
+  const isSigned = isMixed && value.length > 5 && /\d/.test(value) && /[!#$%*+=§?|;^~<>]/.test(value);
   const isAlone = ALONE_BEFORE.test(before) && ALONE_AFTER.test(after);
-  if ((isMixed || isNumber) && !ADDRESS.test(value)) {
-    if (isSigned || isBeside || (isAlone && (isMixed ? value.length > 3 : hasPassword))) return term;
+  if ((isMixed || /^\d{4,}$/.test(value)) && !ADDRESS.test(value)) {
+    if (isSigned || isBeside || (isAlone && (isMixed || hasPassword))) return term;
     // "Password please, but a simple one. 1234"
     if (isAlone && new RegExp(PASSWORD, 'i').test(before)) return { ...term, isGuess: true };
   }
   // "The password is enough"
   const isSaying = /^\p{Ll}+$/u.test(value) && nlp(value).has('(#Adjective|#Adverb)');
-  if (!isNamed || value === '' || isSaying || NO_VALUE.test(value)) return undefined;
   // "Password = name of my dog"
-  const isDescribed = /^\p{Ll}+$/u.test(value) && isKnown(value) && /^ \p{L}/u.test(after);
-  return isDescribed || POINTER.test(value) ? { ...term, value: '', end: start + phrase.length } : term;
+  const isDescribed = isKnown(value) && /^ \p{L}/u.test(after);
+  if (!isNamed || isSaying || isDescribed || NO_VALUE.test(value)) return undefined;
+  return term;
 }

@@ -107,12 +107,9 @@ const PLACE = /\b(?:from|in|on|for|to|at) (?:(the|my|our|these|those|their) )?$/
 const TITLED = /\b(?:mrs?|ms|miss|dr|prof|herr|frau)\b\.? ([\p{L}'’-]{3,})/giu;
 const NUMBERED =
   /(?<![\w.-])(?:\+|\b[A-Z]{2})?\d(?:[ /()-]?\d){6,}\b|\b\d{1,2}[./]\d{1,2}[./]\d{2,4}\b|\b[\w.-]+@[\w-]+\.[\w.]*\w|(?<=\b(?:nr|no|number)\.? )\d{5,}\b|(?:€|\$|£) ?\d[\d.,]*\d|\b\d[\d.,]* ?(?:€|\$|£|eur\b|usd\b|chf\b)/gi;
-const SMALL =
-  /^[\p{Ll}\d-]+(?=$|[.,;!?]| (?:and|or|everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
-
 /** "The words confidential and internal" */
-const SMALL_LIST =
-  /^[\p{Ll}\d-]+(?:(?:, (?:and )?| and | or | & )[\p{Ll}\d-]+)+(?=$|[.!?;]| (?:everywhere|anywhere|in|on|from|out|please|must|should|wherever)\b)/u;
+const SMALL =
+  /^[\p{Ll}\d-]+(?:(?:, (?:and )?| and | or | & )[\p{Ll}\d-]+)*(?=$|[.,;!?]| (?:everywhere|anywhere|in|on|from|out|then|please|must|should|wherever|appears?|has)\b)/u;
 
 /** "The word Falcon", "Anna Berg": what can be searched for. Small letters make a word only where one was announced. */
 export function namesIn(text: string): Term[] {
@@ -127,12 +124,11 @@ export function namesIn(text: string): Term[] {
     const start =
       index + lead.length + (new RegExp(`^${HONORIFIC}`).exec(text.slice(index + lead.length))?.[0].length ?? 0);
     const rest = text.slice(start, start + 200);
-    const list = /s $/.test(lead) && !/name/i.test(lead) ? SMALL_LIST.exec(rest)?.[0] : undefined;
-    const small = /name/i.test(lead) ? undefined : (list ?? SMALL.exec(rest)?.[0]);
+    const small = /name/i.test(lead) ? undefined : SMALL.exec(rest)?.[0];
     const value = new RegExp(`^${CAPITALS}`, 'u').exec(rest)?.[0] ?? small;
     if (!value) return [];
     const term = termAt('words', value, start, index);
-    return list ? { ...term, value: value.split(/, (?:and )?| and | or | & /).join(',') } : term;
+    return value === small ? { ...term, value: value.split(/, (?:and )?| and | or | & /).join(',') } : term;
   });
   const names = [...text.matchAll(NAMES)].flatMap(({ 0: all, groups, index }) => {
     const value = groups?.['name'] ?? '';
