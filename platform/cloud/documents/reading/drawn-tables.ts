@@ -5,7 +5,6 @@ import type { Grid, Place, Side } from './grids';
 import { linesOf } from './lines';
 import type { Word } from './lines';
 import type { Things } from './parts';
-import { stepOf } from './steps';
 import { isFigure } from './lines';
 import { besideEachOther, rowsOf } from './table-rows';
 import { filled } from './tables';
@@ -57,17 +56,12 @@ function spansOf(first: number, count: number, sides: readonly Side[], texts: re
   return starts.map((at, index) => [at, (starts[index + 1] ?? first + count) - at] as const);
 }
 
-/** The rows between two drawn lines, if the texts there keep step. */
+/** The rows between two drawn lines: a list of amounts is no single cell, whatever stands beside it. */
 function rowsIn(cells: readonly Filled[]): Word[][][] {
   const texts = cells.map(({ words }) => linesOf(words)).filter((lines) => lines.length > 0);
-  const words = cells.flatMap((cell) => cell.words);
-  const size = median(words.map((word) => word.size));
-  if (texts.length < 2 || cells.some(({ blocks }) => blocks.length > 0)) return [];
-  // A list of amounts is no single cell, whatever stands beside it.
   const isList = texts.some((lines) => lines.filter((line) => line.words.every(isFigure)).length >= TABLES.leastLines);
-  if (texts.every((lines) => lines.length < 2) || (!isList && stepOf(texts, size) <= PARTS.leastStep)) return [];
-  const lines = linesOf(words);
-  const found = besideEachOther(lines).map((row) => {
+  if (texts.length < 2 || !isList || cells.some(({ blocks }) => blocks.length > 0)) return [];
+  const found = besideEachOther(linesOf(cells.flatMap(({ words }) => words))).map((row) => {
     const own = row.flatMap((line) => line.words);
     return cells.map((cell) => own.filter((word) => cell.words.includes(word)));
   });
@@ -83,6 +77,5 @@ function rowsIn(cells: readonly Filled[]): Word[][][] {
     if (last && !isFull) row.forEach((cell, column) => last[column]?.push(...cell));
     else rows.push(row);
   }
-  // What a field is called stands in it, above its text.
-  return rows.length > 2 || rows.length === lines.length ? rows : [];
+  return rows;
 }

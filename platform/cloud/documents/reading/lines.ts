@@ -52,7 +52,7 @@ export interface Line extends Area {
 }
 
 /** The size of raised letters at most, measured in that of their line. */
-const MAX_SMALL = 0.8;
+const MAX_SMALL = 0.82;
 /** Their line is one of so many above and below. */
 const LOOK_AROUND = 4;
 
@@ -86,7 +86,9 @@ function withSmallWords(rows: readonly Row[]): Row[] {
       (other, at) => Math.abs(at - index) <= LOOK_AROUND && isLarger(other, at) && !isStacked(row, other),
     );
     for (const word of row.words) {
-      const line = lines.find(({ words }) => words.some((other) => isBeside(word, other)));
+      const [line] = lines
+        .filter(({ words }) => words.some((other) => isBeside(word, other)))
+        .sort((one, other) => overlapDown(other, word) - overlapDown(one, word));
       if (line) moved.set(word, line);
     }
   });

@@ -85,7 +85,8 @@ function blocksOf(lines: readonly TextLine[]): TextLine[][] {
 
 /** Whether two lines have letters of one size, and aren't a heading above its text. */
 const isLike = (a: TextLine, b: TextLine): boolean =>
-  near(sizeOf(a.words), sizeOf(b.words), 0.8) && isBold(a) === isBold(b);
+  near(sizeOf(a.words), sizeOf(b.words), 0.8) &&
+  (isBold(a) === isBold(b) || (!isBold(a) && !endsSentence(a) && a.x1 > b.x1));
 
 const isBold = ({ words }: TextLine): boolean => words.every((word) => word.font.bold);
 
@@ -186,7 +187,7 @@ function alignOf(lines: readonly TextLine[], frame: Sides): Paragraph['align'] {
     of.every((line) => near(line[side], area[side], 1.5));
   const isWide = full.length > 1 || (full.length === 1 && near(area.x1, frame.x1, 1.5));
   if (isWide && isFlush('x1', full) && isFlush('x0', lines.slice(1))) return 'justified';
-  if (hasTab(...lines)) return 'left';
+  if (lines.some(({ words }) => words.some(({ tab }) => tab))) return 'left';
   const isIndented = area.x0 > frame.x0 + 15;
   if (isIndented && lines.every((line) => isInMiddle(line, frame))) return 'center';
   // A line of a title may take the whole width.

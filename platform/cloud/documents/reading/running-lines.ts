@@ -1,3 +1,4 @@
+import { around, heightOf } from './area';
 import { joinWords, linesOf } from './lines';
 import type { Line, Word } from './lines';
 import type { PageContent } from './page-content';
@@ -8,6 +9,8 @@ import { LINES } from './tolerances';
 const EDGE = 0.12;
 /** In points: by how much a line may stand higher or lower than on other pages. */
 const SHIFT = 4;
+/** How far a drawn line stands from them at most, in heights of a line. */
+const NEAR = 1.5;
 const PAGE_NUMBER = /^\W{0,2}(?:\d{1,3}|[ivxl]{1,6})\W{0,2}$/;
 /** The share of pages that must have a line. */
 const SHARE = 0.35;
@@ -23,7 +26,7 @@ export interface RunningLine extends Line {
 export interface RunningLines {
   head: RunningLine[];
   foot: RunningLine[];
-  /** What is drawn between them. */
+  /** What is drawn between them, and between them and the text. */
   rules: Rule[];
   /** The page's own number, if it shows one. */
   number: number | undefined;
@@ -63,18 +66,18 @@ export function runningLines(pages: readonly PageContent[]): RunningLines[] {
     });
     const [head, foot] = [running.filter(({ isHead }) => isHead), running.filter(({ isHead }) => !isHead)];
     return {
-      ...{ head, foot, rules: [head, foot].flatMap((own) => rulesBetween(own, pages[page])) },
+      ...{ head, foot, rules: [head, foot].flatMap((own) => rulesBeside(own, pages[page])) },
       number: running.find(({ number }) => number !== undefined)?.number,
     };
   });
 }
 
-function rulesBetween(lines: readonly Line[], page: PageContent | undefined): Rule[] {
-  const isBetween = (rule: Rule): boolean =>
-    rule.to - rule.from > LINES.shortest &&
-    lines.some(({ y1 }) => y1 < rule.at + 1) &&
-    lines.some(({ y0 }) => y0 > rule.at - 1);
-  return (page?.across ?? []).filter(isBetween);
+function rulesBeside(lines: readonly Line[], page: PageContent | undefined): Rule[] {
+  const { y0, y1 } = around(lines);
+  const room = NEAR * Math.max(...lines.map(heightOf));
+  return (page?.across ?? []).filter(
+    ({ from, to, at }) => to - from > LINES.shortest && at > y0 - room && at < y1 + room,
+  );
 }
 
 function edgeLines({ words, upright: { height } }: PageContent): EdgeLine[] {

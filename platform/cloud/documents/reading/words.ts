@@ -151,9 +151,10 @@ function isBeside(word: Word, letter: Letter, last: Area, reach: number): boolea
     : letter.x0 > last.x0 - reach && letter.x0 < word.x1 + reach;
 }
 
-/** A family may come in several parts, each with some of its letters, and points have fonts of their own. */
+/** A family may come in several parts, each with some of its letters, and the points within numbers have fonts of their own. */
 const isAlike = (word: Word, { text, font, size }: Letter): boolean =>
-  (POINT.test(text) || looksLike({ ...word.font, family: font.family, stretch: font.stretch }, font)) &&
+  ((POINT.test(text) && /\d$/.test(word.text)) ||
+    looksLike({ ...word.font, family: font.family, stretch: font.stretch }, font)) &&
   near(word.size, size, word.size * MAX_CHANGE);
 
 /** Whether two letters are further apart than by a blank, or on different lines. */
