@@ -93,9 +93,11 @@ export function tell({ text, clauses, terms, settled }: Message, draft: Draft, r
     return { ...say('I find no change of mine to take back.'), question: chooseAmong(draft.ids.toReversed(), draft) };
   const whole = text in ANSWERS ? [{ label: text, chance: 1 }] : topicsOf(text, draft.ids);
   // "My wife calls for dinner. Will it still be here tomorrow?"
-  const isClear = whole[0] && whole[0].chance > LIKELY;
+  const isClear = whole[0] && whole[0].chance > SURE;
   const topics = likeliest(
-    isClear ? whole : [...whole, ...clauses.flatMap((clause) => topicsOf(clause.text, draft.ids))],
+    isClear
+      ? whole
+      : [...whole, ...clauses.flatMap(({ text: said }) => (/\s.*\s/.test(said) ? topicsOf(said, draft.ids) : []))],
   ).filter(({ label }) => label !== 'How did the run go?' || draft.length > 0);
   const [best] = topics;
   const isWish = clauses.some(
